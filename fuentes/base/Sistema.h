@@ -1,0 +1,80 @@
+#pragma once
+#include <cstdint>
+#include <memory>
+
+#include "base/DString.h"
+#include "base/TStringNomFitx.h"
+#include "base/Vectores.h"
+
+// What the program asks of the desktop and the machine, and stored callbacks.
+// Folders come without a final "/".
+
+class IDC;
+struct TRectIG;
+class TFuncEvent;
+
+// What a callback gets: the event's object and the caller's pointer. It may leave an error text.
+struct TParamsFuncEvent {
+    void* Objeto = nullptr;
+    void* Param = nullptr;
+    DString Error;
+    TFuncEvent* Evento = nullptr;
+};
+
+// A callback kept with its data, and the next one of a chain. A copy copies the chain
+// too, but not `Borrarse`. An event without a function does nothing.
+class TFuncEvent {
+public:
+    void (*Func)(TParamsFuncEvent&) = nullptr;
+    void* Objeto = nullptr;
+    intptr_t Dato1 = 0, Dato2 = 0;
+    TFuncEvent* Siguiente = nullptr;  // owned
+    intptr_t Dato3 = 0;
+    bool Borrarse = false;  // deletes itself after its call: only for events made with new
+
+    TFuncEvent() = default;
+    TFuncEvent(const TFuncEvent& o);
+    TFuncEvent& operator=(const TFuncEvent& o);
+    ~TFuncEvent();
+
+    void operator()(void* p);
+    void DoFunc(void* p, DString& error);
+    void SetNext(const TFuncEvent& o);  // takes over a copy of o's next event, or drops its own when o has none
+};
+
+// In vcl/
+void Clipboard_SetTextBuf(const DString& t);
+void Clipboard_GetTextBuf(DString& t);  // leaves t when the clipboard holds no text
+int MessageBoxA(void* padre, const char* t, const char* titulo, int flags);
+
+void Mac_SendMail(const char* fichero);  // opens a new message with the file attached
+void Mac_SendMailFull(const char* fichero, const char* para, const char* asunto, const char* cuerpo);
+bool Mac_ExecuteTask(const char* programa, const char* arg, bool espera);  // opens a file or address; false when arg is empty
+
+void Mac_GetPathDesktop(DString& t);
+void Mac_GetPathDocs(DString& t);
+DString Mac_GetPathExe();
+void Mac_GetAllPathsLibrary(VectorS<TStringNomFitx>& v);  // appends the folders that hold fonts and shared data
+void Mac_GetOSDisplayString(DString& t);                  // appends the system's name and version
+bool iPhoneMac_MachineId(DString& t);  // 20 capitals and digits of this machine; false with a fixed text when unknown
+
+struct TBaterias {
+    static bool GetStatus(bool& externa, int& porcentaje, int& estado);
+};
+
+struct TGestorRAM {
+    static double Limite;  // bytes that the settings allow, 0: the machine's memory
+    static bool HayMemoriaTotal(double bytes);
+};
+
+// No joystick is supported: both answer false.
+struct TJoystickVarno {
+    bool Init() { return false; }
+    bool GetStateEx(double&, double&, double&, double&, double&, double&, unsigned&, unsigned&) { return false; }
+    int NumEjes = 0, NumBotones = 0;
+};
+
+struct TGrabador {
+    void Graba(const TRectIG&, IDC&) {}
+    void Vacia() {}
+};

@@ -1,0 +1,40 @@
+#pragma once
+#include "base/DString.h"
+
+// What this program is: its version, platform and edition, and the modes that the
+// command line switches on.
+
+extern const char* VERSION_PROGRAMA_PC;  // "7.5.2"
+
+int Version_Programa_100();  // 752
+int Version_Programa_100_General();
+int GetBuildNumber();
+void GetSWVersion(DString& t, bool larga = false);
+const char* GetPlatformName();  // the name that servers know this program's platform by
+const char* GetBundleName();
+
+class TRegistroUsuario {
+public:
+    // Prototype mode offers what is still being developed; the command line sets it once.
+    bool EsModoProto() const { return proto_; }
+    void SetModoProto(bool si) { proto_ = si; }
+
+    // The edition
+    bool EsVarnoGPS_Perdo() const { return true; }
+    bool EsVarnoGPS_Ulsen() const { return false; }
+    bool EsVarnoGPS_Vuz() const { return false; }
+    bool EsPlotter() const { return false; }
+
+    void GetStrVersion(DString& t) const;  // appends the version as the user reads it
+
+    // In settings/
+    bool GetDatosLogin(DString& login, DString& maquina);  // the online account; false when none is stored
+    void GetDatosPrograma(DString& imagen, unsigned& color, DString& dir);  // title picture, its text colour, folder
+    void SetNomPrograma_IdiomaGPS_1();  // the program's name into the translations
+
+private:
+    bool proto_ = false;
+};
+
+extern TRegistroUsuario Registro;
+bool EsModoProto();
