@@ -1,0 +1,17 @@
+#pragma once
+#include <memory>
+
+// Compression of blocks of memory with zlib: the form in which packed blocks
+// stand in the program's own files.
+//
+// A compressed buffer has room for 1.1 × n + 20 bytes, or for what zlib asks
+// when that is more. Lengths are in bytes.
+
+using TBuferFitx = std::unique_ptr<unsigned char[]>;
+
+TBuferFitx Enzipa_MEM_MEM(const void* datos, int n, int& n_out);    // null on failure
+TBuferFitx Enzipa_MEM_MEM_Adv(int codigo, const void* datos, int n, int& n_out);    // codigo has no effect
+
+// n_destino: the room in destino; afterwards the length. On failure it is kept.
+bool Desenzipa_MEM_MEM(const void* datos, int n, void* destino, int& n_destino);
+bool Desenzipa_MEM_MEM_Adv(int codigo, const void* datos, int n, void* destino, int& n_destino);

@@ -1,0 +1,109 @@
+#pragma once
+#include "base/TStringNomFitx.h"
+
+#include <cstdint>
+#include <list>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+class TFicheroZKV;
+class TFuenteBytes;
+class TMonitorProc;
+
+// Archives: many files in one. Zip, plain tar, and the program's own multi-file archive,
+// whose entries are stored as they are, so that a reader can work inside the archive.
+//
+// Entry names are relative, with "/", and unique without ASCII case.
+
+// Writes a multi-file archive beside its target and moves it over it in CloseCreate;
+// without that call the target stays as it was.
+class TArchivoMultipleWrite {
+public:
+    TArchivoMultipleWrite();
+    ~TArchivoMultipleWrite();
+    TArchivoMultipleWrite(const TArchivoMultipleWrite&) = delete;
+    TArchivoMultipleWrite& operator=(const TArchivoMultipleWrite&) = delete;
+
+    bool Create(const TStringNomFitx& destino, DString& error, int version = 1);
+
+    // guardado: the entry name wanted, or empty for the file's name and extension; then the
+    // name stored. carpeta, when not empty, stands before the name. A name added twice
+    // replaces the first. The bool has no effect.
+    bool AddFile(const TStringNomFitx& fichero, TStringNomFitx& guardado, DString& error, TMonitorProc* = nullptr, bool = false);
+    bool AddFile(const char* entrada, const void* datos, int n, TStringNomFitx& guardado, DString& error, TMonitorProc* = nullptr, bool = false);
+    bool AddFile(const char* entrada, TFicheroZKV& abierto, const char* carpeta, DString& error, TMonitorProc* = nullptr, bool = false);    // from its position to its end
+
+    bool CloseCreate(DString* error = nullptr);
+
+    // Entries get this time instead of their files' own (seconds since 1970, UTC; -1: none):
+    // the same content then makes the same archive.
+    long long Fecha_Fija = -1;
+
+private:
+    struct Obra;
+    std::unique_ptr<Obra> obra_;
+};
+
+// Makes an entry name safe: "\" becomes "/", "./" goes. False for names that are empty,
+// absolute, climb out of the folder or hold control characters.
+bool Limpia_Nombre_Entrada(DString& nombre);
+
+struct TEntradaArchivo {
+    DString Nombre;            // as stored, with "/"; a folder's ends in "/"
+    long long Pos = -1;        // where its bytes stand in the archive; -1: they are compressed
+    long long Tamanyo = 0;     // unpacked
+    long long Fecha = 0;       // seconds since 1970, UTC
+    uint32_t Crc32 = 0;        // 0 in a tar file, which has none
+    long long Cabecera = 0;    // where a zip's directory describes it
+    bool EsCarpeta() const;
+};
+
+// What an archive holds. Never changes once it is read, so all threads may share it.
+class TDirectorioArchivo {
+public:
+    enum class Tipo { Multiple, Zip, Tar };
+
+    // The entry of that name: exactly, else without case; null when none.
+    const TEntradaArchivo* Busca(const char* nombre) const;
+    const std::vector<TEntradaArchivo>& Entradas() const { return entradas_; }    // in archive order
+    Tipo Clase() const { return tipo_; }
+
+private:
+    friend class LectorDirectorio;
+    void Indexa();
+
+    Tipo tipo_ = Tipo::Zip;
+    std::vector<TEntradaArchivo> entradas_;
+    std::vector<uint32_t> orden_;    // by name without case
+};
+
+// Finds files inside archives, for any thread. Keeps the directories of the last 16 archives
+// by name, size and date, so that hundreds of icons of one archive cost one reading.
+//
+// In all names "A/E", "A\E", "A!E" and "A!/E" mean the entry E of the archive A.
+class TMultipleFiles {
+public:
+    bool Activo() const;    // any archive known
+
+    // False when the name leads into no archive or the archive has no such entry.
+    bool Busca(const TStringNomFitx& nombre, TStringNomFitx& archivo, TEntradaArchivo& entrada);
+
+    // The archive's part of a name that leads into one, and the rest; also for entries that
+    // don't exist and for the archive's own folders.
+    bool Separa(const TStringNomFitx& nombre, TStringNomFitx& archivo, DString& resto);
+
+    // The bytes of an entry, unpacked and checked; null with the reason.
+    std::unique_ptr<TFuenteBytes> Abre(const TStringNomFitx& nombre, DString& error, TMonitorProc* = nullptr);
+
+    // Null with a reason when it is no archive or a damaged one.
+    std::shared_ptr<const TDirectorioArchivo> Directorio(const TStringNomFitx& archivo, DString* error = nullptr);
+
+    void Vacia();
+
+private:
+    struct Conocido;
+    mutable std::mutex cerrojo_;
+    std::list<Conocido> conocidos_;    // the last used first
+};
+extern TMultipleFiles vMultipleFiles;
