@@ -1,0 +1,63 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+class DString;
+class TStringNomFitx;
+
+// Code pages and letters.
+//
+// A code page is a number: 1200 UTF-16 (little endian), 65001 UTF-8, others as Windows numbers them. 0, 2 and
+// negative ones mean the program's own page. 1 is the 8-bit page of old binary files and of GPS devices:
+// writing it gives Windows-1252, with "?" for what it lacks; reading it takes valid UTF-8 as UTF-8 and
+// anything else as Windows-1252. No page needs a file. All functions may be called from any thread.
+struct TCodePageHelper {
+    static int CodepageNameToNum(const char* nombre);  // any case; 0 for an unknown name
+    static const char* CodepageNumToName(int cp);      // 65001 -> "UTF-8"; "" when it has none
+    static int Normaliza(int cp);                      // the program's page as its own number
+    static bool AbreCodepage(int cp);                  // whether texts can be converted from and to it
+    static bool AbreCodepage(const TStringNomFitx& fichero, int cp);  // the same: no file is read
+
+    // Bytes that mean nothing in their page come out as U+FFFD, characters that a page lacks as "?".
+    static std::u16string A_UTF16(std::string_view t, int cp);
+    static std::string De_UTF16(std::u16string_view t, int cp);
+
+    // One letter, for Latin, Greek and Cyrillic; others stay as they are.
+    static char32_t Mayuscula(char32_t c);
+    static char32_t Minuscula(char32_t c);
+    static char32_t SinAcento(char32_t c);               // "é" -> "e", "ñ" -> "n"
+    static const char* Expandida(char32_t c);            // "ß" -> "ss", "æ" -> "ae"; null for other letters
+    static void ToUpperCase(char* t, int desde, int n);  // n bytes in place, in the program's page
+
+    static void Init();
+    static void DeleteGlobals();  // closes the converters of the calling thread
+};
+
+// A UTF-16 text, as fonts and the layout of lines need it. Positions and lengths count units.
+class DUString {
+public:
+    static int default_codepage;  // the program's: 65001 until the language sets another
+
+    DUString(const char* t = "", int n = -1, int cp = 0);  // n bytes; -1: up to the zero
+    explicit DUString(std::u16string t) : texto_(std::move(t)) {}
+
+    const char16_t* c_str() const { return texto_.c_str(); }
+    char16_t& operator[](int i) { return texto_[i]; }
+    char16_t operator[](int i) const { return texto_[i]; }
+    int wcslen() const { return static_cast<int>(texto_.size()); }
+    int strlen() const { return wcslen(); }
+    static int wcslen(const char16_t* t) { return static_cast<int>(std::char_traits<char16_t>::length(t)); }
+    int to_UTF16(char16_t* buf) const;  // copies it with its final zero, -> length
+    DString Texto(int cp = 0) const;    // back to bytes
+
+    void insertAt(int i, char16_t c);
+    void Reverse(int primero, int ultimo);  // both included, cut to the text
+
+    // From the order of reading to that of display: reverses everything, then turns the runs of other
+    // scripts than Hebrew and Arabic back. Both ends included.
+    void ReverseFrase() { ReverseFrase(0, wcslen() - 1); }
+    void ReverseFrase(int desde, int hasta);
+
+private:
+    std::u16string texto_;
+};
