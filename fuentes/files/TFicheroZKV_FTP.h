@@ -1,0 +1,56 @@
+#pragma once
+#include <memory>
+
+#include "base/TStringNomFitx.h"
+#include "base/Vectores.h"
+
+class TFuenteBytes;
+class TMonitorProc;
+
+// A session with an FTP server, as far as files need one. The network room derives its session from it.
+// `barras`: every "\" of the path becomes "/" first. Paths are the server's own.
+class TSesionFTPFitx {
+public:
+    virtual ~TSesionFTPFitx() = default;
+    virtual bool ChangeDir(const char* ruta, DString& error, bool barras) = 0;
+    virtual bool GetCurrentDir(TStringNomFitx& ruta, DString& error, bool) = 0;
+    virtual bool CreateDir(const char* ruta, DString& error, bool barras) = 0;
+    virtual bool ListaArchivos(VectorS<DString>& nombres) = 0;  // of the current folder, "/" before a folder's name
+    virtual bool Envia_Archivo(const TStringNomFitx& local, const char* remoto, DString& error, TMonitorProc*, bool) = 0;
+    virtual bool Descarga_Archivo(const char* remoto, TStringNomFitx& local, DString& error, TMonitorProc*, int*) = 0;
+    virtual bool Descarga_Archivo_Mem(const char* remoto, void* buf, int n, int pos, DString& error, TMonitorProc*) = 0;  // n bytes from pos on
+    virtual int GetFileSize(const char* remoto, bool barras) = 0;  // -1: missing
+    virtual bool Allow_Disk_Space(int kb) = 0;
+    virtual bool Delete(const char* remoto, DString& error) = 0;
+    virtual bool DeleteDir(const char* remoto, DString& error) = 0;
+};
+
+// File names that begin with "FTP1:" lead to the registered session; what follows is the server's path.
+class TFicheroZKV_FTP {
+public:
+    static void Push_ZKVSesionFTP(TSesionFTPFitx*);  // null unregisters, before its owner deletes it
+    static void Cancel_ZKVSesionFTP();               // cancels its transfers, waits for their end and unregisters
+
+    // Null: the name doesn't begin with "FTP1:". Without a registered session, one that refuses everything.
+    static TSesionFTPFitx* SmellFTPPath_ZKV(const TStringNomFitx&, DString* remoto = nullptr);
+
+    // Reads by ranges; a written file is sent when it is closed. Null with the reason.
+    static std::unique_ptr<TFuenteBytes> Abre(const char* remoto, int modo, DString& error, TMonitorProc*);
+};
+
+// The file layer's turn on the registered session: transfers of other threads wait until it ends.
+// Every transfer gets its `Monitor()`, which counts into `padre` and which Cancel_ZKVSesionFTP cancels.
+class TTurnoFTP {
+public:
+    explicit TTurnoFTP(TMonitorProc* padre = nullptr);
+    ~TTurnoFTP();
+    TTurnoFTP(const TTurnoFTP&) = delete;
+    TTurnoFTP& operator=(const TTurnoFTP&) = delete;
+
+    TSesionFTPFitx* operator->() const { return sesion_; }  // never null
+    TMonitorProc* Monitor() const { return monitor_.get(); }
+
+private:
+    TSesionFTPFitx* sesion_;
+    std::unique_ptr<TMonitorProc> monitor_;
+};

@@ -1,0 +1,40 @@
+#pragma once
+#include <vector>
+
+#include "base/TStringNomFitx.h"
+
+class TMonitorProc;
+
+// Walks the entries of a folder, sorted by name; the object itself is the full name of the current one.
+//
+//     TIteradorFitx it(carpeta);          // or "folder/*.gpx"
+//     while (it.Siguiente()) Lee(it);
+//
+// "*" and "?" match, and letter case counts; "*.*", no file part and a folder's bare name mean all. Hidden
+// entries are left out. Folders inside archives and on a server ("FTP1:") are walked in the same way.
+class TIteradorFitx : public TStringNomFitx {
+public:
+    explicit TIteradorFitx(const TStringNomFitx& patron, TMonitorProc* = nullptr);  // a cancelled monitor ends the walk
+
+    bool Siguiente();
+    bool EsCarpeta = false;
+
+    bool Siguiente2(bool& es_carpeta);  // every entry of the folder, with hidden ones, "." and ".."
+
+private:
+    struct Entrada {
+        std::string nombre;
+        bool carpeta;
+    };
+    void Lee_Disco();
+    void Lee_Archivo();
+    void Lee_FTP();
+
+    TStringNomFitx carpeta_;  // with its final "/"
+    std::string patron_;
+    std::vector<Entrada> entradas_;
+    size_t i_ = 0;
+    TMonitorProc* monitor_;
+};
+
+bool Cumple_Patron(const char* nombre, const char* patron);  // "*" and "?"; letter case counts

@@ -1,0 +1,24 @@
+#pragma once
+#include <functional>
+#include <mutex>
+#include <vector>
+
+// Reports a numbered warning, from any thread: it is logged, then shown by the window that has registered.
+// `tipo` 1 is an error, 0 a notice; 3 and 4 are the same two, but held back when the previous warning had the
+// same number and came less than 10 seconds before.
+void Warning_VarnoGPS(int codigo, const char* texto, int tipo);
+
+// Who gets the warnings. The two lists live as long as the program.
+struct TCallbackWarningsVarnoGPS {
+    std::function<void(int codigo, const char* texto, int tipo)> Func;  // the window's receiver; set it before threads start
+
+    void Ignora(int codigo);  // no longer shown, still logged
+    void Debuga(int codigo);  // stops the debugger there and is always shown; a second call takes it back
+    bool Ignorado(int codigo) const;
+    bool EnDebug(int codigo) const;
+
+private:
+    mutable std::mutex cerrojo_;
+    std::vector<int> ignorados_, debug_;
+};
+extern TCallbackWarningsVarnoGPS CallbackWarningsVarnoGPS;
