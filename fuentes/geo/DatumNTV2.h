@@ -1,0 +1,59 @@
+#pragma once
+#include "base/DString.h"
+#include "base/TStringNomFitx.h"
+
+#include <atomic>
+#include <mutex>
+#include <vector>
+
+class TFicheroZKV;
+struct TPuntoGrados;
+
+// One rectangle of a grid file. Everything is in arc seconds, longitudes positive to
+// the west. Node (row, column) is at column + row * columns, from the south-east corner.
+class TDatumSubRejilla {
+public:
+    struct Nodo {
+        float lat, lon, precision_lat, precision_lon;
+    };
+
+    bool Lee(TFicheroZKV& fichero, int registros);
+    bool Contains(double x, double y) const { return este_ <= x && x <= oeste_ && sur_ <= y && y <= norte_; }
+    bool Convert(double& x, double& y, bool adelante) const;
+    const Nodo& GetPuntMalla(int columna, int fila) const {
+        return nodos_[static_cast<size_t>(fila) * columnas_ + columna];
+    }
+
+    DString nombre;
+
+private:
+    double este_ = 0, sur_ = 0, norte_ = 0, oeste_ = 0, paso_lat_ = 0, paso_lon_ = 0;
+    int filas_ = 0, columnas_ = 0;
+    std::vector<Nodo> nodos_;
+};
+
+// An NTv2 grid file (*.gsb), which shifts points from one datum to another.
+//
+// Lee() reads only the names of the datums; the grid follows at the first conversion,
+// whichever thread makes it. A damaged file converts nothing, ever.
+class TDatumFileNTV2 {
+public:
+    DString sistema_de, sistema_a, tipo;
+
+    bool Lee(const TStringNomFitx& fichero, DString& error);
+    // Forward adds the shifts, backward subtracts them. False: the point lies outside.
+    bool Convert(double& lon, double& lat, bool adelante) const;
+    bool Convert(TPuntoGrados& punto, bool adelante) const;
+    const TDatumSubRejilla* Busca_SubRejillaCoords(double x, double y) const;
+
+private:
+    bool Lee_Cabecera_General(TFicheroZKV& fichero);
+    bool LeeTodo();
+
+    TStringNomFitx fichero_;
+    int num_rejillas_ = 0, num_registros_ = 0;
+    double factor_ = 3600;
+    mutable std::atomic<bool> error_{false};
+    mutable std::once_flag leido_;
+    std::vector<TDatumSubRejilla> rejillas_;
+};

@@ -1,0 +1,47 @@
+#pragma once
+#include "geo/PuntoGrados.h"
+#include "geo/Zona.h"
+
+struct TDatum;
+
+// The transverse Mercator plane: degrees to metres and back, on any datum.
+//
+// The series are those of "Map Projections: A Working Manual" (1987): within half a
+// millimetre up to 3.5 degrees from the central meridian.
+struct TDatosProyTransversalMercator {
+    double lon_origen = 0;  // central meridian, degrees
+    double lat_origen = 0;
+    double falso_norte = 0;  // metres
+    double falso_este = 0;
+    double escala = 1;
+
+    void Set_UTM(const TZona& zona);
+};
+
+// One plane on one ellipsoid with everything worked out beforehand: for many points.
+// Never changes after construction, so threads may share it.
+class TPlanoTransversalMercator {
+public:
+    TPlanoTransversalMercator(const TDatum& datum, const TDatosProyTransversalMercator& datos);
+
+    bool A_Plano(double lon, double lat, double& x, double& y) const;
+    // Writes its values also when it answers false: the point then lies beyond the pole.
+    bool A_Grados(double x, double y, double& lon, double& lat) const;
+
+private:
+    const TDatum& datum_;
+    TDatosProyTransversalMercator datos_;
+    double lon0_, M0_;
+};
+
+// datum -1: the internal one
+bool Grados_a_TM(const TPuntoGrados& grados, vector2D& xy, int datum,
+                 const TDatosProyTransversalMercator& datos);
+bool TM_a_Grados(const vector2D& xy, TPuntoGrados& grados, int datum,
+                 const TDatosProyTransversalMercator& datos);
+
+// The terms of the series; angles in radians.
+double Calcula_M(double fi, int datum);              // meridian arc from the equator, metres
+bool Calcula_vnu(double fi, double& nu, int datum);  // radius of curvature across the meridian
+double Calcula_u1(double M, int datum);              // rectifying latitude of an arc
+double Calcula_CasiniProj(double mu, int datum);     // footpoint latitude
