@@ -9,6 +9,7 @@
 class wxString;
 class BMString;
 class DString;
+class TstringConfig;
 template <class T>
 class VectorS;
 
@@ -123,6 +124,7 @@ public:
     DString& operator=(const DString& t) { return *this = static_cast<const CDString&>(t); }
     DString& operator=(DString&&) noexcept;
     DString& operator=(const wxString&);
+    DString& operator=(const TstringConfig&);  // in files/
     DString& operator=(std::same_as<int> auto n) { return itoa(n); }  // exactly int: 'c' is no number
 
     DString& operator<<(const char*);

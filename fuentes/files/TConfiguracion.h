@@ -1,0 +1,64 @@
+#pragma once
+#include <chrono>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "base/DString.h"
+
+class TTextoIni;
+class TvarConfig;
+
+// The settings of one ini file: its text, and the setting objects bound to it (TvarConfig.h).
+//
+// Until `Init` every setting reads as its default, and changes stay in memory. A relative file name lies in
+// the application-data folder; for it the file with the extension "default" in the program's data folder
+// answers what the user's own file lacks. A change goes to the disk when the last write is more than ten
+// seconds ago, at `Flush` and at the end, always as a whole new file. Failures to write become warnings.
+//
+// A store may be built before `main`. Any thread may read and change settings.
+class TConfiguracion {
+public:
+    explicit TConfiguracion(const char* fichero, bool sin_fichero = false);
+    TConfiguracion(const TConfiguracion&) = delete;
+    TConfiguracion& operator=(const TConfiguracion&) = delete;
+    virtual ~TConfiguracion();
+
+    virtual void Init();         // opens the file; a second call does nothing
+    virtual void ReInitElems();  // every setting is read again at its next use
+    void Flush();
+
+    // All settings back to their defaults, in a new file that begins as a copy of `semilla` unless that is "".
+    void SetByDefault(DString& semilla);
+
+    // By section and key. They answer whether a setting object has these names; the value is read or written
+    // either way. What stands nowhere reads as "".
+    bool GetValorStr(const char* sec, const char* clave, DString& texto);
+    bool SetValorStr(const char* sec, const char* clave, const char* texto);
+    bool SetValorDefault(const char* sec, const char* clave);  // false, nothing done: no such setting object
+
+private:
+    friend class TvarConfig;
+
+    void Registra(TvarConfig* v);
+    void Olvida(TvarConfig* v);
+    TvarConfig* Busca(const char* sec, const char* clave) const;  // the first one registered
+    bool Lee(const char* sec, const char* clave, DString& texto) const;  // false: in neither file
+    bool Escribe(const char* sec, const char* clave, const char* texto);
+    void Abre(const char* semilla);
+    void Guarda();
+
+    mutable std::recursive_mutex cerrojo_;  // the texts, the registry, first reads and changes
+    std::unordered_map<std::string, std::vector<TvarConfig*>> elementos_;
+    std::string fichero_;                   // as given; `ruta_` is where it is
+    std::string ruta_;
+    bool sin_fichero_;
+    bool solo_lectura_ = false;  // the file is there but can't be read: it isn't replaced
+    bool avisado_ = false;       // that it can't be written
+    std::unique_ptr<TTextoIni> texto_, defecto_;  // null before `Init`
+    bool cambiado_ = false;
+    std::chrono::steady_clock::time_point escrito_;
+};

@@ -1,0 +1,80 @@
+#pragma once
+#include "base/DString.h"
+
+// The texts that the user sees, by section and number, in the language of his choice.
+//
+// They come from `idioma.def` in the program's data folder; `data/idioma/` holds their sources. Write
+// `PtrIdiomaDef->Menu[12]`, or "{H12}" inside a text that goes through `Sustituye_Id_Idioma`: the build then
+// checks that the text exists. A translation always has the printf placeholders of the English text.
+//
+// Sections are lettered A to Z, languages numbered from 0. Texts may be read from any thread; the pointers
+// stay valid until the program ends, in the old language after a change.
+
+class TIdiomaSeccion {
+public:
+    constexpr explicit TIdiomaSeccion(char letra) : Letra(letra) {}
+    const char* operator[](int n) const;  // "_???_" when missing, which is logged once
+    const char* Nombre() const;
+
+    const char Letra;
+};
+
+// A text of a section with a name of its own.
+struct TIdiomaTexto {
+    const char* c_str() const { return TIdiomaSeccion(letra)[n]; }
+    operator const char*() const { return c_str(); }
+
+    const char letra;
+    const int n;
+};
+
+// The words of common buttons, there even without a language file.
+class TIdiomaWindows : public TIdiomaSeccion {
+public:
+    using TIdiomaSeccion::TIdiomaSeccion;
+
+    static constexpr TIdiomaTexto Aceptar{'B', 0}, Cancelar{'B', 1}, Nuevo{'B', 2}, Modificar{'B', 3},
+        Cerrar{'B', 4}, Copiar{'B', 5}, Eliminar{'B', 6}, Si{'B', 7}, No{'B', 8}, Siguiente{'B', 9},
+        Atras{'B', 10}, Terminar{'B', 11}, Parar{'B', 12}, Explorar{'B', 13}, Agregar{'B', 14}, Quitar{'B', 15},
+        SelectUnselect{'B', 16};
+};
+
+class TIdiomaDef {
+public:
+    static bool Init2(int idioma, DString& error, int = -1, int = -1);  // loads the texts
+    static void Cambia_Idioma(int idioma);
+    static int Idioma();          // the current one
+    static int Numero_Idiomas();  // of the file; some numbers in between may have no name
+    static const char* Nombre_Idioma(int n = -1);     // in its own language; -1: the current one; "" when absent
+    static const char* NomCurtIdioma2(int n = -1);    // "en", "es" …; -1: the one in the settings
+    static bool IsRightToLeft();
+    static const char16_t* GetKeyboard();               // letters that an on-screen keyboard offers
+    static const char16_t* GetStaticCountryKeyboard();  // the same when nothing is known of the language
+
+    // References in a text, such as "{E12}" for section E, text 12, and "{#}" for the number of the current
+    // language. Unknown ones stay as they are.
+    static void Sustituye_Id_Idioma(DString& texto);
+    // The same without touching the text; null when nothing was replaced. Valid until this thread's next call.
+    static const char* Sustituye_Id_Idioma_Fast(const DString& texto);
+
+    static TIdiomaSeccion Seccion(int n);  // 0 = A
+    static TIdiomaSeccion Seccion(const char* nombre);
+    static const char* NombreSeccion(char letra);  // null when there is none
+
+    // Filled by the upper rooms at start-up.
+    static inline int (*FuncIdioma)() = nullptr;                      // the language in the settings
+    static inline int (*FuncCodepage)() = nullptr;                    // code page of the file
+    static inline void (*FuncCargado)() = nullptr;                    // called after loading
+    static inline void (*FuncTexto)(char seccion, int n) = nullptr;  // called for each text that is read
+};
+
+class TIdiomaDefGPS : public TIdiomaDef {
+public:
+    static constexpr TIdiomaSeccion Fendrilo{'A'}, Printer{'C'}, Seccion3D{'D'}, DudazUZI{'E'}, Fotos{'F'},
+        Opciones{'G'}, Menu{'H'}, Vuelos{'I'}, Rutas{'J'}, Mapas{'K'}, Balizas{'L'}, Relieves{'M'}, OLC{'N'},
+        Layers{'O'}, Video{'P'}, TrackServer{'Q'}, MovingMap{'R'}, VarnoPocketComm{'S'}, Project1{'Y'},
+        Comunicaciones{'Z'};
+    static constexpr TIdiomaWindows Windows{'B'};
+};
+
+extern TIdiomaDefGPS* PtrIdiomaDef;

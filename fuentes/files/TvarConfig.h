@@ -1,0 +1,217 @@
+#pragma once
+#include <atomic>
+#include <concepts>
+#include <mutex>
+
+#include "base/DString.h"
+#include "base/TTemps.h"
+
+class TConfiguracion;
+
+// Settings: objects that stand for one key of an ini file (TConfiguracion.h) and carry its default.
+//
+// A setting is read from the file at its first use and answers from memory from then on; assigning to it
+// stores a changed value at once. `ligado` false makes one that lives in memory only. Assigning one setting
+// to another takes over the value, never the key.
+//
+// Any thread may read and assign. A text that another thread may change is taken by `d_str()`, which copies;
+// pointers into it hold until the next change.
+class TvarConfig {
+public:
+    TvarConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen);
+    TvarConfig(const TvarConfig&) = delete;
+    TvarConfig& operator=(const TvarConfig&) = delete;
+    virtual ~TvarConfig();
+
+    virtual void SetValorStr(const char* texto, bool escribir);  // false: `texto` comes from the file
+    virtual void GetValorStr(DString& texto);
+    virtual void ResetValor() = 0;  // back to the default, in the file too
+    virtual void ReInit();          // reads the file again at the next use
+    void ReadVal2() const;          // makes sure that the value has been read
+
+protected:
+    friend class TConfiguracion;
+
+    std::recursive_mutex& Cerrojo() const;  // held around changes, and wherever a text is read to copy it
+    void Escribe(const char* texto);        // puts it under this setting's key
+    bool SinLeer() const { return !Leido.load(std::memory_order_acquire); }
+
+    DString Sec, Clave;
+    TConfiguracion* Almacen;  // null: lives in memory only
+    mutable std::atomic<bool> Leido = false;
+
+private:
+    mutable bool leyendo_ = false;
+};
+
+// What the numbers have in common: a value that is read without a lock.
+template <class T>
+class TnumConfig : public TvarConfig {
+public:
+    T GetValor() const {
+        if (SinLeer()) ReadVal2();
+        return valor_.load(std::memory_order_relaxed);
+    }
+    operator T() const { return GetValor(); }
+
+    void SetValorStr(const char* texto, bool escribir) override;
+    void GetValorStr(DString& texto) override;
+    void ResetValor() override { Cambia(defecto_); }
+
+protected:
+    TnumConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen, T defecto)
+        : TvarConfig(ligado, sec, clave, almacen), valor_(defecto), defecto_(defecto) {}
+
+    void Cambia(T valor);  // stores it when it is another one
+    virtual T DeTexto(const char* texto) const = 0;
+    virtual void ATexto(T valor, DString& texto) const = 0;
+
+private:
+    std::atomic<T> valor_;
+    const T defecto_;
+};
+
+class TintConfig : public TnumConfig<int> {
+public:
+    TintConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen, int defecto = 0)
+        : TnumConfig(ligado, sec, clave, almacen, defecto) {}
+    virtual TintConfig& operator=(int valor) { return Cambia(valor), *this; }
+    TintConfig& operator=(const TintConfig& otro) { return *this = otro.GetValor(); }
+
+protected:
+    int DeTexto(const char* texto) const override;
+    void ATexto(int valor, DString& texto) const override;
+};
+
+// Brings what is assigned, though not what is read, between `Min` and `Max`; both 0: no limit.
+class TintConfigRange : public TintConfig {
+public:
+    int Min, Max;
+
+    TintConfigRange(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen, int defecto = 0,
+                    int min = 0, int max = 0)
+        : TintConfig(ligado, sec, clave, almacen, defecto), Min(min), Max(max) {}
+    TintConfigRange& operator=(int valor) override;
+    TintConfigRange& operator=(const TintConfigRange& otro) { return *this = otro.GetValor(); }
+
+    void SetValorStr(const char* texto, bool escribir) override;
+};
+
+// A colour as 0x00BBGGRR, "0x" and eight digits in the file.
+class TcolorConfig : public TintConfig {
+public:
+    using TintConfig::TintConfig;
+    TcolorConfig& operator=(int valor) override { return Cambia(valor), *this; }
+    TcolorConfig& operator=(const TcolorConfig& otro) { return *this = otro.GetValor(); }
+
+protected:
+    void ATexto(int valor, DString& texto) const override;
+};
+
+class TboolConfig : public TnumConfig<bool> {
+public:
+    TboolConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen, bool defecto = false)
+        : TnumConfig(ligado, sec, clave, almacen, defecto) {}
+    TboolConfig& operator=(bool valor) { return Cambia(valor), *this; }
+    TboolConfig& operator=(const TboolConfig& otro) { return *this = otro.GetValor(); }
+
+protected:
+    bool DeTexto(const char* texto) const override;
+    void ATexto(bool valor, DString& texto) const override;
+};
+
+class TfloatConfig : public TnumConfig<float> {
+public:
+    TfloatConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen, float defecto = 0)
+        : TnumConfig(ligado, sec, clave, almacen, defecto) {}
+    TfloatConfig& operator=(float valor) { return Cambia(valor), *this; }
+    TfloatConfig& operator=(const TfloatConfig& otro) { return *this = otro.GetValor(); }
+    float Inverse() const { return 1 / GetValor(); }
+
+protected:
+    float DeTexto(const char* texto) const override;
+    void ATexto(float valor, DString& texto) const override;
+};
+
+// A text; line ends in it come back as CR LF. All that reads it goes through `cc_str`.
+class TstringConfig : public TvarConfig {
+public:
+    TstringConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen, const char* defecto = "");
+    TstringConfig(const char* sec, const char* clave, TConfiguracion& almacen, const char* defecto = "")
+        : TstringConfig(true, sec, clave, almacen, defecto) {}
+    TstringConfig& operator=(const char* texto) { return SetValorStr(texto, true), *this; }
+    TstringConfig& operator=(const CDString& texto) { return *this = texto.c_str(); }
+    TstringConfig& operator=(const TstringConfig& otro) { return *this = otro.d_str(); }
+
+    virtual const char* cc_str() const;
+    const char* c_str() const { return cc_str(); }
+    const char* GetValor() const { return cc_str(); }
+    operator const char*() const { return cc_str(); }
+    DString d_str() const;
+    operator DString() const { return d_str(); }
+
+    bool operator==(const char* texto) const;
+    bool operator==(const TstringConfig& otro) const { return otro == cc_str(); }
+
+    void SetValorStr(const char* texto, bool escribir) override;
+    void GetValorStr(DString& texto) override;
+    void ResetValor() override;
+
+protected:
+    DString Valor;  // as it stands in the file
+
+private:
+    const DString defecto_;
+};
+
+// Texts and files on the left of a text setting: its two conversions alone would leave the choice open.
+template <std::derived_from<CDString> T>
+bool operator==(const T& texto, const TstringConfig& valor) {
+    return texto == valor.c_str();
+}
+template <class T, std::derived_from<TstringConfig> C>
+T& operator<<(T& destino, const C& valor) {
+    destino << valor.c_str();
+    return destino;
+}
+
+// A pen: colour, width, style, kind of line and colour of its border, "0x00FFFF,4,6,doble,0x000000".
+class TPenConfig : public TstringConfig {
+public:
+    using TstringConfig::TstringConfig;
+    using TstringConfig::operator=;
+};
+
+// A date and time, "2000-01-31 23:59:59".
+class TTempsConfig : public TvarConfig {
+public:
+    TTempsConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen, const TTemps& defecto = {});
+    TTempsConfig& operator=(const TTemps& valor);
+    TTempsConfig& operator=(const TTempsConfig& otro) { return *this = otro.ReadValT(); }
+    TTemps ReadValT() const;
+    TTemps GetValor() const { return ReadValT(); }
+    operator TTemps() const { return ReadValT(); }
+
+    void SetValorStr(const char* texto, bool escribir) override;
+    void GetValorStr(DString& texto) override;
+    void ResetValor() override { *this = defecto_; }
+
+private:
+    TTemps valor_;
+    const TTemps defecto_;
+};
+
+// A span of time, in seconds in the file.
+class TDifTempsConfig : public TnumConfig<double> {
+public:
+    TDifTempsConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen, const TDifTemps& defecto = {})
+        : TnumConfig(ligado, sec, clave, almacen, defecto.segs) {}
+    TDifTempsConfig& operator=(const TDifTemps& valor) { return Cambia(valor.segs), *this; }
+    TDifTempsConfig& operator=(const TDifTempsConfig& otro) { return *this = otro.ReadValT(); }
+    TDifTemps ReadValT() const { return GetValor(); }
+    operator TDifTemps() const { return ReadValT(); }
+
+protected:
+    double DeTexto(const char* texto) const override;
+    void ATexto(double valor, DString& texto) const override;
+};
