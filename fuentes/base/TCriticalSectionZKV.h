@@ -1,0 +1,68 @@
+#pragma once
+#include <condition_variable>
+#include <mutex>
+
+class TMonitorProc;
+
+// A lock that its owner may take again; each Entra needs its Sale.
+class TCriticalSectionZKV {
+public:
+    void Entra() { mutex_.lock(); }
+    void Sale() { mutex_.unlock(); }
+    bool TryEntra() {
+        Entra();
+        return true;
+    }  // waits too
+
+private:
+    std::recursive_mutex mutex_;
+};
+
+// Holds a section until the end of its scope. Without a section it holds nothing.
+// The section must outlive it.
+class TCriticalSectionZKVEntra {
+public:
+    explicit TCriticalSectionZKVEntra(TCriticalSectionZKV* seccion, bool entra_ya = true,
+                                      TMonitorProc* = nullptr)
+        : seccion_(seccion) {
+        if (entra_ya) Entra();
+    }
+    explicit TCriticalSectionZKVEntra(TCriticalSectionZKV& seccion, bool entra_ya = true,
+                                      TMonitorProc* = nullptr)
+        : TCriticalSectionZKVEntra(&seccion, entra_ya) {}
+    ~TCriticalSectionZKVEntra() { Sale(); }
+    TCriticalSectionZKVEntra(const TCriticalSectionZKVEntra&) = delete;
+    TCriticalSectionZKVEntra& operator=(const TCriticalSectionZKVEntra&) = delete;
+
+    // Waits for the section; false only when there is none.
+    bool Entra(TMonitorProc* = nullptr) {
+        if (seccion_ && !dentro_) {
+            seccion_->Entra();
+            dentro_ = true;
+        }
+        return seccion_ != nullptr;
+    }
+    void Sale() {
+        if (dentro_) {
+            dentro_ = false;
+            seccion_->Sale();
+        }
+    }
+
+private:
+    TCriticalSectionZKV* seccion_;
+    bool dentro_ = false;
+};
+
+// A signal that wakes one waiter and is then used up. It stays on while nobody waits.
+class TEventZKV {
+public:
+    void SetEvent();
+    void ResetEvent();
+    bool WaitForSingleObject(int ms = -1);  // -1: no limit; true: signalled, false: time-out
+
+private:
+    std::mutex mutex_;
+    std::condition_variable cambio_;
+    bool activo_ = false;
+};
