@@ -58,7 +58,33 @@ void Mac_GetAllPathsLibrary(VectorS<TStringNomFitx>& v);  // appends the folders
 void Mac_GetOSDisplayString(DString& t);                  // appends the system's name and version
 bool iPhoneMac_MachineId(DString& t);  // 20 capitals and digits of this machine; false with a fixed text when unknown
 
+// The folders that the program works with, for `TStringNomFitx::Set_Carpetas`. They need not exist yet.
+// `nombre` is the program's own folder among the user's data.
+struct TCarpetasSistema {
+    DString programa, datos, appdata, docs, cache, temp;
+};
+TCarpetasSistema Carpetas_del_Sistema(const char* nombre = "VarnoGPS");
+
+// Cards, sticks and discs that the desktop mounted, by name. The folders named in the
+// environment's VARNOGPS_VOLUMES (joined by ":") hold further ones, one a sub-folder.
+struct TVolumenMontado {
+    DString nombre;
+    TStringNomFitx raiz;  // with its final "/"
+};
+void Volumenes_Montados(VectorS<TVolumenMontado>& v);
+TStringNomFitx Raiz_Volumen(const char* nombre);  // "/Volumes/NAME/" when it isn't mounted
+DString Volumen_de_Path(const char* path);        // the volume that a path lies on; "" for the machine's own disc
+bool Es_Disco_Permanente(const char* path);       // neither removable, nor in memory, nor over the network
+
+void Mac_RevealInFinder(const char* path);  // shows the file in the desktop's file browser
+
+// Plays a WAV file in the background at a volume of 0 to 100. False, and nothing happens, while
+// another sound plays, or when there is no such file. The list is played one after the other.
+bool iPhone_PlaySound(const TStringNomFitx& fichero, int volumen);
+bool iPhone_PlaySounds(const VectorS<TStringNomFitx>& ficheros, int volumen);
+
 struct TBaterias {
+    // On external power; charge 0 to 100, -1 without a battery; 0 unknown, 1 discharging, 2 charging, 3 full.
     static bool GetStatus(bool& externa, int& porcentaje, int& estado);
 };
 
