@@ -39,7 +39,8 @@ public:
 
     void operator()(void* p);
     void DoFunc(void* p, DString& error);
-    void SetNext(const TFuncEvent& o);  // takes over a copy of o's next event, or drops its own when o has none
+    void SetNext(
+        const TFuncEvent& o);  // takes over a copy of o's next event, or drops its own when o has none
 };
 
 // In vcl/
@@ -49,14 +50,17 @@ int MessageBoxA(void* padre, const char* t, const char* titulo, int flags);
 
 void Mac_SendMail(const char* fichero);  // opens a new message with the file attached
 void Mac_SendMailFull(const char* fichero, const char* para, const char* asunto, const char* cuerpo);
-bool Mac_ExecuteTask(const char* programa, const char* arg, bool espera);  // opens a file or address; false when arg is empty
+bool Mac_ExecuteTask(const char* programa, const char* arg,
+                     bool espera);  // opens a file or address; false when arg is empty
 
 void Mac_GetPathDesktop(DString& t);
 void Mac_GetPathDocs(DString& t);
 DString Mac_GetPathExe();
-void Mac_GetAllPathsLibrary(VectorS<TStringNomFitx>& v);  // appends the folders that hold fonts and shared data
-void Mac_GetOSDisplayString(DString& t);                  // appends the system's name and version
-bool iPhoneMac_MachineId(DString& t);  // 20 capitals and digits of this machine; false with a fixed text when unknown
+void Mac_GetAllPathsLibrary(
+    VectorS<TStringNomFitx>& v);          // appends the folders that hold fonts and shared data
+void Mac_GetOSDisplayString(DString& t);  // appends the system's name and version
+bool iPhoneMac_MachineId(
+    DString& t);  // 20 capitals and digits of this machine; false with a fixed text when unknown
 
 // The folders that the program works with, for `TStringNomFitx::Set_Carpetas`. They need not exist yet.
 // `nombre` is the program's own folder among the user's data.
@@ -73,8 +77,8 @@ struct TVolumenMontado {
 };
 void Volumenes_Montados(VectorS<TVolumenMontado>& v);
 TStringNomFitx Raiz_Volumen(const char* nombre);  // "/Volumes/NAME/" when it isn't mounted
-DString Volumen_de_Path(const char* path);        // the volume that a path lies on; "" for the machine's own disc
-bool Es_Disco_Permanente(const char* path);       // neither removable, nor in memory, nor over the network
+DString Volumen_de_Path(const char* path);   // the volume that a path lies on; "" for the machine's own disc
+bool Es_Disco_Permanente(const char* path);  // neither removable, nor in memory, nor over the network
 
 void Mac_RevealInFinder(const char* path);  // shows the file in the desktop's file browser
 
@@ -96,7 +100,9 @@ struct TGestorRAM {
 // No joystick is supported: both answer false.
 struct TJoystickVarno {
     bool Init() { return false; }
-    bool GetStateEx(double&, double&, double&, double&, double&, double&, unsigned&, unsigned&) { return false; }
+    bool GetStateEx(double&, double&, double&, double&, double&, double&, unsigned&, unsigned&) {
+        return false;
+    }
     int NumEjes = 0, NumBotones = 0;
 };
 

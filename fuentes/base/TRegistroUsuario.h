@@ -29,8 +29,9 @@ public:
 
     // In settings/
     bool GetDatosLogin(DString& login, DString& maquina);  // the online account; false when none is stored
-    void GetDatosPrograma(DString& imagen, unsigned& color, DString& dir);  // title picture, its text colour, folder
-    void SetNomPrograma_IdiomaGPS_1();  // the program's name into the translations
+    void GetDatosPrograma(DString& imagen, unsigned& color,
+                          DString& dir);  // title picture, its text colour, folder
+    void SetNomPrograma_IdiomaGPS_1();    // the program's name into the translations
 
 private:
     bool proto_ = false;

@@ -39,23 +39,24 @@ public:
     // the program's file, `datos` the read-only resources.
     static void Set_Carpetas(const char* programa, const char* datos, const char* appdata, const char* docs,
                              const char* cache, const char* temp);
-    static DString Ret_Path_Exe();      // the data folder
+    static DString Ret_Path_Exe();  // the data folder
     static DString Ret_Path_AppData();
     static DString Ret_Path_AppMain();  // the program's folder
     static DString Ret_Path_Cache();
     static bool GetMyDocsPath(DString& carpeta, DString& nombre);
 
     // Parts of the name
-    DString npath() const;                // the folder without its final "/"
-    TStringNomFitx Obten_Carpeta() const; // ... with it
-    int Obten_Num_Carpetas() const;       // its levels
+    DString npath() const;                 // the folder without its final "/"
+    TStringNomFitx Obten_Carpeta() const;  // ... with it
+    int Obten_Num_Carpetas() const;        // its levels
     DString nom_fitx_ext() const;
     DString nom_fitx_sinext() const;
-    DString extension() const;            // without the dot
+    DString extension() const;  // without the dot
     bool es_extension(const char* e) const;
-    TStringNomFitx MainFile() const;      // "a.zip" of "a.zip!b.txt"
+    TStringNomFitx MainFile() const;  // "a.zip" of "a.zip!b.txt"
     void Separa_Path_Fitx(DString& carpeta, DString& nombre) const;
-    bool Separa_Carpeta_Padre_y_Esta(TStringNomFitx& padre, DString& esta) const;  // of a folder; the parent with "/"
+    bool Separa_Carpeta_Padre_y_Esta(TStringNomFitx& padre,
+                                     DString& esta) const;  // of a folder; the parent with "/"
 
     // Another name or extension
     void Cambia_Ext(const char* e);  // "" removes it
@@ -69,12 +70,13 @@ public:
     void Set_Path(const char* carpeta);  // "" leaves the bare name
     void Set_Path_y_Fitx(const char* carpeta, const char* nombre);
     void Anyade_dir_sinotiene(const char* carpeta);
-    TStringNomFitx& cd(const char* carpeta, bool conserva = true);  // like a shell; false: the whole name is the folder
-    void Set_Path_del_Fitx(const TStringNomFitx& otro);             // a relative name goes below the other's folder
-    bool Set_Path_Exe();                                            // into the data folder; false while it isn't set
-    bool Set_Path_ExeF();                                           // into the program's folder
-    bool Set_Path_ExeD(const char* sub);                            // into a folder of the data folder
-    void Set_Path_AppData();                                        // an empty name gives the folder
+    TStringNomFitx& cd(const char* carpeta,
+                       bool conserva = true);            // like a shell; false: the whole name is the folder
+    void Set_Path_del_Fitx(const TStringNomFitx& otro);  // a relative name goes below the other's folder
+    bool Set_Path_Exe();                                 // into the data folder; false while it isn't set
+    bool Set_Path_ExeF();                                // into the program's folder
+    bool Set_Path_ExeD(const char* sub);                 // into a folder of the data folder
+    void Set_Path_AppData();                             // an empty name gives the folder
     void Set_Path_Exe_o_AppData();
     void Set_Path_Temp();
     bool SetTempFile();  // a new name in the temporary folder
@@ -82,24 +84,25 @@ public:
 
     // Relative and absolute
     bool Path_Absoluto() const;
-    bool Quita_Path_ifposible(const TStringNomFitx& ref);        // relative to the folder of `ref`, when below it
-    bool Resta_Path(const char* carpeta);                        // the same for a folder, in any letter case
-    bool Es_Archivo_Hijo(const char* nombre, int& len) const;    // `nombre` lies in this folder, whose length is `len`
+    bool Quita_Path_ifposible(const TStringNomFitx& ref);  // relative to the folder of `ref`, when below it
+    bool Resta_Path(const char* carpeta);                  // the same for a folder, in any letter case
+    bool Es_Archivo_Hijo(const char* nombre,
+                         int& len) const;  // `nombre` lies in this folder, whose length is `len`
 
     // Characters
     void Set_Final_Slash();
-    void Arregla_dir_carac();                        // "\" -> "/"
-    void Filtra_Path_Special_Chars(int modo = 2);    // drops what no file name may hold
-    bool TieneHotkeys() const;                       // holds "*" or "?"
-    void CodificaNomFitx();                          // program folder -> "$(VarnoGPSApp)", for files that may move
+    void Arregla_dir_carac();                      // "\" -> "/"
+    void Filtra_Path_Special_Chars(int modo = 2);  // drops what no file name may hold
+    bool TieneHotkeys() const;                     // holds "*" or "?"
+    void CodificaNomFitx();  // program folder -> "$(VarnoGPSApp)", for files that may move
     void DescodificaNomFitx();
-    void Codifica_file_url();                        // "file:///" in front
+    void Codifica_file_url();  // "file:///" in front
     void Descodifica_file_url();
 
     // Volumes: "/Volumes/NAME/..." or where the system mounts them
     DString Obten_Unidad() const;
     DString Obten_Unidad_Formateada(bool ftp) const;  // the volume's root folder; true: the name itself
-    void Set_Path_Volume(const char* volumen);        // a relative former name is kept below the volume's root
+    void Set_Path_Volume(const char* volumen);  // a relative former name is kept below the volume's root
 
     // The file itself
     bool Verifica_Existencia_Carpeta(bool solo_carpeta = false) const;  // true: asks for the folder part only
@@ -107,10 +110,12 @@ public:
     bool Es_CDROM() const { return false; }
     // Checksum of the bytes from `desde` to `hasta` (negative: the end), computed, appended to
     // the file, or checked against its last bytes. False: no such file, too short, or no match.
-    bool FileCrc32(unsigned& crc, FileCheckAction accion = FCA_Calcula, TMonitorProc* m = nullptr, long long desde = 0,
+    bool FileCrc32(unsigned& crc, FileCheckAction accion = FCA_Calcula, TMonitorProc* m = nullptr,
+                   long long desde = 0,
                    long long hasta = -1) const;  // in files/
-    bool FileMd5(DString& md5, const char* prefijo = "", FileCheckAction accion = FCA_Calcula, long long desde = 0,
-                 long long hasta = -1) const;    // in files/
+    bool FileMd5(DString& md5, const char* prefijo = "", FileCheckAction accion = FCA_Calcula,
+                 long long desde = 0,
+                 long long hasta = -1) const;  // in files/
 
 private:
     bool Igual(const char* n) const;
@@ -137,8 +142,10 @@ T* Extract_ElemNom_VectorP(VectorP<T>& v, const TStringNomFitx& nom) {
     for (int i = 0; i < v.Numero(); ++i) {
         if (!v.Existe(i)) continue;
         const TStringNomFitx* otro;
-        if constexpr (std::derived_from<T, TStringNomFitx>) otro = &v[i];
-        else otro = &v[i].nom_fitx;
+        if constexpr (std::derived_from<T, TStringNomFitx>)
+            otro = &v[i];
+        else
+            otro = &v[i].nom_fitx;
         if (*otro == nom) return v.Eliminado_Objeto(i);
     }
     return nullptr;

@@ -23,12 +23,19 @@ struct TDifTemps {
 
     TDifTemps(double s = 0) : segs(s) {}
     operator double() const { return segs; }
-    TDifTemps& operator+=(double s) { segs += s; return *this; }
-    TDifTemps& operator-=(double s) { segs -= s; return *this; }
+    TDifTemps& operator+=(double s) {
+        segs += s;
+        return *this;
+    }
+    TDifTemps& operator-=(double s) {
+        segs -= s;
+        return *this;
+    }
 
-    void A_str_Hora(DString& t, bool h, bool m, bool s, bool ms) const;  // "-26:05:09.120": hours are not wrapped
-    void A_str_Simple(DString& t) const;                                 // in the largest unit that fits: "90 s" is "1.5 min"
-    bool Lee_Hora(const char* t);                                        // [-]hh:mm[:ss]
+    void A_str_Hora(DString& t, bool h, bool m, bool s,
+                    bool ms) const;       // "-26:05:09.120": hours are not wrapped
+    void A_str_Simple(DString& t) const;  // in the largest unit that fits: "90 s" is "1.5 min"
+    bool Lee_Hora(const char* t);         // [-]hh:mm[:ss]
 };
 
 // A UTC time as seconds since 1970; compares and subtracts as a number.
@@ -38,8 +45,14 @@ struct TTemps64_UTC {
     TTemps64_UTC(double s = 0) : segs(s) {}
     TTemps64_UTC(const TTemps& utc);
     operator double() const { return segs; }
-    TTemps64_UTC& operator+=(double s) { segs += s; return *this; }
-    TTemps64_UTC& operator-=(double s) { segs -= s; return *this; }
+    TTemps64_UTC& operator+=(double s) {
+        segs += s;
+        return *this;
+    }
+    TTemps64_UTC& operator-=(double s) {
+        segs -= s;
+        return *this;
+    }
     void Set_Ahora();
 };
 
@@ -49,7 +62,8 @@ public:
     float Segundo = 0;
 
     TTemps() = default;
-    TTemps(int anyo, int mes, int dia, int h, int m, float s);  // a year of 50..99 is 19yy, one below 50 is 20yy
+    TTemps(int anyo, int mes, int dia, int h, int m,
+           float s);  // a year of 50..99 is 19yy, one below 50 is 20yy
     explicit TTemps(double segs1970);
     TTemps(const TTemps64_UTC& t);
 
@@ -93,10 +107,11 @@ public:
     void A_Str_ddmmaaaa_hora(DString& t) const;                          // 05032024 08:05:09
     void A_str_GPX(DString& t) const;                                    // 2024-03-05T08:05:09Z
 
-    bool Lee_Hora(const char* t);              // h:m:s; both colons needed, else nothing changes; the date stays
-    bool Lee_Fecha_aaaa_mm_dd(const char* t);  // parts by - / . :
+    bool Lee_Hora(const char* t);  // h:m:s; both colons needed, else nothing changes; the date stays
+    bool Lee_Fecha_aaaa_mm_dd(const char* t);                         // parts by - / . :
     bool Lee_Fecha_aaaa_mm_dd_hora(const char* t, const char* seps);  // empty when unreadable
-    bool Lee_Fecha_mm_aa(const char* t);     // day month year by - / . ; month first is understood when only that fits
+    bool Lee_Fecha_mm_aa(
+        const char* t);  // day month year by - / . ; month first is understood when only that fits
     bool Lee_Fecha_mmm_aa(const char* t);    // 05-MAR-24
     bool Lee_Fecha_mmm_Hora(const char* t);  // 05-MAR-2024 08:05:09
     bool Lee_Fecha_X(const char* t);         // any of these dates; the time of day stays
@@ -106,11 +121,19 @@ public:
 TDifTemps Diferencia_Temps(const TTemps& a, const TTemps& b);
 
 template <std::derived_from<TTemps> T>
-TDifTemps operator-(const T& a, const TTemps& b) { return Diferencia_Temps(a, b); }
+TDifTemps operator-(const T& a, const TTemps& b) {
+    return Diferencia_Temps(a, b);
+}
 template <std::derived_from<TTemps> T>
-T operator+(T t, const TDifTemps& d) { t += d; return t; }
+T operator+(T t, const TDifTemps& d) {
+    t += d;
+    return t;
+}
 template <std::derived_from<TTemps> T>
-T operator-(T t, const TDifTemps& d) { t -= d; return t; }
+T operator-(T t, const TDifTemps& d) {
+    t -= d;
+    return t;
+}
 
 // UTC minus local time in seconds, summer time included: -3600 one hour east of
 // Greenwich. It applies wherever an element has no offset of its own.
@@ -129,8 +152,9 @@ struct TTempsUTC : TTemps {
 struct TTempsLocal : TTemps {
     using TTemps::TTemps;
     TTempsLocal() = default;
-    TTempsLocal(const TTemps& t) : TTemps(t) {}                                      // the fields as they are
-    TTempsLocal(const TTempsUTC& utc, const TDifTemps& dif = hora_local_global);     // utc - dif; empty stays empty
+    TTempsLocal(const TTemps& t) : TTemps(t) {}  // the fields as they are
+    TTempsLocal(const TTempsUTC& utc,
+                const TDifTemps& dif = hora_local_global);  // utc - dif; empty stays empty
     TTempsLocal(const TTemps64_UTC& utc, const TDifTemps& dif = hora_local_global);  // the same
 
     bool Es_Hoy() const;

@@ -136,13 +136,15 @@ public:
 
     // Metres to the user's unit of distance, or to its short one (`pequenyas`) up to 2.1 of them.
     // `redondeo` 1 rounds to 1, 1.5, 2, 3, 5, 7.5 or 10 x 10^n, as a scale bar does. `t`: 4 figures.
-    void Convierte_a_Longitud_Oportuna(double& v, u& unidad, DString& t, bool pequenyas, int redondeo, bool con_unidad);
-    double Lee_String_Unit(m magnitud, const char* t);  // "12 ft" -> 3.6576; without a unit: the user's
+    void Convierte_a_Longitud_Oportuna(double& v, u& unidad, DString& t, bool pequenyas, int redondeo,
+                                       bool con_unidad);
+    double Lee_String_Unit(m magnitud,
+                           const char* t);  // "12 ft" -> 3.6576; without a unit it is the international one
 
-    void Rellena_Lista_Combo(VectorS<DString>& lista, m magnitud);       // names of its units, in order
-    void Rellena_Combo(TComboBox* combo, m magnitud, u elegida);         // in vcl/
-    u Lee_Combo(TComboBox* combo, m magnitud, bool guarda);              // in vcl/; `guarda`: it becomes the user's unit
-    u Unidad_Lista(m magnitud, int i);                                   // the unit of that line of the list
+    void Rellena_Lista_Combo(VectorS<DString>& lista, m magnitud);  // names of its units, in order
+    void Rellena_Combo(TComboBox* combo, m magnitud, u elegida);    // in vcl/
+    u Lee_Combo(TComboBox* combo, m magnitud, bool guarda);  // in vcl/; `guarda`: it becomes the user's unit
+    u Unidad_Lista(m magnitud, int i);                       // the unit of that line of the list
 
     // The settings install these; without them every magnitude has its built-in default.
     int (*Lee_Elegida)(m magnitud) = nullptr;  // -1: the default

@@ -1,0 +1,27 @@
+#include "base/TRegistroUsuario.h"
+
+const char* VERSION_PROGRAMA_PC = "7.5.2";
+
+namespace {
+constexpr int NUMERO_BUILD = 1;
+constexpr const char* PLATAFORMA = "mac";  // the name under which the servers keep this program's files
+constexpr const char* PAQUETE = "invalid.varnogps.VarnoGPSPerdo";
+}  // namespace
+
+__attribute__((init_priority(200))) TRegistroUsuario Registro;
+
+int Version_Programa_100() {
+    int version = 0, cifras = 0;
+    for (const char* c = VERSION_PROGRAMA_PC; *c && cifras < 3; ++c)
+        if (Disdigit(*c)) version = version * 10 + *c - '0', ++cifras;
+    return version;
+}
+
+int Version_Programa_100_General() { return Version_Programa_100(); }
+int GetBuildNumber() { return NUMERO_BUILD; }
+void GetSWVersion(DString& t, bool) { t = VERSION_PROGRAMA_PC; }
+const char* GetPlatformName() { return PLATAFORMA; }
+const char* GetBundleName() { return PAQUETE; }
+
+void TRegistroUsuario::GetStrVersion(DString& t) const { t << VERSION_PROGRAMA_PC; }
+bool EsModoProto() { return Registro.EsModoProto(); }

@@ -1,0 +1,255 @@
+#include "base/TTemps.h"
+
+#include <time.h>
+
+#include <chrono>
+#include <cmath>
+#include <tuple>
+
+namespace {
+
+constexpr double SEGS_DIA = 86400;
+constexpr double SEGS_SIN_FECHA = 268435455;  // between an empty time and a real one
+constexpr double DIAS_PASCAL_1970 = 25569;    // from 30 December 1899 to 1 January 1970
+
+// Days from 1 January 1970. Months and days may lie beyond their range.
+int Dias_1970(int anyo, int mes, int dia) {
+    using namespace std::chrono;
+    const auto primero = year{anyo} / January / 1 + months{mes - 1};
+    return sys_days{primero}.time_since_epoch().count() + dia - 1;
+}
+
+double Ahora_1970() {
+    timespec t;
+    clock_gettime(CLOCK_REALTIME, &t);
+    return t.tv_sec + t.tv_nsec * 1e-9;
+}
+
+double Reloj() {
+    timespec t;
+    clock_gettime(CLOCK_MONOTONIC, &t);
+    return t.tv_sec + t.tv_nsec * 1e-9;
+}
+
+double Desfase_Local() {
+    const time_t t = time(nullptr);
+    tm local;
+    return localtime_r(&t, &local) ? -double(local.tm_gmtoff) : 0;
+}
+
+}  // namespace
+
+// Elements compute local times while the program's other globals are built.
+__attribute__((init_priority(200))) TDifTemps hora_local_global = Desfase_Local();
+
+void Calcula_Hora_Local() { hora_local_global = Desfase_Local(); }
+void Get_HoraLocal_Data(TDifTemps& dif, bool&) { dif = hora_local_global; }
+void Set_HoraLocal_Dif(const TDifTemps&) {}
+void Set_HoraLocal_Verano() {}
+
+TTemps64_UTC::TTemps64_UTC(const TTemps& utc) : segs(utc.Segs1970()) {}
+void TTemps64_UTC::Set_Ahora() { segs = Ahora_1970(); }
+
+TTemps::TTemps(int anyo, int mes, int dia, int h, int m, float s)
+    : Dia(dia), Mes(mes), Anyo(anyo), Hora(h), Minuto(m), Segundo(s) {
+    if (anyo >= 0 && anyo < 100 && (anyo || mes || dia)) Anyo += anyo >= 50 ? 1900 : 2000;
+}
+
+TTemps::TTemps(double segs1970) { SetSegs1970(segs1970); }
+
+TTemps::TTemps(const TTemps64_UTC& t) {
+    if (t.segs != 0) SetSegs1970(t.segs);
+}
+
+std::partial_ordering TTemps::operator<=>(const TTemps& t) const {
+    return std::tie(Anyo, Mes, Dia, Hora, Minuto, Segundo) <=>
+           std::tie(t.Anyo, t.Mes, t.Dia, t.Hora, t.Minuto, t.Segundo);
+}
+
+TTemps& TTemps::operator+=(const TDifTemps& d) {
+    if (!Es_NULL()) SetSegs1970(Segs1970() + d.segs);
+    return *this;
+}
+
+TTemps& TTemps::operator-=(const TDifTemps& d) { return *this += TDifTemps(-d.segs); }
+
+bool TTemps::Es_NULL() const { return *this == TTemps(); }
+
+bool TTemps::Es_Valido() const {
+    return Hora >= 0 && Hora <= 23 && Minuto >= 0 && Minuto <= 59 && Segundo >= 0 && Segundo <= 60 &&
+           Dia >= 1 && Dia <= 31 && Mes >= 1 && Mes <= 12 && Anyo >= 1971 && Anyo <= 9998;
+}
+
+double TTemps::Segs1970() const {
+    if (Es_NULL()) return 0;
+    return Dias_1970(Anyo, Mes, Dia) * SEGS_DIA + Hora * 3600.0 + Minuto * 60.0 + Segundo;
+}
+
+double TTemps::SegsTot() const { return Segs1970(); }
+
+void TTemps::SetSegs1970(double segs) {
+    constexpr double limite = 20000 * 366 * SEGS_DIA;
+    if (!(std::abs(segs) < limite)) {
+        *this = TTemps();
+        return;
+    }
+    using namespace std::chrono;
+    const double enteros = std::floor(segs);
+    const double dias = std::floor(enteros / SEGS_DIA);
+    const int resto = static_cast<int>(enteros - dias * SEGS_DIA);
+    const year_month_day fecha{sys_days{days{static_cast<int>(dias)}}};
+    Dia = static_cast<int>(static_cast<unsigned>(fecha.day()));
+    Mes = static_cast<int>(static_cast<unsigned>(fecha.month()));
+    Anyo = static_cast<int>(fecha.year());
+    Hora = resto / 3600;
+    Minuto = resto / 60 % 60;
+    Segundo = static_cast<float>(resto % 60 + (segs - enteros));
+    if (Segundo >= 60) Segundo = std::nextafter(60.0f, 0.0f);  // 59.9999999 as a float
+}
+
+bool TTemps::Get_Temps_Pascal(double& dias) const {
+    if (Es_NULL()) return false;
+    dias = Segs1970() / SEGS_DIA + DIAS_PASCAL_1970;
+    return true;
+}
+
+void TTemps::Set_Temps_Pascal(double dias) {
+    // Such a number holds a time to some microseconds: 08:05:09 must not come back as 08:05:08.9999994.
+    SetSegs1970(std::round((dias - DIAS_PASCAL_1970) * SEGS_DIA * 1e4) / 1e4);
+}
+
+void TTemps::Set_Ahora() {
+    const time_t t = time(nullptr);
+    tm local;
+    if (!localtime_r(&t, &local)) return SetSegs1970(double(t));
+    *this = TTemps(local.tm_year + 1900, local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min,
+                   static_cast<float>(local.tm_sec));
+}
+
+void TTemps::Set_Fecha(const TTemps& fecha) {
+    Dia = fecha.Dia;
+    Mes = fecha.Mes;
+    Anyo = fecha.Anyo;
+}
+
+void TTemps::Set_Hora(const TTemps& hora) {
+    Hora = hora.Hora;
+    Minuto = hora.Minuto;
+    Segundo = hora.Segundo;
+}
+
+void TTemps::Normalizate() {
+    if (!Es_NULL()) SetSegs1970(Segs1970());
+}
+
+int TTemps::Dia_Semana() const {
+    const int dias = Dias_1970(Anyo, Mes, Dia);  // day 0 was a Thursday
+    return ((dias + 3) % 7 + 7) % 7 + 1;
+}
+
+int TTemps::Dias_del_Mes(int mes, int anyo) {
+    static constexpr int dias[] = {31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31};
+    if (mes < 1 || mes > 12) return -1;
+    return mes == 2 && anyo % 4 == 0 ? 29 : dias[mes - 1];
+}
+
+void TTemps::SetInicioIntervalo(EIntervalosTemps i) {
+    const int pasados = i == IT_Semana ? Dia_Semana() - 1 : 0;
+    if (i == IT_Anyo) Mes = 1;
+    if (i == IT_Anyo || i == IT_Mes) Dia = 1;
+    Set_Hora(TTemps());
+    if (pasados) *this -= pasados * SEGS_DIA;
+}
+
+void TTemps::IncreIntervalo(EIntervalosTemps i) {
+    switch (i) {
+        case IT_Dia:
+            *this += SEGS_DIA;
+            return;
+        case IT_Semana:
+            *this += 7 * SEGS_DIA;
+            return;
+        case IT_Mes:
+            if (++Mes > 12) {
+                Mes = 1;
+                ++Anyo;
+            }
+            break;
+        case IT_Anyo:
+            ++Anyo;
+            break;
+    }
+    Dia = std::min(Dia, Dias_del_Mes(Mes, Anyo));
+}
+
+TDifTemps Diferencia_Temps(const TTemps& a, const TTemps& b) {
+    if (a.Es_NULL() && b.Es_NULL()) return 0;
+    if (a.Es_NULL()) return -SEGS_SIN_FECHA;
+    if (b.Es_NULL()) return SEGS_SIN_FECHA;
+    return a.Segs1970() - b.Segs1970();
+}
+
+void TTempsUTC::Set_Ahora() { SetSegs1970(Ahora_1970()); }
+
+bool TTempsUTC::Set_Hora_PC() {
+    if (!Es_Valido()) return false;
+    const double segs = Segs1970();
+    timespec t;
+    t.tv_sec = static_cast<time_t>(segs);
+    t.tv_nsec = static_cast<long>((segs - std::floor(segs)) * 1e9);
+    return clock_settime(CLOCK_REALTIME, &t) == 0;
+}
+
+TTempsLocal::TTempsLocal(const TTempsUTC& utc, const TDifTemps& dif) : TTemps(utc) { *this -= dif; }
+TTempsLocal::TTempsLocal(const TTemps64_UTC& utc, const TDifTemps& dif) : TTemps(utc) { *this -= dif; }
+
+bool TTempsLocal::Es_Hoy() const {
+    TTemps ahora;
+    ahora.Set_Ahora();
+    return Mismo_Dia(*this, ahora);
+}
+
+void Pasa_a_Local(const TTemps& utc, TTemps& local, const TDifTemps& dif) { local = utc - dif; }
+void Pasa_a_UTC(const TTemps& local, TTemps& utc, const TDifTemps& dif) { utc = local + dif; }
+bool Mismo_Dia(const TTemps& a, const TTemps& b) {
+    return a.Dia == b.Dia && a.Mes == b.Mes && a.Anyo == b.Anyo;
+}
+
+void TIntervalTemps::Incrementa(const TTemps& t) {
+    if (ini.Es_NULL() || t < ini) ini = t;
+    if (fin.Es_NULL() || t > fin) fin = t;
+}
+
+void TIntervalTempsUTC::ModificaIntervalo(const TTemps64_UTC& t) {
+    const bool vacio = ini == 0 && fin == 0;
+    if (vacio || t < ini) ini = t;
+    if (vacio || t > fin) fin = t;
+}
+
+bool TIntervalTempsUTC::Pertenece(const TTemps64_UTC& t) const { return ini <= t && t <= fin; }
+
+TIntervalTempsUTC& TIntervalTempsUTC::Normalizate() {
+    if (fin < ini) std::swap(ini, fin);
+    return *this;
+}
+
+TCronometro::TCronometro(bool inicia, bool reinicia) : reinicia_(reinicia) {
+    if (inicia) Start();
+}
+
+void TCronometro::Start() {
+    if (inicio_ < 0 || reinicia_) inicio_ = Reloj();
+}
+
+void TCronometro::Stop() {
+    total_ = TiempoPasado();
+    inicio_ = -1;
+}
+
+void TCronometro::Reset() {
+    total_ = 0;
+    inicio_ = -1;
+}
+
+double TCronometro::TiempoPasado() const { return total_ + (inicio_ < 0 ? 0 : Reloj() - inicio_); }
+float TCronometro::TiempoPasadoMs() const { return static_cast<float>(TiempoPasado() * 1000); }

@@ -1,0 +1,312 @@
+// The text forms of times and spans, written and read.
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+
+#include "base/TTemps.h"
+
+namespace {
+
+constexpr const char* MESES[] = {"NUL", "JAN", "FEB", "MAR", "APR", "MAY", "JUN",
+                                 "JUL", "AUG", "SEP", "OCT", "NOV", "DEC"};
+
+const char* Mes_Texto(int mes) { return MESES[mes >= 1 && mes <= 12 ? mes : 0]; }
+int Dos_Cifras(int anyo) { return std::abs(anyo % 100); }
+int Anyo_Entero(int anyo) { return anyo < 0 || anyo >= 100 ? anyo : anyo + (anyo <= 50 ? 2000 : 1900); }
+
+// Chosen parts, joined by ":", the milliseconds after ".".
+void Escribe_Hora(DString& t, bool negativo, long long horas, int minutos, int segs, int milis, bool h,
+                  bool m, bool s, bool ms) {
+    DString parte;
+    t = negativo ? "-" : "";
+    const char* sep = "";
+    const auto pon = [&](bool si, long long n) {
+        if (!si) return;
+        t << parte.Dsprintf("%s%02lld", sep, n);
+        sep = ":";
+    };
+    pon(h, horas);
+    pon(m, minutos);
+    pon(s, segs);
+    if (ms) t << parte.Dsprintf(".%03d", milis);
+}
+
+// The numbers that a text is made of, each ended by one or more of the separators. -> how many were read
+int Lee_Numeros(const char* t, const char* seps, double* n, int max) {
+    int leidos = 0;
+    while (*t && leidos < max) {
+        while (*t && std::strchr(seps, *t)) ++t;
+        const std::size_t largo = std::strcspn(t, seps);
+        const DString parte(t, static_cast<int>(largo));
+        const char* cifra = parte.c_str();
+        while (*cifra == ' ') ++cifra;
+        if (!Disdigit(*cifra)) break;
+        n[leidos++] = Datof(cifra);
+        t += largo;
+    }
+    return leidos;
+}
+
+bool Fecha_Posible(double mes, double dia) { return mes >= 1 && mes <= 12 && dia >= 1 && dia <= 31; }
+
+}  // namespace
+
+void TDifTemps::A_str_Hora(DString& t, bool h, bool m, bool s, bool ms) const {
+    const double limpio = std::isfinite(segs) ? std::min(std::abs(segs), 1e15) : 0;
+    const long long milis = std::llround(limpio * 1000);
+    const long long total = milis / 1000;
+    Escribe_Hora(t, segs < 0 && milis > 0, total / 3600, total / 60 % 60, total % 60, milis % 1000, h, m, s,
+                 ms);
+}
+
+void TDifTemps::A_str_Simple(DString& t) const {
+    static constexpr struct {
+        const char* nombre;
+        double hasta;
+    } unidades[] = {{"s", 60}, {"min", 60}, {"h", 24}, {"d", HUGE_VAL}};
+    double v = std::isfinite(segs) ? std::abs(segs) : 0;
+    const auto* u = unidades;
+    for (; std::round(v * 10) >= u->hasta * 10; ++u) v /= u->hasta;
+    DString numero;
+    numero.Print_Float_NoZeros(std::round(v * 10) / 10);
+    t = segs < 0 ? "-" : "";
+    t << numero << " " << u->nombre;
+}
+
+bool TDifTemps::Lee_Hora(const char* t) {
+    if (!t) return false;
+    while (*t == ' ' || *t == '\t') ++t;
+    const bool negativo = *t == '-';
+    if (*t == '-' || *t == '+') ++t;
+    double n[3] = {};
+    const int leidos = Lee_Numeros(t, ":", n, 3);
+    if (leidos < 2 || n[1] >= 60 || n[2] >= 60) return false;
+    segs = std::floor(n[0]) * 3600 + std::floor(n[1]) * 60 + n[2];
+    if (negativo) segs = -segs;
+    return true;
+}
+
+void TTemps::A_str_Hora(DString& t, bool h, bool m, bool s, bool ms) const {
+    const int entero = static_cast<int>(Segundo);
+    const int milis =
+        std::min(999, static_cast<int>(std::lround((Segundo - static_cast<float>(entero)) * 1000)));
+    Escribe_Hora(t, false, Hora, Minuto, entero, milis, h, m, s, ms);
+}
+
+void TTemps::A_Str_aaaa_mm_dd(DString& t) const { t.Dsprintf("%d-%02d-%02d", Anyo, Mes, Dia); }
+void TTemps::A_Str_aaaammdd(DString& t) const { t.Dsprintf("%04d%02d%02d", Anyo, Mes, Dia); }
+void TTemps::A_str_dd_mm_aaaa(DString& t) const { t.Dsprintf("%02d-%02d-%d", Dia, Mes, Anyo); }
+void TTemps::A_Str_dd_mmm_aaaa(DString& t) const { t.Dsprintf("%02d-%s-%d", Dia, Mes_Texto(Mes), Anyo); }
+void TTemps::A_Str_dd_mmm_aa(DString& t) const {
+    t.Dsprintf("%02d-%s-%02d", Dia, Mes_Texto(Mes), Dos_Cifras(Anyo));
+}
+
+void TTemps::A_Str_dd_mm_aa(DString& t, const char* sep) const {
+    if (!sep) sep = "";
+    t.Dsprintf("%02d%s%02d%s%02d", Dia, sep, Mes, sep, Dos_Cifras(Anyo));
+}
+
+void TTemps::A_str_mm_aa(DString& t, const char* sep) const {
+    t.Dsprintf("%02d%s%02d", Mes, sep ? sep : "", Dos_Cifras(Anyo));
+}
+
+void TTemps::A_str_aaaa_mm_dd_hora(DString& t, bool segs) const {
+    DString hora;
+    A_str_Hora(hora, true, true, segs, false);
+    A_Str_aaaa_mm_dd(t);
+    t << " " << hora;
+}
+
+void TTemps::A_str_dd_mm_aaaa_hora(DString& t) const {
+    DString hora;
+    A_str_Hora(hora, true, true, true, false);
+    A_str_dd_mm_aaaa(t);
+    t << "   " << hora;
+}
+
+void TTemps::A_str_dd_mmm_aa__hora(DString& t) const {
+    DString hora;
+    A_str_Hora(hora, true, true, true, false);
+    A_Str_dd_mmm_aa(t);
+    t << " " << hora;
+}
+
+void TTemps::A_str_dd_mmm_aa__hora_mseg(DString& t) const {
+    DString hora;
+    A_str_Hora(hora, true, true, true, true);
+    A_Str_dd_mmm_aa(t);
+    t << " " << hora;
+}
+
+void TTemps::A_str_dd_mmm_aaaa__hora(DString& t) const {
+    DString hora;
+    A_str_Hora(hora, true, true, true, false);
+    A_Str_dd_mmm_aaaa(t);
+    t << " " << hora;
+}
+
+void TTemps::A_Str_ddmmaaaa_hora(DString& t) const {
+    DString hora;
+    A_str_Hora(hora, true, true, true, false);
+    t.Dsprintf("%02d%02d%04d %s", Dia, Mes, Anyo, hora.c_str());
+}
+
+void TTemps::A_str_GPX(DString& t) const {
+    DString hora;
+    A_str_Hora(hora, true, true, true, false);
+    A_Str_aaaa_mm_dd(t);
+    t << "T" << hora << "Z";
+}
+
+bool TTemps::Lee_Hora(const char* t) {
+    if (!t) return false;
+    const auto salta = [&t] {
+        while (*t == ' ' || *t == '\t') ++t;
+    };
+    salta();
+    const bool negativo = *t == '-';
+    if (negativo) ++t;
+    salta();
+    const char* min = std::strchr(t, ':');
+    const char* seg = min ? std::strchr(min + 1, ':') : nullptr;
+    if (!seg) return false;
+    const auto entero = [](const char* p, const char* fin) {
+        return DString(p, static_cast<int>(std::min<std::ptrdiff_t>(5, fin - p))).atoi();
+    };
+    Hora = entero(t, min);
+    if (negativo) Hora = -Hora;
+    Minuto = entero(min + 1, seg);
+    Segundo = static_cast<float>(Datof(DString(seg + 1, 15)));
+    return Hora < 24 && Minuto < 60 && Segundo < 60;
+}
+
+bool TTemps::Lee_Fecha_aaaa_mm_dd(const char* t) {
+    double n[3];
+    if (!t || Lee_Numeros(t, "-/.:", n, 3) < 3 || !Fecha_Posible(n[1], n[2])) return false;
+    Anyo = Anyo_Entero(static_cast<int>(n[0]));
+    Mes = static_cast<int>(n[1]);
+    Dia = static_cast<int>(n[2]);
+    return true;
+}
+
+bool TTemps::Lee_Fecha_aaaa_mm_dd_hora(const char* t, const char* seps) {
+    double n[6] = {};
+    *this = TTemps();
+    if (!t || Lee_Numeros(t, seps, n, 6) < 3 || !Fecha_Posible(n[1], n[2])) return false;
+    if (n[0] > 9999 || n[3] >= 24 || n[4] >= 60 || n[5] > 60) return false;
+    *this = TTemps(Anyo_Entero(static_cast<int>(n[0])), static_cast<int>(n[1]), static_cast<int>(n[2]),
+                   static_cast<int>(n[3]), static_cast<int>(n[4]), static_cast<float>(n[5]));
+    return true;
+}
+
+bool TTemps::Lee_Fecha_mm_aa(const char* t) {
+    double n[3];
+    if (!t || Lee_Numeros(t, "-/.", n, 3) < 3) return false;
+    if (n[1] > 12 && n[0] <= 12) std::swap(n[0], n[1]);
+    if (!Fecha_Posible(n[1], n[0])) return false;
+    Dia = static_cast<int>(n[0]);
+    Mes = static_cast<int>(n[1]);
+    Anyo = Anyo_Entero(static_cast<int>(n[2]));
+    return true;
+}
+
+bool TTemps::Lee_Fecha_mmm_aa(const char* t) {
+    if (!t || std::strlen(t) < 7) return false;
+    for (int mes = 0; mes <= 12; ++mes) {
+        if (Dstrncmpi(t + 3, MESES[mes], 3) != 0) continue;
+        Dia = DString(t, 2).atoi();
+        Mes = mes;
+        Anyo = DString(t + 7).atoi();
+        if (Dia > 0 && Mes > 0) Anyo = Anyo_Entero(Anyo);
+        return true;
+    }
+    return false;
+}
+
+bool TTemps::Lee_Fecha_mmm_Hora(const char* t) {
+    TTemps leido;
+    if (!leido.Lee_Fecha_mmm_aa(t)) return false;
+    const char* hora = std::strchr(t + 7, ' ');
+    if (!hora || !leido.Lee_Hora(hora)) return false;
+    *this = leido;
+    return true;
+}
+
+bool TTemps::Lee_Fecha_X(const char* t) {
+    if (!t) return false;
+    while (*t == ' ' || *t == '\t') ++t;
+    if (std::strlen(t) > 3 && std::isalpha(static_cast<unsigned char>(t[3]))) return Lee_Fecha_mmm_aa(t);
+    double primero;
+    if (Lee_Numeros(t, "-/.:", &primero, 1) == 1 && primero > 31) return Lee_Fecha_aaaa_mm_dd(t);
+    return Lee_Fecha_mm_aa(t);
+}
+
+DString Set_Temps_GPX(const TTemps& t) {
+    DString texto;
+    t.A_str_GPX(texto);
+    return texto;
+}
+
+bool Lee_Temps_GPX(const char* t, TTemps& out) {
+    if (!out.Lee_Fecha_aaaa_mm_dd_hora(t, "TZ:-")) return false;
+    // Some programs write local times with their distance from UTC: 10:00:00+02:00.
+    const char* hora = std::strchr(t, 'T');
+    const char* signo = hora ? std::strpbrk(hora, "+-") : nullptr;
+    TDifTemps este;
+    if (signo && este.Lee_Hora(signo)) out -= este;
+    return true;
+}
+
+void Enum_TimeZone_Names(VectorS<TTimeZonesZKV>& zonas) {
+    static constexpr struct {
+        int minutos;
+        bool verano;
+        const char* lugares;
+    } todas[] = {
+        {-720, false, "Baker Island"},
+        {-660, false, "Samoa, Midway"},
+        {-600, false, "Hawaii"},
+        {-540, true, "Alaska"},
+        {-480, true, "Los Angeles, Vancouver"},
+        {-420, true, "Denver, Edmonton"},
+        {-360, true, "Chicago, Mexico City"},
+        {-300, true, "New York, Toronto, Lima"},
+        {-270, false, "Caracas"},
+        {-240, true, "Halifax, Santiago"},
+        {-210, true, "Newfoundland"},
+        {-180, false, "Buenos Aires, Brasilia"},
+        {-120, false, "South Georgia"},
+        {-60, true, "Azores"},
+        {0, true, "London, Lisbon, Canary Islands"},
+        {60, true, "Madrid, Paris, Berlin, Rome"},
+        {120, true, "Athens, Helsinki, Cairo"},
+        {180, false, "Moscow, Istanbul, Nairobi"},
+        {210, false, "Tehran"},
+        {240, false, "Dubai, Baku"},
+        {270, false, "Kabul"},
+        {300, false, "Karachi, Tashkent"},
+        {330, false, "New Delhi, Colombo"},
+        {345, false, "Kathmandu"},
+        {360, false, "Dhaka, Almaty"},
+        {390, false, "Yangon"},
+        {420, false, "Bangkok, Jakarta"},
+        {480, false, "Beijing, Singapore, Perth"},
+        {540, false, "Tokyo, Seoul"},
+        {570, true, "Adelaide, Darwin"},
+        {600, true, "Sydney, Brisbane"},
+        {630, true, "Lord Howe Island"},
+        {660, false, "Solomon Islands"},
+        {720, true, "Auckland, Fiji"},
+        {780, false, "Tonga"},
+    };
+    zonas.Vacia();
+    for (const auto& z : todas) {
+        const int m = std::abs(z.minutos);
+        TTimeZonesZKV zona;
+        zona.nombre.Dsprintf("(UTC%c%02d:%02d) %s", z.minutos < 0 ? '-' : '+', m / 60, m % 60, z.lugares);
+        zona.segs_este = z.minutos * 60;
+        zona.verano = z.verano;
+        zonas.Anyade(zona);
+    }
+}
