@@ -26,7 +26,7 @@ struct TPointIG {
 
     double Modulo() const { return vec2D().norma(); }
     int norma() const;  // the length, to the nearest whole number
-    constexpr int norma2() const { return SaturaInt(int64_t{x} * x + int64_t{y} * y); }
+    constexpr int norma2() const { return SaturaInt(SumaSat(int64_t{x} * x, int64_t{y} * y)); }
 
     // Whether the point may be drawn with 16-bit coordinates.
     constexpr bool Escala16bits() const { return x >= -32000 && x <= 32000 && y >= -32000 && y <= 32000; }
@@ -56,10 +56,10 @@ constexpr int64_t Distancia2_64(const TPointIG& a, const TPointIG& b) {
 constexpr int DistanciaTx(const TPointIG& a, const TPointIG& b) { return SaturaInt(Distancia2_64(a, b)); }
 
 constexpr int64_t Producto_Escalar_i(const TPointIG& a, const TPointIG& b) {
-    return int64_t{a.x} * b.x + int64_t{a.y} * b.y;
+    return SumaSat(int64_t{a.x} * b.x, int64_t{a.y} * b.y);
 }
 constexpr int64_t Producto_Vectorial_i(const TPointIG& a, const TPointIG& b) {
-    return int64_t{a.x} * b.y - int64_t{a.y} * b.x;
+    return SumaSat(int64_t{a.x} * b.y, -(int64_t{a.y} * b.x));
 }
 
 // Where p lies with respect to a and b: 0 outside, 1 between them, 2 at an end.

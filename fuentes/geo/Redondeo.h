@@ -29,6 +29,13 @@ constexpr int SaturaInt(int64_t x) {
     return static_cast<int>(x);
 }
 
+// The same for the sum of two 64-bit products.
+constexpr int64_t SumaSat(int64_t a, int64_t b) {
+    int64_t sum = 0;
+    if (!__builtin_add_overflow(a, b, &sum)) return sum;
+    return a > 0 ? std::numeric_limits<int64_t>::max() : std::numeric_limits<int64_t>::min();
+}
+
 // The nearest whole value, half-way going down: 2.5 gives 2, -2.5 gives -3.
 inline double RoundIntD(double x) {
     double down = std::floor(x);

@@ -10,7 +10,6 @@ struct vector2D {
 
     constexpr vector2D() = default;
     constexpr vector2D(double x, double y) : x(x), y(y) {}
-    virtual void ParaSerVirtual() const {}
 
     double& operator[](int i) { return i ? y : x; }
     double operator[](int i) const { return i ? y : x; }

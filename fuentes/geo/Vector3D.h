@@ -12,7 +12,6 @@ struct vector3D {
     constexpr vector3D() = default;
     constexpr vector3D(double x, double y, double z) : x(x), y(y), z(z) {}
     constexpr vector3D(const vector2D& plane, double z) : x(plane.x), y(plane.y), z(z) {}
-    virtual void ParaSerVirtual() const {}
 
     double& operator[](int i) { return i == 0 ? x : i == 1 ? y : z; }
     double operator[](int i) const { return i == 0 ? x : i == 1 ? y : z; }
