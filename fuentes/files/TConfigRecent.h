@@ -26,7 +26,7 @@ public:
     void Clear();
 
 private:
-    void Guarda();
+    void Cambia(const std::function<void()>& cambio);  // of `nombres_`, which it then stores
 
     std::recursive_mutex cerrojo_;
     TstringConfig texto_;

@@ -3,7 +3,6 @@
 #include <memory>
 #include <mutex>
 #include <string>
-#include <string_view>
 #include <unordered_map>
 #include <vector>
 
@@ -45,20 +44,26 @@ private:
 
     void Registra(TvarConfig* v);
     void Olvida(TvarConfig* v);
-    TvarConfig* Busca(const char* sec, const char* clave) const;  // the first one registered
-    bool Lee(const char* sec, const char* clave, DString& texto) const;  // false: in neither file
-    bool Escribe(const char* sec, const char* clave, const char* texto);
-    void Abre(const char* semilla);
+    TvarConfig* Busca(const char* sec, const char* clave) const;           // the first one registered
+    bool Lee(const char* sec, const char* clave, DString& texto) const;    // false: in neither file
+    void Escribe(const char* sec, const char* clave, const char* texto);
+    class Dentro;
+    void Entra();
+    void Sale();  // the last one writes the file when it is time
+    DString Abre(const char* semilla);  // -> what went wrong
     void Guarda();
 
-    mutable std::recursive_mutex cerrojo_;  // the texts, the registry, first reads and changes
+    const std::string fichero_;  // as given
+    const bool sin_fichero_;
+    std::string ruta_;  // where it is; "" when it can't be read and so isn't replaced
+
+    std::recursive_mutex cerrojo_;  // guards all below; held through `Dentro`
+    int dentro_ = 0;                // how often it is held
     std::unordered_map<std::string, std::vector<TvarConfig*>> elementos_;
-    std::string fichero_;                   // as given; `ruta_` is where it is
-    std::string ruta_;
-    bool sin_fichero_;
-    bool solo_lectura_ = false;  // the file is there but can't be read: it isn't replaced
-    bool avisado_ = false;       // that it can't be written
     std::unique_ptr<TTextoIni> texto_, defecto_;  // null before `Init`
     bool cambiado_ = false;
+    bool avisado_ = false;  // that it can't be written
     std::chrono::steady_clock::time_point escrito_;
+
+    std::mutex guardando_;  // one writes at a time, while others go on reading; locked before `cerrojo_`
 };

@@ -1,4 +1,6 @@
 #pragma once
+#include <string_view>
+
 #include "base/DString.h"
 
 // The texts that the user sees, by section and number, in the language of his choice.
@@ -14,8 +16,6 @@ class TIdiomaSeccion {
 public:
     constexpr explicit TIdiomaSeccion(char letra) : Letra(letra) {}
     const char* operator[](int n) const;  // "_???_" when missing, which is logged once
-    const char* Nombre() const;
-
     const char Letra;
 };
 
@@ -57,15 +57,29 @@ public:
     // The same without touching the text; null when nothing was replaced. Valid until this thread's next call.
     static const char* Sustituye_Id_Idioma_Fast(const DString& texto);
 
-    static TIdiomaSeccion Seccion(int n);  // 0 = A
-    static TIdiomaSeccion Seccion(const char* nombre);
-    static const char* NombreSeccion(char letra);  // null when there is none
+    static constexpr TIdiomaSeccion Seccion(int n) {  // 0 = A; '?' stands for none
+        return TIdiomaSeccion(n >= 0 && n < 26 ? static_cast<char>('A' + n) : '?');
+    }
+    static constexpr TIdiomaSeccion Seccion(std::string_view nombre) {
+        for (int i = 0; i < 26; ++i)
+            if (!nombre.empty() && nombre == secciones[i]) return Seccion(i);
+        return Seccion(-1);
+    }
+    static constexpr const char* NombreSeccion(char letra) {
+        return letra >= 'A' && letra <= 'Z' ? secciones[letra - 'A'] : "";
+    }
 
     // Filled by the upper rooms at start-up.
     static inline int (*FuncIdioma)() = nullptr;                      // the language in the settings
     static inline int (*FuncCodepage)() = nullptr;                    // code page of the file
     static inline void (*FuncCargado)() = nullptr;                    // called after loading
     static inline void (*FuncTexto)(char seccion, int n) = nullptr;  // called for each text that is read
+
+private:
+    static constexpr const char* secciones[26] = {
+        "Fendrilo", "Windows",  "Printer",     "3D",        "DudazUZI",        "Fotos", "Opciones", "Menu", "Vuelos",
+        "Rutas",    "Mapas",    "Balizas",     "Relieves",  "OLC",             "Layers", "Video",   "TrackServer",
+        "MovingMap", "VarnoPocketComm", "", "", "", "", "", "Project1", "Comunicaciones"};
 };
 
 class TIdiomaDefGPS : public TIdiomaDef {

@@ -1,7 +1,6 @@
 #pragma once
 #include <atomic>
 #include <concepts>
-#include <mutex>
 
 #include "base/DString.h"
 #include "base/TTemps.h"
@@ -32,8 +31,20 @@ public:
 protected:
     friend class TConfiguracion;
 
-    std::recursive_mutex& Cerrojo() const;  // held around changes, and wherever a text is read to copy it
-    void Escribe(const char* texto);        // puts it under this setting's key
+    // Held around whatever changes a setting or copies a text. Once the last one of a thread ends, the file is
+    // written if it is time.
+    class Cambio {
+    public:
+        explicit Cambio(const TvarConfig& v);
+        Cambio(const Cambio&) = delete;
+        Cambio& operator=(const Cambio&) = delete;
+        ~Cambio();
+
+    private:
+        TConfiguracion* almacen_;
+    };
+
+    void Escribe(const char* texto);  // puts it under this setting's key
     bool SinLeer() const { return !Leido.load(std::memory_order_acquire); }
 
     DString Sec, Clave;
@@ -63,6 +74,7 @@ protected:
         : TvarConfig(ligado, sec, clave, almacen), valor_(defecto), defecto_(defecto) {}
 
     void Cambia(T valor);  // stores it when it is another one
+    virtual T Limita(T valor) const { return valor; }  // what is to be stored for it
     virtual T DeTexto(const char* texto) const = 0;
     virtual void ATexto(T valor, DString& texto) const = 0;
 
@@ -75,7 +87,7 @@ class TintConfig : public TnumConfig<int> {
 public:
     TintConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen, int defecto = 0)
         : TnumConfig(ligado, sec, clave, almacen, defecto) {}
-    virtual TintConfig& operator=(int valor) { return Cambia(valor), *this; }
+    TintConfig& operator=(int valor) { return Cambia(valor), *this; }
     TintConfig& operator=(const TintConfig& otro) { return *this = otro.GetValor(); }
 
 protected:
@@ -91,17 +103,18 @@ public:
     TintConfigRange(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen, int defecto = 0,
                     int min = 0, int max = 0)
         : TintConfig(ligado, sec, clave, almacen, defecto), Min(min), Max(max) {}
-    TintConfigRange& operator=(int valor) override;
+    TintConfigRange& operator=(int valor) { return Cambia(valor), *this; }
     TintConfigRange& operator=(const TintConfigRange& otro) { return *this = otro.GetValor(); }
 
-    void SetValorStr(const char* texto, bool escribir) override;
+protected:
+    int Limita(int valor) const override;
 };
 
 // A colour as 0x00BBGGRR, "0x" and eight digits in the file.
 class TcolorConfig : public TintConfig {
 public:
     using TintConfig::TintConfig;
-    TcolorConfig& operator=(int valor) override { return Cambia(valor), *this; }
+    TcolorConfig& operator=(int valor) { return Cambia(valor), *this; }
     TcolorConfig& operator=(const TcolorConfig& otro) { return *this = otro.GetValor(); }
 
 protected:

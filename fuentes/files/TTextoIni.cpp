@@ -1,0 +1,91 @@
+#include "files/TTextoIni.h"
+
+#include <algorithm>
+
+#include "base/DString.h"
+
+static constexpr std::string_view separador_lineas = "\u2028";
+
+static std::string Nombre(std::string_view seccion, std::string_view clave) {
+    std::string n;
+    n.reserve(seccion.size() + clave.size() + 1);
+    return n.append(seccion).append(1, '\n').append(clave);
+}
+
+static bool SinControles(std::string_view t) {
+    return std::none_of(t.begin(), t.end(), [](char c) { return static_cast<unsigned char>(c) < ' '; });
+}
+
+static std::string EnUTF8(std::string_view linea) {
+    if (std::none_of(linea.begin(), linea.end(), [](char c) { return c < 0; })) return std::string(linea);
+    DString t(linea.data(), static_cast<int>(linea.size()), 1);
+    t.ChangeCodepage(65001);
+    return t.c_str();
+}
+
+TTextoIni::TTextoIni(std::string_view texto) {
+    if (texto.starts_with("\xEF\xBB\xBF")) texto.remove_prefix(3);
+    claves_.reserve(texto.size() / 32);
+    std::string seccion;
+    while (!texto.empty()) {
+        const size_t fin = std::min(texto.find_first_of("\r\n"), texto.size());
+        const std::string& linea = lineas_.emplace_back(EnUTF8(texto.substr(0, fin)));
+        texto.remove_prefix(fin);
+        texto.remove_prefix(texto.starts_with("\r\n") ? 2 : texto.empty() ? 0 : 1);
+
+        const auto aqui = std::prev(lineas_.end());
+        if (linea.starts_with('[') && linea.find(']') != std::string::npos) {
+            seccion = linea.substr(1, linea.find(']') - 1);
+            secciones_.try_emplace(seccion, aqui);
+        } else if (const size_t igual = linea.find('='); igual != std::string::npos && !linea.starts_with(';')) {
+            if (claves_.try_emplace(Nombre(seccion, linea.substr(0, igual)), aqui).second) secciones_[seccion] = aqui;
+        }
+    }
+}
+
+bool TTextoIni::Lee(std::string_view seccion, std::string_view clave, std::string& valor) const {
+    const auto i = claves_.find(Nombre(seccion, clave));
+    if (i == claves_.end()) return false;
+    valor = i->second->substr(clave.size() + 1);
+    for (size_t p = 0; (p = valor.find(separador_lineas, p)) != std::string::npos; p += 2)
+        valor.replace(p, separador_lineas.size(), "\r\n");
+    return true;
+}
+
+bool TTextoIni::Pon(std::string_view seccion, std::string_view clave, std::string_view valor) {
+    if (!SinControles(seccion) || !SinControles(clave) || seccion.find(']') != seccion.npos ||
+        clave.find('=') != clave.npos || seccion.empty() || clave.empty() || clave.starts_with('[') ||
+        clave.starts_with(';'))
+        return false;
+
+    std::string linea;
+    linea.reserve(clave.size() + valor.size() + 1);
+    linea.append(clave).append(1, '=');
+    for (size_t i = 0; i < valor.size(); ++i) {
+        if (valor[i] != '\r' && valor[i] != '\n') linea += valor[i];
+        else if (valor[i] == '\r' || i == 0 || valor[i - 1] != '\r') linea += separador_lineas;
+    }
+
+    if (const auto i = claves_.find(Nombre(seccion, clave)); i != claves_.end()) {
+        if (*i->second == linea) return false;
+        *i->second = std::move(linea);
+        return true;
+    }
+    auto s = secciones_.find(std::string(seccion));
+    if (s == secciones_.end()) {
+        lineas_.push_back("[" + std::string(seccion) + "]");
+        s = secciones_.emplace(seccion, std::prev(lineas_.end())).first;
+    }
+    s->second = lineas_.insert(std::next(s->second), std::move(linea));
+    claves_.emplace(Nombre(seccion, clave), s->second);
+    return true;
+}
+
+std::string TTextoIni::Texto() const {
+    size_t n = 0;
+    for (const std::string& l : lineas_) n += l.size() + 2;
+    std::string t;
+    t.reserve(n);
+    for (const std::string& l : lineas_) t.append(l).append("\r\n");
+    return t;
+}

@@ -1,0 +1,122 @@
+#include "tools/PackData/PackData.h"
+
+#include <algorithm>
+#include <fstream>
+#include <iostream>
+#include <iterator>
+#include <sstream>
+#include <stdexcept>
+
+namespace fs = std::filesystem;
+
+static std::vector<const Packer*>& Registry() {
+    static std::vector<const Packer*> packers;
+    return packers;
+}
+
+Packer::Packer(const char* name, std::vector<Path> sources, Function pack)
+    : name(name), sources(std::move(sources)), pack(std::move(pack)) {
+    Registry().push_back(this);
+}
+
+const std::vector<const Packer*>& Packer::All() { return Registry(); }
+
+std::string Packing::ReadFile(const Path& file) {
+    std::ifstream f(file, std::ios::binary);
+    if (!f || fs::is_directory(file)) throw std::runtime_error(file.string() + ": error: can't read this file");
+    return {std::istreambuf_iterator<char>(f), {}};
+}
+
+void Packing::WriteFile(const Path& file, std::string_view bytes) {
+    fs::create_directories(file.parent_path());
+    std::ofstream f(file, std::ios::binary);
+    f.write(bytes.data(), bytes.size());
+    f.close();
+    if (!f) throw std::runtime_error(file.string() + ": error: can't write this file");
+}
+
+Packing::Packing(Path data, Path out, Path stamp) : data_(std::move(data)), out_(std::move(out)), stamp_(std::move(stamp)) {}
+
+std::string Packing::Read(const Path& file) {
+    read_.insert(Full(file));
+    return ReadFile(Full(file));
+}
+
+std::vector<PackLine> Packing::Lines(const Path& file) {
+    std::vector<PackLine> lines;
+    std::istringstream text(Read(file));
+    std::string line;
+    for (int number = 1; std::getline(text, line); ++number) {
+        if (line.ends_with('\r')) line.pop_back();
+        if (line.find_first_not_of(" \t") != line.npos && line[0] != '#') lines.push_back({number, line});
+    }
+    return lines;
+}
+
+std::vector<Path> Packing::Files(const Path& folder, std::string_view extension) {
+    std::vector<Path> files;
+    read_.insert(Full(folder));
+    if (!fs::exists(Full(folder))) return files;
+    for (const auto& entry : fs::recursive_directory_iterator(Full(folder))) {
+        if (entry.is_directory()) read_.insert(entry.path());
+        else if (entry.path().filename().native().starts_with('.')) continue;
+        else if (extension.empty() || entry.path().extension() == extension) files.push_back(entry.path().lexically_relative(data_));
+    }
+    std::sort(files.begin(), files.end());
+    return files;
+}
+
+std::vector<Path> Packing::Sources() {
+    std::vector<Path> files = Files("../fuentes");
+    std::erase_if(files, [](const Path& f) { return f.extension() != ".cpp" && f.extension() != ".h"; });
+    return files;
+}
+
+void Packing::Write(const Path& name, std::string_view bytes) {
+    written_.insert(name);
+    if (fs::exists(out_ / name) && ReadFile(out_ / name) == bytes) return;
+    WriteFile(out_ / name, bytes);
+}
+
+void Packing::Error(const Path& file, int line, const std::string& text) {
+    std::cerr << Full(file).lexically_normal().string() << ':' << line << ": error: " << text << '\n';
+    failed_ = true;
+}
+
+// The stamp lists what was written, so that the next run can clear away what no longer comes.
+bool Packing::Finish() {
+    if (failed_) return false;
+    if (fs::exists(stamp_)) {
+        std::istringstream former(ReadFile(stamp_));
+        for (std::string name; std::getline(former, name);)
+            if (!written_.contains(name)) fs::remove(out_ / name);
+    }
+    std::string depends = stamp_.string() + ":", names;
+    for (const Path& file : read_) {
+        depends += " \\\n ";
+        for (const char c : file.lexically_normal().string()) depends.append(c == ' ' || c == '#' ? "\\" : c == '$' ? "$" : "").append(1, c);
+    }
+    for (const Path& name : written_) names += name.string() + '\n';
+    WriteFile(stamp_.string() + ".d", depends + '\n');
+    WriteFile(stamp_, names);
+    return true;
+}
+
+int main(int argc, char** argv) {
+    if (argc != 5) {
+        std::cerr << "PackData PACKER DATA_FOLDER TARGET_FOLDER STAMP_FILE\n";
+        return 2;
+    }
+    try {
+        for (const Packer* packer : Packer::All()) {
+            if (std::string_view(argv[1]) != packer->name) continue;
+            Packing packing(argv[2], argv[3], argv[4]);
+            packer->pack(packing);
+            return packing.Finish() ? 0 : 1;
+        }
+        std::cerr << "error: there is no packer " << argv[1] << '\n';
+    } catch (const std::exception& e) {
+        std::cerr << e.what() << '\n';
+    }
+    return 1;
+}

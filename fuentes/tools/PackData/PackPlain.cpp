@@ -1,0 +1,41 @@
+#include <expat.h>
+
+#include <algorithm>
+
+#include "tools/PackData/PackData.h"
+
+static void CheckXml(Packing& p, const Path& file, const std::string& text) {
+    XML_Parser parser = XML_ParserCreate(nullptr);
+    if (XML_Parse(parser, text.data(), static_cast<int>(text.size()), 1) == XML_STATUS_ERROR)
+        p.Error(file, static_cast<int>(XML_GetCurrentLineNumber(parser)), XML_ErrorString(XML_GetErrorCode(parser)));
+    XML_ParserFree(parser);
+}
+
+// Settings: sections, keys that stand once, and comments.
+static void CheckSettings(Packing& p, const Path& file) {
+    std::set<std::string> keys;
+    std::string section;
+    for (const PackLine& l : p.Lines(file)) {
+        const size_t equals = l.text.find('=');
+        if (l.text[0] == ';') continue;
+        if (l.text[0] == '[' && l.text.ends_with(']')) section = l.text;
+        else if (section.empty() || equals == l.text.npos) p.Error(file, l.number, "neither [Section] nor key=value");
+        else if (!keys.insert(section + l.text.substr(0, equals)).second) p.Error(file, l.number, "this key stands twice");
+    }
+}
+
+// All that no other packer takes, copied as it is.
+static const Packer packer("Plain", {"CMakeLists.txt"}, [](Packing& p) {
+    for (const Path& file : p.Files("")) {
+        const bool taken = std::ranges::any_of(Packer::All(), [&](const Packer* other) {
+            return std::ranges::any_of(other->sources, [&](const Path& source) {
+                return std::ranges::mismatch(source, file).in1 == source.end();
+            });
+        });
+        if (taken) continue;
+        const std::string bytes = p.Read(file);
+        if (file.extension() == ".vxml" || file.extension() == ".xml") CheckXml(p, file, bytes);
+        if (file.extension() == ".default") CheckSettings(p, file);
+        p.Write(file, bytes);
+    }
+});
