@@ -3,6 +3,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <string_view>
 
 #include "base/DString.h"
 #include "base/TStringNomFitx.h"
@@ -157,22 +158,104 @@ public:
     void* DatosFuncOut = nullptr;
 
 protected:
-    // The window: bytes of the file in memory, [ini_, fin_), of which [suc0_, suc1_) are still to be written.
-    // ini_ stands at base_ in the file. Without a source the window is the whole file.
-    unsigned char *ini_ = nullptr, *cur_ = nullptr, *fin_ = nullptr, *tope_ = nullptr;
-    unsigned char *suc0_ = nullptr, *suc1_ = nullptr;
-    long long base_ = 0;
+    // Takes over a source that is open already; `nombre` is only for messages.
+    void Abre_Fuente(std::unique_ptr<TFuenteBytes> fuente, int modo, const TStringNomFitx& nombre = {});
+    bool Vacia_Ventana();  // writes what is still to be written
+
     std::unique_ptr<TFuenteBytes> fuente_;
-    TBuferFitx memoria_;  // the window's own memory
 
 private:
     template <class T> TFicheroZKV& Pon(T v);
     template <class T> TFicheroZKV& Coge(T& v);
+    TFicheroZKV& PonNumero(long long v);
+    TFicheroZKV& PonNumero(unsigned long long v);
+    TFicheroZKV& PonNumero(double v);
+    TFicheroZKV& PonTexto(const char* t, long long n);
+    std::string Palabra();
+    long long CogeEntero();
+    double CogeReal();
 
-    bool abierto_ = false, persistente_ = false;
-    int modo_ = 0;
+    std::unique_ptr<TFuenteBytes> Busca_Fuente(const TStringNomFitx& nombre, int modo, DString& error, TMonitorProc*);
+    void Mueve_Ventana(long long pos);
+    bool Rellena();  // false: nothing is left to read
+    bool Escribe(const void* p, long long n);
+    bool EscribeLento(const char* p, long long n);
+    void Escrito(long long n);  // behind the position stand new bytes
+    void Falla(const char* motivo);
+    void Empuja(std::string texto);
+    void Suelta_Devuelto();
+    unsigned char FgetcLento();
+    void SaltaMarca();
+    int Tramo(std::string_view& t, size_t cabe, bool hasta_comentario);
+    void FinLinea(int fin);
+    bool LineaUTF16(DString& linea);
+    void Entrega(DString& linea, std::string_view t);
+
+    // The window: bytes of the file in memory, [ini_, fin_), with the position at cur_; one may write up to tope_.
+    // ini_ stands at base_ in the file; [suc0_, suc1_) has still to be written.
+    unsigned char *ini_ = nullptr, *cur_ = nullptr, *fin_ = nullptr, *tope_ = nullptr;
+    unsigned char *suc0_ = nullptr, *suc1_ = nullptr;
+    long long base_ = 0;
+    TBuferFitx ventana_;
+
+    // Texts pushed back are a window of their own; the file's one waits here meanwhile.
+    struct Espera {
+        unsigned char *ini, *cur, *fin, *tope;
+        long long base;
+    } espera_{};
+    std::string devuelto_;
+    bool devolviendo_ = false;
+
+    std::string acumulado_;  // a line that began in an earlier window
+    int lineas_ = 0;
+    long long pos_linea_ = 0;  // where the last line read ended
+
+    bool abierto_ = false, persistente_ = false, marca_ = false, fallo_ = false;
+    int modo_ = 0, excepciones_ = 0;
+    DString motivo_;  // of the first failed write
     TStringNomFitx nombre_;
 };
+
+// The parts that run once a number.
+
+inline void TFicheroZKV::Escrito(long long n) {
+    if (!suc1_) suc0_ = suc1_ = cur_;
+    if (cur_ < suc0_) suc0_ = cur_;
+    cur_ += n;
+    if (cur_ > suc1_) suc1_ = cur_;
+    if (cur_ > fin_) fin_ = cur_;
+}
+
+inline bool TFicheroZKV::Escribe(const void* p, long long n) {
+    if (tope_ - cur_ < n || FuncOut) return EscribeLento(static_cast<const char*>(p), n);
+    if (n) std::memcpy(cur_, p, n);
+    Escrito(n);
+    return true;
+}
+
+template <class T>
+TFicheroZKV& TFicheroZKV::Pon(T v) {
+    static_assert(std::endian::native == std::endian::little);
+    if (!(modo_ & MF_Texto)) Escribe(&v, sizeof v);
+    else if constexpr (std::is_floating_point_v<T>) PonNumero(static_cast<double>(v));
+    else if constexpr (std::is_signed_v<T>) PonNumero(static_cast<long long>(v));
+    else PonNumero(static_cast<unsigned long long>(v));
+    return *this;
+}
+
+template <class T>
+TFicheroZKV& TFicheroZKV::Coge(T& v) {
+    if (modo_ & MF_Texto) {
+        if constexpr (std::is_floating_point_v<T>) v = static_cast<T>(CogeReal());
+        else v = static_cast<T>(CogeEntero());
+    } else if (fin_ - cur_ >= static_cast<long long>(sizeof v)) {
+        std::memcpy(&v, cur_, sizeof v);
+        cur_ += sizeof v;
+    } else if (!LeeTokenBin(&v, sizeof v)) {
+        v = 0;
+    }
+    return *this;
+}
 
 // Fetches a URL whole; the network room fills it in.
 extern std::function<bool(const char* url, TBuferFitx& datos, int& n, DString& error, TMonitorProc*)> AbreHTTP;

@@ -39,10 +39,10 @@ public:
 };
 
 // The file layer's turn on the registered session: transfers of other threads wait until it ends.
-// Every transfer gets its `Monitor()`, which counts into `padre` and which Cancel_ZKVSesionFTP cancels.
+// Every transfer gets its `Monitor()`, which Cancel_ZKVSesionFTP cancels and which covers `pasos` steps of `padre`.
 class TTurnoFTP {
 public:
-    explicit TTurnoFTP(TMonitorProc* padre = nullptr);
+    explicit TTurnoFTP(TMonitorProc* padre = nullptr, int pasos = 0);
     ~TTurnoFTP();
     TTurnoFTP(const TTurnoFTP&) = delete;
     TTurnoFTP& operator=(const TTurnoFTP&) = delete;
@@ -50,7 +50,14 @@ public:
     TSesionFTPFitx* operator->() const { return sesion_; }  // never null
     TMonitorProc* Monitor() const { return monitor_.get(); }
 
+    // The names in a folder ("FTP1:..."), "/" before those of folders. False when there is no such folder.
+    // The session's own current folder stays.
+    bool Lista(const TStringNomFitx& carpeta, VectorS<DString>& nombres);
+    bool HayCarpeta(const TStringNomFitx& carpeta);
+
 private:
+    bool Entra(const TStringNomFitx& carpeta, TStringNomFitx& antes);
+
     TSesionFTPFitx* sesion_;
     std::unique_ptr<TMonitorProc> monitor_;
 };

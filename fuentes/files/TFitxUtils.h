@@ -6,7 +6,8 @@
 class TMonitorProc;
 
 // What one does to whole files and folders: on disk, behind "FTP1:" names and, where one only reads, inside
-// archives. Results tell whether it was done; reasons are appended to the error text.
+// archives. Results tell whether it was done; reasons are appended to the error text. A monitor is started anew:
+// give a TMonitorProcHijo when this is a part of a longer job.
 struct TFitxUtils {
     using Nom = TStringNomFitx;
 
@@ -29,7 +30,7 @@ struct TFitxUtils {
     // Without `sobreescribir` an existing target stays, and that is true too.
     static bool Copy(const Nom& de, const Nom& a, DString& error, bool sobreescribir, TMonitorProc* = nullptr);
     static bool CopyFileEx_ZKV(const Nom& de, const Nom& a, TMonitorProc*, DString& error);
-    // Into an existing folder. The formats show each file: "%s" takes the source's and the target's name.
+    // With all it holds, into an existing folder. The formats, with one "%s", show each file and the folder.
     static bool Copy_Carpeta(const Nom& de, const Nom& a, DString& error, bool sobreescribir, TMonitorProc* = nullptr,
                              const char* formato_fichero = nullptr, const char* formato_cabecera = nullptr);
     static bool XCopy(const Nom& de, const Nom& a, DString& error, bool sobreescribir, TMonitorProc* = nullptr,

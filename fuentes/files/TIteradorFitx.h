@@ -1,4 +1,6 @@
 #pragma once
+#include <functional>
+#include <string>
 #include <vector>
 
 #include "base/TStringNomFitx.h"
@@ -19,14 +21,14 @@ public:
     bool Siguiente();
     bool EsCarpeta = false;
 
-    bool Siguiente2(bool& es_carpeta);  // every entry of the folder, with hidden ones, "." and ".."
+    bool Siguiente2(bool& es_carpeta);  // with hidden entries, "." and ".."
 
 private:
     struct Entrada {
         std::string nombre;
         bool carpeta;
     };
-    void Lee_Disco();
+    bool Lee_Disco();  // false: no such folder there
     void Lee_Archivo();
     void Lee_FTP();
 
@@ -36,5 +38,10 @@ private:
     size_t i_ = 0;
     TMonitorProc* monitor_;
 };
+
+// Calls f for all that a folder holds, hidden entries too when told, and after each sub-folder for what is in it.
+// Ends, and answers true, when f does. A folder that is linked into itself is not entered again.
+bool Recorre_Carpeta(const TStringNomFitx& carpeta, bool subcarpetas, bool ocultos,
+                     const std::function<bool(const TStringNomFitx& f, bool es_carpeta)>& f);
 
 bool Cumple_Patron(const char* nombre, const char* patron);  // "*" and "?"; letter case counts

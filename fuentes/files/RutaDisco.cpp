@@ -1,0 +1,53 @@
+#include "files/RutaDisco.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "base/TStringNomFitx.h"
+
+namespace fs = std::filesystem;
+
+// The path with each part spelt as on the disk, or as it came.
+static std::string Sin_Caso(const std::string& carpeta, const std::string& resto) {
+    std::string ruta = carpeta;
+    size_t i = 0;
+    while (i < resto.size()) {
+        const size_t fin = std::min(resto.find('/', i), resto.size());
+        const std::string parte = resto.substr(i, fin - i);
+        i = fin + 1;
+        if (parte.empty()) continue;
+        std::string hallada = parte;
+        std::error_code ec;
+        if (!fs::exists(ruta + parte, ec)) {
+            for (fs::directory_iterator it(ruta, ec), ultimo; !ec && it != ultimo; it.increment(ec)) {
+                const std::string nombre = it->path().filename();
+                if (Dstrcmpi(nombre.c_str(), parte.c_str()) == 0) hallada = nombre;
+            }
+        }
+        ruta += hallada;
+        if (i <= resto.size()) ruta += '/';
+    }
+    return ruta;
+}
+
+std::string Ruta_Disco(const TStringNomFitx& nombre) {
+    std::string ruta = nombre.c_str();
+    struct stat st;
+    if (ruta.empty() || lstat(ruta.c_str(), &st) == 0) return ruta;
+    std::replace(ruta.begin(), ruta.end(), '\\', '/');
+    const DString datos = TStringNomFitx::Ret_Path_Exe();
+    const size_t n = datos.strlen();
+    if (n > 1 && ruta.size() > n && ruta.compare(0, n, datos.c_str()) == 0 && lstat(ruta.c_str(), &st) != 0) {
+        const std::string con_barra = datos.c_str()[n - 1] == '/' ? datos.c_str() : std::string(datos.c_str()) + "/";
+        if (ruta.compare(0, con_barra.size(), con_barra) == 0) return Sin_Caso(con_barra, ruta.substr(con_barra.size()));
+    }
+    return ruta;
+}
+
+bool Solo_Lectura(const char* ruta) {
+    struct stat st;
+    if (stat(ruta, &st) != 0) return false;
+    return (st.st_mode & 0222) == 0 || access(ruta, W_OK) != 0;
+}
