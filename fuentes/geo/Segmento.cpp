@@ -5,8 +5,12 @@
 #include "geo/Matrices.h"
 
 namespace {
-segmento2D Perpendicular_Desde(const vector2D& p, const segmento2D& s) {
-    return {p, s.direccion.perpendicular()};
+// The foot of the perpendicular from p on the line of s; false when s has no length.
+bool Pie(const vector2D& p, const segmento2D& s, vector2D& foot) {
+    double length2 = s.direccion.norma2();
+    if (length2 < 1e-18) return false;
+    foot = s.origen + s.direccion * ((p - s.origen) * s.direccion / length2);
+    return true;
 }
 
 double Manhattan(const vector2D& a, const vector2D& b) { return std::fabs(a.x - b.x) + std::fabs(a.y - b.y); }
@@ -29,7 +33,7 @@ void segmento2D::SetPolar(const vector2D& origin, double length, double angle) {
 
 bool segmento2D::Proyeccion(const vector2D& p, vector2D& foot) const {
     foot = {0, 0};
-    return Interseccion(*this, Perpendicular_Desde(p, *this), foot, -1) == 1;
+    return Pie(p, *this, foot) && Punto_Entre_Medio(origen, foot, Final(), -1) == 1;
 }
 
 bool segmento2D::Esta_Derecha(const vector2D& p) const {
@@ -78,13 +82,13 @@ double Separacion_Lineas_Paralelas(const segmento2D& s1, const segmento2D& s2) {
 }
 
 double Distancia_Punto_LineaI(const vector2D& p, const segmento2D& s) {
-    vector2D foot;
-    Interseccion(s, Perpendicular_Desde(p, s), foot, -1);
+    vector2D foot = s.origen;
+    Pie(p, s, foot);
     return distancia(p, foot);
 }
 
 double Distancia_Punto_LineaI(const vector3D& p, const segmento3D& s) {
-    vector3D foot;
+    vector3D foot = s.origen;
     Interseccion_Plano_Linea({p, s.direccion}, s.origen, s.origen + s.direccion, foot);
     return distancia(p, foot);
 }
@@ -121,12 +125,11 @@ double Distancia_Punto_Segmento_X(const vector2D& p, const segmento2D& s) {
 bool Interseccion_Linea_Circulo(const segmento2D& s, const vector2D& q, double r, vector2D& p1,
                                 vector2D& p2) {
     double length = s.direccion.norma();
-    if (length < 1e-4) return false;
     vector2D foot;
-    if (Interseccion(s, Perpendicular_Desde(q, s), foot, -1) != 1) return false;
-    double off2 = Distancia2(foot, q);
-    if (r < std::sqrt(off2)) return false;
-    vector2D half = s.direccion * (std::sqrt(std::max(0.0, r * r - off2)) / length);
+    if (length < 1e-4 || !Pie(q, s, foot)) return false;
+    double half2 = r * r - Distancia2(foot, q);
+    if (r < 0 || half2 < 0) return false;
+    vector2D half = s.direccion * (std::sqrt(half2) / length);
     p1 = foot + half;
     p2 = foot - half;
     return true;

@@ -68,8 +68,8 @@ double Distancia_Punto_Segmento(const vector2D& p, const segmento2D& s, vector2D
 // To the segment, or to its nearer end.
 double Distancia_Punto_Segmento_X(const vector2D& p, const segmento2D& s);
 
-// The circle has the centre q and the radius r. The line's form demands that the foot of the
-// perpendicular from q lies inside the segment; the segment's form counts the points on it, p1 first.
+// The circle has the centre q and the radius r. The segment's form counts the points on it, p1 first;
+// the line's is for the infinite line.
 bool Interseccion_Linea_Circulo(const segmento2D& s, const vector2D& q, double r, vector2D& p1, vector2D& p2);
 int Interseccion_Segmento_Circulo(const segmento2D& s, const vector2D& q, double r, vector2D& p1,
                                   vector2D& p2);

@@ -1,0 +1,143 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <cstring>
+
+#include "geo/Cerca.h"
+#include "geo/InterfaceGraficoCVAR.h"
+
+namespace {
+struct Vista : TInterfaceGraficoCVAR {
+    double Escala() const override { return 2; }
+
+    void Pon(const TMatriz3& m) {
+        world_to_screen = m;
+        screen_to_world.projective = m.projective;
+        ASSERT_TRUE(m.Inversa(screen_to_world));
+    }
+    void Pon(const TMatriz4& m) {
+        world_to_screen4 = m;
+        ASSERT_TRUE(m.Inversa(screen_to_world4));
+    }
+};
+
+// A camera 100 above the ground that looks north and down at 45 degrees, 400 x 300 pixels.
+TMatriz4 Camara() {
+    constexpr double near = 1, far = 10000;
+    TMatriz4 lens, screen;
+    lens.m[2][2] = -(near + far) / (far - near);
+    lens.m[2][3] = -2 * far * near / (far - near);
+    lens.m[3][2] = -1;
+    lens.m[3][3] = 0;
+    screen.Set_Fila(0, {200, 0, 0, 200});
+    screen.Set_Fila(1, {0, -200, 0, 150});
+    TMatriz4 view = lens * TMatriz4Giro(0, -std::atan(1)) * TMatriz4Desp({0, 0, -100});
+    return screen * view * (1 / (view * vector4D{0, 100, 0, 1}).w);
+}
+
+}  // namespace
+
+TEST(Vista, FlatThereAndBack) {
+    Vista view;
+    view.Pon(TMatriz3Desp({10, 20}) * TMatrizEscala(2));
+    TPointIG pixel;
+    vector2D world;
+    EXPECT_TRUE(view.cvar_matrix(vector2D(3.3, 4), pixel));
+    EXPECT_EQ(pixel, TPointIG(17, 28));
+    EXPECT_TRUE(view.cvar_inv_matrix(TPointIG(16, 28), world));
+    EXPECT_TRUE(Cerca(world, 3, 4));
+    EXPECT_TRUE(view.cvar_matrix(vector2D(1e300, NAN), pixel));  // far off, not undefined
+    EXPECT_EQ(view.EscalaPuntY16(7), 131072);
+}
+
+TEST(Vista, TiltedPlane) {
+    TMatriz3 tilt;
+    tilt.projective = 1;
+    tilt.Set_Fila_2D(2, {0, -0.01}, 1);
+    Vista view;
+    view.modo = 1;
+    view.Pon(tilt);
+    TPointIG pixel;
+    EXPECT_TRUE(view.cvar_matrix(vector2D(10, 50), pixel));
+    EXPECT_EQ(pixel, TPointIG(20, 100));
+    EXPECT_FALSE(view.cvar_matrix(vector2D(10, 150), pixel));  // behind the viewer
+    vector2D world;
+    EXPECT_TRUE(view.cvar_inv_matrix(TPointIG(20, 100), world));
+    EXPECT_TRUE(Cerca(world, 10, 50));
+    vector3D undivided;
+    EXPECT_FALSE(view.cvarw_matrix({10, 150, 0}, undivided));
+    EXPECT_NEAR(undivided.z, -0.5, 1e-12);
+}
+
+TEST(Vista, GroundSeenByACamera) {
+    Vista view;
+    view.modo = 2;
+    view.modo3D = true;
+    view.Pon(Camara());
+    TPointIG pixel;
+    vector2D world;
+    EXPECT_TRUE(view.cvar_matrix(vector3D(0, 100, 0), world));  // the middle of the picture
+    EXPECT_TRUE(Cerca(world, 200, 150));
+    EXPECT_FALSE(view.cvar_matrix(vector3D(0, -500, 0), pixel));
+    EXPECT_TRUE(view.cvar_inv_matrix(vector2D(200, 150), world));
+    EXPECT_NEAR(world.x, 0, 1e-6);
+    EXPECT_NEAR(world.y, 100, 1e-6);
+    EXPECT_FALSE(view.cvar_inv_matrix(vector2D(200, -50), world));  // the horizon shows no ground
+
+    view.CalculaMatrixInts(true);
+    ASSERT_TRUE(view.int4_valid);
+    TPointIG exact, fast;
+    view.cvar_matrix(vector3D(50, 150, 20), exact);
+    EXPECT_TRUE(view.cvar_matrixInt4({50, 150}, 20, fast, 4000));
+    EXPECT_LE(Distancia2(exact, fast), 2);
+}
+
+TEST(Vista, FixedPointCopies) {
+    struct {
+        double scale;
+        int mode, shift;
+    } cases[] = {{1, 1, 18}, {0.01, 1, 22}, {300000, 0, 16}};
+    for (const auto& c : cases) {
+        Vista view;
+        view.Pon(TMatrizEscala(c.scale));
+        view.CalculaMatrixInts(true);
+        EXPECT_EQ(view.int_mode, c.mode) << c.scale;
+        if (c.mode) {
+            EXPECT_EQ(view.shift, c.shift) << c.scale;
+        }
+        TPointIG out;
+        EXPECT_TRUE(view.cvar_matrixInt({1000, 3000}, out, 4000));
+        EXPECT_NEAR(out.x, 1000 * c.scale, 1);
+        EXPECT_NEAR(out.y, 3000 * c.scale, 1);
+        view.Empila_Transformacion(TMatriz3Desp({7, 0}), true, true, 1);  // the copies are out of date now
+        view.cvar_matrixInt({1000, 3000}, out, 4000);
+        EXPECT_NEAR(out.x, 1000 * c.scale + 7, 1);
+    }
+}
+
+TEST(Vista, LocalTransformations) {
+    Vista view;
+    TMatriz3 before = TMatrizEscala(3);
+    view.Pon(before);
+    struct {
+        bool first, compose;
+        double x;
+    } cases[] = {{false, true, 3 * (1 + 5)}, {true, true, 3 * 1 + 5}, {false, false, 1 + 5}};
+    for (const auto& c : cases) {
+        vector2D out;
+        EXPECT_TRUE(view.Empila_Transformacion(TMatriz3Desp({5, 0}), c.first, c.compose, 1));
+        view.cvar_matrix(vector2D(1, 0), out);
+        EXPECT_NEAR(out.x, c.x, 1e-12);
+        view.Desempila_Transformacion();
+        EXPECT_EQ(std::memcmp(view.world_to_screen.m, before.m, sizeof before.m), 0);
+    }
+    EXPECT_THROW(view.Desempila_Transformacion(), TXErrorVectoresDG);
+
+    view.modo = 2;
+    EXPECT_TRUE(view.Empila_Transformacion4(TMatriz3Desp({5, 0}), false, true));
+    vector2D out;
+    view.cvar_matrix(vector3D(1, 0, 9), out);
+    EXPECT_NEAR(out.x, 6, 1e-12);
+    EXPECT_TRUE(view.Desempila_Transformacion4());
+    EXPECT_FALSE(view.Desempila_Transformacion4());
+}
