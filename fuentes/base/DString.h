@@ -1,9 +1,13 @@
-#pragma once
+#ifndef BASE_DSTRING_H  // and no "#pragma once": precompiled headers are shared between checkouts
+#define BASE_DSTRING_H
 #include <climits>
 #include <compare>
 #include <concepts>
+#include <cstdarg>
 #include <cstdint>
 #include <cstring>
+#include <span>
+#include <string_view>
 #include <vector>
 
 class wxString;
@@ -28,9 +32,11 @@ public:
 
     const char* c_str() const { return texto_ ? texto_ : vacio_; }
     operator const char*() const { return c_str(); }
+    std::string_view Vista() const { return {c_str(), static_cast<size_t>(strlen())}; }
     explicit operator bool() const = delete;  // `if (text)` would ask for the pointer; use strlen()
     int strlen() const;
     int GetCodepage() const;  // the program's page when the text has none
+    int Codepage_Propia() const { return texto_ ? Cab().codepage : 0; }                          // 0 then
     char operator[](std::integral auto i) const { return Caracter(static_cast<long long>(i)); }  // 0 outside
     int Cuenta_Caracter(char c) const;
     bool is_numeric() const;             // a whole number or decimal, with an optional sign
@@ -55,7 +61,7 @@ public:
     int Strcmpi(const char* t) const;              // whatever the case, as Dstrcmpi
     int strncmp(const char* t, int n = -1) const;  // the first n bytes; n < 0: 0 when the text begins with t
     bool operator==(const char* t) const { return Strcmp(t) == 0; }
-    bool operator==(const CDString& t) const { return Strcmp(t.c_str()) == 0; }
+    bool operator==(const CDString& t) const { return Vista() == t.Vista(); }
     std::strong_ordering operator<=>(const char* t) const { return Strcmp(t) <=> 0; }
     std::strong_ordering operator<=>(const CDString& t) const { return Strcmp(t.c_str()) <=> 0; }
 
@@ -100,6 +106,8 @@ protected:
     CDString& operator=(const CDString&) = delete;
     ~CDString() = default;
 
+    // Whether no letter, digit or "_" touches the stretch.
+    static bool Es_Palabra_Entera(std::string_view t, size_t desde, size_t hasta);
     Cabecera& Cab() const { return reinterpret_cast<Cabecera*>(texto_)[-1]; }
     char Caracter(long long i) const;
 
@@ -124,7 +132,7 @@ public:
     DString& operator=(const DString& t) { return *this = static_cast<const CDString&>(t); }
     DString& operator=(DString&&) noexcept;
     DString& operator=(const wxString&);
-    DString& operator=(const TstringConfig&);  // in files/
+    DString& operator=(const TstringConfig&);                         // in files/
     DString& operator=(std::same_as<int> auto n) { return itoa(n); }  // exactly int: 'c' is no number
 
     DString& operator<<(const char*);
@@ -203,16 +211,26 @@ public:
     void Codifica_String_url(bool conserva_barra = true, bool conserva_utf8 = true);  // all but A-Za-z0-9-._~
     void PasaHex(int n = -1);  // the first n bytes as capital hexadecimal digits; -1: all
     DString PasaHexL(int n = -1) const;
+    static DString Hexadecimal(const void* datos, int n);  // the same for n bytes of any kind
     bool SacaHex(int& n);  // back to n bytes, zeros among them; false: no such text, unchanged
 
 private:
     static void Libera(char* texto);
-    char* Reserva(int n);    // room for n characters, the length known -> the characters
-    void Fija_Largo(int n);  // ends the text there
+    void Crece(long long n);  // makes the block hold n characters at least
+    char* Reserva(int n);     // the same, and the length is known then
+    void Fija_Largo(int n);   // ends the text there
     void Asigna(const char* t, int n);
     char& Escribible(long long i);
     char& Abre(long long i);  // the same, where more than a pointer is to be done
-    void Recorta(const char* conjunto);
+    std::span<char> Caracteres();
+    DString& Formatea(const char* f, va_list args);
+    template <class... Formato>
+    DString& Anyade_Numero(int sitio, Formato... formato);
+    template <class Condicion>
+    void Quita_Si(Condicion quita);
+    void Recorta(std::string_view conjunto);
+    void Cambia_Letras(char32_t (*letra)(char32_t));
+    void Mayuscula_En(int pos, int cp);
 };
 
 // A prepared pattern, for searching many texts for the same one.
@@ -286,3 +304,5 @@ inline char& DString::Escribible(long long i) {
     }
     return Abre(i);
 }
+
+#endif

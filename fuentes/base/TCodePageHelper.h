@@ -18,16 +18,28 @@ struct TCodePageHelper {
     static bool AbreCodepage(int cp);                  // whether texts can be converted from and to it
     static bool AbreCodepage(const TStringNomFitx& fichero, int cp);  // the same: no file is read
 
+    // The page that bytes are to be read with: page 1 and the program's own are decided here.
+    static int Pagina_Lectura(std::string_view t, int cp);
+    // Bytes of a text: up to its zero, or at most n unless n < 0. UTF-16 may hold zero bytes.
+    static int Largo(const char* t, int n, int cp);
+
     // Bytes that mean nothing in their page come out as U+FFFD, characters that a page lacks as "?".
     static std::u16string A_UTF16(std::string_view t, int cp);
     static std::string De_UTF16(std::u16string_view t, int cp);
+    // false, with `sale` untouched, when the bytes are the same in both pages
+    static bool Convierte(std::string_view t, int de, int a, std::string& sale);
 
     // One letter, for Latin, Greek and Cyrillic; others stay as they are.
     static char32_t Mayuscula(char32_t c);
     static char32_t Minuscula(char32_t c);
-    static char32_t SinAcento(char32_t c);               // "é" -> "e", "ñ" -> "n"
-    static const char* Expandida(char32_t c);            // "ß" -> "ss", "æ" -> "ae"; null for other letters
-    static void ToUpperCase(char* t, int desde, int n);  // n bytes in place, in the program's page
+    static char32_t SinAcento(char32_t c);     // "é" -> "e", "ñ" -> "n"
+    static const char* Expandida(char32_t c);  // "ß" -> "ss", "æ" -> "ae"; null for other letters
+
+    // Changes each letter of n bytes in place, -> the new length, which is never greater. What isn't valid in
+    // the page or has no such letter there stays. `mismo_largo` leaves the letters that would shorten it.
+    static int Cambia_Letras(char* t, int n, int cp, char32_t (*letra)(char32_t), bool mismo_largo = false);
+    static void ToUpperCase(char* t, int desde, int n);       // n bytes, in the program's page, same length
+    static int Bytes_Caracter(const char* t, int n, int cp);  // of the first character of n > 0 bytes
 
     static void Init();
     static void DeleteGlobals();  // closes the converters of the calling thread

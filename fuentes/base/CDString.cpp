@@ -1,0 +1,318 @@
+#include <algorithm>
+#include <charconv>
+#include <limits>
+#include <string>
+#include <string_view>
+
+#include "base/DString.h"
+#include "base/TCodePageHelper.h"
+#include "base/TLectorFormulas.h"
+#include "base/Vectores.h"
+
+namespace {
+
+std::string_view De(const char* t) { return t ? t : ""; }
+int Posicion(size_t i) { return i == std::string_view::npos ? -1 : static_cast<int>(i); }
+
+char Mayuscula_ASCII(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; }
+
+std::string En_Mayusculas(std::string_view t) {
+    std::string s(t);
+    s.resize(
+        TCodePageHelper::Cambia_Letras(s.data(), static_cast<int>(s.size()), 0, TCodePageHelper::Mayuscula));
+    return s;
+}
+
+int Compara_Sin_Caso(std::string_view a, std::string_view b) {
+    const size_t n = std::min(a.size(), b.size());
+    size_t i = 0;
+    for (; i < n && static_cast<signed char>(a[i] | b[i]) >= 0; ++i)
+        if (const int d = Mayuscula_ASCII(a[i]) - Mayuscula_ASCII(b[i])) return d;
+    a.remove_prefix(i), b.remove_prefix(i);
+    return a.empty() || b.empty() ? !a.empty() - !b.empty() : En_Mayusculas(a).compare(En_Mayusculas(b));
+}
+
+}  // namespace
+
+int CDString::GetCodepage() const {
+    return Codepage_Propia() ? Codepage_Propia() : DUString::default_codepage;
+}
+
+int CDString::Cuenta_Caracter(char c) const {
+    const std::string_view t = Vista();
+    return static_cast<int>(std::count(t.begin(), t.end(), c));
+}
+
+bool CDString::is_numeric() const {
+    std::string_view t = Vista();
+    if (!t.empty() && (t[0] == '-' || t[0] == '+')) t.remove_prefix(1);
+    const bool cifras = std::any_of(t.begin(), t.end(), Disdigit);
+    return cifras && t.find_first_not_of("0123456789.") == t.npos && t.find('.') == t.rfind('.');
+}
+
+DString CDString::GetNextChar(int pos) const {
+    const int n = strlen();
+    if (pos < 0 || pos >= n) return DString();
+    const char* t = c_str() + pos;
+    return DString(t, TCodePageHelper::Bytes_Caracter(t, n - pos, GetCodepage()), Codepage_Propia());
+}
+
+// ---- Searching
+
+int CDString::strstr(const char* t) const { return Posicion(Vista().find(De(t))); }
+int CDString::search(const char* t) const { return strstr(t); }
+int CDString::search(const BMString& p) const { return p.Busca(c_str(), strlen()); }
+int CDString::strchr(char c) const { return Posicion(Vista().find(c)); }
+int CDString::strchr(int inicio, char c) const { return Posicion(Vista().find(c, std::max(inicio, 0))); }
+int CDString::strchr_inv(char c) const { return Posicion(Vista().rfind(c)); }
+
+int CDString::strchrs(int inicio, const char* conjunto) const {
+    return Posicion(Vista().find_first_of(De(conjunto), std::max(inicio, 0)));
+}
+
+int CDString::strstrpos(const char* patron, int inicio, bool palabra, bool mayusculas, bool sin_acentos,
+                        int cp) const {
+    const std::string_view texto = Vista(), buscado = De(patron);
+    const size_t desde = std::max(inicio, 0);
+    if (buscado.empty() || desde >= texto.size()) return -1;
+
+    // Letters keep their order but not always their length: what was found is counted back in letters.
+    std::string cambiado;
+    std::string_view donde = texto.substr(desde);
+    cp = TCodePageHelper::Pagina_Lectura(donde, cp ? cp : GetCodepage());
+    if (mayusculas || sin_acentos) {
+        cambiado = donde;
+        const auto cambia = [&](char32_t (*letra)(char32_t)) {
+            const int n = static_cast<int>(cambiado.size());
+            cambiado.resize(TCodePageHelper::Cambia_Letras(cambiado.data(), n, cp, letra));
+        };
+        if (mayusculas) cambia(TCodePageHelper::Mayuscula);
+        if (sin_acentos) cambia(TCodePageHelper::SinAcento);
+        donde = cambiado;
+    }
+    for (size_t i = 0; (i = donde.find(buscado, i)) != donde.npos; ++i) {
+        if (palabra && !Es_Palabra_Entera(donde, i, i + buscado.size())) continue;
+        if (donde.size() == texto.size() - desde) return static_cast<int>(desde + i);
+        size_t real = desde;
+        for (size_t k = 0; k < i;) {
+            k += TCodePageHelper::Bytes_Caracter(&donde[k], static_cast<int>(donde.size() - k), cp);
+            real += TCodePageHelper::Bytes_Caracter(&texto[real], static_cast<int>(texto.size() - real), cp);
+        }
+        return static_cast<int>(real);
+    }
+    return -1;
+}
+
+bool CDString::Es_Palabra_Entera(std::string_view t, size_t desde, size_t hasta) {
+    const auto de_palabra = [](char c) {
+        return Disdigit(c) || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '_';
+    };
+    return !(desde > 0 && de_palabra(t[desde - 1])) && !(hasta < t.size() && de_palabra(t[hasta]));
+}
+
+int CDString::Obten_Siguiente_Palabra(const char* seps) const {
+    const std::string_view t = Vista();
+    const size_t i = t.find_first_of(De(seps));
+    return i == t.npos ? -1 : Posicion(t.find_first_not_of(De(seps), i));
+}
+
+BMString::BMString(const char* patron) : patron_(patron) {
+    const int n = patron_.strlen();
+    std::fill(std::begin(salto_), std::end(salto_), n);
+    for (int i = 0; i < n - 1; ++i) salto_[static_cast<unsigned char>(patron_.c_str()[i])] = n - 1 - i;
+}
+
+int BMString::Busca(const char* t, int n) const {
+    const int largo = patron_.strlen();
+    if (largo == 0) return 0;
+    for (int fin = largo; fin <= n; fin += salto_[static_cast<unsigned char>(t[fin - 1])])
+        if (std::memcmp(t + fin - largo, patron_.c_str(), largo) == 0) return fin - largo;
+    return -1;
+}
+
+// ---- Comparing
+
+int CDString::Strcmp(const char* t) const { return std::strcmp(c_str(), t ? t : ""); }
+int CDString::Strcmpi(const char* t) const { return Dstrcmpi(c_str(), t); }
+
+int CDString::strncmp(const char* t, int n) const {
+    if (!t) t = "";
+    if (n >= 0) return std::strncmp(c_str(), t, n);
+    return strlen() == 0 ? -1 : std::strncmp(c_str(), t, std::strlen(t));
+}
+
+int Dstrcmpi(const char* a, const char* b) { return Compara_Sin_Caso(De(a), De(b)); }
+
+int Dstrncmpi(const char* a, const char* b, int n) {
+    const auto principio = [n](const char* t) {
+        return std::string_view(t ? t : "", t ? ::strnlen(t, n) : 0);
+    };
+    return n <= 0 ? 0 : Compara_Sin_Caso(principio(a), principio(b));
+}
+
+// ---- Parts
+
+DString CDString::SubString(int desde, int hasta) const {
+    hasta = std::min(hasta, strlen());
+    if (desde < 0 || desde >= hasta) return DString("", 0, Codepage_Propia());
+    return DString(c_str() + desde, hasta - desde, Codepage_Propia());
+}
+
+DString CDString::Mid(int inicio, int n) const {
+    return SubString(inicio, n > INT_MAX - std::max(inicio, 0) ? INT_MAX : inicio + n);
+}
+
+DString CDString::Mid2(int primero, int ultimo) const {
+    return SubString(primero, ultimo == -1 || ultimo == INT_MAX ? INT_MAX : ultimo + 1);
+}
+
+DString CDString::GetParam(const char* clave, const char* fin) const {
+    const std::string_view t = Vista(), marca = De(fin);
+    size_t i = t.find(De(clave));
+    if (i == t.npos) return DString();
+    i += De(clave).size();
+    const size_t j = marca.empty() ? t.npos : t.find(marca, i);
+    return SubString(static_cast<int>(i), j == t.npos ? INT_MAX : static_cast<int>(j));
+}
+
+DString CDString::GetUrlParam(const char* clave) const { return GetParam(clave, "&"); }
+
+// ---- Numbers
+
+// Numbers beyond 32 bits lose what stands above, as colours and flags written without sign need it.
+int CDString::atoi() const { return static_cast<int>(atoi64()); }
+
+long long CDString::atoi64() const {
+    const char* t = c_str();
+    if (t[0] == '0' && (t[1] == 'x' || t[1] == 'X'))
+        return static_cast<long long>(std::strtoull(t, nullptr, 16));
+    return std::strtoll(t, nullptr, 10);
+}
+
+int CDString::ahextoi() const { return static_cast<int>(std::strtoull(c_str(), nullptr, 16)); }
+double CDString::atof(bool coma) const { return Datof(c_str(), coma); }
+
+double CDString::atof_formula() const {
+    double v;
+    return !is_numeric() && TLectorFormulas::Lee_Escalar(c_str(), v) ? v : atof();
+}
+
+bool Disdigit(char c) { return c >= '0' && c <= '9'; }
+
+double Datof(const char* t, bool coma) {
+    if (!t) return 0;
+    while (*t == ' ' || *t == '\t' || *t == '\r' || *t == '\n') ++t;
+    const bool negativo = *t == '-';
+    if (*t == '-' || *t == '+') ++t;
+
+    const char* fin = t;
+    while (Disdigit(*fin)) ++fin;
+    const char* punto = *fin == '.' || (coma && *fin == ',') ? fin : nullptr;
+    if (punto)
+        while (Disdigit(*++fin)) {
+        }
+    if (fin - t == (punto ? 1 : 0)) return 0;  // no digit
+    bool pequenyo = false;
+    if (*fin == 'e' || *fin == 'E') {
+        const char* exponente = fin + 1;
+        pequenyo = *exponente == '-';
+        if (*exponente == '-' || *exponente == '+') ++exponente;
+        if (Disdigit(*exponente))
+            for (fin = exponente; Disdigit(*fin);) ++fin;
+    }
+
+    double v = 0;
+    std::string con_punto;
+    if (punto && *punto == ',') {
+        con_punto.assign(t, fin)[punto - t] = '.';
+        t = con_punto.data(), fin = t + con_punto.size();
+    }
+    if (std::from_chars(t, fin, v).ec == std::errc::result_out_of_range)
+        v = pequenyo ? 0 : std::numeric_limits<double>::infinity();
+    return negativo ? -v : v;
+}
+
+// ---- Splitting
+
+bool CDString::Separa_en_Dos_Por(DString& izq, DString& der, char sep) const {
+    const int i = strchr(sep);
+    if (i <= 0 || strlen() < 3) return false;
+    DString primero = SubString(0, i), segundo = SubString(i + 1);
+    izq = std::move(primero);
+    der = std::move(segundo);
+    return true;
+}
+
+bool CDString::Separa_Por_Asignacion(DString& clave, DString& valor) const {
+    return Separa_en_Dos_Por(clave, valor, '=');
+}
+
+bool CDString::Separa_En_Palabras(const char* seps, VectorS<DString>& v, int max, bool vacias, int cp) const {
+    const DString copia(*this);  // the text may itself stand in the list
+    const std::string separadores(De(seps));
+    const std::string_view t = copia.Vista();
+    v.Vacia();
+    for (size_t ini = 0; ini < t.size();) {
+        if (!vacias) ini = t.find_first_not_of(separadores, ini);
+        if (ini == t.npos) break;
+        size_t fin = t.size();
+        if (max <= 0 || v.Numero() < max - 1) {
+            bool comillas = false;
+            for (fin = ini; fin < t.size(); ++fin) {
+                if (t[fin] == '"') comillas = !comillas;
+                if (!comillas && separadores.find(t[fin]) != separadores.npos) break;
+            }
+        }
+        v.Anyade(DString(t.data() + ini, static_cast<int>(fin - ini), cp));
+        ini = fin + 1;
+    }
+    return true;
+}
+
+bool CDString::Separa_En_Palabras_SinEspacios(const char* seps, VectorS<DString>& v, int max, int cp) const {
+    Separa_En_Palabras(seps, v, max, false, cp);
+    for (int i = v.Numero() - 1; i >= 0; --i) {
+        v[i].Saca_Espacios_AntesDespues();
+        if (v[i].strlen() == 0) v.Elimina(i);
+    }
+    return true;
+}
+
+TPalabrasStr::TPalabrasStr(DString& t, const char* seps, int max, bool vacias) { Lee(t, seps, max, vacias); }
+
+TPalabrasStr::TPalabrasStr(const DString& t, const char* seps, int max, bool vacias) : copia_(t) {
+    Lee(copia_, seps, max, vacias);
+}
+
+int TPalabrasStr::Lee(DString& t, const char* seps, int max, bool vacias) {
+    Vacia();
+    const std::string_view separadores = De(seps);
+    const int n = t.strlen();
+    char* p = n > 0 ? &t[0] : nullptr;
+    for (int ini = 0; ini < n;) {
+        const auto separa = [&](int i) { return separadores.find(p[i]) != separadores.npos; };
+        while (!vacias && ini < n && separa(ini)) ++ini;
+        if (ini == n) break;
+        int fin = n;
+        if (max <= 0 || Numero < max - 1)
+            for (fin = ini; fin < n && !separa(fin);) ++fin;
+        if (fin < n) p[fin] = '\0';
+        if (Numero < num_cerca_)
+            cerca_[Numero] = p + ini;
+        else
+            mas_.push_back(p + ini);
+        ++Numero;
+        ini = fin + 1;
+    }
+    return Numero;
+}
+
+const char* TPalabrasStr::operator[](int i) const {
+    if (i < 0 || i >= Numero) return "";
+    return i < num_cerca_ ? cerca_[i] : mas_[i - num_cerca_];
+}
+
+void TPalabrasStr::Vacia() {
+    Numero = 0;
+    mas_.clear();
+}

@@ -1,0 +1,205 @@
+#include <algorithm>
+#include <string>
+
+#include "base/DString.h"
+#include "base/TCodePageHelper.h"
+
+// Letters, code pages and codings of texts.
+
+namespace {
+
+using Helper = TCodePageHelper;
+
+// The alphabet of the codes that go to the servers, which must use the same.
+constexpr char alfabeto_cod5[] = "0123456789ABCDEFGHIJKLMNOPQRSTUV";
+
+constexpr char cifras_hex[] = "0123456789ABCDEF";
+
+int Valor_Hex(char c) {
+    if (Disdigit(c)) return c - '0';
+    c |= 0x20;
+    return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
+}
+
+// The byte that two digits at t mean, -1 when they are none.
+int Byte_Hex(const char* t) {
+    const int alto = Valor_Hex(t[0]), bajo = alto < 0 ? -1 : Valor_Hex(t[1]);
+    return bajo < 0 ? -1 : alto * 16 + bajo;
+}
+
+template <class Condicion>
+std::string Codifica(std::string_view t, Condicion queda) {
+    std::string s;
+    s.reserve(t.size() + t.size() / 8);
+    for (char c : t) {
+        if (queda(c))
+            s += c;
+        else
+            s += {'%', cifras_hex[c >> 4 & 15], cifras_hex[c & 15]};
+    }
+    return s;
+}
+
+}  // namespace
+
+// ---- Letters
+
+void DString::Cambia_Letras(char32_t (*letra)(char32_t)) {
+    const std::span<char> t = Caracteres();
+    if (!t.empty())
+        Fija_Largo(Helper::Cambia_Letras(t.data(), static_cast<int>(t.size()), GetCodepage(), letra));
+}
+
+int DString::A_Mayusculas(bool) {
+    Cambia_Letras(Helper::Mayuscula);
+    return strlen();
+}
+
+int DString::A_Minusculas(bool) {
+    Cambia_Letras(Helper::Minuscula);
+    return strlen();
+}
+
+void DString::SimplificaAcentosEnyesEtc(bool) { Cambia_Letras(Helper::SinAcento); }
+
+void DString::Mayuscula_En(int pos, int cp) {
+    const int largo = Helper::Bytes_Caracter(texto_ + pos, strlen() - pos, cp);
+    Helper::Cambia_Letras(texto_ + pos, largo, cp, Helper::Mayuscula, true);
+}
+
+void DString::Primera_Letra_Mayusculas() {
+    if (!Caracteres().empty()) Mayuscula_En(0, Helper::Pagina_Lectura(Vista(), GetCodepage()));
+}
+
+void DString::ProperCase() {
+    A_Minusculas();
+    const int cp = Helper::Pagina_Lectura(Vista(), GetCodepage());
+    for (int i = 0, n = strlen(); i < n; ++i)
+        if (i == 0 || texto_[i - 1] == ' ' || texto_[i - 1] == '-') Mayuscula_En(i, cp);
+}
+
+void DString::ExpandeEnyesStrassenEtc() {
+    const std::u16string u = Helper::A_UTF16(Vista(), GetCodepage());
+    std::u16string expandido;
+    for (char16_t c : u) {
+        if (const char* par = Helper::Expandida(c))
+            expandido.append(par, par + 2);
+        else
+            expandido += c;
+    }
+    if (expandido.size() == u.size()) return;
+    const std::string s = Helper::De_UTF16(expandido, GetCodepage());
+    Asigna(s.data(), static_cast<int>(s.size()));
+}
+
+// ---- Code pages
+
+void DString::SetCodepage(int cp) {
+    const auto propia = static_cast<uint16_t>(cp > 0 && cp != 2 && cp <= UINT16_MAX ? cp : 0);
+    if (propia == Codepage_Propia()) return;
+    const int largo = strlen();
+    Reserva(0);
+    Cab().codepage = propia;
+    Fija_Largo(largo);
+}
+
+void DString::SetCodepage(int de, int a) {
+    SetCodepage(de);
+    ChangeCodepage(a);
+}
+
+void DString::ChangeCodepage(int cp) {
+    std::string s;
+    if (Helper::Convierte(Vista(), GetCodepage(), cp, s)) Asigna(s.data(), static_cast<int>(s.size()));
+    SetCodepage(cp);
+}
+
+void DString::Lee_Unicode(const char16_t* t, int n) {
+    int largo = 0;
+    while (t && largo != n && t[largo]) ++largo;
+    const std::string s = Helper::De_UTF16({t, static_cast<size_t>(largo)}, GetCodepage());
+    Asigna(s.data(), static_cast<int>(s.size()));
+}
+
+// ---- Codings
+
+void DString::CodificaComasRet() {
+    *this = Codifica(Vista(), [](char c) { return c != ',' && c != '\r' && c != '\n' && c != '%'; }).c_str();
+}
+
+// What is no coding stays, but for a "%" at the very end.
+void DString::DescodificaComasRet() {
+    const std::span<char> t = Caracteres();
+    char* sale = t.data();
+    for (size_t i = 0; i < t.size(); ++i) {
+        if (t[i] == '%' && i + 2 >= t.size()) continue;
+        const int byte = t[i] == '%' ? Byte_Hex(&t[i + 1]) : 0;
+        *sale++ = byte > 0 ? static_cast<char>(byte) : t[i];
+        if (byte > 0) i += 2;
+    }
+    if (!t.empty()) Fija_Largo(static_cast<int>(sale - t.data()));
+}
+
+void DString::URLEncode() {
+    *this = Codifica(Vista(), [](char c) { return static_cast<signed char>(c) >= 0 && c != ' '; }).c_str();
+}
+
+void DString::Codifica_String_url(bool conserva_barra, bool conserva_utf8) {
+    const bool altos = conserva_utf8 && GetCodepage() == 65001;
+    *this = Codifica(Vista(), [=](char c) {
+                if (static_cast<signed char>(c) < 0) return altos;
+                return Disdigit(c) || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z') ||
+                       (c == '/' && conserva_barra) || c == '-' || c == '.' || c == '_' || c == '~';
+            }).c_str();
+}
+
+DString DString::Hexadecimal(const void* datos, int n) {
+    DString s;
+    s.rellena('0', 2 * std::max(n, 0));
+    for (int i = 0; i < n; ++i) {
+        const int b = static_cast<const unsigned char*>(datos)[i];
+        s.texto_[2 * i] = cifras_hex[b >> 4];
+        s.texto_[2 * i + 1] = cifras_hex[b & 15];
+    }
+    return s;
+}
+
+DString DString::PasaHexL(int n) const {
+    const int hay = !texto_ ? 0 : Cab().firme == Cab().largo ? Cab().largo : Cab().capacidad;
+    return Hexadecimal(c_str(), n < 0 ? strlen() : std::min(n, hay));
+}
+
+void DString::PasaHex(int n) { *this = PasaHexL(n).c_str(); }
+
+bool DString::SacaHex(int& n) {
+    const std::string_view t = Vista();
+    if (t.size() % 2 || !std::all_of(t.begin(), t.end(), [](char c) { return Valor_Hex(c) >= 0; }))
+        return false;
+    n = static_cast<int>(t.size() / 2);
+    const std::span<char> bytes = Caracteres();
+    for (int i = 0; i < n; ++i) bytes[i] = static_cast<char>(Byte_Hex(&bytes[2 * i]));
+    if (n == 0) return true;
+    Fija_Largo(n);
+    if (const void* cero = std::memchr(texto_, 0, n))
+        Escribible(static_cast<char*>(const_cast<void*>(cero)) - texto_);
+    return true;
+}
+
+void Hex2Cod5(const char* hex, DString& out) {
+    std::string s;
+    int resto = 0, bits = 0;
+    for (; hex && Valor_Hex(*hex) >= 0; ++hex) {
+        resto = resto << 4 | Valor_Hex(*hex);
+        bits += 4;
+        if (bits < 5) continue;
+        bits -= 5;
+        s += alfabeto_cod5[resto >> bits & 31];
+    }
+    if (bits > 0) s += alfabeto_cod5[resto << (5 - bits) & 31];
+    out = s.c_str();
+}
+
+bool String_to_Cod5Str(const char* t, DString& out, int n) {
+    Hex2Cod5(DString::Hexadecimal(t, n >= 0 ? n : t ? static_cast<int>(std::strlen(t)) : 0), out);
+    return true;
+}

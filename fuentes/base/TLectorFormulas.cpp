@@ -1,0 +1,218 @@
+#include "base/TLectorFormulas.h"
+
+#include <charconv>
+#include <cmath>
+
+namespace {
+
+constexpr int max_hondo = 100;  // brackets within brackets, and values waiting on the stack
+
+struct Operador {
+    std::string_view signo;
+    int fuerza;
+    double (*f)(double, double);
+};
+
+constexpr int fuerza_signo = 6, fuerza_potencia = 7;
+
+// Longer signs stand before those that they begin with.
+constexpr Operador operadores[] = {
+    {"||", 1, [](double a, double b) -> double { return a != 0 || b != 0; }},
+    {"|", 1, [](double a, double b) -> double { return a != 0 || b != 0; }},
+    {"&&", 2, [](double a, double b) -> double { return a != 0 && b != 0; }},
+    {"&", 2, [](double a, double b) -> double { return a != 0 && b != 0; }},
+    {"==", 3, [](double a, double b) -> double { return a == b; }},
+    {"=", 3, [](double a, double b) -> double { return a == b; }},
+    {"!=", 3, [](double a, double b) -> double { return a != b; }},
+    {"<>", 3, [](double a, double b) -> double { return a != b; }},
+    {"<=", 3, [](double a, double b) -> double { return a <= b; }},
+    {"<", 3, [](double a, double b) -> double { return a < b; }},
+    {">=", 3, [](double a, double b) -> double { return a >= b; }},
+    {">", 3, [](double a, double b) -> double { return a > b; }},
+    {"+", 4, [](double a, double b) { return a + b; }},
+    {"-", 4, [](double a, double b) { return a - b; }},
+    {"*", 5, [](double a, double b) { return a * b; }},
+    {"/", 5, [](double a, double b) { return a / b; }},
+    {"^", fuerza_potencia, [](double a, double b) { return std::pow(a, b); }},
+};
+
+struct Funcion {
+    const char* nombre;
+    double (*uno)(double);
+    double (*dos)(double, double) = nullptr;
+};
+
+constexpr Funcion funciones[] = {
+    {"abs", [](double a) { return std::fabs(a); }},
+    {"sqrt", [](double a) { return std::sqrt(a); }},
+    {"exp", [](double a) { return std::exp(a); }},
+    {"ln", [](double a) { return std::log(a); }},
+    {"log", [](double a) { return std::log(a); }},
+    {"log10", [](double a) { return std::log10(a); }},
+    {"sin", [](double a) { return std::sin(a); }},
+    {"cos", [](double a) { return std::cos(a); }},
+    {"tan", [](double a) { return std::tan(a); }},
+    {"asin", [](double a) { return std::asin(a); }},
+    {"acos", [](double a) { return std::acos(a); }},
+    {"atan", [](double a) { return std::atan(a); }},
+    {"int", [](double a) { return std::trunc(a); }},
+    {"floor", [](double a) { return std::floor(a); }},
+    {"ceil", [](double a) { return std::ceil(a); }},
+    {"round", [](double a) { return std::round(a); }},
+    {"atan2", nullptr, [](double a, double b) { return std::atan2(a, b); }},
+    {"pow", nullptr, [](double a, double b) { return std::pow(a, b); }},
+    {"mod", nullptr, [](double a, double b) { return std::fmod(a, b); }},
+    {"min", nullptr, [](double a, double b) { return std::fmin(a, b); }},
+    {"max", nullptr, [](double a, double b) { return std::fmax(a, b); }},
+};
+
+bool De_Nombre(char c) {
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_' || static_cast<signed char>(c) < 0;
+}
+
+}  // namespace
+
+// Turns a text into steps for a stack. Without a list for them, variables are errors.
+class TLectorFormulas::Compilador {
+public:
+    Compilador(std::string_view texto, VectorS<Var>* vars) : t_(texto), vars_(vars) {}
+
+    std::vector<Paso> pasos;
+
+    bool Todo() { return Expresion(1) && Siguiente() == '\0'; }
+
+    // What is weaker than `fuerza` is left to the caller.
+    bool Expresion(int fuerza) {
+        if (++hondo_ > max_hondo) return false;
+        if (!Valor()) return false;
+        while (const Operador* op = Lee_Operador(fuerza)) {
+            if (!Expresion(op->fuerza == fuerza_potencia ? fuerza_potencia : op->fuerza + 1)) return false;
+            pasos.push_back({.dos = op->f});
+        }
+        --hondo_;
+        return true;
+    }
+
+    bool Come(char c) {
+        if (Siguiente() != c) return false;
+        ++i_;
+        return true;
+    }
+
+    char Siguiente() {
+        while (i_ < t_.size() && (t_[i_] == ' ' || t_[i_] == '\t')) ++i_;
+        return i_ < t_.size() ? t_[i_] : '\0';
+    }
+
+private:
+    const Operador* Lee_Operador(int fuerza) {
+        Siguiente();
+        for (const Operador& op : operadores) {
+            if (!t_.substr(i_).starts_with(op.signo)) continue;
+            if (op.fuerza < fuerza) return nullptr;
+            i_ += op.signo.size();
+            return &op;
+        }
+        return nullptr;
+    }
+
+    bool Valor() {
+        const char c = Siguiente();
+        if (Come('-')) return Con_Signo([](double a) { return -a; });
+        if (Come('!')) return Con_Signo([](double a) -> double { return a == 0; });
+        if (Come('+')) return Expresion(fuerza_signo);
+        if (Come('(')) return Expresion(1) && Come(')');
+        if (De_Nombre(c)) return Nombre();
+        Paso numero;
+        const auto [fin, error] = std::from_chars(t_.data() + i_, t_.data() + t_.size(), numero.valor);
+        if (error != std::errc()) return false;
+        i_ = fin - t_.data();
+        pasos.push_back(numero);
+        return true;
+    }
+
+    bool Con_Signo(double (*f)(double)) {
+        if (!Expresion(fuerza_signo)) return false;
+        pasos.push_back({.uno = f});
+        return true;
+    }
+
+    bool Nombre() {
+        const size_t ini = i_;
+        while (i_ < t_.size() && (De_Nombre(t_[i_]) || Disdigit(t_[i_]))) ++i_;
+        const DString nombre(t_.data() + ini, static_cast<int>(i_ - ini));
+        if (Come('(')) {
+            for (const Funcion& f : funciones) {
+                if (nombre.Strcmpi(f.nombre) != 0) continue;
+                if (!Expresion(1) || (f.dos && !(Come(',') && Expresion(1))) || !Come(')')) return false;
+                pasos.push_back({.uno = f.uno, .dos = f.dos});
+                return true;
+            }
+            return false;
+        }
+        if (!vars_) return false;
+        int i = 0;
+        while (i < vars_->Numero() && (*vars_)[i].nombre != nombre) ++i;
+        if (i == vars_->Numero()) vars_->Anyade(Var{nombre});
+        pasos.push_back({.variable = i});
+        return true;
+    }
+
+    std::string_view t_;
+    size_t i_ = 0;
+    int hondo_ = 0;
+    VectorS<Var>* vars_;
+};
+
+double TLectorFormulas::Evalua(const std::vector<Paso>& pasos, const VectorS<Var>& vars) {
+    double pila[max_hondo + 1];
+    double* p = pila;  // behind the top
+    for (const Paso& paso : pasos) {
+        if (paso.dos) {
+            --p;
+            p[-1] = paso.dos(p[-1], *p);
+        } else if (paso.uno) {
+            p[-1] = paso.uno(p[-1]);
+        } else {
+            *p++ = paso.variable < 0 ? paso.valor : vars[paso.variable].valor;
+        }
+    }
+    return p == pila ? 0 : p[-1];
+}
+
+bool TLectorFormulas::InitFormulaVars(const char* formula) {
+    Vars.Vacia();
+    Compilador c(formula ? formula : "", &Vars);
+    const bool bien = c.Todo();
+    if (!bien) Vars.Vacia();
+    pasos_ = bien ? std::move(c.pasos) : std::vector<Paso>();
+    return bien;
+}
+
+double TLectorFormulas::Lee_Escalar_Vars() const { return Evalua(pasos_, Vars); }
+
+bool TLectorFormulas::Lee_Escalar(const char* formula, double& v) {
+    Compilador c(formula ? formula : "", nullptr);
+    if (!c.Todo()) return false;
+    v = Evalua(c.pasos, {});
+    return true;
+}
+
+bool TLectorFormulas::Lee_Componentes(const DString& t, double (&v)[3]) {
+    DString limpio(t);
+    limpio.Elimina_Caracteres_Todos(" \t");
+    Compilador c(limpio.Vista(), nullptr);
+    double suma[3] = {};
+    do {
+        const double signo = c.Come('-') ? -1 : 1;
+        if (signo > 0) c.Come('+');
+        for (int i = 0; i < 3; ++i) {
+            c.pasos.clear();
+            if (!c.Come(i == 0 ? '[' : ',') || !c.Expresion(1)) return false;
+            suma[i] += signo * Evalua(c.pasos, {});
+        }
+        if (!c.Come(']')) return false;
+    } while (c.Siguiente());
+    std::copy(suma, suma + 3, v);
+    return true;
+}
