@@ -8,8 +8,6 @@ int Exp2(int n) {
     return std::bit_width(static_cast<unsigned>(n)) - 1;
 }
 
-int IsPow2(unsigned n) { return std::has_single_bit(n) ? std::countr_zero(n) : 0; }
-
 int64_t Isqrt64(int64_t n) {
     if (n <= 0) return 0;
     // The root of a double may be one off either way for large n.

@@ -1,10 +1,11 @@
 #pragma once
 #include <cstdint>
 
+#include "base/Plataforma.h"  // IsPow2
+
 // Powers of two, logarithms and square roots in whole numbers.
 
-int Exp2(int n);         // the highest set bit: 1024 gives 10; -1 for 0, and 0 below
-int IsPow2(unsigned n);  // k when n is 2^k with k >= 1, else 0
+int Exp2(int n);  // the highest set bit: 1024 gives 10; -1 for 0, and 0 below
 
 // Square roots: Isqrt rounds down, IsqrtR to the nearest (from 2^29 on also down).
 int Isqrt(int n);
