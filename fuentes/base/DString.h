@@ -1,4 +1,4 @@
-#ifndef BASE_DSTRING_H  // and no "#pragma once": precompiled headers are shared between checkouts
+#ifndef BASE_DSTRING_H  // precompiled: after a change of comments the compiler cache would defeat "#pragma once"
 #define BASE_DSTRING_H
 #include <climits>
 #include <compare>

@@ -1,4 +1,5 @@
-#pragma once
+#ifndef BASE_VECTORES_H  // precompiled: after a change of comments the compiler cache would defeat "#pragma once"
+#define BASE_VECTORES_H
 #include <algorithm>
 #include <concepts>
 #include <iterator>
@@ -683,3 +684,5 @@ private:
     };
     std::multiset<std::unique_ptr<T>, Orden> objetos_;
 };
+
+#endif
