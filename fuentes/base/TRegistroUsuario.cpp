@@ -4,6 +4,7 @@ const char* VERSION_PROGRAMA_PC = "7.5.2";
 
 namespace {
 constexpr int NUMERO_BUILD = 1;
+const TTemps FECHA_VERSION(2026, 12, 26, 0, 0, 0);
 constexpr const char* PLATAFORMA = "mac";  // the name under which the servers keep this program's files
 constexpr const char* PAQUETE = "invalid.varnogps.VarnoGPSPerdo";
 }  // namespace
@@ -19,6 +20,7 @@ int Version_Programa_100() {
 
 int Version_Programa_100_General() { return Version_Programa_100(); }
 int GetBuildNumber() { return NUMERO_BUILD; }
+void GetFechaVersion(TTemps& t) { t = FECHA_VERSION; }
 void GetSWVersion(DString& t, bool) { t = VERSION_PROGRAMA_PC; }
 const char* GetPlatformName() { return PLATAFORMA; }
 const char* GetBundleName() { return PAQUETE; }

@@ -1,5 +1,6 @@
 #pragma once
 #include "base/DString.h"
+#include "base/TTemps.h"
 
 // What this program is: its version, platform and edition, and the modes that the
 // command line switches on.
@@ -9,6 +10,7 @@ extern const char* VERSION_PROGRAMA_PC;  // "7.5.2"
 int Version_Programa_100();  // 752
 int Version_Programa_100_General();
 int GetBuildNumber();
+void GetFechaVersion(TTemps& t);  // the day of this version
 void GetSWVersion(DString& t, bool larga = false);
 const char* GetPlatformName();  // the name that servers know this program's platform by
 const char* GetBundleName();
