@@ -1,17 +1,20 @@
 #pragma once
+#include <span>
 
-struct TDatum;
 class TDatumFileNTV2;
+struct TPuntoCoord;
 
 // The shift from one datum to another, worked out once for many points. Uses the NTv2
 // grid of either datum where it leads to datum 0 and holds the point, else the
-// three-parameter formula. Never changes after construction.
+// three-parameter formula. Never changes after construction, so threads may share it.
 class TCambioDatum {
 public:
     TCambioDatum(int de, int a);  // positions in the datum list, -1 the internal datum
 
     bool Nulo() const { return nulo_; }               // both are the same
     bool operator()(double& lon, double& lat) const;  // degrees; false: can't be converted
+    // As TPuntoCoord::Convierte_Datum does for one.
+    void Convierte(std::span<TPuntoCoord> puntos) const;
 
 private:
     bool nulo_ = false, valido_ = false, adelante_ = true;

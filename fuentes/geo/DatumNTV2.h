@@ -1,10 +1,10 @@
 #pragma once
-#include "base/DString.h"
-#include "base/TStringNomFitx.h"
-
 #include <atomic>
 #include <mutex>
 #include <vector>
+
+#include "base/DString.h"
+#include "base/TStringNomFitx.h"
 
 class TFicheroZKV;
 struct TPuntoGrados;
@@ -17,14 +17,14 @@ public:
         float lat, lon, precision_lat, precision_lon;
     };
 
+    DString nombre;
+
     bool Lee(TFicheroZKV& fichero, int registros);
     bool Contains(double x, double y) const { return este_ <= x && x <= oeste_ && sur_ <= y && y <= norte_; }
     bool Convert(double& x, double& y, bool adelante) const;
     const Nodo& GetPuntMalla(int columna, int fila) const {
         return nodos_[static_cast<size_t>(fila) * columnas_ + columna];
     }
-
-    DString nombre;
 
 private:
     double este_ = 0, sur_ = 0, norte_ = 0, oeste_ = 0, paso_lat_ = 0, paso_lon_ = 0;
@@ -44,16 +44,16 @@ public:
     // Forward adds the shifts, backward subtracts them. False: the point lies outside.
     bool Convert(double& lon, double& lat, bool adelante) const;
     bool Convert(TPuntoGrados& punto, bool adelante) const;
-    const TDatumSubRejilla* Busca_SubRejillaCoords(double x, double y) const;
 
 private:
     bool Lee_Cabecera_General(TFicheroZKV& fichero);
-    bool LeeTodo();
+    void LeeTodo();
+    const TDatumSubRejilla* Busca_SubRejillaCoords(double x, double y) const;
 
     TStringNomFitx fichero_;
     int num_rejillas_ = 0, num_registros_ = 0;
-    double factor_ = 3600;
-    mutable std::atomic<bool> error_{false};
+    double factor_ = 3600;  // grid units in a degree
+    bool error_ = true;
     mutable std::once_flag leido_;
     std::vector<TDatumSubRejilla> rejillas_;
 };

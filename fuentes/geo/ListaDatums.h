@@ -25,7 +25,9 @@ public:
 
     // "datumsb.dat", the user's "datumsbp.dat" and the grids in datumgrids/*.gsb.
     bool Lee(DString& error);
-    bool LeeBin(const TStringNomFitx& fichero, DString& error);  // appends the records of one file
+    // Appends the records of one file. A record that makes no sense is noted in the error text
+    // and keeps its place; see TDatum::Valido.
+    bool LeeBin(const TStringNomFitx& fichero, DString& error);
     bool Guarda();  // the user's datums; false: not written, all stay as they are
     bool GuardaBin(const TStringNomFitx& fichero, int primero, int ultimo) const;
 
@@ -35,6 +37,7 @@ public:
     // A number that names no datum throws TXErrorVectoresDG.
     const TDatum* operator[](int i) const;
     TDatum* operator[](int i);
+    const TDatum& Ver(int i) const { return *(*this)[i]; }
     const TDatum* Actual() const { return (*this)[-1]; }
 
     void Obten_Str(DString& texto, int i) const;  // its name
@@ -65,8 +68,10 @@ private:
     using Punteros = std::vector<TDatum*>;
     const Punteros& Lista() const { return *lista_.load(std::memory_order_acquire); }
     void Publica(Punteros nueva);
+    TDatum* Nuevo();
     bool LeeRegistros(const TStringNomFitx& fichero, Punteros& lista, DString& error);
-    void LeeRejillas(Punteros& lista);
+    void LeeRejillas(const Punteros& lista);
+    static int Busca(const Punteros& lista, const char* nombre);
 
     TStringNomFitx fichero_, fichero_usuario_;
     std::atomic<const Punteros*> lista_{nullptr};

@@ -1,6 +1,7 @@
 #pragma once
 #include "geo/EProyeccion.h"
 #include "geo/PuntoUTM.h"
+#include "geo/Redondeo.h"
 
 #include <climits>
 #include <cstdint>
@@ -15,9 +16,11 @@ struct TPointIG;
 template <class T>
 class VectorS;
 
-// Degrees as stored: one unit is 360/2^31 degree, 1.9 cm on the equator. A value that
-// was read back and is stored again stays the same.
-int32_t Grados_a_Unidades(double grados);
+// Degrees as stored: one unit is 360/2^31 degree, 1.9 cm on the equator. Positive values read
+// back at the top of their unit. What was read back and is stored again stays the same, also
+// after a text with seven decimals or a pass through UTM: hence the 0.3. Degrees beyond int end
+// at its limits.
+inline int32_t Grados_a_Unidades(double grados) { return TruncInt(grados * 5965232.355555556 - 0.3); }
 inline double Unidades_a_Grados(int32_t u) {
     return static_cast<int32_t>(static_cast<uint32_t>(u) + (u > 0)) * 1.6763806343078613e-7;
 }
@@ -42,7 +45,8 @@ struct TPuntoCoord {
     TPuntoCoord& operator=(const TPuntoGrados& g);
     TPuntoCoord& operator=(const TPuntoUTM& u);
     void Set_UTM(const char* zona, double x, double y);
-    void Set_xy(const vector2D& grados);  // no test of the range
+    void Set_Grados(double longitud, double latitud);  // beyond 360: empty
+    void Set_xy(const vector2D& grados);               // no test of the range
     void Set_xy(const vector2Df& grados);
     void Set_xy_i(const TPointIG& unidades);
     bool operator==(const TPuntoCoord& p) const { return lon == p.lon && lat == p.lat; }

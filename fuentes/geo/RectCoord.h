@@ -93,6 +93,9 @@ struct TRectCoord {
 private:
     bool EnUTM() const;
     bool Grados(TPuntoGrados& sw, TPuntoGrados& ne) const;
+    bool UTM(TPuntoUTM& sw, TPuntoUTM& ne) const;
+    static void CambiaX(TPuntoCoordE& esquina, const TPuntoCoord& p);
+    static void CambiaY(TPuntoCoordE& esquina, const TPuntoCoord& p);
     void Limita(double lon0, double lon1, double lat0, double lat1);
 };
 

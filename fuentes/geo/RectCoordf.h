@@ -64,3 +64,6 @@ struct TRectCoordi {
     TPuntoCoord ExtremoNE() const;
     bool PuntoCentral(TPuntoCoord& p) const;  // false: empty
 };
+
+// Metres from west to east where the extent is widest.
+double Ancho_Grados(const TPuntoGrados& sw, const TPuntoGrados& ne);

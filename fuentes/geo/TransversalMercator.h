@@ -1,12 +1,15 @@
 #pragma once
+#include <span>
+
 #include "geo/PuntoGrados.h"
 #include "geo/Zona.h"
 
 struct TDatum;
+struct TPuntoCoord;
 
 // The transverse Mercator plane: degrees to metres and back, on any datum.
 //
-// The series are those of "Map Projections: A Working Manual" (1987): within half a
+// The series are those of "Map Projections: A Working Manual" (1987): within a
 // millimetre up to 3.5 degrees from the central meridian.
 struct TDatosProyTransversalMercator {
     double lon_origen = 0;  // central meridian, degrees
@@ -19,19 +22,23 @@ struct TDatosProyTransversalMercator {
 };
 
 // One plane on one ellipsoid with everything worked out beforehand: for many points.
-// Never changes after construction, so threads may share it.
+// Never changes after construction, so threads may share it. The datum must outlive it.
 class TPlanoTransversalMercator {
 public:
     TPlanoTransversalMercator(const TDatum& datum, const TDatosProyTransversalMercator& datos);
 
     bool A_Plano(double lon, double lat, double& x, double& y) const;
+    bool A_Plano(std::span<const TPuntoCoord> puntos,
+                 std::span<vector2D> xy) const;  // as many as there are points
     // Writes its values also when it answers false: the point then lies beyond the pole.
     bool A_Grados(double x, double y, double& lon, double& lat) const;
 
 private:
+    void Serie(double lon, double fi, double s, double c, double& x, double& y) const;
+
     const TDatum& datum_;
     TDatosProyTransversalMercator datos_;
-    double lon0_, M0_;
+    double M0_;  // meridian arc up to the origin
 };
 
 // datum -1: the internal one

@@ -1,0 +1,18 @@
+#include "geo/ListaProyecciones.h"
+
+TListaProyecciones* ListaProyecciones;
+
+namespace {
+
+// Other globals may ask for projections before main.
+struct TArranque {
+    TArranque() { ListaProyecciones = new TListaProyecciones; }
+} arranque __attribute__((init_priority(300)));
+
+}  // namespace
+
+TProyeccionVirtual* TListaProyecciones::Proyeccion_Tipo(EProyeccion codigo) const {
+    for (int i = 0; i < Numero(); i++)
+        if ((*this)[i].codigo == codigo) return const_cast<TProyeccionVirtual*>(&(*this)[i]);
+    return nullptr;
+}
