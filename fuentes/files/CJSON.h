@@ -49,6 +49,8 @@ private:
     friend class LectorJSON;
     enum class Tipo { Nulo, Falso, Verdadero, Numero, Texto, Lista, Objeto };
 
+    void Vacia();
+    void Pon_Numero(double);
     CJSON& Nuevo(const char* nombre, Tipo);
     void Escribe(std::string&, int nivel, bool formato) const;
 

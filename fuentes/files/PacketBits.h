@@ -11,8 +11,11 @@
 // A field of n bits takes the next n free bits of little-endian 32-bit words, from the
 // lowest up, and goes on in the next word. Unused bits are 0. Signed fields are two's
 // complement. A field of 0 bits isn't there and reads as 0.
+//
+// What cannot be written throws a std::runtime_error with the reason.
 
-// Gets the size of each series that has a name: what a map's statistics count.
+// Gets the size of each series that has a name, for a map's statistics: its nominal width,
+// how many values it has and the bytes they take.
 using FuncStats = std::function<void(const char* nombre, int bits, int n, int bytes)>;
 
 class TEncoderPacketBits {
@@ -23,9 +26,9 @@ public:
     void Alloc(int n);             // the same
 
     void CodificaBits2(int valor, int bits, bool signo);
-    void CodificaShort4o20(int valor);                // up to 7: 4 bits; else the width in 4 bits, then the value. Throws beyond 15 bits
-    void Codifica2o24dif(int valor, int previo);      // 2 bits for previo ± 1, else 14 or 26
-    TEncoderPacketBits& operator<<(TSerie&);          // in the shortest of its forms, read back. Throws a text (const char*)
+    void CodificaShort4o20(int valor);                // up to 7: 4 bits; else the width in 4 bits, then the value, of 15 bits at most
+    void Codifica2o24dif(int valor, int previo);      // 2 bits for previo ± 1, else 14, or 26 with the low 24 of the value
+    TEncoderPacketBits& operator<<(TSerie&);          // in the shortest of its forms, read back
 
     static int CalcBitsDelta(int valor, bool signo);    // bits that |valor| needs, one more with signo; 0 for 0
 
@@ -35,14 +38,15 @@ public:
 private:
     void Pon(uint32_t valor, int bits);
 
-    std::vector<uint32_t> palabras_;
+    std::vector<unsigned char> bytes_;    // always 8 zero bytes more than are used
     long long bits_ = 0;
 };
 
 // A column of values to be written as one block. The reader must know count and sign.
 class TEncoderPacketBits::TSerie {
 public:
-    // ancho is only a hint. An unsigned series takes values with the top bit set only when it is 32.
+    // ancho, the nominal width in bits, is only a hint. An unsigned series takes values with
+    // the top bit set only when it is 32.
     TSerie(int n, int ancho, bool signo);
     TSerie& operator<<(int valor) { valores_.push_back(valor); return *this; }
     void SetStats(FuncStats stats, const char* nombre);
@@ -76,6 +80,7 @@ public:
     bool Fallo() const { return fallo_; }
 
 private:
+    friend class TEncoderPacketBits;
     uint32_t Coge(int bits);
 
     const unsigned char* datos_;

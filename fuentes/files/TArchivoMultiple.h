@@ -5,8 +5,10 @@
 #include <list>
 #include <memory>
 #include <mutex>
+#include <string>
 #include <vector>
 
+class LectorArchivo;
 class TFicheroZKV;
 class TFuenteBytes;
 class TMonitorProc;
@@ -42,6 +44,8 @@ public:
 
 private:
     struct Obra;
+    bool Anyade(DString& nombre, TFicheroZKV& origen, double fecha, DString& error, TMonitorProc*);
+
     std::unique_ptr<Obra> obra_;
 };
 
@@ -51,7 +55,7 @@ bool Limpia_Nombre_Entrada(DString& nombre);
 
 struct TEntradaArchivo {
     DString Nombre;            // as stored, with "/"; a folder's ends in "/"
-    long long Pos = -1;        // where its bytes stand in the archive; -1: they are compressed
+    long long Pos = -1;        // where its bytes stand in the archive; -1 in a zip
     long long Tamanyo = 0;     // unpacked
     long long Fecha = 0;       // seconds since 1970, UTC
     uint32_t Crc32 = 0;        // 0 in a tar file, which has none
@@ -67,6 +71,7 @@ public:
     // The entry of that name: exactly, else without case; null when none.
     const TEntradaArchivo* Busca(const char* nombre) const;
     const std::vector<TEntradaArchivo>& Entradas() const { return entradas_; }    // in archive order
+    const DString& Nombre_Malo() const { return malo_; }    // the first that was left out because its name isn't safe, or ""
     Tipo Clase() const { return tipo_; }
 
 private:
@@ -76,6 +81,7 @@ private:
     Tipo tipo_ = Tipo::Zip;
     std::vector<TEntradaArchivo> entradas_;
     std::vector<uint32_t> orden_;    // by name without case
+    DString malo_;
 };
 
 // Finds files inside archives, for any thread. Keeps the directories of the last 16 archives
@@ -96,13 +102,22 @@ public:
     // The bytes of an entry, unpacked and checked; null with the reason.
     std::unique_ptr<TFuenteBytes> Abre(const TStringNomFitx& nombre, DString& error, TMonitorProc* = nullptr);
 
+    // Copies an entry into a file, checked, and gone again when something fails.
+    bool Extrae(const TStringNomFitx& nombre, const TStringNomFitx& destino, DString& error, TMonitorProc* = nullptr);
+
     // Null with a reason when it is no archive or a damaged one.
     std::shared_ptr<const TDirectorioArchivo> Directorio(const TStringNomFitx& archivo, DString* error = nullptr);
 
     void Vacia();
 
 private:
-    struct Conocido;
+    struct Conocido {
+        std::string ruta;
+        long long tamanyo, fecha;
+        std::shared_ptr<const TDirectorioArchivo> directorio;
+    };
+    bool Abre_Lector(const TStringNomFitx& nombre, LectorArchivo&, TStringNomFitx& archivo, TEntradaArchivo&, DString& error);
+
     mutable std::mutex cerrojo_;
     std::list<Conocido> conocidos_;    // the last used first
 };

@@ -17,7 +17,7 @@ class TStringNomFitx;
 // end CR LF. What is written reads back the same.
 class TGestorXML {
 public:
-    bool Cabecera = true;          // write the declaration
+    bool Cabecera = true;          // write the declaration into open files and texts; a new file always has it
     bool TextoMezclado = false;    // text before a child becomes an unnamed child there; what follows the last is the element's text
 
     bool Lee(const TStringNomFitx& nombre, TItemXML& raiz, DString& error, TMonitorProc* = nullptr);

@@ -50,6 +50,7 @@ public:
     bool GetValorTempsX(const char* nombre, TTempsUTC& valor) const;
 
 private:
+    friend class LectorXML;
     TItemXML& Nuevo(const char* nombre, bool atributo, int pos);
 
     std::vector<std::unique_ptr<TItemXML>> hijos_;

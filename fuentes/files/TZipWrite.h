@@ -3,6 +3,7 @@
 
 #include <memory>
 
+class TFicheroZKV;
 class TMonitorProc;
 
 // Writes a zip file beside its target and moves it over it in CloseCreate; without that
@@ -18,11 +19,13 @@ public:
     TZipWrite& operator=(const TZipWrite&) = delete;
 
     bool Create(const TStringNomFitx& destino, DString& error);
-    bool AddFile(const char* entrada, const void* datos, long long n, DString& error);
+    bool AddFile(const char* entrada, const void* datos, int n, DString& error);
     bool AddFile(const char* entrada, const TStringNomFitx& fichero, DString& error, TMonitorProc* = nullptr);
     bool CloseCreate(DString* error = nullptr);
 
 private:
     struct Obra;
+    bool Anyade(const char* entrada, TFicheroZKV& origen, DString& error, TMonitorProc*);
+
     std::unique_ptr<Obra> obra_;
 };

@@ -1,0 +1,31 @@
+#include "files/Compresion.h"
+
+#include <zlib.h>
+
+#include <algorithm>
+#include <climits>
+#include <new>
+
+TBuferFitx Enzipa_MEM_MEM(const void* datos, int n, int& n_out) {
+    if (n < 0 || (!datos && n > 0)) return nullptr;
+    uLongf largo = std::max<uLongf>(compressBound(n), n + n / 10 + 20);
+    TBuferFitx salida(new (std::nothrow) unsigned char[largo]);
+    if (!salida || compress(salida.get(), &largo, static_cast<const Bytef*>(datos), n) != Z_OK || largo > INT_MAX)
+        return nullptr;
+    n_out = static_cast<int>(largo);
+    return salida;
+}
+
+TBuferFitx Enzipa_MEM_MEM_Adv(int, const void* datos, int n, int& n_out) { return Enzipa_MEM_MEM(datos, n, n_out); }
+
+bool Desenzipa_MEM_MEM(const void* datos, int n, void* destino, int& n_destino) {
+    if (!datos || !destino || n < 0 || n_destino < 0) return false;
+    uLongf largo = n_destino;
+    if (uncompress(static_cast<Bytef*>(destino), &largo, static_cast<const Bytef*>(datos), n) != Z_OK) return false;
+    n_destino = static_cast<int>(largo);
+    return true;
+}
+
+bool Desenzipa_MEM_MEM_Adv(int, const void* datos, int n, void* destino, int& n_destino) {
+    return Desenzipa_MEM_MEM(datos, n, destino, n_destino);
+}

@@ -1,0 +1,7 @@
+#pragma once
+#include <minizip/ioapi.h>
+
+class TFicheroZKV;
+
+// Lets the zip library work on an open file of this program, which stays the caller's.
+zlib_filefunc64_def Funciones_Zip(TFicheroZKV& fichero);

@@ -1,0 +1,21 @@
+#pragma once
+#include <string_view>
+#include <vector>
+
+// Bytes from hexadecimal text, two digits each, in any case. False when it is something else.
+inline bool Lee_Hexadecimal(std::string_view texto, std::vector<unsigned char>& bytes) {
+    auto digito = [](char c) {
+        if (c >= '0' && c <= '9') return c - '0';
+        c |= 32;
+        return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
+    };
+    if (texto.size() % 2) return false;
+    bytes.clear();
+    bytes.reserve(texto.size() / 2);
+    for (size_t i = 0; i < texto.size(); i += 2) {
+        const int alto = digito(texto[i]), bajo = digito(texto[i + 1]);
+        if (alto < 0 || bajo < 0) return false;
+        bytes.push_back(static_cast<unsigned char>(alto * 16 + bajo));
+    }
+    return true;
+}

@@ -1,0 +1,41 @@
+#pragma once
+#include <cstdint>
+#include <cstring>
+#include <string_view>
+
+// Whether bytes are UTF-8.
+struct UTF8 {
+    // How many of the leading bytes are whole, valid characters.
+    static size_t Parte_Valida(std::string_view t) {
+        const auto* p = reinterpret_cast<const unsigned char*>(t.data());
+        size_t i = 0;
+        const size_t n = t.size();
+        while (i < n) {
+            for (uint64_t ocho; i + 8 <= n; i += 8) {
+                std::memcpy(&ocho, p + i, 8);
+                if (ocho & 0x8080808080808080u) break;
+            }
+            while (i < n && p[i] < 0x80) ++i;
+            while (i < n && p[i] >= 0x80) {
+                const int largo = Largo(p + i, n - i);
+                if (largo == 0) return i;
+                i += largo;
+            }
+        }
+        return n;
+    }
+
+private:
+    // Bytes of the character at p, which is no ASCII one; 0 when it isn't valid.
+    static int Largo(const unsigned char* p, size_t n) {
+        const unsigned c = p[0];
+        const int largo = c < 0xC2 ? 0 : c < 0xE0 ? 2 : c < 0xF0 ? 3 : c < 0xF5 ? 4 : 0;
+        if (largo == 0 || static_cast<size_t>(largo) > n) return 0;
+        for (int i = 1; i < largo; ++i)
+            if ((p[i] & 0xC0) != 0x80) return 0;
+        const unsigned segundo = p[1];
+        if ((c == 0xE0 && segundo < 0xA0) || (c == 0xED && segundo >= 0xA0) ||    // too long a form; half a pair
+            (c == 0xF0 && segundo < 0x90) || (c == 0xF4 && segundo >= 0x90)) return 0;
+        return largo;
+    }
+};
