@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <memory>
 
 #include "base/DString.h"
 #include "base/TMonitorProc.h"
@@ -60,26 +61,24 @@ void SetCallbackProcesosLentos(bool (*win)(void*, TMonitorProc&, const char* tex
                                void* datos);
 
 // A job in the background, with nobody waiting. When it has ended, FuncFin is called on the main thread with
-// the DatosCB of that moment; it may delete this object. A deleted one calls nobody.
-class TProcesosLentosCB : TThreadZKV {
+// the DatosCB of that moment; it may delete this object. Deleting it earlier cancels the job, waits for its
+// end, and calls nobody.
+class TProcesosLentosCB : public TTareaProcesosLentos {
 public:
     TProcesosLentosCB(TFuncProcesoLento f, void* datos);
     ~TProcesosLentosCB() override;
+    void Finally() override;
 
-    TMonitorProc* Monitor;  // its own one, unless the caller gives another before Start
+    // Monitor is its own one, unless the caller gives another before Start.
     void* DatosCB = nullptr;
-    void (*FuncFin)(void* cb, void* fin, bool ok) = nullptr;  // ok: the job has run to its end
+    void (*FuncFin)(void* cb, void* fin, bool ok) = nullptr;  // ok is always true: the job has ended
     void* DatosFin = nullptr;
-    using TThreadZKV::Start;
 
-    // Has a call made on the main thread. Without it FuncFin is called on the job's thread.
+    // Has a call made on the main thread. Without it FuncFin is called on the job's own thread, and must not
+    // delete this object.
     static inline std::function<void(std::function<void()>)> Publica;
 
 private:
-    void Run() override;
-
-    TFuncProcesoLento func_;
-    void* datos_;
     TMonitorProc monitor_;
     std::shared_ptr<TProcesosLentosCB*> vivo_;  // null once this object is gone
 };

@@ -12,7 +12,7 @@ class TMonitorProc;
 //
 // It ends when Run returns: who wants it to end sooner sets Parar, and Run looks at it. Each derived
 // destructor must set Parar and call Espera_Fin first, as its own members go before this class waits.
-// The object may be started again, and may delete itself in Finally.
+// The object may be started again.
 class TThreadZKV {
 public:
     TThreadZKV(const char* nombre, bool = false) : nombre_(nombre) {}

@@ -1,6 +1,7 @@
 #ifndef BASE_VECTORES_H  // precompiled: after a change of comments the compiler cache would defeat "#pragma once"
 #define BASE_VECTORES_H
 #include <algorithm>
+#include <bit>
 #include <concepts>
 #include <iterator>
 #include <memory>
@@ -204,19 +205,10 @@ protected:
     // the slots between stay empty. codigo is thrown below -1.
     int Pon(T* o, int pos, int codigo) {
         const int n = Numero();
-        if (pos < -1) Error_Vectores_DG_i(1, codigo);
-        if (pos == -1) pos = n;
-        if (pos >= n) {
-            Haz_Sitio(std::size_t(pos) + 1);
-            if (pos > n) tabla_.resize(std::size_t(pos));
-            tabla_.push_back(o);
-        } else if (!tabla_[std::size_t(pos)]) {
-            tabla_[std::size_t(pos)] = o;
-        } else {
-            Haz_Sitio(std::size_t(n) + 1);
-            tabla_.insert(tabla_.begin() + pos, o);
-        }
-        return pos;
+        if (pos != -1 && pos != n) return Inserta(o, pos, codigo);
+        Haz_Sitio(std::size_t(n) + 1);
+        tabla_.push_back(o);
+        return n;
     }
 
     void Copia(const VectorI& otra) {  // into an empty list
@@ -248,13 +240,30 @@ private:
     void Borra(T* o) {
         if (ajustes_.propietaria) delete o;
     }
+    int Inserta(T* o, int pos, int codigo) {
+        const int n = Numero();
+        if (pos < 0) Error_Vectores_DG_i(1, codigo);
+        if (pos > n) {
+            Haz_Sitio(std::size_t(pos) + 1);
+            tabla_.resize(std::size_t(pos));
+            tabla_.push_back(o);
+        } else if (!tabla_[std::size_t(pos)]) {
+            tabla_[std::size_t(pos)] = o;
+        } else {
+            Haz_Sitio(std::size_t(n) + 1);
+            tabla_.insert(tabla_.begin() + pos, o);
+        }
+        return pos;
+    }
     void Haz_Sitio(std::size_t n) {
+        if (n > tabla_.capacity()) [[unlikely]]
+            Crece(n);
+    }
+    [[gnu::noinline]] void Crece(std::size_t n) {
         const std::size_t hay = tabla_.capacity();
-        if (n <= hay) [[likely]]
-            return;
         if (hay == 0 && n <= ajustes_.capacidad) return Reserva(ajustes_.capacidad);
         if (!ajustes_.incremento) Error_Vectores_DG_i(1, 6);
-        Reserva(std::max(n, hay + std::max<std::size_t>(ajustes_.incremento, hay / 2)));
+        Reserva(std::bit_ceil(std::max(n, hay + ajustes_.incremento)));  // at least doubles in the long run
     }
     void Reserva(std::size_t n) {
         try {
@@ -478,12 +487,10 @@ public:
             Reserva(std::size_t(n));
     }
 
-    T& Anyade() {  // a new default element at the end
-        if (!sueltos_ && ajustes_.bloque && Haz_Sitio()) [[likely]]
+    T& Anyade() {                                             // a new default element at the end
+        if (bloque_.size() != bloque_.capacity()) [[likely]]  // only a block has room of its own
             return bloque_.emplace_back();
-        auto o = std::make_unique<T>();
-        Separa().Anyade(o.get());
-        return *o.release();
+        return Anyade_Creciendo();
     }
     int Anyade(T* o, int pos = -1) {  // a heap object, as in VectorP
         Verifica_Ptr(o);
@@ -587,7 +594,8 @@ private:
     }
     const T& Objeto(int i, int codigo) const {
         if (sueltos_) return sueltos_->Objeto(i, codigo);
-        if (std::size_t(i) >= bloque_.size()) [[unlikely]]
+        // In bytes, as a division by the element's size would cost more than all the rest.
+        if (std::size_t(unsigned(i)) * sizeof(T) >= bloque_.size() * sizeof(T)) [[unlikely]]
             Error_Vectores_DG_i(2, codigo);
         return bloque_[std::size_t(i)];
     }
@@ -602,26 +610,29 @@ private:
         if (sueltos_) return *sueltos_;
         VectorP<T>& lista = Sueltos();
         if (!bloque_.empty()) {
-            lista.Num_Maximo(Numero_Bloque());
+            lista.Num_Maximo(int(bloque_.size()));
             for (T& o : bloque_) lista.Anyade(new T(std::move(o)));
             std::vector<T>().swap(bloque_);
             Avisa_Movidos();
         }
         return lista;
     }
-    int Numero_Bloque() const { return int(bloque_.size()); }
-    // Room in the block for one more; false when it would get too large.
-    bool Haz_Sitio() {
-        const std::size_t hay = bloque_.capacity(), n = bloque_.size() + 1;
-        if (n <= hay) [[likely]]
-            return true;
+    [[gnu::noinline]] T& Anyade_Creciendo() {
+        if (!sueltos_ && ajustes_.bloque && Crece()) return bloque_.emplace_back();
+        auto o = std::make_unique<T>();
+        Separa().Anyade(o.get());
+        return *o.release();
+    }
+    // More room in a full block; false when it would get too large.
+    bool Crece() {
+        const std::size_t hay = bloque_.capacity(), n = hay + 1;
         if (!Cabe(n)) return false;
         if (hay == 0 && ajustes_.capacidad > 0) {
             Reserva(Cabe(ajustes_.capacidad) ? ajustes_.capacidad : n);
             return true;
         }
         if (!ajustes_.incremento) Error_Vectores_DG_i(2, 6);
-        const std::size_t nuevo = hay + std::max<std::size_t>(ajustes_.incremento, hay / 2);
+        const std::size_t nuevo = std::bit_ceil(hay + ajustes_.incremento);
         Reserva(std::min(nuevo, maximo_bloque / sizeof(T)));
         return true;
     }

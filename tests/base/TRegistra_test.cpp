@@ -1,0 +1,75 @@
+#include "base/TRegistra.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <set>
+#include <sstream>
+#include <string>
+#include <thread>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string Lee(const fs::path& p) {
+    std::ostringstream t;
+    t << std::ifstream(p).rdbuf();
+    return t.str();
+}
+
+class TRegistraTest : public testing::Test {
+protected:
+    const fs::path carpeta = fs::temp_directory_path() / ("registra" + std::to_string(getpid()));
+    const fs::path fichero = carpeta / "prueba.log";
+    void SetUp() override { fs::create_directories(carpeta); }
+    void TearDown() override { fs::remove_all(carpeta); }
+};
+
+TEST_F(TRegistraTest, WritesOneLineACall) {
+    TRegistra registra(fichero.c_str());
+    registra("uno");
+    registra("dos\n", true);
+    registra << "";
+    EXPECT_THAT(Lee(fichero),
+                testing::MatchesRegex("uno\n[0-9]+-[0-9]+-[0-9]+ [0-9]+:[0-9]+:[0-9]+ dos\n\n"));
+}
+
+TEST_F(TRegistraTest, KeepsLinesOfManyThreadsWhole) {
+    TRegistra registra(fichero.c_str());
+    std::vector<std::thread> hilos;
+    for (int h = 0; h < 4; h++)
+        hilos.emplace_back([&, h] {
+            for (int i = 0; i < 200; i++) registra(std::string(50, char('a' + h)).c_str());
+        });
+    for (auto& h : hilos) h.join();
+    std::ifstream f(fichero);
+    std::multiset<std::string> lineas;
+    for (std::string l; std::getline(f, l);) lineas.insert(l);
+    EXPECT_EQ(lineas.size(), 800u);
+    EXPECT_EQ(lineas.count(std::string(50, 'c')), 200u);
+}
+
+TEST_F(TRegistraTest, BeginsANewFileWhenItIsLong) {
+    std::ofstream(fichero) << std::string(499990, 'x') << '\n';
+    TRegistra registra(fichero.c_str());
+    registra("todavia");
+    registra("nuevo");
+    EXPECT_EQ(Lee(fichero), "nuevo\n");
+    EXPECT_TRUE(Lee(carpeta / "prueba.OLD").ends_with("x\ntodavia\n"));
+}
+
+TEST_F(TRegistraTest, LimitsCommunicationErrors) {
+    TRegistraGPS registra(fichero.c_str());
+    registra.ErrorComm("", "nada");
+    registra.ErrorComm("Time-out", "COM1");
+    registra.ErrorComm("Time-out", "COM1");
+    EXPECT_EQ(Lee(fichero), "COMM Error: Time-out COM1\n");
+    for (int i = 0; i < 50; i++) registra.ErrorComm("Error", std::to_string(i).c_str());
+    const std::string t = Lee(fichero);
+    EXPECT_EQ(std::count(t.begin(), t.end(), '\n'), 19);
+}
+
+}  // namespace
