@@ -96,44 +96,19 @@ bool TInterfaceGraficoCVAR::cvarw_matrix(const vector3D& p, vector3D& out) const
     return out.z > 0;
 }
 
-bool TInterfaceGraficoCVAR::cvar_matrixInt(const TPointIG& p, TPointIG& out, int limit) const {
-    bool fast = ints_ready && int_mode == 1;
-    const int* m = world_to_screen_i;
-    if (modo == 0 && !world_to_screen.projective) {
-        if (!fast) {
-            out = Redondea(Afin(world_to_screen, p.x, p.y));
-            return true;
-        }
-        out = {SaturaInt((int64_t{m[0]} * p.x + int64_t{m[1]} * p.y + m[2]) >> shift),
-               SaturaInt((int64_t{m[3]} * p.x + int64_t{m[4]} * p.y + m[5]) >> shift)};
-        return true;
-    }
-    if (modo != 0 && fast && p.x > 3 && p.y > 3 && p.x < limit && p.y < limit) {
-        int64_t w = int64_t{m[6]} * p.x + int64_t{m[7]} * p.y + m[8];
-        if (w == 0) return false;
-        double x = double(int64_t{m[0]} * p.x + int64_t{m[1]} * p.y + m[2]);
-        double y = double(int64_t{m[3]} * p.x + int64_t{m[4]} * p.y + m[5]);
-        out = {TruncInt(std::floor(x / double(w))), TruncInt(std::floor(y / double(w)))};
-        return w > 0;
-    }
+bool TInterfaceGraficoCVAR::cvar_matrixInt(const TPointIG& p, TPointIG& out, int) const {
     vector2D pixel;
-    bool inFront = Proyectivo(world_to_screen, p.x, p.y, pixel);
+    bool inFront = true;
+    if (modo != 0 || world_to_screen.projective)
+        inFront = Proyectivo(world_to_screen, p.x, p.y, pixel);
+    else
+        pixel = Afin(world_to_screen, p.x, p.y);
     out = Redondea(pixel);
-    return inFront || modo == 0;
+    return inFront;
 }
 
-bool TInterfaceGraficoCVAR::cvar_matrixInt4(const TPointIG& p, int z, TPointIG& out, int limit) const {
-    if (modo != 2 || z == 0) return cvar_matrixInt(p, out, limit);
-    if (ints_ready && int4_valid && p.x > 3 && p.y > 3 && p.x < limit && p.y < limit) {
-        auto row = [&](int i) {
-            const int* m = world_to_screen4_i + 4 * i;
-            return double(int64_t{m[0]} * p.x + int64_t{m[1]} * p.y + m[3]) + double(int64_t{m[2]} * z);
-        };
-        double w = row(3);
-        if (w == 0) return false;
-        out = {TruncInt(row(0) / w), TruncInt(row(1) / w)};
-        return w > 0;
-    }
+bool TInterfaceGraficoCVAR::cvar_matrixInt4(const TPointIG& p, int z, TPointIG& out, int) const {
+    if (modo != 2 || z == 0) return cvar_matrixInt(p, out, 0);
     vector4D s = Homogeneo(world_to_screen4, p.x, p.y, z);
     out = Redondea({s.x / s.w, s.y / s.w});
     return s.w > 0;
@@ -194,14 +169,12 @@ bool TInterfaceGraficoCVAR::Empila_Transformacion(const TMatriz3& t, bool first,
     stack.Empila(world_to_screen);
     stack_inv.Empila(screen_to_world);
     world_to_screen = Compuesta(world_to_screen, t, first, compose);
-    ints_ready = false;
     return world_to_screen.Inversa(screen_to_world);
 }
 
 void TInterfaceGraficoCVAR::Desempila_Transformacion() {
     world_to_screen = stack.Desempila();
     screen_to_world = stack_inv.Desempila();
-    ints_ready = false;
 }
 
 void TInterfaceGraficoCVAR::Empila_Transformacion4_m(const TMatriz3& t, bool first, bool compose,
@@ -215,7 +188,6 @@ void TInterfaceGraficoCVAR::Empila_Transformacion4_m(const TMatriz3& t, bool fir
 bool TInterfaceGraficoCVAR::Empila_Transformacion4(const TMatriz3& t, bool first, bool compose) {
     Empila_Transformacion4_m(t, first, compose, world_to_screen4, stack4);
     Empila_Transformacion4_m(t, first, compose, model4, stack4_model);
-    ints_ready = false;
     return world_to_screen4.Inversa(screen_to_world4);
 }
 
@@ -223,7 +195,6 @@ bool TInterfaceGraficoCVAR::Desempila_Transformacion4() {
     if (stack4.Numero() == 0) return false;
     world_to_screen4 = stack4.Desempila();
     model4 = stack4_model.Desempila();
-    ints_ready = false;
     world_to_screen4.Inversa(screen_to_world4);
     return true;
 }
@@ -236,51 +207,9 @@ void TInterfaceGraficoCVAR::Guarda_Vista(TVistaIDC& view) {
 void TInterfaceGraficoCVAR::Restaura_Vista(TVistaIDC& view) {
     world_to_screen = view.world_to_screen;
     screen_to_world = view.screen_to_world;
-    ints_ready = false;
 }
 
 void TInterfaceGraficoCVAR::ResetCountsTimers() {
     paint_count = 0;
     paint_start = int(GetTickCount());
-}
-
-namespace {
-// Whether the n x n matrix fits into int with that many fractional bits, and pixels up to 4080 do too.
-bool Cabe_En_Int(const double* m, int n, int bits) {
-    constexpr double LIMIT = 1 << 30, LARGEST_PIXEL = 4080;
-    double scale = double(1 << bits);
-    for (int i = 0; i < n * n; i++)
-        if (!(std::fabs(m[i] * scale) <= LIMIT)) return false;
-    for (int row = 0; row < 2; row++)
-        if (!((std::fabs(m[row * n]) + std::fabs(m[row * n + 1])) * scale * LARGEST_PIXEL <= LIMIT))
-            return false;
-    return true;
-}
-
-// The most fractional bits between lowest and 22 that fit; lowest - 1 when none do.
-int Bits_Que_Caben(const double* m, int n, int lowest) {
-    int bits = 22;
-    while (bits >= lowest && !Cabe_En_Int(m, n, bits)) bits--;
-    return bits;
-}
-}  // namespace
-
-void TInterfaceGraficoCVAR::CalculaMatrixInts(bool wide) {
-    const double* m = &world_to_screen.m[0][0];
-    int lowest = (wide ? 17 : 18) - (modo == 0);
-    shift = Bits_Que_Caben(m, 3, lowest);
-    int_mode = shift >= lowest;
-    for (int i = 0; i < 9; i++) {
-        world_to_screen_f[i] = float(m[i]);
-        if (int_mode) world_to_screen_i[i] = int(std::lround(m[i] * (1 << shift)));
-    }
-    if (modo == 2) {
-        const double* m4 = &world_to_screen4.m[0][0];
-        shift4 = Bits_Que_Caben(m4, 4, 16);
-        int4_valid = shift4 >= 16;
-        if (int4_valid)
-            for (int i = 0; i < 16; i++) world_to_screen4_i[i] = TruncInt(m4[i] * (1 << shift4) + 0.5);
-    }
-    for (int i = 0; i < 4; i++) depth_row_i[i] = TruncInt(model4.m[2][i] * 256);
-    ints_ready = true;
 }

@@ -20,7 +20,7 @@ struct TVistaIDC {
 // How a drawing context turns its world into pixels and back.
 //
 // The context fills the matrices before a paint; during one they only change by pushes and pops,
-// which must balance. After any change call CalculaMatrixInts before the integer transforms.
+// which must balance. There are no copies of the matrices to keep up to date.
 // World to screen answers false for a point behind the viewer, whose pixel is then meaningless.
 class TInterfaceGraficoCVAR {
 public:
@@ -38,9 +38,9 @@ public:
     // Not yet divided: (x, y, w), for clipping against the viewer.
     bool cvarw_matrix(const vector3D& p, vector3D& out) const;
 
-    // The same for whole numbers, for many points a frame: fast for 3 < x, y < limit, exact elsewhere.
-    virtual bool cvar_matrixInt(const TPointIG& p, TPointIG& out, int limit) const;
-    bool cvar_matrixInt4(const TPointIG& p, int z, TPointIG& out, int limit) const;
+    // The same for points in whole numbers, such as the grids of map cells, with a height.
+    virtual bool cvar_matrixInt(const TPointIG& p, TPointIG& out, int = 0) const;
+    bool cvar_matrixInt4(const TPointIG& p, int z, TPointIG& out, int = 0) const;
 
     // Screen to world. In a 3D view a pixel means the ground (z = 0) that it shows; false when it
     // shows none. A third coordinate is the depth.
@@ -78,8 +78,6 @@ public:
     virtual double Rumbo() const { return 0; }  // the heading of the view
     virtual bool IsPanning() { return false; }
 
-    // Makes the fixed-point copies of the matrices. wide accepts one fractional bit less in the 2D one.
-    void CalculaMatrixInts(bool wide);
     void ResetCountsTimers();
 
     int modo = 0;  // 0: 2D affine, 1: 2D projective, 2: 3D
@@ -93,15 +91,6 @@ public:
     TMatriz3 world_to_screen, screen_to_world;
     TPilaMatrices stack, stack_inv;
     bool use4_for_3d = false;  // points with a z go through the 4 x 4 matrix whatever modo is
-
-    float world_to_screen_f[9] = {};
-    int world_to_screen_i[9] = {};  // shift fractional bits
-    int world_to_screen4_i[16] = {};
-    int depth_row_i[4] = {};  // the third row of model4, 8 fractional bits
-    int shift = 22, shift4 = 22;
-    int int_mode = 0;         // 1: the matrix fits into world_to_screen_i
-    bool int4_valid = false;  // the same for world_to_screen4_i
-    bool ints_ready = false;  // to be cleared by who changes the matrices
 
     // Screen rows of the horizon, of the farthest ground, and of the two sky bands above.
     int horizon_row = 0, far_row = 1, stratosphere_row = -1, space_row = -1;

@@ -3,27 +3,64 @@
 #include <algorithm>
 #include <clipper.hpp>
 #include <cmath>
+#include <limits>
 #include <map>
 
 #include "geo/RectIGd.h"
 
 namespace {
+using Contours = std::vector<std::vector<vector2D>>;
+
+// Without vertices that are no numbers.
+Contours Finitos(const gpc_polygon& polygon) {
+    Contours out;
+    for (const gpc_contour& contour : polygon) {
+        auto& v = out.emplace_back(contour.vertex);
+        std::erase_if(v, [](const vector2D& p) { return !std::isfinite(p.x) || !std::isfinite(p.y); });
+    }
+    return out;
+}
+
+// Empty at first: everything lies outside of it.
+struct Caja : TRectIGd {
+    static constexpr double INF = std::numeric_limits<double>::infinity();
+    Caja() : TRectIGd(INF, -INF, -INF, INF) {}
+    void Crece(const Contours& contours) {
+        for (const auto& contour : contours)
+            for (const vector2D& p : contour) Crece_Incluyendo(p.x, p.y);
+    }
+};
+
+// Drops most vertices outside the box, which doesn't change what lies inside: where three in a row lie
+// beyond the same side, the middle one is needless.
+void Olvida_Fuera(Contours& contours, const TRectIGd& box) {
+    auto beyond = [&](const vector2D& p) {
+        return (p.x < box.left) | (p.x > box.right) << 1 | (p.y < box.bottom) << 2 | (p.y > box.top) << 3;
+    };
+    for (auto& contour : contours) {
+        size_t kept = 0;
+        int last = 0, beforeLast = 0;
+        for (const vector2D& p : contour) {
+            int side = beyond(p);
+            if (last & beforeLast & side) {
+                kept--;
+            } else {
+                beforeLast = last;
+            }
+            last = side;
+            contour[kept++] = p;
+        }
+        contour.resize(kept);
+    }
+    std::erase_if(contours, [](const auto& contour) { return contour.size() < 3; });
+}
+
 // The library computes in whole numbers. They count from near the polygons' middle in steps of a power
 // of two, so that vertices come back as they were, and stay below 2^50, where doubles still hold them.
 class Rejilla {
 public:
-    Rejilla(const gpc_polygon& a, const gpc_polygon& b) {
-        bool first = true;
-        TRectIGd box;
-        for (const gpc_polygon* p : {&a, &b})
-            for (const gpc_contour& contour : *p)
-                for (const vector2D& v : contour.vertex) {
-                    if (!Finito(v)) continue;
-                    if (std::exchange(first, false)) box = {v, v};
-                    box.Crece_Incluyendo(v.x, v.y);
-                }
-        double size = std::max({box.Ancho(), box.Alto(), 1e-200});
-        int bits = std::ilogb(size) + 1;
+    explicit Rejilla(const TRectIGd& box) {
+        int bits = std::ilogb(std::max({box.Ancho(), box.Alto(), 1e-200})) + 1;
         step_ = std::ldexp(1.0, bits - 50);
         // A middle with few digits: differences from it are exact.
         double coarse = std::ldexp(1.0, bits);
@@ -31,14 +68,13 @@ public:
                    std::round(box.Centro().y / coarse) * coarse};
     }
 
-    ClipperLib::Paths Entra(const gpc_polygon& polygon) const {
-        ClipperLib::Paths paths(polygon.size());
-        for (size_t i = 0; i < polygon.size(); i++) {
-            paths[i].reserve(polygon[i].vertex.size());
-            for (const vector2D& v : polygon[i].vertex)
-                if (Finito(v))
-                    paths[i].emplace_back(std::llround((v.x - middle_.x) / step_),
-                                          std::llround((v.y - middle_.y) / step_));
+    ClipperLib::Paths Entra(const Contours& contours) const {
+        ClipperLib::Paths paths(contours.size());
+        for (size_t i = 0; i < contours.size(); i++) {
+            paths[i].reserve(contours[i].size());
+            for (const vector2D& p : contours[i])
+                paths[i].emplace_back(std::llround((p.x - middle_.x) / step_),
+                                      std::llround((p.y - middle_.y) / step_));
         }
         return paths;
     }
@@ -52,8 +88,6 @@ public:
     }
 
 private:
-    static bool Finito(const vector2D& v) { return std::isfinite(v.x) && std::isfinite(v.y); }
-
     double step_;
     vector2D middle_;
 };
@@ -62,23 +96,35 @@ private:
 bool gpc_polygon_clip(gpc_op op, const gpc_polygon& subject, const gpc_polygon& clip, gpc_polygon& result) {
     constexpr ClipperLib::ClipType OPERATION[] = {ClipperLib::ctDifference, ClipperLib::ctIntersection,
                                                   ClipperLib::ctXor, ClipperLib::ctUnion};
-    gpc_polygon out;
-    bool done = false;
-    try {
-        Rejilla grid(subject, clip);
-        ClipperLib::Clipper clipper(ClipperLib::ioReverseSolution | ClipperLib::ioPreserveCollinear);
-        clipper.AddPaths(grid.Entra(subject), ClipperLib::ptSubject, true);
-        clipper.AddPaths(grid.Entra(clip), ClipperLib::ptClip, true);
-        ClipperLib::PolyTree tree;
-        done = clipper.Execute(OPERATION[op], tree, ClipperLib::pftEvenOdd);
-        for (ClipperLib::PolyNode* node = tree.GetFirst(); node; node = node->GetNext())
-            out.push_back(grid.Sale(*node));
-    } catch (const ClipperLib::clipperException&) {
-        done = false;
-        out.clear();
+    Contours a = Finitos(subject), b = Finitos(clip);
+    Caja aroundA, aroundB, around;
+    if (op == GPC_INT) {
+        aroundB.Crece(b);
+        Olvida_Fuera(a, aroundB);
     }
-    result = std::move(out);
-    return done;
+    if (op == GPC_INT || op == GPC_DIFF) {
+        aroundA.Crece(a);
+        Olvida_Fuera(b, aroundA);
+    }
+    around.Crece(a);
+    around.Crece(b);
+    result.clear();
+    if (a.empty() && b.empty()) return true;
+
+    try {
+        Rejilla grid(around);
+        ClipperLib::Clipper clipper(ClipperLib::ioReverseSolution | ClipperLib::ioPreserveCollinear);
+        clipper.AddPaths(grid.Entra(a), ClipperLib::ptSubject, true);
+        clipper.AddPaths(grid.Entra(b), ClipperLib::ptClip, true);
+        ClipperLib::PolyTree tree;
+        if (!clipper.Execute(OPERATION[op], tree, ClipperLib::pftEvenOdd)) return false;
+        for (ClipperLib::PolyNode* node = tree.GetFirst(); node; node = node->GetNext())
+            result.push_back(grid.Sale(*node));
+        return true;
+    } catch (const ClipperLib::clipperException&) {
+        result.clear();
+        return false;
+    }
 }
 
 bool gpc_polygon_to_tristrip(const gpc_polygon& polygon, gpc_tristrip& strips) {

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "geo/Cerca.h"
+#include "geo/ClipPerspectiva.h"
 #include "geo/InterfaceGraficoCVAR.h"
 
 namespace {
@@ -44,6 +45,8 @@ TEST(Vista, FlatThereAndBack) {
     vector2D world;
     EXPECT_TRUE(view.cvar_matrix(vector2D(3.3, 4), pixel));
     EXPECT_EQ(pixel, TPointIG(17, 28));
+    EXPECT_TRUE(view.cvar_matrixInt({3, 4}, pixel));
+    EXPECT_EQ(pixel, TPointIG(16, 28));
     EXPECT_TRUE(view.cvar_inv_matrix(TPointIG(16, 28), world));
     EXPECT_TRUE(Cerca(world, 3, 4));
     EXPECT_TRUE(view.cvar_matrix(vector2D(1e300, NAN), pixel));  // far off, not undefined
@@ -84,35 +87,10 @@ TEST(Vista, GroundSeenByACamera) {
     EXPECT_NEAR(world.y, 100, 1e-6);
     EXPECT_FALSE(view.cvar_inv_matrix(vector2D(200, -50), world));  // the horizon shows no ground
 
-    view.CalculaMatrixInts(true);
-    ASSERT_TRUE(view.int4_valid);
-    TPointIG exact, fast;
+    TPointIG peak, exact;
     view.cvar_matrix(vector3D(50, 150, 20), exact);
-    EXPECT_TRUE(view.cvar_matrixInt4({50, 150}, 20, fast, 4000));
-    EXPECT_LE(Distancia2(exact, fast), 2);
-}
-
-TEST(Vista, FixedPointCopies) {
-    struct {
-        double scale;
-        int mode, shift;
-    } cases[] = {{1, 1, 18}, {0.01, 1, 22}, {300000, 0, 16}};
-    for (const auto& c : cases) {
-        Vista view;
-        view.Pon(TMatrizEscala(c.scale));
-        view.CalculaMatrixInts(true);
-        EXPECT_EQ(view.int_mode, c.mode) << c.scale;
-        if (c.mode) {
-            EXPECT_EQ(view.shift, c.shift) << c.scale;
-        }
-        TPointIG out;
-        EXPECT_TRUE(view.cvar_matrixInt({1000, 3000}, out, 4000));
-        EXPECT_NEAR(out.x, 1000 * c.scale, 1);
-        EXPECT_NEAR(out.y, 3000 * c.scale, 1);
-        view.Empila_Transformacion(TMatriz3Desp({7, 0}), true, true, 1);  // the copies are out of date now
-        view.cvar_matrixInt({1000, 3000}, out, 4000);
-        EXPECT_NEAR(out.x, 1000 * c.scale + 7, 1);
-    }
+    EXPECT_TRUE(view.cvar_matrixInt4({50, 150}, 20, peak));
+    EXPECT_LE(Distancia2(exact, peak), 2);
 }
 
 TEST(Vista, LocalTransformations) {
@@ -140,4 +118,42 @@ TEST(Vista, LocalTransformations) {
     EXPECT_NEAR(out.x, 6, 1e-12);
     EXPECT_TRUE(view.Desempila_Transformacion4());
     EXPECT_FALSE(view.Desempila_Transformacion4());
+}
+
+TEST(ClipPerspectiva, SegmentAcrossTheViewer) {
+    struct {
+        vector3D a, b;
+        bool visible;
+        TPointIG pa, pb;
+    } cases[] = {
+        {{10, 10, -1}, {10, 10, -2}, false, {}, {}},
+        {{20, 40, 2}, {30, 60, 3}, true, {10, 20}, {10, 20}},
+        // From (100, 50) through the viewer: (200, -100) on the other side, so down to the left.
+        {{100, 50, 1}, {-200, 100, -1}, true, {100, 50}, {-66, 300}},
+    };
+    for (const auto& c : cases) {
+        TPointIG pa, pb;
+        EXPECT_EQ(Clip_Segmento_W(c.a, c.b, false, 300, pa, pb), c.visible);
+        EXPECT_EQ(pa, c.pa);
+        EXPECT_EQ(pb, c.pb);
+    }
+}
+
+TEST(ClipPerspectiva, PolygonAndPolyline) {
+    const TPointIG square[] = {{0, 0}, {100, 0}, {100, -100}, {0, 100}};
+    for (bool room : {true, false}) {
+        TPointIG points[5];
+        char flags[5] = {1, 1, 0, 1};
+        std::copy(square, square + 4, points);
+        int n = 4;
+        ClipPerspectiveYDownW(n, 50, true, points, flags, room);
+        ASSERT_EQ(n, room ? 5 : 4);
+        EXPECT_EQ(points[2], room ? TPointIG(100, 50) : TPointIG(62, 50));
+        EXPECT_EQ(points[3], room ? TPointIG(25, 50) : TPointIG(0, 100));
+    }
+    TPointIG line[] = {{0, 0}, {100, 200}, {100, 0}};
+    char flags[] = {1, 1, 1};
+    int n = 3;
+    ClipPerspectiveYDownW(n, 50, false, line, flags, false);
+    EXPECT_EQ(line[1], TPointIG(25, 50));
 }

@@ -1,0 +1,19 @@
+#include "drawing/IDCvar.h"
+
+#include "geo/ClipPerspectiva.h"
+
+bool IDCvar::ClipLineW(const vector3D& a, const vector3D& b, TPointIG& outA, TPointIG& outB) {
+    return Clip_Segmento_W(a, b, modo == 0, GetClientRect().bottom, outA, outB);
+}
+
+void IDCvar::BuffersClipPerspectiveYDownW(int& count, int row, bool closed) {
+    bool room = count < point_capacity && count < aux_capacity;
+    ClipPerspectiveYDownW(count, row, closed, point_buffer, aux_buffer, closed && room);
+}
+
+void IDCvar::PolylineGvar(const TPointIG* points, int count, float width, int minWidth) {
+    if (count < 2) return;
+    std::vector<int> widths(count);
+    for (int i = 0; i < count; i++) widths[i] = max_i(minWidth, TruncInt(EscalaPuntY(points[i].y) * width));
+    PolylineTrapz(points, widths.data(), count, false, 0x10000);
+}
