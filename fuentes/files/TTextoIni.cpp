@@ -6,10 +6,9 @@
 
 static constexpr std::string_view separador_lineas = "\u2028";
 
-static std::string Nombre(std::string_view seccion, std::string_view clave) {
-    std::string n;
-    n.reserve(seccion.size() + clave.size() + 1);
-    return n.append(seccion).append(1, '\n').append(clave);
+size_t TTextoIni::Hash::operator()(const Clave& c) const {
+    const std::hash<std::string_view> hash;
+    return hash(c.clave) * 31 + hash(c.seccion);
 }
 
 static bool SinControles(std::string_view t) {
@@ -26,27 +25,29 @@ static std::string EnUTF8(std::string_view linea) {
 TTextoIni::TTextoIni(std::string_view texto) {
     if (texto.starts_with("\xEF\xBB\xBF")) texto.remove_prefix(3);
     claves_.reserve(texto.size() / 32);
-    std::string seccion;
+    decltype(secciones_)::pointer seccion = nullptr;
     while (!texto.empty()) {
         const size_t fin = std::min(texto.find_first_of("\r\n"), texto.size());
-        const std::string& linea = lineas_.emplace_back(EnUTF8(texto.substr(0, fin)));
+        Linea& linea = lineas_.emplace_back(EnUTF8(texto.substr(0, fin)));
         texto.remove_prefix(fin);
         texto.remove_prefix(texto.starts_with("\r\n") ? 2 : texto.empty() ? 0 : 1);
 
-        const auto aqui = std::prev(lineas_.end());
-        if (linea.starts_with('[') && linea.find(']') != std::string::npos) {
-            seccion = linea.substr(1, linea.find(']') - 1);
-            secciones_.try_emplace(seccion, aqui);
-        } else if (const size_t igual = linea.find('='); igual != std::string::npos && !linea.starts_with(';')) {
-            if (claves_.try_emplace(Nombre(seccion, linea.substr(0, igual)), aqui).second) secciones_[seccion] = aqui;
+        const std::string& t = linea.texto;
+        if (t.starts_with('[') && t.find(']') != t.npos) {
+            seccion = &*secciones_.try_emplace(t.substr(1, t.find(']') - 1), std::prev(lineas_.end())).first;
+        } else if (const size_t igual = t.find('='); seccion && igual != t.npos && !t.starts_with(';')) {
+            linea.seccion = &seccion->first;
+            linea.largo_clave = igual;
+            if (claves_.insert(&linea).second) seccion->second = std::prev(lineas_.end());
+            else linea.seccion = nullptr;
         }
     }
 }
 
 bool TTextoIni::Lee(std::string_view seccion, std::string_view clave, std::string& valor) const {
-    const auto i = claves_.find(Nombre(seccion, clave));
+    const auto i = claves_.find(Clave{seccion, clave});
     if (i == claves_.end()) return false;
-    valor = i->second->substr(clave.size() + 1);
+    valor = (*i)->texto.substr(clave.size() + 1);
     for (size_t p = 0; (p = valor.find(separador_lineas, p)) != std::string::npos; p += 2)
         valor.replace(p, separador_lineas.size(), "\r\n");
     return true;
@@ -66,26 +67,26 @@ bool TTextoIni::Pon(std::string_view seccion, std::string_view clave, std::strin
         else if (valor[i] == '\r' || i == 0 || valor[i - 1] != '\r') linea += separador_lineas;
     }
 
-    if (const auto i = claves_.find(Nombre(seccion, clave)); i != claves_.end()) {
-        if (*i->second == linea) return false;
-        *i->second = std::move(linea);
+    if (const auto i = claves_.find(Clave{seccion, clave}); i != claves_.end()) {
+        if ((*i)->texto == linea) return false;
+        (*i)->texto = std::move(linea);
         return true;
     }
     auto s = secciones_.find(std::string(seccion));
     if (s == secciones_.end()) {
-        lineas_.push_back("[" + std::string(seccion) + "]");
+        lineas_.emplace_back("[" + std::string(seccion) + "]");
         s = secciones_.emplace(seccion, std::prev(lineas_.end())).first;
     }
-    s->second = lineas_.insert(std::next(s->second), std::move(linea));
-    claves_.emplace(Nombre(seccion, clave), s->second);
+    s->second = lineas_.insert(std::next(s->second), Linea{std::move(linea), &s->first, clave.size()});
+    claves_.insert(&*s->second);
     return true;
 }
 
 std::string TTextoIni::Texto() const {
     size_t n = 0;
-    for (const std::string& l : lineas_) n += l.size() + 2;
+    for (const Linea& l : lineas_) n += l.texto.size() + 2;
     std::string t;
     t.reserve(n);
-    for (const std::string& l : lineas_) t.append(l).append("\r\n");
+    for (const Linea& l : lineas_) t.append(l.texto).append("\r\n");
     return t;
 }

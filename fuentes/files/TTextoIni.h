@@ -3,6 +3,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 
 // The text of an ini file: lines `[Section]` and `key=value`.
 //
@@ -19,9 +20,30 @@ public:
     std::string Texto() const;
 
 private:
-    using Lineas = std::list<std::string>;
+    struct Clave {
+        std::string_view seccion, clave;
+        bool operator==(const Clave&) const = default;
+    };
+    struct Linea {
+        std::string texto;
+        const std::string* seccion = nullptr;  // null: no `key=value`, or not the first one
+        size_t largo_clave = 0;
+        operator Clave() const { return {*seccion, std::string_view(texto).substr(0, largo_clave)}; }
+    };
+    struct Hash {
+        using is_transparent = void;
+        size_t operator()(const Clave& c) const;
+        size_t operator()(const Linea* l) const { return (*this)(Clave(*l)); }
+    };
+    struct Igual {
+        using is_transparent = void;
+        bool operator()(const Linea* a, const Linea* b) const { return Clave(*a) == Clave(*b); }
+        bool operator()(const Clave& a, const Linea* b) const { return a == Clave(*b); }
+        bool operator()(const Linea* a, const Clave& b) const { return Clave(*a) == b; }
+    };
+    using Lineas = std::list<Linea>;
 
     Lineas lineas_;
-    std::unordered_map<std::string, Lineas::iterator> claves_;     // by section and key
+    std::unordered_set<Linea*, Hash, Igual> claves_;
     std::unordered_map<std::string, Lineas::iterator> secciones_;  // the last line that says something
 };

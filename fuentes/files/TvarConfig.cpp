@@ -86,11 +86,14 @@ static void PonDecimales(double valor, int decimales, DString& texto) {
     texto = t;
 }
 
-int TintConfig::DeTexto(const char* texto) const { return DString(texto).atoi(); }
+int TintConfig::DeTexto(const char* texto) const {
+    const int base = texto[0] == '0' && (texto[1] | 32) == 'x' ? 16 : 10;
+    return static_cast<int>(strtoll(texto, nullptr, base));
+}
 void TintConfig::ATexto(int valor, DString& texto) const { texto = valor; }
 int TintConfigRange::Limita(int valor) const { return Min == 0 && Max == 0 ? valor : std::max(Min, std::min(valor, Max)); }
 void TcolorConfig::ATexto(int valor, DString& texto) const { texto.Dsprintf("0x%08X", static_cast<unsigned>(valor)); }
-bool TboolConfig::DeTexto(const char* texto) const { return DString(texto).atoi() != 0; }
+bool TboolConfig::DeTexto(const char* texto) const { return strtol(texto, nullptr, 10) != 0; }
 void TboolConfig::ATexto(bool valor, DString& texto) const { texto = valor ? "1" : "0"; }
 float TfloatConfig::DeTexto(const char* texto) const { return static_cast<float>(Datof(texto)); }
 void TfloatConfig::ATexto(float valor, DString& texto) const { PonDecimales(valor, 10, texto); }
@@ -149,7 +152,7 @@ TTemps TTempsConfig::ReadValT() const {
 
 void TTempsConfig::SetValorStr(const char* texto, bool escribir) {
     TTemps valor;
-    valor.Lee_Fecha_aaaa_mm_dd_hora(texto, " ");
+    valor.Lee_Fecha_aaaa_mm_dd_hora(texto, "-: ");
     if (escribir) *this = valor;
     else valor_ = valor;
 }

@@ -1,0 +1,45 @@
+#pragma once
+#include <array>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/DString.h"
+
+// The texts of `idioma.def` in one language, English where it has none.
+//
+// The file is UTF-8, or UTF-16 with its mark:
+//
+//     [Languages]
+//     0=English
+//     9=العربية|rtl
+//     keyboard.9=ابت
+//     [H Menu]            the section's letter and name
+//     12                  an entry's number, then its text by language
+//     0=Open
+//     1=Abrir
+//
+// "\n", "\t" and "\\" stand for line end, tab and backslash; lines that begin with ";" are comments. What was read
+// is kept in `idioma.fst` in the application-data folder, for as long as the file stays the same.
+struct TextosIdioma {
+    struct Lengua {
+        std::string nombre;  // "" when the file doesn't offer it
+        std::u16string teclado;
+        bool derecha_a_izquierda = false;
+    };
+
+    int idioma = 0;
+    std::vector<Lengua> lenguas;
+    std::string bloque;                        // the texts, each with its zero
+    std::array<std::vector<int>, 26> lugares;  // in the block, by section and number; -1: none
+
+    bool Lee(int idioma, int codepage, DString& error);  // English when that language isn't offered
+    const char* Busca(char letra, int n) const;          // null when missing
+
+    static int Numero(std::string_view t);  // the whole text as a number of an entry or language; -1: it is none
+
+private:
+    bool Ofrece(int n) const { return n >= 0 && n < static_cast<int>(lenguas.size()) && !lenguas[n].nombre.empty(); }
+    bool LeeCache(const std::string& clave);
+    void GuardaCache(const std::string& clave) const;
+};

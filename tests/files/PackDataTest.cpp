@@ -1,0 +1,75 @@
+#include "files/CarpetasPrueba.h"
+
+namespace {
+
+class PackData : public CarpetasPrueba {
+protected:
+    // Runs one packer over `datos` and answers its messages; "" when it is content.
+    std::string Empaqueta(const char* packer) {
+        const std::string mensajes = raiz / "mensajes";
+        const std::string orden = std::string(PACK_DATA " ") + packer + " " + datos.string() + " " + (raiz / "out").string() + " " +
+                                  (raiz / "packing/stamp").string() + " 2>" + mensajes;
+        const bool hecho = system(orden.c_str()) == 0;
+        const std::string texto = Lee(mensajes);
+        EXPECT_EQ(hecho, texto.empty());
+        return texto;
+    }
+};
+
+TEST_F(PackData, RefusesWrongTextsByFileAndLine) {
+    Escribe(datos / "idioma/languages.txt", "0 \"English\" \"A\"\n1 \"Español\" \"A\"\n2 \"Français\" \"A\"\n3 \"Arabic\" \"A\" \"rtl\"\n");
+    const struct {
+        const char *fichero, *texto, *error;
+    } casos[] = {
+        {"idioma/Menu.txt", "# head\n7 \"a\" \"b\"\n7 \"c\" \"d\"\n", "Menu.txt:3: error: number 7 stands in line 2 too"},
+        {"idioma/Menu.txt", "7 \"%d\" \"%s\"\n", "Menu.txt:1: error: the placeholders in Español"},
+        {"idioma/Menu.txt", "7 \"a\"\n", "Menu.txt:1: error: no text in Español"},
+        {"idioma/Menu.txt", "<<<<<<< HEAD\n", "Menu.txt:1: error: this line isn't"},
+        {"idioma/Menu.txt", "7 \"a\" \"b\n", "Menu.txt:1: error: this line isn't"},
+        {"idioma/Menus.txt", "", "Menus.txt:1: error: there is no section Menus"},
+        {"../fuentes/a/b.cpp", "f(PtrIdiomaDef->Menu[1]); // {H3}\ng(\"a{H2}\");", "b.cpp:2: error: data/idioma/Menu.txt has no text 2"},
+        {"x.vxml", "<a b=\"{H4}\"/>\n", "x.vxml:1: error: data/idioma/Menu.txt has no text 4"},
+    };
+    for (const auto& c : casos) {
+        Escribe(datos / "idioma/Menu.txt", "1 \"a\" \"b\"\n");
+        Escribe(datos / c.fichero, c.texto);
+        const std::string mensajes = Empaqueta("Idioma");
+        EXPECT_NE(mensajes.find(c.error), std::string::npos) << mensajes;
+        EXPECT_EQ(std::count(mensajes.begin(), mensajes.end(), '\n'), 1) << mensajes;
+        std::filesystem::remove(datos / c.fichero);
+    }
+}
+
+TEST_F(PackData, JoinsTextsByNumberInCompleteLanguages) {
+    Escribe(datos / "idioma/languages.txt", "0 \"English\" \"A\"\n1 \"Español\" \"AÑ\"\n2 \"Français\" \"A\"\n3 \"Arabic\" \"B\" \"rtl\"\n");
+    Escribe(datos / "idioma/Menu.txt", "10 \"say \\\"x\\\"\\n\" \"di \\\\ x\" \"\" \"y\"\n9 \"a\" \"b\" \"c\" \"d\"\n");
+    Escribe(datos / "idioma/Fendrilo.txt", "0 \"=|;\" \"b\" \"\" \"c\"\n");
+    EXPECT_EQ(Empaqueta("Idioma"), "");
+    EXPECT_EQ(Lee(raiz / "out/idioma.def"),
+              "[Languages]\n0=English\nkeyboard.0=A\n1=Español\nkeyboard.1=AÑ\n3=Arabic|rtl\nkeyboard.3=B\n"
+              "[A Fendrilo]\n0\n0==|;\n1=b\n3=c\n"
+              "[H Menu]\n9\n0=a\n1=b\n3=d\n10\n0=say \"x\"\\n\n1=di \\\\ x\n3=y\n");
+}
+
+TEST_F(PackData, CopiesWhatNoPackerTakes) {
+    Escribe(datos / "gps.default", "[A]\nk=1\n");
+    Escribe(datos / "sub/b.vxml", "<a/>");
+    Escribe(datos / "CMakeLists.txt", "x");
+    Escribe(datos / "idioma/Menu.txt", "x");
+    EXPECT_EQ(Empaqueta("Plain"), "");
+    EXPECT_EQ(Lee(raiz / "out/gps.default"), "[A]\nk=1\n");
+    EXPECT_EQ(Lee(raiz / "out/sub/b.vxml"), "<a/>");
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(raiz / "out"), {}), 2);
+
+    std::filesystem::remove(datos / "gps.default");
+    EXPECT_EQ(Empaqueta("Plain"), "");
+    EXPECT_FALSE(std::filesystem::exists(raiz / "out/gps.default"));
+
+    Escribe(datos / "sub/b.vxml", "<a>\n<b></a>");
+    EXPECT_NE(Empaqueta("Plain").find("b.vxml:2: error: mismatched tag"), std::string::npos);
+    Escribe(datos / "sub/b.vxml", "<a/>");
+    Escribe(datos / "gps.default", "[A]\nk=1\nk=2\n");
+    EXPECT_NE(Empaqueta("Plain").find("gps.default:3: error: this key stands twice"), std::string::npos);
+}
+
+}  // namespace
