@@ -2,8 +2,8 @@
 #include <cstdint>
 
 class DString;
-class TColorDialog;
 class wxColour;
+class wxColourData;
 
 // A colour: 0xAABBGGRR, so red is 0x0000FF. Most colours carry alpha 0.
 //
@@ -51,7 +51,7 @@ struct TColorIG {
     void LeeColorSistemaWin(int index) { color = uint32_t(index | 0x80) << 24; }
     void DescodificaColorSistema();
 
-    operator wxColour() const;
+    operator wxColour() const;  // these two, and the dialog's below, stand in vcl/
     void Set(const wxColour& c);
 };
 
@@ -110,7 +110,7 @@ struct TColoresIG {
     static TColorIG Siguiente_Color_Predeterminado();      // a random one when there are no presets
     static TColorIG Siguiente_Color_Predeterminado_NoW();  // never white, when there is another
 
-    // Exchange with the custom colours of the colour dialog, whose room holds the bodies.
-    static void ExportaCustomColors_Dialog(TColorDialog& dialog);
-    static void ImportaCustomColors_Dialog(const TColorDialog& dialog);
+    // The presets as custom colours of the colour dialog, and back.
+    static void ExportaCustomColors_Dialog(wxColourData& dialog);
+    static void ImportaCustomColors_Dialog(const wxColourData& dialog);
 };
