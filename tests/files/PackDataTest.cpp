@@ -1,8 +1,10 @@
 #include "files/CarpetasPrueba.h"
+#include "files/Zip.h"
+#include "tools/PackData/PackData.h"
 
 namespace {
 
-class PackData : public CarpetasPrueba {
+class PackDataTool : public CarpetasPrueba {
 protected:
     // Runs one packer over `datos` and answers its messages; "" when it is content.
     std::string Empaqueta(const char* packer) {
@@ -16,7 +18,7 @@ protected:
     }
 };
 
-TEST_F(PackData, RefusesWrongTextsByFileAndLine) {
+TEST_F(PackDataTool, RefusesWrongTextsByFileAndLine) {
     Escribe(datos / "idioma/languages.txt", "0 \"English\" \"A\"\n1 \"Español\" \"A\"\n2 \"Français\" \"A\"\n3 \"Arabic\" \"A\" \"rtl\"\n");
     const struct {
         const char *fichero, *texto, *error;
@@ -40,7 +42,7 @@ TEST_F(PackData, RefusesWrongTextsByFileAndLine) {
     }
 }
 
-TEST_F(PackData, JoinsTextsByNumberInCompleteLanguages) {
+TEST_F(PackDataTool, JoinsTextsByNumberInCompleteLanguages) {
     Escribe(datos / "idioma/languages.txt", "0 \"English\" \"A\"\n1 \"Español\" \"AÑ\"\n2 \"Français\" \"A\"\n3 \"Arabic\" \"B\" \"rtl\"\n");
     Escribe(datos / "idioma/Menu.txt", "10 \"say \\\"x\\\"\\n\" \"di \\\\ x\" \"\" \"y\"\n9 \"a\" \"b\" \"c\" \"d\"\n");
     Escribe(datos / "idioma/Fendrilo.txt", "0 \"=|;\" \"b\" \"\" \"c\"\n");
@@ -51,7 +53,7 @@ TEST_F(PackData, JoinsTextsByNumberInCompleteLanguages) {
               "[H Menu]\n9\n0=a\n1=b\n3=d\n10\n0=say \"x\"\\n\n1=di \\\\ x\n3=y\n");
 }
 
-TEST_F(PackData, CopiesWhatNoPackerTakes) {
+TEST_F(PackDataTool, CopiesWhatNoPackerTakes) {
     Escribe(datos / "gps.default", "[A]\nk=1\n");
     Escribe(datos / "sub/b.vxml", "<a/>");
     Escribe(datos / "CMakeLists.txt", "x");
@@ -70,6 +72,31 @@ TEST_F(PackData, CopiesWhatNoPackerTakes) {
     Escribe(datos / "sub/b.vxml", "<a/>");
     Escribe(datos / "gps.default", "[A]\nk=1\nk=2\n");
     EXPECT_NE(Empaqueta("Plain").find("gps.default:3: error: this key stands twice"), std::string::npos);
+}
+
+TEST_F(PackDataTool, MakesTheSameArchivesFromTheSameSources) {
+    const std::string svg = R"(<svg xmlns="http://www.w3.org/2000/svg" width="2" height="2"><rect width="2" height="2" fill="#f00"/></svg>)";
+    std::string zips[2];
+    for (std::string& zip : zips) {
+        std::filesystem::remove_all(raiz / "packing");
+        Packing p(datos, raiz / "out", raiz / "packing/stamp");
+        const std::string png = p.Convert(svg, {"rsvg-convert", "-w", "24"});
+        EXPECT_EQ(png.substr(1, 3), "PNG");
+        EXPECT_EQ(png[19], 24);  // its width
+        EXPECT_EQ(p.Convert(svg, {"rsvg-convert", "-w", "24"}), png);
+        p.WriteZip("symbols/a.zip", {{"b.png", png}, {"a/a.txt", "text"}});
+        EXPECT_TRUE(p.Finish());
+        zip = Lee(raiz / "out/symbols/a.zip");
+    }
+    EXPECT_EQ(zips[0], zips[1]);
+    VectorS<DString> nombres;
+    EXPECT_TRUE(GetListaZip((raiz / "out/symbols/a.zip").c_str(), nombres));
+    ASSERT_EQ(nombres.Numero(), 2);
+    EXPECT_EQ(nombres[1], "a/a.txt");
+
+    Packing p(datos, raiz / "out", raiz / "packing/stamp");
+    EXPECT_THROW(p.Convert("no picture", {"rsvg-convert"}), std::exception);
+    EXPECT_THROW(p.Read("nothing.txt"), std::exception);
 }
 
 }  // namespace

@@ -23,7 +23,7 @@ void Packing::WriteZip(const Path& name, const std::vector<std::pair<std::string
 }
 
 // Runs a program with these files as its input and output.
-static void Run(const std::vector<std::string>& command, const Path& in, const Path& out) {
+static bool Run(const std::vector<std::string>& command, const Path& in, const Path& out) {
     std::vector<char*> arguments;
     for (const std::string& a : command) arguments.push_back(const_cast<char*>(a.c_str()));
     arguments.push_back(nullptr);
@@ -34,7 +34,7 @@ static void Run(const std::vector<std::string>& command, const Path& in, const P
     pid_t child;
     int status = posix_spawnp(&child, arguments[0], &files, nullptr, arguments.data(), environ);
     posix_spawn_file_actions_destroy(&files);
-    if (status != 0 || waitpid(child, &status, 0) < 0 || status != 0) throw std::runtime_error("error: " + command[0] + " failed");
+    return status == 0 && waitpid(child, &status, 0) == child && status == 0;
 }
 
 std::string Packing::Convert(std::string_view bytes, const std::vector<std::string>& command) {
@@ -50,7 +50,7 @@ std::string Packing::Convert(std::string_view bytes, const std::vector<std::stri
     if (!fs::exists(kept)) {
         const Path in = kept.string() + ".in", out = kept.string() + ".out";
         WriteFile(in, bytes);
-        Run(command, in, out);
+        if (!Run(command, in, out)) throw std::runtime_error(last_read_.string() + ":1: error: " + command[0] + " failed");
         fs::remove(in);
         fs::rename(out, kept);
     }

@@ -38,8 +38,9 @@ void Packing::WriteFile(const Path& file, std::string_view bytes) {
 Packing::Packing(Path data, Path out, Path stamp) : data_(std::move(data)), out_(std::move(out)), stamp_(std::move(stamp)) {}
 
 std::string Packing::Read(const Path& file) {
-    read_.insert(Full(file));
-    return ReadFile(Full(file));
+    last_read_ = Full(file).lexically_normal();
+    read_.insert(last_read_);
+    return ReadFile(last_read_);
 }
 
 std::vector<PackLine> Packing::Lines(const Path& file) {
@@ -100,23 +101,4 @@ bool Packing::Finish() {
     WriteFile(stamp_.string() + ".d", depends + '\n');
     WriteFile(stamp_, names);
     return true;
-}
-
-int main(int argc, char** argv) {
-    if (argc != 5) {
-        std::cerr << "PackData PACKER DATA_FOLDER TARGET_FOLDER STAMP_FILE\n";
-        return 2;
-    }
-    try {
-        for (const Packer* packer : Packer::All()) {
-            if (std::string_view(argv[1]) != packer->name) continue;
-            Packing packing(argv[2], argv[3], argv[4]);
-            packer->pack(packing);
-            return packing.Finish() ? 0 : 1;
-        }
-        std::cerr << "error: there is no packer " << argv[1] << '\n';
-    } catch (const std::exception& e) {
-        std::cerr << e.what() << '\n';
-    }
-    return 1;
 }

@@ -58,6 +58,7 @@ private:
 
     Path data_, out_, stamp_;
     std::set<Path> read_, written_;
+    Path last_read_;  // the one to blame when a conversion fails
     bool failed_ = false;
 };
 
