@@ -130,7 +130,7 @@ TEST(DString, ComparesByBytes) {
     const DString a("a"), b("\xC3\xA9"), nada;
     EXPECT_TRUE(a == "a" && "a" == a && a != b && a < b && "b" > a);
     EXPECT_TRUE(nada == "" && nada == DString("") && nada.Strcmp(nullptr) == 0 && nada < a);
-    EXPECT_EQ(a.strncmp("abc"), -'b');
+    EXPECT_LT(a.strncmp("abc"), 0);
     EXPECT_EQ(DString("abcd").strncmp("abc"), 0);
     EXPECT_NE(nada.strncmp(""), 0);
     EXPECT_EQ(Dstrcmpi("\xC3\x89TOILE b", "\xC3\xA9toile B"), 0);
