@@ -38,16 +38,28 @@ int MessageBoxA(void* padre, const char* t, const char* titulo, int flags) {
                   : botones == 4 ? wxYES_NO
                                  : wxOK;
     switch (flags & 0xF0) {
-        case 16: estilo |= wxICON_ERROR; break;
-        case 32: estilo |= wxICON_QUESTION; break;
-        case 48: estilo |= wxICON_WARNING; break;
-        case 64: estilo |= wxICON_INFORMATION; break;
+        case 16:
+            estilo |= wxICON_ERROR;
+            break;
+        case 32:
+            estilo |= wxICON_QUESTION;
+            break;
+        case 48:
+            estilo |= wxICON_WARNING;
+            break;
+        case 64:
+            estilo |= wxICON_INFORMATION;
+            break;
     }
     const wxString texto = DString(t), cabecera = DString(titulo);
     switch (wxMessageBox(texto, cabecera, estilo, static_cast<wxWindow*>(padre))) {
-        case wxYES: return 6;
-        case wxNO: return 7;
-        case wxCANCEL: return 2;
-        default: return 1;
+        case wxYES:
+            return 6;
+        case wxNO:
+            return 7;
+        case wxCANCEL:
+            return 2;
+        default:
+            return 1;
     }
 }
