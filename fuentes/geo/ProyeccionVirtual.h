@@ -52,6 +52,9 @@ public:
     void Anyade_int(int& valor, const char* nombre, int minimo, int maximo);
     void Anyade_char(char& valor, const char* nombre, int minimo, int maximo);
     void Anyade_NS(bool& norte, const char* nombre);
+
+private:
+    TParamProy& Nuevo(TParamProy::Tipo tipo, const char* nombre);
 };
 
 // The definition of a projection: names, parameters, and the way between degrees on a

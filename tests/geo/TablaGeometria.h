@@ -5,9 +5,9 @@
 #include <fstream>
 #include <functional>
 #include <map>
-#include <regex>
 #include <sstream>
 #include <string>
+#include <utility>
 #include <vector>
 
 // The cases of fixtures/geometry.tsv: values that other programs computed, one a line, with the command that
@@ -20,11 +20,15 @@ struct GeometryRow {
 
     std::string what, input, expected, tolerance, command;
 
-    static Values Numbers(const std::string& t) {
-        static const std::regex pair("(\\w+)=(-?[0-9.]+)");
-        Values v;
-        for (std::sregex_iterator i(t.begin(), t.end(), pair), end; i != end; ++i)
-            v[(*i)[1]] = std::stod((*i)[2]);
+    // "x=12.5 m, y=3" -> x 12.5, y 3, in this order
+    static std::vector<std::pair<std::string, double>> Numbers(const std::string& t) {
+        std::vector<std::pair<std::string, double>> v;
+        std::istringstream words(t);
+        for (std::string w; words >> w;) {
+            const size_t equals = w.find('=');
+            if (equals != w.npos && w.find_first_of("0123456789", equals) == equals + 1 + (w[equals + 1] == '-'))
+                v.emplace_back(w.substr(0, equals), std::stod(w.substr(equals + 1)));
+        }
         return v;
     }
 };
@@ -44,19 +48,14 @@ inline void CheckGeometryRows(const std::map<std::string, GeometryFunction>& fun
             if (!r.what.starts_with(name)) continue;
             ++served[name];
             SCOPED_TRACE(line);
-            GeometryRow::Values result = function(GeometryRow::Numbers(r.input), r);
+            const auto input = GeometryRow::Numbers(r.input);
+            GeometryRow::Values result = function({input.begin(), input.end()}, r);
             // "0.002 m" for all values, or one tolerance for each: "2e-4 rel;0.02 deg"
             std::istringstream tolerances(r.tolerance);
             double limit = 0;
             std::string unit;
-            std::vector<std::string> order;
-            static const std::regex names("(\\w+)=");
-            for (std::sregex_iterator i(r.expected.begin(), r.expected.end(), names), end; i != end; ++i)
-                order.push_back((*i)[1]);
-            const GeometryRow::Values expected = GeometryRow::Numbers(r.expected);
-            for (const std::string& value : order) {
+            for (const auto& [value, e] : GeometryRow::Numbers(r.expected)) {
                 if (std::string t; std::getline(tolerances, t, ';')) std::istringstream(t) >> limit >> unit;
-                const double e = expected.at(value);
                 ASSERT_TRUE(result.contains(value)) << value;
                 EXPECT_NEAR(result[value], e, unit == "rel" ? limit * std::fabs(e) : limit) << value;
             }
