@@ -14,7 +14,9 @@ TColorIG::operator wxColour() const {
                     static_cast<unsigned char>(Blue()));
 }
 
-void TColorIG::Set(const wxColour& c) { *this = TColorIG(c.Red(), c.Green(), c.Blue()); }
+void TColorIG::Set(const wxColour& c) {
+    if (c.IsOk()) *this = TColorIG(c.Red(), c.Green(), c.Blue());
+}
 
 void TColoresIG::ExportaCustomColors_Dialog(wxColourData& dialog) {
     num_colores_predeterminados = min_i(num_colores_predeterminados, CUSTOM_COLOURS);
@@ -22,6 +24,9 @@ void TColoresIG::ExportaCustomColors_Dialog(wxColourData& dialog) {
 }
 
 void TColoresIG::ImportaCustomColors_Dialog(const wxColourData& dialog) {
-    for (int i = 0; i < CUSTOM_COLOURS; i++) predeterminados[i].Set(dialog.GetCustomColour(i));
+    for (int i = 0; i < CUSTOM_COLOURS; i++) {
+        predeterminados[i] = White;  // as the dialog shows a place that was never filled
+        predeterminados[i].Set(dialog.GetCustomColour(i));
+    }
     num_colores_predeterminados = CUSTOM_COLOURS;
 }

@@ -18,5 +18,6 @@ TEST(ColorIG, ToolkitColours) {
     TColoresIG::ImportaCustomColors_Dialog(dialog);
     EXPECT_EQ(TColoresIG::num_colores_predeterminados, 16);
     EXPECT_EQ(TColoresIG::predeterminados[1], 0x00FF00);
+    EXPECT_EQ(TColoresIG::predeterminados[2], TColoresIG::White);
     EXPECT_EQ(TColoresIG::predeterminados[15], 0xFF0000);
 }
