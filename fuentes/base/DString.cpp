@@ -20,7 +20,7 @@
 namespace {
 
 constexpr int utf16 = 1200;
-constexpr int ceros_final = 2;  // a UTF-16 text ends with two
+constexpr int ceros_final = 4;  // a UTF-16 text ends with two, even when it was cut within a character
 
 const char* No_Null(const char* t) { return t ? t : ""; }
 
@@ -60,7 +60,7 @@ void DString::Fija_Largo(int n) {
     Cabecera& c = Cab();
     if (c.limpio && n < c.largo) std::memset(texto_ + n, 0, c.largo - n);
     c.largo = c.firme = n;
-    texto_[n] = texto_[n + 1] = '\0';
+    std::memset(texto_ + n, 0, ceros_final);
 }
 
 char* DString::Reserva(int n) {
@@ -143,31 +143,39 @@ DString& DString::operator=(DString&& t) noexcept {
 
 // ---- Appending
 
-DString& DString::Anyade(const char* t, int n) {
-    if (n <= 0) return *this;
-    if (texto_) {
-        Cabecera& c = Cab();
-        if (c.firme == c.largo && c.capacidad - c.largo >= n) {
-            std::memcpy(texto_ + c.largo, t, n);
-            c.firme = c.largo += n;
-            texto_[c.largo] = texto_[c.largo + 1] = '\0';
-            return *this;
-        }
-        if (t >= texto_ && t <= texto_ + c.capacidad) {
-            const std::string copia(t, n);
-            return Anyade(copia.data(), n);
-        }
+// Where n more characters may be written, behind the last one. Crece_Hasta then ends the text.
+inline char* DString::Hueco(int n) {
+    if (texto_) [[likely]] {
+        const Cabecera& c = Cab();
+        if (c.firme == c.largo && c.capacidad - c.largo >= n) [[likely]]
+            return texto_ + c.largo;
     }
     const int largo = strlen();
     if (n > INT_MAX - largo) throw std::length_error("a text is longer than 2 GB");
-    std::memcpy(Reserva(largo + n) + largo, t, n);
-    Fija_Largo(largo + n);
+    return Reserva(largo + n) + largo;
+}
+
+inline void DString::Crece_Hasta(char* fin) {
+    std::memset(fin, 0, ceros_final);
+    Cab().firme = Cab().largo = static_cast<int>(fin - texto_);
+}
+
+DString& DString::Anyade(const char* t, int n) {
+    if (n <= 0) return *this;
+    if (texto_ && t >= texto_ && t <= texto_ + Cab().capacidad) {
+        const std::string copia(t, n);
+        return Anyade(copia.data(), n);
+    }
+    char* fin = Hueco(n);
+    std::memcpy(fin, t, n);
+    Crece_Hasta(fin + n);
     return *this;
 }
 
 DString& DString::operator<<(const char* t) {
     if (!t) return *this;
-    if (texto_ && Cab().codepage == utf16) return *this << DString(t);
+    if (Codepage_Propia() == utf16) [[unlikely]]
+        return *this << DString(t);
     return Anyade(t, static_cast<int>(std::strlen(t)));
 }
 
@@ -183,21 +191,21 @@ DString& DString::operator<<(const CDString& t) {
 
 DString& DString::operator<<(char c) {
     if (c == '\0') return *this;
-    if (texto_ && Cab().codepage == utf16) return *this << DString(&c, 1);
-    return Anyade(&c, 1);
+    if (Codepage_Propia() == utf16) [[unlikely]]
+        return *this << DString(&c, 1);
+    char* fin = Hueco(1);
+    *fin = c;
+    Crece_Hasta(fin + 1);
+    return *this;
 }
 
 // Writes a number of at most `sitio` characters at the end.
 template <class... Formato>
 DString& DString::Anyade_Numero(int sitio, Formato... formato) {
-    if (texto_ && Cab().codepage == utf16) {
-        DString t;
-        t.SetPrecision_Floats(Cab().decimales);
-        return *this << t.Anyade_Numero(sitio, formato...);
-    }
-    const int largo = strlen();
-    char* fin = Reserva(largo + sitio) + largo;
-    Fija_Largo(static_cast<int>(std::to_chars(fin, fin + sitio, formato...).ptr - texto_));
+    if (Codepage_Propia() == utf16) [[unlikely]]
+        return *this << DString().Anyade_Numero(sitio, formato...);
+    char* fin = Hueco(sitio);
+    Crece_Hasta(std::to_chars(fin, fin + sitio, formato...).ptr);
     return *this;
 }
 

@@ -1,4 +1,5 @@
-#ifndef BASE_DSTRING_H  // precompiled: after a change of comments the compiler cache would defeat "#pragma once"
+#ifndef BASE_DSTRING_H  // precompiled: after a change of comments the compiler cache would defeat "#pragma
+                        // once"
 #define BASE_DSTRING_H
 #include <climits>
 #include <compare>
@@ -222,6 +223,8 @@ private:
     void Asigna(const char* t, int n);
     char& Escribible(long long i);
     char& Abre(long long i);  // the same, where more than a pointer is to be done
+    char* Hueco(int n);
+    void Crece_Hasta(char* fin);
     std::span<char> Caracteres();
     DString& Formatea(const char* f, va_list args);
     template <class... Formato>
