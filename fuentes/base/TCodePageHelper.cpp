@@ -7,6 +7,7 @@
 #include <charconv>
 #include <cstring>
 #include <map>
+#include <memory>
 #include <mutex>
 
 #include "base/DString.h"

@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/TProcesosLentos.h"
 #include "base/TRegistra.h"
 #include "files/TextosIdioma.h"
 
@@ -59,6 +60,7 @@ bool TIdiomaDef::Init2(int idioma, DString& error, int, int) {
         Cargados().push_back(t.get());
     }
     Elige(t.release());
+    TProcesosLentos::Texto_Cancelado = [] { return DString(PtrIdiomaDef->DudazUZI[81]); };
     return true;
 }
 

@@ -1,3 +1,4 @@
+#include "base/TProcesosLentos.h"
 #include "files/CarpetasPrueba.h"
 #include "files/Placeholders.h"
 #include "files/TIdiomaDef.h"
@@ -22,6 +23,9 @@ keyboard.1=ABCÑ
 13
 0=100% sure
 1=100 % seguro
+81
+0=Stopped
+1=Parado
 [H Menu]
 7
 0=Yes
@@ -39,6 +43,7 @@ TEST_F(Idioma, GivesTextsInTheLanguageChosen) {
     TIdiomaDef::Cambia_Idioma(1);
     EXPECT_STREQ(PtrIdiomaDef->DudazUZI[12], "Abrir %s");
     EXPECT_STREQ(PtrIdiomaDef->DudazUZI[13], "100 % seguro");
+    EXPECT_STREQ(TProcesosLentos::Texto_Cancelado().c_str(), "Parado");
     EXPECT_STREQ(TIdiomaDef::Seccion("DudazUZI")[1], "VarnoGPS");  // not translated
     EXPECT_STREQ(TIdiomaDef::Seccion(7)[7], "Sí");
     EXPECT_STREQ(PtrIdiomaDef->Menu[8], "_???_");
