@@ -59,7 +59,8 @@ struct TElipsoidal {
 
 double Distancia_Elipsoide(const TPuntoGrados& a, const TPuntoGrados& b) {
     const TDatum& d = Datums->Ver(0);
-    return TElipsoidal(a, b, DifLon(a.x, b.x), d.e2).Distancia(d.a2_b);
+    const TElipsoidal t(a, b, DifLon(a.x, b.x), d.e2);
+    return t.s < 1 ? t.Distancia(d.a2_b) : Distancia_Esfera(a, b);  // the series fails from pole to pole
 }
 
 float Distancia_Rapida(const TPuntoGrados& a, const TPuntoGrados& b) {
