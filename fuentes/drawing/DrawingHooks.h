@@ -1,0 +1,62 @@
+#pragma once
+#include <functional>
+#include <memory>
+
+#include "drawing/TDibIG.h"
+#include "drawing/TJpegExifBase.h"
+
+class TItemXML;
+class TVisorGrandesBitmaps;
+
+// How a plug-in wants its images kept in the cell cache.
+struct TParamsCacheVisor {
+    bool usar_threads = true;  // cells may be read by reader threads
+    double calidad = 0;        // added to the choice of the zoom level
+    int celda_ancho = 0, celda_alto = 0;
+    bool barritas = true;        // show progress
+    bool bordes_cortados = false;  // cells at the edges are cut to the image
+    int max_threads = 0;           // 0: one reader for all
+    bool usa_cache_disco = false;
+    bool muestra_error = true;
+};
+
+// What drawing needs of the rooms above it.
+//
+// They fill these in at start-up, before other threads run. An empty one means "not available": the format is then
+// unknown, the picture is read whole, the photo has no EXIF block.
+struct TDrawingHooks {
+    using TVisor = std::unique_ptr<TVisorGrandesBitmaps>;
+
+    // Raster formats of plug-ins. Without one for it, PNG and JPEG are read and written here.
+    std::function<bool(const TStringNomFitx& name, bool write)> EsFicheroRaster;
+    std::function<TVisor()> NuevoVisorPlugIn;
+    // False: the plug-in behind this open reader wants no cache.
+    std::function<bool(TVisorGrandesBitmaps& visor, TParamsCacheVisor& params)> Usar_Cache_Params;
+    std::function<bool(TDibIG& dib, const TStringNomFitx& name, DString& error, TMonitorProc*)> Guarda_Raster;
+
+    // The program's own big images.
+    std::function<TVisor()> NuevoVisorVarnoGPS;  // rmap files, reading and writing
+    std::function<bool(TDibIG& dib, const TStringNomFitx& name, DString& error, TMonitorProc*)> Guarda_Formato_VarnoGPS;
+    // A tiled set, open: from the XML item when there is one, else from the file.
+    std::function<TVisor(const TStringNomFitx& name, TItemXML* item, DString& error)> AbreTiles;
+    std::function<TVisor(TVisor source, const TParamsCacheVisor& params)> NuevaCacheCeldas;
+
+    // Elevation tiles of 128 x 128 heights, as files.
+    std::function<bool(const uint8_t* bytes, int n, TDibIG& dib)> DecodificaDEM9;
+    std::function<bool(const TDibIG& dib, std::vector<uint8_t>& bytes)> ComprimeDEM9;
+
+    std::function<std::unique_ptr<TJpegExifBase>()> NuevoExif;
+
+    // Either the whole file is there afterwards, or none and a text.
+    std::function<bool(const char* url, const TStringNomFitx& file, DString& error, TMonitorProc*)> DescargaHTTP;
+    std::function<TStringNomFitx(const char* url)> NuevoFicheroTemporal;  // deleted when the program ends
+
+    // Settings.
+    bool Save_Downloads_Permanent = false;
+    TStringNomFitx dir_downloads;
+    bool Usar_Texturas_24 = false;
+
+    std::function<std::shared_ptr<void>()> RelojTierra;  // the busy indicator, while what it answers lives
+};
+
+inline TDrawingHooks DrawingHooks;

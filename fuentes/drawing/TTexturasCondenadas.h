@@ -1,0 +1,25 @@
+#pragma once
+#include <vector>
+
+#include "base/TCriticalSectionZKV.h"
+
+// Names of OpenGL textures whose bitmaps are gone.
+//
+// Any thread condemns names; the painting thread deletes them all at the start of the next frame or when the 3D
+// view closes, with the rendering context current.
+class TTexturasCondenadas {
+public:
+    void CondenaTextura(unsigned name);
+    void Borra_Texturas_Condenadas();
+    void Abandona();  // painting has ended for good: names waiting and those to come are forgotten
+    int Numero();     // names waiting
+
+private:
+    std::vector<unsigned> names_;
+    bool abandonada_ = false;
+    TCriticalSectionZKV crit_;
+};
+
+TTexturasCondenadas& TexturasCondenadas();  // the one list, there at any time of the program
+
+void ZkvOpenGL_DeleteTexture(int name);  // condemns it
