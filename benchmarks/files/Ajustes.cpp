@@ -49,7 +49,8 @@ static void Abre800Claves(benchmark::State& state) {
         std::vector<std::unique_ptr<TintConfig>> ajustes;
         for (int s = 0; s < num_secciones; ++s)
             for (int k = 0; k < num_claves; ++k)
-                ajustes.push_back(std::make_unique<TintConfig>(true, Seccion(s).c_str(), Clave(k).c_str(), *c));
+                ajustes.push_back(
+                    std::make_unique<TintConfig>(true, Seccion(s).c_str(), Clave(k).c_str(), *c));
         state.ResumeTiming();
         c->Init();
         int suma = 0;

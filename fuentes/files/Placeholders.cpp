@@ -33,11 +33,16 @@ static std::vector<std::string> Argumentos(const char* t, bool formato) {
         std::string tipo(t, largo);
         t += largo;
         if (tipo[0] == 'h') tipo = "";
-        if (*t && std::strchr("diouxXc", *t)) tipo += 'd';
-        else if (*t && std::strchr("eEfFgGaA", *t)) tipo = tipo == "L" ? "Lf" : "f";
-        else if (*t && std::strchr("spn", *t)) tipo += *t;
-        else if (formato) tipo = "?";
-        else continue;
+        if (*t && std::strchr("diouxXc", *t))
+            tipo += 'd';
+        else if (*t && std::strchr("eEfFgGaA", *t))
+            tipo = tipo == "L" ? "Lf" : "f";
+        else if (*t && std::strchr("spn", *t))
+            tipo += *t;
+        else if (formato)
+            tipo = "?";
+        else
+            continue;
         pon(lugar ? lugar - 1 : siguiente++, tipo);
         if (*t) ++t;
     }

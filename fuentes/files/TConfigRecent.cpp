@@ -17,7 +17,8 @@ static void SinComillas(DString& nombre) {
     nombre.Sustituye("\"\"", "\"");
 }
 
-TConfigRecent::TConfigRecent(bool ligado, const char* clave, TConfiguracion& almacen, const char* defecto, char letra)
+TConfigRecent::TConfigRecent(bool ligado, const char* clave, TConfiguracion& almacen, const char* defecto,
+                             char letra)
     : Letra(letra), texto_(ligado, "Files", clave, almacen, defecto) {}
 
 void TConfigRecent::ReadRecents() {
@@ -46,7 +47,8 @@ void TConfigRecent::Nuevo_Archivo(const DString& nombre) {
     nuevo.ChangeCodepage(0);
     if (nuevo.strlen() == 0) return;
     Cambia([&] {
-        auto i = std::find_if(nombres_.begin(), nombres_.end(), [&](const DString& n) { return n.Strcmpi(nuevo) == 0; });
+        auto i = std::find_if(nombres_.begin(), nombres_.end(),
+                              [&](const DString& n) { return n.Strcmpi(nuevo) == 0; });
         if (i == nombres_.end()) *--i = nuevo;
         std::rotate(nombres_.begin(), i, i + 1);
     });

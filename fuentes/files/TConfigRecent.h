@@ -15,13 +15,14 @@ public:
     char Letra;                      // names the list in the commands of its menu; 0: none
     std::function<void()> FuncMenu;  // called after each change, to build that menu again
 
-    TConfigRecent(bool ligado, const char* clave, TConfiguracion& almacen, const char* defecto = "", char letra = 0);
+    TConfigRecent(bool ligado, const char* clave, TConfiguracion& almacen, const char* defecto = "",
+                  char letra = 0);
 
-    void ReadRecents();  // takes over what the settings hold now
+    void ReadRecents();                                               // takes over what the settings hold now
     int Numero() const { return static_cast<int>(nombres_.size()); }  // 0 before the first reading, then 10
     const char* operator[](int i);  // "" at a free place; throws TXErrorVectoresDG outside the ten
 
-    void Nuevo_Archivo(const DString& nombre);      // to the front; an entry that is there keeps its writing
+    void Nuevo_Archivo(const DString& nombre);  // to the front; an entry that is there keeps its writing
     void Saca_Archivo(const TStringNomFitx& nombre);
     void Clear();
 

@@ -10,6 +10,7 @@ using namespace std::chrono_literals;
 
 static constexpr auto intervalo_escritura = 10s;
 static constexpr int aviso_fichero = 34001;
+static constexpr long long max_fichero = 64 << 20;  // no settings are that large
 
 static std::string Nombre(const char* sec, const char* clave) { return std::string(sec) + '\n' + clave; }
 
@@ -18,8 +19,11 @@ static bool LeeFichero(const TStringNomFitx& nombre, std::string& texto, DString
     if (!TFitxUtils::Verifica_Existencia_Archivo(nombre)) return true;
     TFicheroZKV f;
     if (!f.Abre(nombre, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, &error)) return false;
-    texto.resize(f.FileSize64());
-    if (f.LeeTokenBin(texto.data(), texto.size())) return true;
+    if (f.FileSize64() <= max_fichero) {
+        texto.resize(f.FileSize64());
+        if (f.LeeTokenBin(texto.data(), texto.size())) return true;
+        texto.clear();
+    }
     error << "Can't read file " << nombre.c_str();
     return false;
 }
@@ -35,7 +39,8 @@ private:
     TConfiguracion& c_;
 };
 
-TConfiguracion::TConfiguracion(const char* fichero, bool sin_fichero) : fichero_(fichero), sin_fichero_(sin_fichero) {}
+TConfiguracion::TConfiguracion(const char* fichero, bool sin_fichero)
+    : fichero_(fichero), sin_fichero_(sin_fichero) {}
 
 TConfiguracion::~TConfiguracion() {
     Guarda();
@@ -111,15 +116,18 @@ void TConfiguracion::SetByDefault(DString& semilla) {
 bool TConfiguracion::GetValorStr(const char* sec, const char* clave, DString& texto) {
     const Dentro dentro(*this);
     if (TvarConfig* v = Busca(sec, clave)) return v->GetValorStr(texto), true;
-    if (!Lee(sec, clave, texto)) texto = "";
+    std::string hueco;
+    texto = Lee(sec, clave, hueco);
     return false;
 }
 
 bool TConfiguracion::SetValorStr(const char* sec, const char* clave, const char* texto) {
     const Dentro dentro(*this);
     TvarConfig* v = Busca(sec, clave);
-    if (v) v->SetValorStr(texto, true);
-    else Escribe(sec, clave, texto);
+    if (v)
+        v->SetValorStr(texto, true);
+    else
+        Escribe(sec, clave, texto);
     return v;
 }
 
@@ -147,11 +155,10 @@ TvarConfig* TConfiguracion::Busca(const char* sec, const char* clave) const {
     return i == elementos_.end() ? nullptr : i->second.front();
 }
 
-bool TConfiguracion::Lee(const char* sec, const char* clave, DString& texto) const {
-    std::string valor;
-    if (!texto_ || (!texto_->Lee(sec, clave, valor) && !defecto_->Lee(sec, clave, valor))) return false;
-    texto = valor.c_str();
-    return true;
+const char* TConfiguracion::Lee(const char* sec, const char* clave, std::string& hueco) const {
+    if (!texto_) return nullptr;
+    const char* valor = texto_->Lee(sec, clave, hueco);
+    return valor ? valor : defecto_->Lee(sec, clave, hueco);
 }
 
 void TConfiguracion::Escribe(const char* sec, const char* clave, const char* texto) {
@@ -184,7 +191,8 @@ void TConfiguracion::Guarda() {
             escrito_ = std::chrono::steady_clock::now();
         }
         TFicheroZKV f;
-        const bool abierto = f.Abre(ruta.c_str(), TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro, &error);
+        const bool abierto = f.Abre(
+            ruta.c_str(), TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro, &error);
         const bool escrito = abierto && f.PonTokenBin(texto.data(), texto.size());
         const bool guardado = abierto && f.CierraEx(escrito, &error) && escrito;
 

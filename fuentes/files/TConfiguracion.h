@@ -30,7 +30,8 @@ public:
     virtual void ReInitElems();  // every setting is read again at its next use
     void Flush();
 
-    // All settings back to their defaults, in a new file that begins as a copy of `semilla` unless that is "".
+    // All settings back to their defaults, in a new file that begins as a copy of `semilla` unless that is
+    // "".
     void SetByDefault(DString& semilla);
 
     // By section and key. They answer whether a setting object has these names; the value is read or written
@@ -44,12 +45,12 @@ private:
 
     void Registra(TvarConfig* v);
     void Olvida(TvarConfig* v);
-    TvarConfig* Busca(const char* sec, const char* clave) const;           // the first one registered
-    bool Lee(const char* sec, const char* clave, DString& texto) const;    // false: in neither file
+    TvarConfig* Busca(const char* sec, const char* clave) const;  // the first one registered
+    const char* Lee(const char* sec, const char* clave, std::string& hueco) const;  // null: in neither file
     void Escribe(const char* sec, const char* clave, const char* texto);
     class Dentro;
     void Entra();
-    void Sale();  // the last one writes the file when it is time
+    void Sale();                        // the last one writes the file when it is time
     DString Abre(const char* semilla);  // -> what went wrong
     void Guarda();
 

@@ -12,9 +12,10 @@
 #include "base/TRegistra.h"
 #include "files/TextosIdioma.h"
 
-static constexpr const char* botones[] = {"&Aceptar", "&Cancelar", "&Nuevo", "&Modificar", "&Cerrar",   "&Copiar",
-                                          "&Eliminar", "&Si",      "&No",    "&Siguiente", "&Atras",    "&Terminar",
-                                          "&Parar",    "&Explorar", "&Agregar", "&Quitar", "SelectUnselect"};
+static constexpr const char* botones[] = {"&Aceptar", "&Cancelar",     "&Nuevo", "&Modificar", "&Cerrar",
+                                          "&Copiar",  "&Eliminar",     "&Si",    "&No",        "&Siguiente",
+                                          "&Atras",   "&Terminar",     "&Parar", "&Explorar",  "&Agregar",
+                                          "&Quitar",  "SelectUnselect"};
 
 static constexpr const char* nombres_cortos[] = {"en", "es", "fr", "it", "de", "ja", "pt", "pl", "ca",
                                                  "ar", "eu", "zh", "tk", "fi", "he", "gl", "hu", "nl"};
@@ -72,8 +73,10 @@ void TIdiomaDef::Cambia_Idioma(int idioma) {
             if (t->idioma == idioma) hallado = t;
     }
     DString error;
-    if (hallado) Elige(hallado);
-    else if (!Init2(idioma, error)) RegistraComun(error);
+    if (hallado)
+        Elige(hallado);
+    else if (!Init2(idioma, error))
+        RegistraComun(error);
 }
 
 int TIdiomaDef::Idioma() {

@@ -35,18 +35,18 @@ public:
 
     static constexpr TIdiomaTexto Aceptar{'B', 0}, Cancelar{'B', 1}, Nuevo{'B', 2}, Modificar{'B', 3},
         Cerrar{'B', 4}, Copiar{'B', 5}, Eliminar{'B', 6}, Si{'B', 7}, No{'B', 8}, Siguiente{'B', 9},
-        Atras{'B', 10}, Terminar{'B', 11}, Parar{'B', 12}, Explorar{'B', 13}, Agregar{'B', 14}, Quitar{'B', 15},
-        SelectUnselect{'B', 16};
+        Atras{'B', 10}, Terminar{'B', 11}, Parar{'B', 12}, Explorar{'B', 13}, Agregar{'B', 14},
+        Quitar{'B', 15}, SelectUnselect{'B', 16};
 };
 
 class TIdiomaDef {
 public:
     static bool Init2(int idioma, DString& error, int = -1, int = -1);  // loads the texts
     static void Cambia_Idioma(int idioma);
-    static int Idioma();          // the current one
-    static int Numero_Idiomas();  // of the file; some numbers in between may have no name
-    static const char* Nombre_Idioma(int n = -1);     // in its own language; -1: the current one; "" when absent
-    static const char* NomCurtIdioma2(int n = -1);    // "en", "es" …; -1: the one in the settings
+    static int Idioma();                           // the current one
+    static int Numero_Idiomas();                   // of the file; some numbers in between may have no name
+    static const char* Nombre_Idioma(int n = -1);  // in its own language; -1: the current one; "" when absent
+    static const char* NomCurtIdioma2(int n = -1);  // "en", "es" …; -1: the one in the settings
     static bool IsRightToLeft();
     static const char16_t* GetKeyboard();               // letters that an on-screen keyboard offers
     static const char16_t* GetStaticCountryKeyboard();  // the same when nothing is known of the language
@@ -54,7 +54,8 @@ public:
     // References in a text, such as "{E12}" for section E, text 12, and "{#}" for the number of the current
     // language. Unknown ones stay as they are.
     static void Sustituye_Id_Idioma(DString& texto);
-    // The same without touching the text; null when nothing was replaced. Valid until this thread's next call.
+    // The same without touching the text; null when nothing was replaced. Valid until this thread's next
+    // call.
     static const char* Sustituye_Id_Idioma_Fast(const DString& texto);
 
     static constexpr TIdiomaSeccion Seccion(int n) {  // 0 = A; '?' stands for none
@@ -70,16 +71,18 @@ public:
     }
 
     // Filled by the upper rooms at start-up.
-    static inline int (*FuncIdioma)() = nullptr;                      // the language in the settings
-    static inline int (*FuncCodepage)() = nullptr;                    // code page of the file
-    static inline void (*FuncCargado)() = nullptr;                    // called after loading
+    static inline int (*FuncIdioma)() = nullptr;                     // the language in the settings
+    static inline int (*FuncCodepage)() = nullptr;                   // code page of the file
+    static inline void (*FuncCargado)() = nullptr;                   // called after loading
     static inline void (*FuncTexto)(char seccion, int n) = nullptr;  // called for each text that is read
 
 private:
-    static constexpr const char* secciones[26] = {
-        "Fendrilo", "Windows",  "Printer",     "3D",        "DudazUZI",        "Fotos", "Opciones", "Menu", "Vuelos",
-        "Rutas",    "Mapas",    "Balizas",     "Relieves",  "OLC",             "Layers", "Video",   "TrackServer",
-        "MovingMap", "VarnoPocketComm", "", "", "", "", "", "Project1", "Comunicaciones"};
+    // clang-format off
+    static constexpr const char* secciones[26] = {  // A to Z
+        "Fendrilo", "Windows", "Printer", "3D", "DudazUZI", "Fotos", "Opciones", "Menu", "Vuelos", "Rutas",
+        "Mapas", "Balizas", "Relieves", "OLC", "Layers", "Video", "TrackServer", "MovingMap", "VarnoPocketComm",
+        "", "", "", "", "", "Project1", "Comunicaciones"};
+    // clang-format on
 };
 
 class TIdiomaDefGPS : public TIdiomaDef {

@@ -38,19 +38,24 @@ TTextoIni::TTextoIni(std::string_view texto) {
         } else if (const size_t igual = t.find('='); seccion && igual != t.npos && !t.starts_with(';')) {
             linea.seccion = &seccion->first;
             linea.largo_clave = igual;
-            if (claves_.insert(&linea).second) seccion->second = std::prev(lineas_.end());
-            else linea.seccion = nullptr;
+            if (claves_.insert(&linea).second)
+                seccion->second = std::prev(lineas_.end());
+            else
+                linea.seccion = nullptr;
         }
     }
 }
 
-bool TTextoIni::Lee(std::string_view seccion, std::string_view clave, std::string& valor) const {
+const char* TTextoIni::Lee(std::string_view seccion, std::string_view clave, std::string& hueco) const {
     const auto i = claves_.find(Clave{seccion, clave});
-    if (i == claves_.end()) return false;
-    valor = (*i)->texto.substr(clave.size() + 1);
-    for (size_t p = 0; (p = valor.find(separador_lineas, p)) != std::string::npos; p += 2)
-        valor.replace(p, separador_lineas.size(), "\r\n");
-    return true;
+    if (i == claves_.end()) return nullptr;
+    const size_t inicio = clave.size() + 1;
+    size_t p = (*i)->texto.find(separador_lineas, inicio);
+    if (p == std::string::npos) return (*i)->texto.c_str() + inicio;
+    hueco = (*i)->texto.substr(inicio);
+    for (p -= inicio; p != std::string::npos; p = hueco.find(separador_lineas, p))
+        hueco.replace(p, separador_lineas.size(), "\r\n");
+    return hueco.c_str();
 }
 
 bool TTextoIni::Pon(std::string_view seccion, std::string_view clave, std::string_view valor) {
@@ -63,8 +68,10 @@ bool TTextoIni::Pon(std::string_view seccion, std::string_view clave, std::strin
     linea.reserve(clave.size() + valor.size() + 1);
     linea.append(clave).append(1, '=');
     for (size_t i = 0; i < valor.size(); ++i) {
-        if (valor[i] != '\r' && valor[i] != '\n') linea += valor[i];
-        else if (valor[i] == '\r' || i == 0 || valor[i - 1] != '\r') linea += separador_lineas;
+        if (valor[i] != '\r' && valor[i] != '\n')
+            linea += valor[i];
+        else if (valor[i] == '\r' || i == 0 || valor[i - 1] != '\r')
+            linea += separador_lineas;
     }
 
     if (const auto i = claves_.find(Clave{seccion, clave}); i != claves_.end()) {

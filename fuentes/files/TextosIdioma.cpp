@@ -22,10 +22,14 @@ int TextosIdioma::Numero(std::string_view t) {
 static std::string SinBarras(std::string_view t) {
     std::string r;
     for (size_t i = 0; i < t.size(); ++i) {
-        if (t[i] != '\\' || i + 1 == t.size()) r += t[i];
-        else if (t[++i] == 'n') r += '\n';
-        else if (t[i] == 't') r += '\t';
-        else r += t[i];
+        if (t[i] != '\\' || i + 1 == t.size())
+            r += t[i];
+        else if (t[++i] == 'n')
+            r += '\n';
+        else if (t[i] == 't')
+            r += '\t';
+        else
+            r += t[i];
     }
     return r;
 }
@@ -57,7 +61,8 @@ private:
             return;
         }
         const size_t igual = linea.find('=');
-        if (lenguas_ && igual != linea.npos) return LeeLengua(linea.substr(0, igual), linea.substr(igual + 1));
+        if (lenguas_ && igual != linea.npos)
+            return LeeLengua(linea.substr(0, igual), linea.substr(igual + 1));
         if (igual == linea.npos) {
             Acaba();
             numero_ = TextosIdioma::Numero(linea);
@@ -88,7 +93,9 @@ private:
         if (letra_ && numero_ >= 0 && hay_) {
             std::string modelo = SinBarras(modelo_), texto = SinBarras(texto_);
             if (!texto.empty() && !Mismos_Placeholders(modelo.c_str(), texto.c_str())) {
-                RegistraComun(("Translation with other placeholders: " + std::string(1, letra_) + std::to_string(numero_)).c_str());
+                RegistraComun(("Translation with other placeholders: " + std::string(1, letra_) +
+                               std::to_string(numero_))
+                                  .c_str());
                 texto.clear();
             }
             std::vector<int>& v = t_.lugares[letra_ - 'A'];
@@ -132,7 +139,8 @@ bool TextosIdioma::Lee(int elegido, int codepage, DString& error) {
     const auto fecha = std::filesystem::last_write_time(nombre.c_str(), e).time_since_epoch().count();
     const auto tam = std::filesystem::file_size(nombre.c_str(), e);
     const auto clave = [&] {
-        return std::to_string(tam) + ' ' + std::to_string(fecha) + ' ' + std::to_string(codepage) + ' ' + std::to_string(idioma);
+        return std::to_string(tam) + ' ' + std::to_string(fecha) + ' ' + std::to_string(codepage) + ' ' +
+               std::to_string(idioma);
     };
     idioma = elegido;
     if (!e && LeeCache(clave())) return true;
@@ -143,7 +151,8 @@ bool TextosIdioma::Lee(int elegido, int codepage, DString& error) {
     if (!LeeFichero(nombre, texto, error)) return false;
     if (texto.starts_with("\xEF\xBB\xBF")) texto.erase(0, 3), codepage = 65001;
     if (texto.starts_with("\xFF\xFE")) texto.erase(0, 2), codepage = 1200;
-    if (codepage != 65001) texto = TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(texto, codepage), 65001);
+    if (codepage != 65001)
+        texto = TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(texto, codepage), 65001);
     Lector(*this).Lee(texto);
     if (idioma != 0 && !Ofrece(idioma)) {
         *this = {};
@@ -191,7 +200,8 @@ bool TextosIdioma::LeeCache(const std::string& clave) {
     std::string bytes;
     DString nada, texto;
     if (!LeeFichero(NombreCache(), bytes, nada) || bytes.size() < 8) return false;
-    TFicheroZKVdatos m(TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, bytes.data(), static_cast<int>(bytes.size()));
+    TFicheroZKVdatos m(TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, bytes.data(),
+                       static_cast<int>(bytes.size()));
     m.AnchoLongitud = 4;
     int n = 0;
     unsigned suma = 0;

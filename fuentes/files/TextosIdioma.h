@@ -19,8 +19,8 @@
 //     0=Open
 //     1=Abrir
 //
-// "\n", "\t" and "\\" stand for line end, tab and backslash; lines that begin with ";" are comments. What was read
-// is kept in `idioma.fst` in the application-data folder, for as long as the file stays the same.
+// "\n", "\t" and "\\" stand for line end, tab and backslash; lines that begin with ";" are comments. What was
+// read is kept in `idioma.fst` in the application-data folder, for as long as the file stays the same.
 struct TextosIdioma {
     struct Lengua {
         std::string nombre;  // "" when the file doesn't offer it
@@ -36,10 +36,13 @@ struct TextosIdioma {
     bool Lee(int idioma, int codepage, DString& error);  // English when that language isn't offered
     const char* Busca(char letra, int n) const;          // null when missing
 
-    static int Numero(std::string_view t);  // the whole text as a number of an entry or language; -1: it is none
+    static int Numero(
+        std::string_view t);  // the whole text as a number of an entry or language; -1: it is none
 
 private:
-    bool Ofrece(int n) const { return n >= 0 && n < static_cast<int>(lenguas.size()) && !lenguas[n].nombre.empty(); }
+    bool Ofrece(int n) const {
+        return n >= 0 && n < static_cast<int>(lenguas.size()) && !lenguas[n].nombre.empty();
+    }
     bool LeeCache(const std::string& clave);
     void GuardaCache(const std::string& clave) const;
 };

@@ -11,13 +11,17 @@ static std::recursive_mutex& CerrojoSinAlmacen() {
 }
 
 TvarConfig::Cambio::Cambio(const TvarConfig& v) : almacen_(v.Almacen) {
-    if (almacen_) almacen_->Entra();
-    else CerrojoSinAlmacen().lock();
+    if (almacen_)
+        almacen_->Entra();
+    else
+        CerrojoSinAlmacen().lock();
 }
 
 TvarConfig::Cambio::~Cambio() {
-    if (almacen_) almacen_->Sale();
-    else CerrojoSinAlmacen().unlock();
+    if (almacen_)
+        almacen_->Sale();
+    else
+        CerrojoSinAlmacen().unlock();
 }
 
 TvarConfig::TvarConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen)
@@ -41,8 +45,9 @@ void TvarConfig::ReadVal2() const {
     const Cambio cambio(*this);
     if (!SinLeer() || leyendo_) return;
     leyendo_ = true;  // while the value is taken over, it may ask for itself
-    DString texto;
-    if (Almacen && Almacen->Lee(Sec, Clave, texto)) const_cast<TvarConfig*>(this)->SetValorStr(texto, false);
+    std::string hueco;
+    const char* texto = Almacen ? Almacen->Lee(Sec, Clave, hueco) : nullptr;
+    if (texto) const_cast<TvarConfig*>(this)->SetValorStr(texto, false);
     leyendo_ = false;
     Leido.store(true, std::memory_order_release);
 }
@@ -54,8 +59,10 @@ void TvarConfig::Escribe(const char* texto) {
 
 template <class T>
 void TnumConfig<T>::SetValorStr(const char* texto, bool escribir) {
-    if (escribir) Cambia(DeTexto(texto));
-    else valor_ = DeTexto(texto);
+    if (escribir)
+        Cambia(DeTexto(texto));
+    else
+        valor_ = DeTexto(texto);
 }
 
 template <class T>
@@ -91,8 +98,12 @@ int TintConfig::DeTexto(const char* texto) const {
     return static_cast<int>(strtoll(texto, nullptr, base));
 }
 void TintConfig::ATexto(int valor, DString& texto) const { texto = valor; }
-int TintConfigRange::Limita(int valor) const { return Min == 0 && Max == 0 ? valor : std::max(Min, std::min(valor, Max)); }
-void TcolorConfig::ATexto(int valor, DString& texto) const { texto.Dsprintf("0x%08X", static_cast<unsigned>(valor)); }
+int TintConfigRange::Limita(int valor) const {
+    return Min == 0 && Max == 0 ? valor : std::max(Min, std::min(valor, Max));
+}
+void TcolorConfig::ATexto(int valor, DString& texto) const {
+    texto.Dsprintf("0x%08X", static_cast<unsigned>(valor));
+}
 bool TboolConfig::DeTexto(const char* texto) const { return strtol(texto, nullptr, 10) != 0; }
 void TboolConfig::ATexto(bool valor, DString& texto) const { texto = valor ? "1" : "0"; }
 float TfloatConfig::DeTexto(const char* texto) const { return static_cast<float>(Datof(texto)); }
@@ -100,7 +111,8 @@ void TfloatConfig::ATexto(float valor, DString& texto) const { PonDecimales(valo
 double TDifTempsConfig::DeTexto(const char* texto) const { return Datof(texto); }
 void TDifTempsConfig::ATexto(double valor, DString& texto) const { PonDecimales(valor, 3, texto); }
 
-TstringConfig::TstringConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen, const char* defecto)
+TstringConfig::TstringConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen,
+                             const char* defecto)
     : TvarConfig(ligado, sec, clave, almacen), Valor(defecto), defecto_(defecto) {}
 
 const char* TstringConfig::cc_str() const {
@@ -131,7 +143,8 @@ void TstringConfig::ResetValor() { SetValorStr(defecto_, true); }
 
 DString& DString::operator=(const TstringConfig& valor) { return *this = valor.d_str(); }
 
-TTempsConfig::TTempsConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen, const TTemps& defecto)
+TTempsConfig::TTempsConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen,
+                           const TTemps& defecto)
     : TvarConfig(ligado, sec, clave, almacen), valor_(defecto), defecto_(defecto) {}
 
 TTempsConfig& TTempsConfig::operator=(const TTemps& valor) {
@@ -153,8 +166,10 @@ TTemps TTempsConfig::ReadValT() const {
 void TTempsConfig::SetValorStr(const char* texto, bool escribir) {
     TTemps valor;
     valor.Lee_Fecha_aaaa_mm_dd_hora(texto, "-: ");
-    if (escribir) *this = valor;
-    else valor_ = valor;
+    if (escribir)
+        *this = valor;
+    else
+        valor_ = valor;
 }
 
 void TTempsConfig::GetValorStr(DString& texto) { ReadValT().A_str_aaaa_mm_dd_hora(texto); }

@@ -31,8 +31,8 @@ public:
 protected:
     friend class TConfiguracion;
 
-    // Held around whatever changes a setting or copies a text. Once the last one of a thread ends, the file is
-    // written if it is time.
+    // Held around whatever changes a setting or copies a text. Once the last one of a thread ends, the file
+    // is written if it is time.
     class Cambio {
     public:
         explicit Cambio(const TvarConfig& v);
@@ -73,7 +73,7 @@ protected:
     TnumConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen, T defecto)
         : TvarConfig(ligado, sec, clave, almacen), valor_(defecto), defecto_(defecto) {}
 
-    void Cambia(T valor);  // stores it when it is another one
+    void Cambia(T valor);                              // stores it when it is another one
     virtual T Limita(T valor) const { return valor; }  // what is to be stored for it
     virtual T DeTexto(const char* texto) const = 0;
     virtual void ATexto(T valor, DString& texto) const = 0;
@@ -123,7 +123,8 @@ protected:
 
 class TboolConfig : public TnumConfig<bool> {
 public:
-    TboolConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen, bool defecto = false)
+    TboolConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen,
+                bool defecto = false)
         : TnumConfig(ligado, sec, clave, almacen, defecto) {}
     TboolConfig& operator=(bool valor) { return Cambia(valor), *this; }
     TboolConfig& operator=(const TboolConfig& otro) { return *this = otro.GetValor(); }
@@ -149,7 +150,8 @@ protected:
 // A text; line ends in it come back as CR LF. All that reads it goes through `cc_str`.
 class TstringConfig : public TvarConfig {
 public:
-    TstringConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen, const char* defecto = "");
+    TstringConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen,
+                  const char* defecto = "");
     TstringConfig(const char* sec, const char* clave, TConfiguracion& almacen, const char* defecto = "")
         : TstringConfig(true, sec, clave, almacen, defecto) {}
     TstringConfig& operator=(const char* texto) { return SetValorStr(texto, true), *this; }
@@ -198,7 +200,8 @@ public:
 // A date and time, "2000-01-31 23:59:59".
 class TTempsConfig : public TvarConfig {
 public:
-    TTempsConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen, const TTemps& defecto = {});
+    TTempsConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen,
+                 const TTemps& defecto = {});
     TTempsConfig& operator=(const TTemps& valor);
     TTempsConfig& operator=(const TTempsConfig& otro) { return *this = otro.ReadValT(); }
     TTemps ReadValT() const;
@@ -217,7 +220,8 @@ private:
 // A span of time, in seconds in the file.
 class TDifTempsConfig : public TnumConfig<double> {
 public:
-    TDifTempsConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen, const TDifTemps& defecto = {})
+    TDifTempsConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen,
+                    const TDifTemps& defecto = {})
         : TnumConfig(ligado, sec, clave, almacen, defecto.segs) {}
     TDifTempsConfig& operator=(const TDifTemps& valor) { return Cambia(valor.segs), *this; }
     TDifTempsConfig& operator=(const TDifTempsConfig& otro) { return *this = otro.ReadValT(); }

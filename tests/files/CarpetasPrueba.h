@@ -8,7 +8,8 @@
 
 #include "base/TStringNomFitx.h"
 
-// Gives each test empty folders of its own, which the program takes for its data and application-data folders.
+// Gives each test empty folders of its own, which the program takes for its data and application-data
+// folders.
 class CarpetasPrueba : public testing::Test {
 protected:
     using Path = std::filesystem::path;

@@ -52,7 +52,8 @@ TEST_F(Configuracion, EveryKindSurvivesARestart) {
     }
     EXPECT_EQ(Ini(),
               "[General]\r\nnum=-12\r\nrango=1000\r\ncolor=0x00FF8000\r\nsi=0\r\nreal=0.2500000000\r\n"
-              "[Files]\r\ntexto=Vielha=Aran; \"x\"\u2028segunda ñ \r\nfecha=2024-02-29 23:59:58\r\nduracion=-90.250\r\n");
+              "[Files]\r\ntexto=Vielha=Aran; \"x\"\u2028segunda ñ \r\nfecha=2024-02-29 "
+              "23:59:58\r\nduracion=-90.250\r\n");
     Ajustes a;
     a.Init();
     EXPECT_EQ(a.num, -12);
@@ -68,7 +69,8 @@ TEST_F(Configuracion, EveryKindSurvivesARestart) {
 
 TEST_F(Configuracion, ReadsWhatOthersWrote) {
     Escribe(datos / "gps.default", "[General]\nnum=1\nrango=2\n[Files]\ntexto=fabrica\n");
-    Ini("; mine\n[General]\nnum=0x10\nnum=99\nrango=5000\nunknown line\ncolor=255\n\n[Files]\ntexto=Espa\xF1" "a\n[Other]\nk=v");
+    Ini("; mine\n[General]\nnum=0x10\nnum=99\nrango=5000\nunknown line\ncolor=255\n\n[Files]\ntexto=Espa\xF1"
+        "a\n[Other]\nk=v");
     {
         Ajustes a;
         a.Init();
@@ -80,7 +82,8 @@ TEST_F(Configuracion, ReadsWhatOthersWrote) {
         a.num = 5;
     }
     EXPECT_EQ(Ini(),
-              "; mine\r\n[General]\r\nnum=5\r\nnum=99\r\nrango=5000\r\nunknown line\r\ncolor=255\r\nreal=2.0000000000\r\n\r\n"
+              "; mine\r\n[General]\r\nnum=5\r\nnum=99\r\nrango=5000\r\nunknown "
+              "line\r\ncolor=255\r\nreal=2.0000000000\r\n\r\n"
               "[Files]\r\ntexto=España\r\n[Other]\r\nk=v\r\n");
 
     Ini("[General]\nnum=3\n");
@@ -209,7 +212,8 @@ TEST_F(Configuracion, AKilledProgramLeavesAWholeFile) {
             TConfiguracion c("gps.ini");
             c.Init();
             for (int n = 0;; ++n) {
-                const std::string valor = std::to_string(i) + "." + std::to_string(n) + std::string(3000, 'x');
+                const std::string valor =
+                    std::to_string(i) + "." + std::to_string(n) + std::string(3000, 'x');
                 c.SetValorStr("A", "uno", valor.c_str());
                 c.SetValorStr("Z", "dos", valor.c_str());
                 c.Flush();

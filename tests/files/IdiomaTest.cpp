@@ -74,14 +74,19 @@ TEST_F(Idioma, ReplacesReferencesInsideTexts) {
     const struct {
         const char *texto, *esperado;
     } casos[] = {
-        {"{H7}", "Sí"},          {"a {H7}{#}_8:86", "a Sí1_8:86"}, {"{H8} {T1} {h7} {H} {} {H7", nullptr},
-        {"{ {E1} }", "{ VarnoGPS }"}, {"", nullptr},
+        {"{H7}", "Sí"},
+        {"a {H7}{#}_8:86", "a Sí1_8:86"},
+        {"{H8} {T1} {h7} {H} {} {H7", nullptr},
+        {"{ {E1} }", "{ VarnoGPS }"},
+        {"", nullptr},
     };
     for (const auto& c : casos) {
         DString t(c.texto);
         const char* r = TIdiomaDef::Sustituye_Id_Idioma_Fast(t);
-        if (c.esperado) EXPECT_STREQ(r, c.esperado);
-        else EXPECT_EQ(r, nullptr) << c.texto;
+        if (c.esperado)
+            EXPECT_STREQ(r, c.esperado);
+        else
+            EXPECT_EQ(r, nullptr) << c.texto;
         TIdiomaDef::Sustituye_Id_Idioma(t);
         EXPECT_STREQ(t.c_str(), c.esperado ? c.esperado : c.texto);
     }
@@ -98,12 +103,20 @@ TEST(Placeholders, MustTakeTheSameArguments) {
         const char *modelo, *texto;
         bool iguales;
     } casos[] = {
-        {"%s of %d", "%d de %s", false},  {"%s of %d", "%2$d de %1$s", true}, {"%5.1f km", "%f km", true},
-        {"%d", "%ld", false},             {"%d", "%u", true},                 {"%d%%", "%d %%", true},
-        {"%d %%", "%d % de", false},      {"50% off", "50 % de menos", true}, {"Slope", "Pendiente %s", false},
-        {"%*d", "%d", false},             {"%s", "", false},
+        {"%s of %d", "%d de %s", false},
+        {"%s of %d", "%2$d de %1$s", true},
+        {"%5.1f km", "%f km", true},
+        {"%d", "%ld", false},
+        {"%d", "%u", true},
+        {"%d%%", "%d %%", true},
+        {"%d %%", "%d % de", false},
+        {"50% off", "50 % de menos", true},
+        {"Slope", "Pendiente %s", false},
+        {"%*d", "%d", false},
+        {"%s", "", false},
     };
-    for (const auto& c : casos) EXPECT_EQ(Mismos_Placeholders(c.modelo, c.texto), c.iguales) << c.modelo << " / " << c.texto;
+    for (const auto& c : casos)
+        EXPECT_EQ(Mismos_Placeholders(c.modelo, c.texto), c.iguales) << c.modelo << " / " << c.texto;
 }
 
 }  // namespace

@@ -9,8 +9,9 @@ protected:
     // Runs one packer over `datos` and answers its messages; "" when it is content.
     std::string Empaqueta(const char* packer) {
         const std::string mensajes = raiz / "mensajes";
-        const std::string orden = std::string(PACK_DATA " ") + packer + " " + datos.string() + " " + (raiz / "out").string() + " " +
-                                  (raiz / "packing/stamp").string() + " 2>" + mensajes;
+        const std::string orden = std::string(PACK_DATA " ") + packer + " " + datos.string() + " " +
+                                  (raiz / "out").string() + " " + (raiz / "packing/stamp").string() + " 2>" +
+                                  mensajes;
         const bool hecho = system(orden.c_str()) == 0;
         const std::string texto = Lee(mensajes);
         EXPECT_EQ(hecho, texto.empty());
@@ -19,17 +20,20 @@ protected:
 };
 
 TEST_F(PackDataTool, RefusesWrongTextsByFileAndLine) {
-    Escribe(datos / "idioma/languages.txt", "0 \"English\" \"A\"\n1 \"Español\" \"A\"\n2 \"Français\" \"A\"\n3 \"Arabic\" \"A\" \"rtl\"\n");
+    Escribe(datos / "idioma/languages.txt",
+            "0 \"English\" \"A\"\n1 \"Español\" \"A\"\n2 \"Français\" \"A\"\n3 \"Arabic\" \"A\" \"rtl\"\n");
     const struct {
         const char *fichero, *texto, *error;
     } casos[] = {
-        {"idioma/Menu.txt", "# head\n7 \"a\" \"b\"\n7 \"c\" \"d\"\n", "Menu.txt:3: error: number 7 stands in line 2 too"},
+        {"idioma/Menu.txt", "# head\n7 \"a\" \"b\"\n7 \"c\" \"d\"\n",
+         "Menu.txt:3: error: number 7 stands in line 2 too"},
         {"idioma/Menu.txt", "7 \"%d\" \"%s\"\n", "Menu.txt:1: error: the placeholders in Español"},
         {"idioma/Menu.txt", "7 \"a\"\n", "Menu.txt:1: error: no text in Español"},
         {"idioma/Menu.txt", "<<<<<<< HEAD\n", "Menu.txt:1: error: this line isn't"},
         {"idioma/Menu.txt", "7 \"a\" \"b\n", "Menu.txt:1: error: this line isn't"},
         {"idioma/Menus.txt", "", "Menus.txt:1: error: there is no section Menus"},
-        {"../fuentes/a/b.cpp", "f(PtrIdiomaDef->Menu[1]); // {H3}\ng(\"a{H2}\");", "b.cpp:2: error: data/idioma/Menu.txt has no text 2"},
+        {"../fuentes/a/b.cpp", "f(PtrIdiomaDef->Menu[1]); // {H3}\ng(\"a{H2}\");",
+         "b.cpp:2: error: data/idioma/Menu.txt has no text 2"},
         {"x.vxml", "<a b=\"{H4}\"/>\n", "x.vxml:1: error: data/idioma/Menu.txt has no text 4"},
     };
     for (const auto& c : casos) {
@@ -43,8 +47,10 @@ TEST_F(PackDataTool, RefusesWrongTextsByFileAndLine) {
 }
 
 TEST_F(PackDataTool, JoinsTextsByNumberInCompleteLanguages) {
-    Escribe(datos / "idioma/languages.txt", "0 \"English\" \"A\"\n1 \"Español\" \"AÑ\"\n2 \"Français\" \"A\"\n3 \"Arabic\" \"B\" \"rtl\"\n");
-    Escribe(datos / "idioma/Menu.txt", "10 \"say \\\"x\\\"\\n\" \"di \\\\ x\" \"\" \"y\"\n9 \"a\" \"b\" \"c\" \"d\"\n");
+    Escribe(datos / "idioma/languages.txt",
+            "0 \"English\" \"A\"\n1 \"Español\" \"AÑ\"\n2 \"Français\" \"A\"\n3 \"Arabic\" \"B\" \"rtl\"\n");
+    Escribe(datos / "idioma/Menu.txt",
+            "10 \"say \\\"x\\\"\\n\" \"di \\\\ x\" \"\" \"y\"\n9 \"a\" \"b\" \"c\" \"d\"\n");
     Escribe(datos / "idioma/Fendrilo.txt", "0 \"=|;\" \"b\" \"\" \"c\"\n");
     EXPECT_EQ(Empaqueta("Idioma"), "");
     EXPECT_EQ(Lee(raiz / "out/idioma.def"),
@@ -75,7 +81,8 @@ TEST_F(PackDataTool, CopiesWhatNoPackerTakes) {
 }
 
 TEST_F(PackDataTool, MakesTheSameArchivesFromTheSameSources) {
-    const std::string svg = R"(<svg xmlns="http://www.w3.org/2000/svg" width="2" height="2"><rect width="2" height="2" fill="#f00"/></svg>)";
+    const std::string svg =
+        R"(<svg xmlns="http://www.w3.org/2000/svg" width="2" height="2"><rect width="2" height="2" fill="#f00"/></svg>)";
     std::string zips[2];
     for (std::string& zip : zips) {
         std::filesystem::remove_all(raiz / "packing");

@@ -16,8 +16,10 @@ void Packing::WriteZip(const Path& name, const std::vector<std::pair<std::string
     DString error;
     TZipWrite zip;
     bool done = zip.Create(file.c_str(), error);
-    for (const auto& [entry, bytes] : entries) done = done && zip.AddFile(entry.c_str(), bytes.data(), bytes.size(), error);
-    if (!done || !zip.CloseCreate(&error)) throw std::runtime_error(name.string() + ": error: " + error.c_str());
+    for (const auto& [entry, bytes] : entries)
+        done = done && zip.AddFile(entry.c_str(), bytes.data(), bytes.size(), error);
+    if (!done || !zip.CloseCreate(&error))
+        throw std::runtime_error(name.string() + ": error: " + error.c_str());
     Write(name, ReadFile(file));
     fs::remove(file);
 }
@@ -44,13 +46,15 @@ std::string Packing::Convert(std::string_view bytes, const std::vector<std::stri
     char digest[17];
     MD5_String(key.data(), static_cast<int>(key.size()), digest);
     std::string name;
-    for (int i = 0; i < 16; ++i) name += "0123456789abcdef"[digest[i] >> 4 & 15], name += "0123456789abcdef"[digest[i] & 15];
+    for (int i = 0; i < 16; ++i)
+        name += "0123456789abcdef"[digest[i] >> 4 & 15], name += "0123456789abcdef"[digest[i] & 15];
 
     const Path kept = stamp_.parent_path() / "converted" / name;
     if (!fs::exists(kept)) {
         const Path in = kept.string() + ".in", out = kept.string() + ".out";
         WriteFile(in, bytes);
-        if (!Run(command, in, out)) throw std::runtime_error(last_read_.string() + ":1: error: " + command[0] + " failed");
+        if (!Run(command, in, out))
+            throw std::runtime_error(last_read_.string() + ":1: error: " + command[0] + " failed");
         fs::remove(in);
         fs::rename(out, kept);
     }

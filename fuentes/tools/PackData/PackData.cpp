@@ -23,7 +23,8 @@ const std::vector<const Packer*>& Packer::All() { return Registry(); }
 
 std::string Packing::ReadFile(const Path& file) {
     std::ifstream f(file, std::ios::binary);
-    if (!f || fs::is_directory(file)) throw std::runtime_error(file.string() + ": error: can't read this file");
+    if (!f || fs::is_directory(file))
+        throw std::runtime_error(file.string() + ": error: can't read this file");
     return {std::istreambuf_iterator<char>(f), {}};
 }
 
@@ -35,7 +36,8 @@ void Packing::WriteFile(const Path& file, std::string_view bytes) {
     if (!f) throw std::runtime_error(file.string() + ": error: can't write this file");
 }
 
-Packing::Packing(Path data, Path out, Path stamp) : data_(std::move(data)), out_(std::move(out)), stamp_(std::move(stamp)) {}
+Packing::Packing(Path data, Path out, Path stamp)
+    : data_(std::move(data)), out_(std::move(out)), stamp_(std::move(stamp)) {}
 
 std::string Packing::Read(const Path& file) {
     last_read_ = Full(file).lexically_normal();
@@ -59,9 +61,12 @@ std::vector<Path> Packing::Files(const Path& folder, std::string_view extension)
     read_.insert(Full(folder));
     if (!fs::exists(Full(folder))) return files;
     for (const auto& entry : fs::recursive_directory_iterator(Full(folder))) {
-        if (entry.is_directory()) read_.insert(entry.path());
-        else if (entry.path().filename().native().starts_with('.')) continue;
-        else if (extension.empty() || entry.path().extension() == extension) files.push_back(entry.path().lexically_relative(data_));
+        if (entry.is_directory())
+            read_.insert(entry.path());
+        else if (entry.path().filename().native().starts_with('.'))
+            continue;
+        else if (extension.empty() || entry.path().extension() == extension)
+            files.push_back(entry.path().lexically_relative(data_));
     }
     std::sort(files.begin(), files.end());
     return files;
@@ -95,7 +100,8 @@ bool Packing::Finish() {
     std::string depends = stamp_.string() + ":", names;
     for (const Path& file : read_) {
         depends += " \\\n ";
-        for (const char c : file.lexically_normal().string()) depends.append(c == ' ' || c == '#' ? "\\" : c == '$' ? "$" : "").append(1, c);
+        for (const char c : file.lexically_normal().string())
+            depends.append(c == ' ' || c == '#' ? "\\" : c == '$' ? "$" : "").append(1, c);
     }
     for (const Path& name : written_) names += name.string() + '\n';
     WriteFile(stamp_.string() + ".d", depends + '\n');

@@ -35,12 +35,14 @@ public:
     // Reading. Names are relative to data/, or absolute.
     std::string Read(const Path& file);
     std::vector<PackLine> Lines(const Path& file);  // without blank ones and those that begin with "#"
-    std::vector<Path> Files(const Path& folder, std::string_view extension = "");  // with sub-folders, sorted; ".svg"
-    std::vector<Path> Sources();                    // the program's own .h and .cpp files
+    std::vector<Path> Files(const Path& folder,
+                            std::string_view extension = "");  // with sub-folders, sorted; ".svg"
+    std::vector<Path> Sources();                               // the program's own .h and .cpp files
 
     // Writing, to names relative to build/data.
     void Write(const Path& name, std::string_view bytes);
-    void WriteZip(const Path& name, const std::vector<std::pair<std::string, std::string>>& entries);  // name, bytes
+    void WriteZip(const Path& name,
+                  const std::vector<std::pair<std::string, std::string>>& entries);  // name, bytes
 
     // What the command makes of these bytes, from its input to its output, for example
     // {"rsvg-convert", "-w", "24"}. Kept from build to build, so it must depend on nothing else.

@@ -54,9 +54,12 @@ std::vector<Language> ReadLanguages(Packing& p) {
     for (const PackLine& l : p.Lines(file)) {
         int number = -1;
         std::vector<std::string> texts;
-        if (!Split(l.text, number, texts) || texts.size() < 2) p.Error(file, l.number, "this line isn't: number \"name\" \"keyboard\"");
-        else if (number != static_cast<int>(languages.size())) p.Error(file, l.number, "languages are numbered from 0 without a gap");
-        else languages.push_back({texts[0], texts[1], texts.size() > 2 ? texts[2] : ""});
+        if (!Split(l.text, number, texts) || texts.size() < 2)
+            p.Error(file, l.number, "this line isn't: number \"name\" \"keyboard\"");
+        else if (number != static_cast<int>(languages.size()))
+            p.Error(file, l.number, "languages are numbered from 0 without a gap");
+        else
+            languages.push_back({texts[0], texts[1], texts.size() > 2 ? texts[2] : ""});
     }
     return languages;
 }
@@ -76,19 +79,27 @@ void ReadSection(Packing& p, const Path& file, std::vector<Language>& languages,
         e.texts.resize(languages.size());
         for (size_t i = 0; i < languages.size(); ++i) {
             const std::string& text = e.texts[i];
-            if (text.empty() && i < must_be_complete) p.Error(file, l.number, "no text in " + languages[i].name);
-            else if (text.empty()) languages[i].complete = false;
+            if (text.empty() && i < must_be_complete)
+                p.Error(file, l.number, "no text in " + languages[i].name);
+            else if (text.empty())
+                languages[i].complete = false;
             else if (!Mismos_Placeholders(e.texts[0].c_str(), text.c_str()))
-                p.Error(file, l.number, "the placeholders in " + languages[i].name + " aren't those of the English text");
+                p.Error(file, l.number,
+                        "the placeholders in " + languages[i].name + " aren't those of the English text");
         }
         const auto [other, added] = section.emplace(number, e);
-        if (!added) p.Error(file, l.number, "number " + std::to_string(number) + " stands in line " + std::to_string(other->second.line) + " too");
+        if (!added)
+            p.Error(file, l.number,
+                    "number " + std::to_string(number) + " stands in line " +
+                        std::to_string(other->second.line) + " too");
     }
 }
 
 std::string Write(const std::vector<Language>& languages, const Texts& all) {
     std::string out = "[Languages]\n";
-    const auto line = [&](const std::string& key, const std::string& value) { out += key + '=' + value + '\n'; };
+    const auto line = [&](const std::string& key, const std::string& value) {
+        out += key + '=' + value + '\n';
+    };
     for (size_t i = 0; i < languages.size(); ++i) {
         const Language& l = languages[i];
         if (!l.complete) continue;
@@ -107,7 +118,8 @@ std::string Write(const std::vector<Language>& languages, const Texts& all) {
     return out;
 }
 
-// Looks for texts that somebody uses and nobody wrote: `PtrIdiomaDef->Menu[12]` in sources, and references such as
+// Looks for texts that somebody uses and nobody wrote: `PtrIdiomaDef->Menu[12]` in sources, and references
+// such as
 // "{H12}" wherever a text may stand.
 class Uses {
 public:
@@ -117,7 +129,8 @@ public:
         ForLines(file, [&](std::string_view line) {
             line = line.substr(0, Comment(line));
             for (const std::string_view how : {"PtrIdiomaDef->", "TIdiomaDefGPS::"})
-                for (size_t i = 0; (i = line.find(how, i)) != line.npos;) Indexed(line.substr(i += how.size()));
+                for (size_t i = 0; (i = line.find(how, i)) != line.npos;)
+                    Indexed(line.substr(i += how.size()));
             References(line, true);
         });
     }
@@ -148,15 +161,19 @@ private:
         int number;
         const char* end = rest.data() + rest.size();
         const auto r = std::from_chars(rest.data() + bracket + 1, end, number);
-        if (r.ec == std::errc() && r.ptr != end && *r.ptr == ']') Check(TIdiomaDef::Seccion(name.c_str()).Letra, number);
+        if (r.ec == std::errc() && r.ptr != end && *r.ptr == ']')
+            Check(TIdiomaDef::Seccion(name.c_str()).Letra, number);
     }
 
     static size_t Comment(std::string_view line) {
         bool quoted = false;
         for (size_t i = 0; i < line.size(); ++i) {
-            if (line[i] == '\\') ++i;
-            else if (line[i] == '"') quoted = !quoted;
-            else if (!quoted && line.substr(i, 2) == "//") return i;
+            if (line[i] == '\\')
+                ++i;
+            else if (line[i] == '"')
+                quoted = !quoted;
+            else if (!quoted && line.substr(i, 2) == "//")
+                return i;
         }
         return line.npos;
     }
@@ -167,7 +184,8 @@ private:
         bool quoted = false;
         for (size_t i = 0; i + 2 < line.size(); ++i) {
             if (line[i] == '"') quoted = !quoted;
-            if (line[i] != '{' || (only_quoted && !quoted) || line[i + 1] < 'A' || line[i + 1] > 'Z') continue;
+            if (line[i] != '{' || (only_quoted && !quoted) || line[i + 1] < 'A' || line[i + 1] > 'Z')
+                continue;
             int number;
             const auto r = std::from_chars(line.data() + i + 2, end, number);
             if (r.ec == std::errc() && r.ptr != end && *r.ptr == '}') Check(line[i + 1], number);
@@ -177,8 +195,9 @@ private:
     void Check(char letter, int number) {
         if (letter == '?' || all_[letter - 'A'].contains(number)) return;
         const std::string section = TIdiomaDef::NombreSeccion(letter);
-        p_.Error(*file_, line_, section.empty() ? std::string("there is no section ") + letter
-                                                : "data/idioma/" + section + ".txt has no text " + std::to_string(number));
+        p_.Error(*file_, line_,
+                 section.empty() ? std::string("there is no section ") + letter
+                                 : "data/idioma/" + section + ".txt has no text " + std::to_string(number));
     }
 
     Packing& p_;

@@ -7,7 +7,8 @@
 static void CheckXml(Packing& p, const Path& file, const std::string& text) {
     XML_Parser parser = XML_ParserCreate(nullptr);
     if (XML_Parse(parser, text.data(), static_cast<int>(text.size()), 1) == XML_STATUS_ERROR)
-        p.Error(file, static_cast<int>(XML_GetCurrentLineNumber(parser)), XML_ErrorString(XML_GetErrorCode(parser)));
+        p.Error(file, static_cast<int>(XML_GetCurrentLineNumber(parser)),
+                XML_ErrorString(XML_GetErrorCode(parser)));
     XML_ParserFree(parser);
 }
 
@@ -18,9 +19,12 @@ static void CheckSettings(Packing& p, const Path& file) {
     for (const PackLine& l : p.Lines(file)) {
         const size_t equals = l.text.find('=');
         if (l.text[0] == ';') continue;
-        if (l.text[0] == '[' && l.text.ends_with(']')) section = l.text;
-        else if (section.empty() || equals == l.text.npos) p.Error(file, l.number, "neither [Section] nor key=value");
-        else if (!keys.insert(section + l.text.substr(0, equals)).second) p.Error(file, l.number, "this key stands twice");
+        if (l.text[0] == '[' && l.text.ends_with(']'))
+            section = l.text;
+        else if (section.empty() || equals == l.text.npos)
+            p.Error(file, l.number, "neither [Section] nor key=value");
+        else if (!keys.insert(section + l.text.substr(0, equals)).second)
+            p.Error(file, l.number, "this key stands twice");
     }
 }
 
