@@ -5,6 +5,7 @@
 // Codes below 100 are fixed and stand in files. From 100 up they belong to the
 // projections read from definition files, in loading order, and hold for one run.
 enum EProyeccion : int {
+    PROY_Ninguna = -1,
     PROY_UTM = 0,
     PROY_LatLon = 1,
     PROY_Mercator = 2,

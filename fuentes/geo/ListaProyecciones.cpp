@@ -11,8 +11,8 @@ struct TArranque {
 
 }  // namespace
 
-TProyeccionVirtual* TListaProyecciones::Proyeccion_Tipo(EProyeccion codigo) const {
+const TProyeccionVirtual* TListaProyecciones::Proyeccion_Tipo(EProyeccion codigo) const {
     for (int i = 0; i < Numero(); i++)
-        if ((*this)[i].codigo == codigo) return const_cast<TProyeccionVirtual*>(&(*this)[i]);
+        if ((*this)[i].codigo == codigo) return &(*this)[i];
     return nullptr;
 }

@@ -13,9 +13,9 @@ public:
     bool Init(DString& error);                      // false: two projections of one name
     bool Lee_Dir_Projections(const char* carpeta);  // false: no definition file there
 
-    TProyeccionVirtual* Proyeccion_Nombre(const char* nombre) const;  // or null
-    TProyeccionVirtual* Proyeccion_Tipo(EProyeccion codigo) const;    // or null
-    TProyeccionVirtual* Proyeccion_Config() const;     // the one in which the user sees points, or null
+    const TProyeccionVirtual* Proyeccion_Nombre(const char* nombre) const;  // or null
+    const TProyeccionVirtual* Proyeccion_Tipo(EProyeccion codigo) const;    // or null
+    const TProyeccionVirtual* Proyeccion_Config() const;     // the one in which the user sees points, or null
     int PosVec_EProyeccion(EProyeccion codigo) const;  // or -1
 
     // By position.

@@ -60,7 +60,7 @@ TParamProy& TParamsProy::Nuevo(TParamProy::Tipo tipo, const char* nombre) {
     return *p;
 }
 
-bool TProyeccionVirtual::Coords_a_Proyeccion(const TPuntoCoordE& p, vector3D& v, int datum) {
+bool TProyeccionVirtual::Coords_a_Proyeccion(const TPuntoCoordE& p, vector3D& v, int datum) const {
     try {
         TPuntoGrados g;
         if (!p.A_Grados(g, datum)) return false;
@@ -71,7 +71,7 @@ bool TProyeccionVirtual::Coords_a_Proyeccion(const TPuntoCoordE& p, vector3D& v,
     }
 }
 
-bool TProyeccionVirtual::Proyeccion_a_Coords(const vector3D& v, TPuntoCoordE& p, int datum) {
+bool TProyeccionVirtual::Proyeccion_a_Coords(const vector3D& v, TPuntoCoordE& p, int datum) const {
     TPuntoGrados g;
     g.alt = static_cast<float>(v.z);
     if (std::fabs(v.x) > 1e18 || !Proyeccion_a_Grados(v, g, datum)) return false;
@@ -79,7 +79,20 @@ bool TProyeccionVirtual::Proyeccion_a_Coords(const vector3D& v, TPuntoCoordE& p,
     return true;
 }
 
-void TProyeccionVirtual::Get_Zona_UTM(TZona& zona) { zona.numero = 0; }
+bool TProyeccionVirtual::Proyecta(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy,
+                                  int datum) const {
+    bool todos = true;
+    for (size_t i = 0; i < puntos.size(); i++) {
+        vector3D v;
+        const bool ok =
+            puntos[i].Rellenado() && Grados_a_Proyeccion({puntos[i].Lon(), puntos[i].Lat()}, v, datum);
+        xy[i] = ok ? v.vec2D() : vector2D(NAN, NAN);
+        todos = todos && ok;
+    }
+    return todos;
+}
+
+void TProyeccionVirtual::Get_Zona_UTM(TZona& zona) const { zona.numero = 0; }
 
 bool TProyeccionVirtual::LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion nuevo_codigo, DString&) {
     codigo = nuevo_codigo;
@@ -132,7 +145,7 @@ bool TProyeccionVirtual::operator==(const TProyeccionVirtual& p) const {
     return true;
 }
 
-bool TProyeccionVirtual::Verifica(DString& texto) {
+bool TProyeccionVirtual::Verifica(DString& texto) const {
     VectorS<TPuntoGrados> grados;
     VectorS<vector2D> puntos;
     int datum;

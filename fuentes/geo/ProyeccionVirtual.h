@@ -1,4 +1,6 @@
 #pragma once
+#include <span>
+
 #include "base/DString.h"
 #include "base/TUnidades.h"
 #include "base/Vectores.h"
@@ -60,8 +62,10 @@ private:
 // The definition of a projection: names, parameters, and the way between degrees on a
 // datum and projected x, y, z in metres. Every projection is a subclass.
 //
-// Datums are positions in the datum list, -1 the internal one. Conversions answer false
-// when there is no result; what they wrote then means nothing.
+// Datums are positions in the datum list, -1 the internal one; a projection takes its
+// ellipsoid from there. Conversions answer false when there is no result; what they wrote
+// then means nothing. Any number of threads may convert at once, also on different datums,
+// while nobody changes the definition.
 class TProyeccionVirtual {
 public:
     explicit TProyeccionVirtual(EProyeccion codigo) : codigo(codigo) {}
@@ -83,18 +87,20 @@ public:
     virtual bool Lee_OZI(const TPalabrasStr&) { return true; }
     virtual bool Lee_Params_WKT(TItemXML&, DString&) { return false; }
 
-    virtual bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) = 0;
-    virtual bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) = 0;
+    virtual bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const = 0;
+    virtual bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const = 0;
+    // Many points at once. Those that have no place there become NaN, and the answer false.
+    virtual bool Proyecta(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy, int datum) const;
 
     virtual const char* Nombre_ID() const { return nombre_id; }
     virtual const char* Nombre_Trad() const { return nombre_id; }
     virtual DString Descripcion() const { return Nombre_Trad(); }
     virtual void GetParams(TParamsProy&, bool) {}
-    virtual bool Coords_a_Proyeccion(const TPuntoCoordE& p, vector3D& v, int datum);
-    virtual bool Proyeccion_a_Coords(const vector3D& v, TPuntoCoordE& p, int datum);
+    virtual bool Coords_a_Proyeccion(const TPuntoCoordE& p, vector3D& v, int datum) const;
+    virtual bool Proyeccion_a_Coords(const vector3D& v, TPuntoCoordE& p, int datum) const;
     virtual bool Calculos() { return true; }  // after a change of the parameters
     virtual void Set_Zona_UTM(const TZona&) {}
-    virtual void Get_Zona_UTM(TZona& zona);
+    virtual void Get_Zona_UTM(TZona& zona) const;
     virtual void SetUnidadMetros(bool) {}
     virtual bool LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion codigo, DString& error);
     virtual bool Proyeccion_Con_Sistema_Publico() const { return false; }
@@ -105,17 +111,17 @@ public:
     virtual bool Usa_Coords_Str() const { return false; }
     virtual bool Usa_NS_Zona() const { return false; }
     // Ground length of one projected unit along x and y.
-    virtual void Calcula_K(const TPuntoCoord&, double& kx, double& ky) { kx = ky = 1; }
+    virtual void Calcula_K(const TPuntoCoord&, double& kx, double& ky) const { kx = ky = 1; }
     virtual bool Corta_Rect_Rejilla(TRectCoord&) const { return false; }  // limits of the coordinate grid
     virtual void SetZonaOptima(const TPuntoCoord&) {}
     virtual bool Proy_a_Str(const TPuntoProyZona&, DString&) const { return false; }
     virtual bool Str_a_Proy(const char*, TPuntoProyZona&) const { return false; }
-    virtual void GetFalseNE(vector2D& v) { v = {0, 0}; }
+    virtual void GetFalseNE(vector2D& v) const { v = {0, 0}; }
     virtual bool Get_Puntos_Comprovacion(VectorS<TPuntoGrados>& grados, VectorS<vector2D>& puntos,
                                          int& datum) const;
     virtual TProyeccionVirtual* Crea_Copia() const = 0;
 
     TProyeccionVirtual* CreaCopia() const;  // with units, offsets and check points; the caller's
     bool operator==(const TProyeccionVirtual& p) const;
-    bool Verifica(DString& texto);  // the self-test with the check points
+    bool Verifica(DString& texto) const;  // the self-test with the check points
 };

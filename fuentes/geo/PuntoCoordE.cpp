@@ -61,7 +61,7 @@ bool TPuntoCoordE::A_Grados(TPuntoGrados& g, int datum) const {
         DString error;
         return UTM_a_Grados(TPuntoUTM(x, y, zona, alt), g, datum, datum, error);
     }
-    TProyeccionVirtual* proyeccion = ListaProyecciones->Proyeccion_Tipo(Tipo());
+    const TProyeccionVirtual* proyeccion = ListaProyecciones->Proyeccion_Tipo(Tipo());
     if (!proyeccion || !proyeccion->Proyeccion_a_Grados({x, y, -1}, g, datum)) return false;
     g.alt = alt;
     return true;
@@ -90,7 +90,7 @@ bool TPuntoCoordE::Set_Tipo_Coords(EProyeccion codigo, bool convierte, int datum
             x = g.x, y = g.y;
         } else {
             vector3D v;
-            TProyeccionVirtual* proyeccion = ListaProyecciones->Proyeccion_Tipo(codigo);
+            const TProyeccionVirtual* proyeccion = ListaProyecciones->Proyeccion_Tipo(codigo);
             x = y = 0;
             if (proyeccion) {
                 if (!proyeccion->Grados_a_Proyeccion(g, v, datum)) return false;

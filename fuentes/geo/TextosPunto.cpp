@@ -31,7 +31,7 @@ void TPuntoCoord::Coord_a_String(EProyeccion sistema, DString& texto, bool compa
         TPuntoGrados(Lon(), Lat()).A_Str(texto, compacto);
         return;
     }
-    TProyeccionVirtual* proyeccion = ListaProyecciones->Proyeccion_Tipo(sistema);
+    const TProyeccionVirtual* proyeccion = ListaProyecciones->Proyeccion_Tipo(sistema);
     TPuntoProyZona p;
     if (sistema == PROY_UTM || sistema == PROY_MGRS) {
         TPuntoUTM u;

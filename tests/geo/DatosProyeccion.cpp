@@ -47,11 +47,11 @@ TEST_F(DefinicionProyeccion, ReadsAFile) {
 struct Simple : TProyeccionVirtual {
     double scale = 10;
     Simple() : TProyeccionVirtual(static_cast<EProyeccion>(120)) { nombre_id = "Simple"; }
-    bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int) override {
+    bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int) const override {
         v.x = g.x * scale, v.y = g.y * scale;
         return g.y >= 0;
     }
-    bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int) override {
+    bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int) const override {
         g.x = v.x / scale, g.y = v.y / scale;
         return g.y >= 0;
     }

@@ -1,0 +1,63 @@
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "geo/Matrices.h"
+
+// Vectors and matrices of any size, and what solves equations with them.
+//
+// Values are not set at the start. Sizes that don't fit together throw a text (const char*).
+class vectorN {
+public:
+    explicit vectorN(int n) : v_(static_cast<size_t>(n > 0 ? n : 0)) {}
+
+    int Numero() const { return static_cast<int>(v_.size()); }
+    double& operator[](int i) { return v_[static_cast<size_t>(i)]; }
+    double operator[](int i) const { return v_[static_cast<size_t>(i)]; }
+    double operator*(const vectorN& b) const;
+
+    void Asigna_A(vector3D& out) const;  // the first three
+    void Asigna_A(vector2D& out) const;
+    void Fill3Dmas(const vector3D& p, double w);  // of four values
+
+private:
+    std::vector<double> v_;
+};
+
+class TMatrizNM {
+public:
+    TMatrizNM() = default;
+    TMatrizNM(int filas, int columnas) { Init(filas, columnas); }
+    void Init(int filas, int columnas);
+
+    int Filas() const { return filas_; }
+    int Columnas() const { return columnas_; }
+    double& Elem(int fila, int columna);
+    double Elem(int fila, int columna) const;
+    double* operator[](int fila);
+    const double* operator[](int fila) const;
+
+    void SetTodos(double valor);
+    void SetFila(int fila, const double* valores);                // nothing outside the matrix
+    void Set_Fila_2D(int fila, const vector2D& v, double resto);  // v.x, v.y, then `resto` up to the end
+    void GetFila(int fila, vectorN& out) const;
+    void GetColm(int columna, vectorN& out) const;
+
+    // False, with out untouched, when its size is not the right one.
+    bool Transpuesta(TMatrizNM& out) const;
+    bool Asigna_A(TMatriz3& out) const;
+    bool Fill(const TMatriz3& m);
+    bool Inversa(TMatrizNM& out) const;  // of 2 x 2 matrices
+
+    TMatrizNM operator*(const TMatrizNM& b) const;
+    vectorN operator*(const vectorN& v) const;
+    double Determinante() const;
+    void Asigna_Submatriz1(TMatrizNM& out, int fila, int columna) const;  // all but that row and column
+
+private:
+    int filas_ = 0, columnas_ = 0;
+    std::vector<double> v_;  // row by row
+};
+
+// Solves A x = b; A and b are spoilt. False when A isn't square or has no inverse.
+bool Resuelve_Sistema_Equaciones(TMatrizNM& A, vectorN& b, vectorN& x);
