@@ -1,3 +1,4 @@
+#include "base/TCodePageHelper.h"
 #include "base/TProcesosLentos.h"
 #include "files/CarpetasPrueba.h"
 #include "files/Placeholders.h"
@@ -90,6 +91,29 @@ TEST_F(Idioma, ReplacesReferencesInsideTexts) {
         TIdiomaDef::Sustituye_Id_Idioma(t);
         EXPECT_STREQ(t.c_str(), c.esperado ? c.esperado : c.texto);
     }
+}
+
+TEST_F(Idioma, ReadsOtherCodingsAndMistrustsItsCache) {
+    DString error;
+    const std::u16string ancho = TCodePageHelper::A_UTF16(fichero, 65001);
+    Escribe(datos / "idioma.def",
+            "\xFF\xFE" + std::string(reinterpret_cast<const char*>(ancho.data()), 2 * ancho.size()));
+    ASSERT_TRUE(TIdiomaDef::Init2(1, error)) << error.c_str();
+    EXPECT_STREQ(PtrIdiomaDef->Menu[7], "Sí");
+
+    const std::string cache = Lee(appdata / "idioma.fst");
+    ASSERT_GT(cache.size(), 100u);
+    for (const size_t cortado : {cache.size(), cache.size() - 20, size_t{3}}) {
+        std::string otra = cache.substr(0, cortado);
+        otra.back() ^= 1;
+        Escribe(appdata / "idioma.fst", otra);
+        ASSERT_TRUE(TIdiomaDef::Init2(1, error)) << error.c_str();
+        EXPECT_STREQ(PtrIdiomaDef->Menu[7], "Sí");
+        EXPECT_EQ(Lee(appdata / "idioma.fst"), cache);
+    }
+    Escribe(datos / "idioma.def", "[H Menu]\n7\n0=Aye\n");
+    ASSERT_TRUE(TIdiomaDef::Init2(1, error)) << error.c_str();
+    EXPECT_STREQ(PtrIdiomaDef->Menu[7], "Aye");
 }
 
 TEST_F(Idioma, SaysWhatFileIsMissing) {
