@@ -31,6 +31,8 @@ int IsPow2(int n) { return n >= 2 && std::has_single_bit(unsigned(n)) ? std::cou
 
 void* Memory::New(std::size_t n) { return std::malloc(n ? n : 1); }
 
+void* Memory::NewZeros(std::size_t n) { return std::calloc(n ? n : 1, 1); }
+
 void Memory::Free(void* p) { std::free(p); }
 
 void* Memory::Realocate(void* p, std::size_t n) {

@@ -15,9 +15,10 @@ inline void DebugBreak() {}
 void DZeroMemory(void* p, int n);  // nothing unless n > 0
 int IsPow2(int n);                 // e when n is 2^e and at least 2, else 0
 
-// Raw blocks. New and Realocate answer null when there is no memory.
+// Raw blocks. New, NewZeros and Realocate answer null when there is no memory.
 struct Memory {
     static void* New(std::size_t n);
+    static void* NewZeros(std::size_t n);
     static void Free(void* p);                       // null allowed
     static void* Realocate(void* p, std::size_t n);  // frees p first: the contents are lost
 };

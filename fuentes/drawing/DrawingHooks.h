@@ -13,7 +13,7 @@ struct TParamsCacheVisor {
     bool usar_threads = true;  // cells may be read by reader threads
     double calidad = 0;        // added to the choice of the zoom level
     int celda_ancho = 0, celda_alto = 0;
-    bool barritas = true;        // show progress
+    bool barritas = true;          // show progress
     bool bordes_cortados = false;  // cells at the edges are cut to the image
     int max_threads = 0;           // 0: one reader for all
     bool usa_cache_disco = false;
@@ -22,8 +22,8 @@ struct TParamsCacheVisor {
 
 // What drawing needs of the rooms above it.
 //
-// They fill these in at start-up, before other threads run. An empty one means "not available": the format is then
-// unknown, the picture is read whole, the photo has no EXIF block.
+// They fill these in at start-up, before other threads run. An empty one means "not available": the format is
+// then unknown, the picture is read whole, the photo has no EXIF block.
 struct TDrawingHooks {
     using TVisor = std::unique_ptr<TVisorGrandesBitmaps>;
 
@@ -36,7 +36,8 @@ struct TDrawingHooks {
 
     // The program's own big images.
     std::function<TVisor()> NuevoVisorVarnoGPS;  // rmap files, reading and writing
-    std::function<bool(TDibIG& dib, const TStringNomFitx& name, DString& error, TMonitorProc*)> Guarda_Formato_VarnoGPS;
+    std::function<bool(TDibIG& dib, const TStringNomFitx& name, DString& error, TMonitorProc*)>
+        Guarda_Formato_VarnoGPS;
     // A tiled set, open: from the XML item when there is one, else from the file.
     std::function<TVisor(const TStringNomFitx& name, TItemXML* item, DString& error)> AbreTiles;
     std::function<TVisor(TVisor source, const TParamsCacheVisor& params)> NuevaCacheCeldas;
@@ -48,7 +49,8 @@ struct TDrawingHooks {
     std::function<std::unique_ptr<TJpegExifBase>()> NuevoExif;
 
     // Either the whole file is there afterwards, or none and a text.
-    std::function<bool(const char* url, const TStringNomFitx& file, DString& error, TMonitorProc*)> DescargaHTTP;
+    std::function<bool(const char* url, const TStringNomFitx& file, DString& error, TMonitorProc*)>
+        DescargaHTTP;
     std::function<TStringNomFitx(const char* url)> NuevoFicheroTemporal;  // deleted when the program ends
 
     // Settings.

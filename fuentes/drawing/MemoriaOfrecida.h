@@ -5,8 +5,8 @@
 
 // Bytes in memory that a reader may open like a file, for as long as this object lives.
 //
-// The name is "rmap:" + address + "," + size + "." + extension. Names come from outside too, so whoever opens one
-// asks Busca first: it knows only what is on offer now.
+// The name is "rmap:" + address + "," + size + "." + extension. Names come from outside too, so whoever opens
+// one asks Busca first: it knows only what is on offer now.
 class TMemoriaOfrecida {
 public:
     TMemoriaOfrecida(const void* bytes, size_t size, const char* extension);
@@ -16,7 +16,7 @@ public:
 
     const TStringNomFitx& Nombre() const { return name_; }
 
-    static bool Es_Nombre(const TStringNomFitx& name);  // it has that form
+    static bool Es_Nombre(const TStringNomFitx& name);                   // it has that form
     static const void* Busca(const TStringNomFitx& name, size_t& size);  // null: not on offer
 
 private:

@@ -31,13 +31,12 @@ public:
 
 // The picture in memory: map cells, symbols, photos, heights, what the screen is painted into.
 //
-// Depths: 1, 4 and 8 bits index a palette. 16 bits are words of 5 bits of red, 6 of green and 5 of blue. 24 and
-// 32 bits are bytes, the fourth being alpha; 48 bits are three words red, green, blue.
-// `blue_first` tells what the first byte of 24 and 32 bits means to GetPixel and to the conversions that keep it.
-// Pictures from BMP files and from 16 bits hold blue first with the flag clear: their readers exchange red and
-// blue of what GetPixel answers.
-// Rows are addressed in memory order: row 0 is the first in memory, and the picture's top row only while the
-// height is negative.
+// Depths: 1, 4 and 8 bits index a palette. 16 bits are words of 5 bits of red, 6 of green and 5 of blue. 24
+// and 32 bits are bytes, the fourth being alpha; 48 bits are three words red, green, blue. `blue_first` tells
+// what the first byte of 24 and 32 bits means to GetPixel and to the conversions that keep it. Pictures from
+// BMP files and from 16 bits hold blue first with the flag clear: their readers exchange red and blue of what
+// GetPixel answers. Rows are addressed in memory order: row 0 is the first in memory, and the picture's top
+// row only while the height is negative.
 //
 // Conversions and geometry work in place and keep the name and the EXIF block. An operation on another depth
 // than its own changes nothing and answers false. Reads outside the picture answer black or 0.
@@ -67,8 +66,8 @@ public:
     virtual void ResetFiltro() {}
     virtual bool PrepareToPaint(int, int) { return true; }
 
-    // One colour made transparent; `tolerance` 0 is that colour only. The last two are for big images: what lies
-    // outside a polygon in source pixels gets that alpha. A colour of -1 is none.
+    // One colour made transparent; `tolerance` 0 is that colour only. The last two are for big images: what
+    // lies outside a polygon in source pixels gets that alpha. A colour of -1 is none.
     struct TParansTransparentColor {
         TColorIG color;
         uint8_t tolerance = 0;
@@ -79,12 +78,13 @@ public:
 
     // ---- Making and emptying (TDibIG.cpp) ----
 
-    // Pixels of zeros; the same size and depth again keeps what there is. `count`: the colours of the palette (0:
-    // all that the depth has; without `palette`, greys), or 565, or above 16 bits 321 for blue first.
-    bool Crea(int width, int height, int bits, int count = 0, const uint32_t* palette = nullptr, bool = false);
+    // Pixels of zeros; the same size and depth again keeps what there is. `count`: the colours of the palette
+    // (0: all that the depth has; without `palette`, greys), or 565, or above 16 bits 321 for blue first.
+    bool Crea(int width, int height, int bits, int count = 0, const uint32_t* palette = nullptr,
+              bool = false);
     // Takes over pixels from Memory::New; null describes a picture without pixels.
-    bool Crea3(int width, int height, int bits, int count, const uint32_t* palette, uint8_t* pixels, int row_bytes,
-               bool = false);
+    bool Crea3(int width, int height, int bits, int count, const uint32_t* palette, uint8_t* pixels,
+               int row_bytes, bool = false);
     void SetPtrNULLs();  // as new, but nothing is freed: the memory belongs to somebody else now
     void Calc_rgbOrder(int code);
     void Deletea_Textura();
@@ -92,11 +92,10 @@ public:
     bool IsPower2() const;             // as a texture would need it
 
     uint64_t Size() const { return uint64_t(uint32_t(Height())) << 32 | uint32_t(Width()); }
-    static int ScanBytes(int width, int bits) { return int((int64_t{width} * bits + 31) >> 5) * 4; }
-    int LineSizeBytes() const { return row_bytes > 0 ? row_bytes : ScanBytes(Width(), Bits_Per_Pixel()); }
-    int BitsSize() const;
-    void Modifica_Bytes_Fila(int n) { row_bytes = n; }
-    void SetLineSizeBytes(int n);                      // moves the rows n bytes apart
+    static int ScanBytes(int width, int bits) { return TDibMem16::ScanBytes(width, bits); }
+    int LineSizeBytes() const { return mem ? mem->row_bytes : ScanBytes(Width(), Bits_Per_Pixel()); }
+    int BitsSize() const { return LineSizeBytes() * std::abs(Height()); }
+    void SetLineSizeBytes(int n);                        // moves the rows n bytes apart
     void SetYDirection(bool bottom_up, int height = 0);  // reverses the rows when they stand the other way
     void FlipY();
     void FlipX();
@@ -111,8 +110,9 @@ public:
     int GetPixelIndex(int x, int y) const;  // or the word of 16 bits
     void SetPixel(int x, int y, int value);
     void SetPixelIndex(int x, int y, int index) { SetPixel(x, y, index); }
-    void SetPixel(int x, int y, const TColorIG& color, int alpha);  // alpha -1: opaque; 16 bits: the plane's own
-    void SetAllPixels(const TColorIG& color);                       // at 32 bits red first, alpha as in the colour
+    void SetPixel(int x, int y, const TColorIG& color,
+                  int alpha);                  // alpha -1: opaque; 16 bits: the plane's own
+    void SetAllPixels(const TColorIG& color);  // at 32 bits red first, alpha as in the colour
     void SetAllIndexs(int index);
     void SetAllBytes8(int byte);
     void SetAllAlphas(int alpha);
@@ -180,11 +180,13 @@ public:
                                const TMatriz3& matrix);
     bool Copia_Trozo(TDibIG& result, const TRectIG& rect) const;
     bool CropToRect(const TRectIG& rect);
-    bool Resize(int width, int height, DString& error, bool stretch);  // not stretched: cut or filled with zeros
+    bool Resize(int width, int height, DString& error,
+                bool stretch);  // not stretched: cut or filled with zeros
     void ReduceImageSizeMax(int max, bool by_halves);
     bool ConvertToPower2();
 
-    // This becomes `source` turned by `angle` radians; by quarters to 'N', 'E', 'S' or 'W' for square pictures.
+    // This becomes `source` turned by `angle` radians; by quarters to 'N', 'E', 'S' or 'W' for square
+    // pictures.
     bool Copia_Girando(const TDibIG& source, double angle, const TColorIG& outside, bool fill_outside,
                        const TColorIG& background, TMonitorProc* monitor = nullptr);
     int64_t Tamanyo_Girado(double angle) const;  // bytes that this will need; -1 without pixels
@@ -213,7 +215,8 @@ public:
 
     // ---- Alpha, masks and statistics (DibAlpha.cpp, DibStatistics.cpp) ----
     bool ConvertDIB_Alpha_conColTransp(const TColorIG& color, int alpha);
-    bool Crea_Alphas_RightBottom(int max_width);  // small pictures (-1: up to 64) lose the last pixel's colour
+    bool Crea_Alphas_RightBottom(
+        int max_width);  // small pictures (-1: up to 64) lose the last pixel's colour
     void SetBkColorAlpha(const TColorIG& color);
     void Tranform_Alphas(int add, double factor);
     bool GetIntervalAlphas(int& min, int& max) const;  // signed bytes: 255 is -1
@@ -229,7 +232,8 @@ public:
 
     // ---- Files of this program and BMP (ImageBMP.cpp, ImageVBMP.cpp) ----
     bool ReadFile_BMP(const TStringNomFitx& name, DString& error, TMonitorProc* monitor = nullptr);
-    bool Read_BMP_FicheroZKV(TFicheroZKV& file, bool with_header, DString& error, TMonitorProc* monitor = nullptr);
+    bool Read_BMP_FicheroZKV(TFicheroZKV& file, bool with_header, DString& error,
+                             TMonitorProc* monitor = nullptr);
     static bool Lee_Cabecera_File_BMP(const TStringNomFitx& name, int& width, int& height, int& bits);
     bool SaveFile_BMP(const TStringNomFitx& name, TMonitorProc* monitor = nullptr) const;
     bool Save_BMP_FicheroZKV(TFicheroZKV& file, bool with_header, TMonitorProc* monitor = nullptr) const;
@@ -260,7 +264,6 @@ public:
     std::unique_ptr<TDibMem16> mem;
     short format = 0;  // the `count` of the last Crea
     bool blue_first = false;
-    int row_bytes = -1;  // of LineSizeBytes, when positive
 
 private:
     void Borra_Exif();
@@ -271,9 +274,9 @@ private:
 // Held by depth conversions and by the accounting of memory.
 inline TCriticalSectionZKV crit_dib;
 
-int NColors(int bits);                                       // 0 above 8 bits, -1: no such depth
-int GetColorIndexLine(const uint8_t* row, int x, int bits);  // index or word of 16 bits
-uint32_t Mix4Colors(const uint32_t (&c)[4]);                 // the mean, byte by byte
+int NColors(int bits);                                               // 0 above 8 bits, -1: no such depth
+int GetColorIndexLine(const uint8_t* row, int x, int bits);          // index or word of 16 bits
+uint32_t Mix4Colors(const uint32_t (&c)[4]);                         // the mean, byte by byte
 int Interseccion_y(double y, const vector2D& a, const vector2D& b);  // where a-b crosses that row
 
 // The memory of a bitmap, for as long as the scope lasts.
@@ -311,5 +314,7 @@ public:
     virtual bool Aplica_Filtro(const TDibIG& source, TDibIG& result, TDibIG** neighbours, double scale,
                                TMonitorProc* monitor, int mode, const TMatriz3* matrix) = 0;
     virtual int Bits_Per_Pixel_Salida(const TDibIG& source) const = 0;  // 0: it has nothing to do
-    virtual bool PuedePintarNoFiltrados() const { return true; }  // the unfiltered image may be shown meanwhile
+    virtual bool PuedePintarNoFiltrados() const {
+        return true;
+    }  // the unfiltered image may be shown meanwhile
 };

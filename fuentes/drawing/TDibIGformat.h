@@ -31,8 +31,8 @@ public:
     bool RecellImage(int a, int b) override;
     long long MemoriaUsada() const override;
     void Deletea() override;
-    // The source rectangle becomes that of the result, which is never larger than the source. A failure is told
-    // in `params`.
+    // The source rectangle becomes that of the result, which is never larger than the source. A failure is
+    // told in `params`.
     bool Genera_SubTdib2(TRectIG& target, TRectIG& source, TParamsSubTDib& params) override;
     bool EsDinamico() const override { return pVisorGrandesBitmaps != nullptr; }
     int Bits_Per_Pixel() const override;
@@ -52,12 +52,14 @@ public:
     bool Lee2(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, const char* options);
     bool Lee_VBMP(const TStringNomFitx& name, DString& error);
     bool Lee_DEM9(const TStringNomFitx& name, DString& error);
-    bool Lee_VarnoGPS_Format(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, const char* options);
+    bool Lee_VarnoGPS_Format(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
+                             const char* options);
     bool Lee_Tiles_Format(const TStringNomFitx& name, TItemXML* item, DString& error, TMonitorProc* monitor,
                           const char* options);
     bool Lee_PlugIn(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, const char* options);
-    bool Lee_XML(TItemXML& item, const TStringNomFitx& name, DString& error, const char* options);  // a tiled set
-    bool Lee_RAS(const TStringNomFitx& name, DString& error, TMonitorProc* monitor);                // Sun raster
+    bool Lee_XML(TItemXML& item, const TStringNomFitx& name, DString& error,
+                 const char* options);                                                // a tiled set
+    bool Lee_RAS(const TStringNomFitx& name, DString& error, TMonitorProc* monitor);  // Sun raster
     // Size and depth without reading pixels.
     static bool Lee_Cabecera_File(const TStringNomFitx& name, int& width, int& height, int& bits,
                                   const char* options = nullptr);
@@ -79,11 +81,12 @@ public:
     bool Carga_GranBitmapEntero(const TStringNomFitx& name, DString& error, TMonitorProc* monitor);
     bool FragmentaEnCeldas();  // serves its own pixels in cells from now on
 
-    // Writes an image piece by piece: CreateBig, SaveNextLines for each stripe, CloseNextScale for each level of
-    // formats that have them, CloseSaving. Small formats take one stripe with everything.
-    bool CreateBig(const TStringNomFitx& name, int width, int height, int& bits, int count, const uint32_t* palette,
-                   double scale, const DString& description, bool& flag, int& a, int& b, int& c, DString& error,
-                   TMonitorProc* monitor, const TCopyrightData* copyright, int copyright_count);
+    // Writes an image piece by piece: CreateBig, SaveNextLines for each stripe, CloseNextScale for each level
+    // of formats that have them, CloseSaving. Small formats take one stripe with everything.
+    bool CreateBig(const TStringNomFitx& name, int width, int height, int& bits, int count,
+                   const uint32_t* palette, double scale, const DString& description, bool& flag, int& a,
+                   int& b, int& c, DString& error, TMonitorProc* monitor, const TCopyrightData* copyright,
+                   int copyright_count);
     bool SaveNextLines(TDibIG& stripe, DString& error, TMonitorProc* monitor);
     bool CloseNextScale(bool cancel, DString& error, TMonitorProc* monitor);
     bool CloseSaving(bool cancel, DString& error, TMonitorProc* monitor);
@@ -96,7 +99,8 @@ public:
 private:
     void Pon_Visor(std::unique_ptr<TVisorGrandesBitmaps> visor);
     std::unique_ptr<TVisorGrandesBitmaps> Saca_Visor();
-    bool Lee_Por_PlugIn(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, const char* options);
+    bool Lee_Por_PlugIn(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
+                        const char* options);
 };
 
 void FlipaLong(uint32_t& value);  // reverses its bytes

@@ -6,8 +6,8 @@
 
 struct TTempsLocal;
 
-// What a picture does with the EXIF block of the photo that it came from. The block itself reads and writes the
-// JPEG file.
+// What a picture does with the EXIF block of the photo that it came from. The block itself reads and writes
+// the JPEG file.
 class TJpegExifBase {
 public:
     virtual ~TJpegExifBase() = default;

@@ -22,9 +22,9 @@ struct TParamsSubTDib {
     DString texto_error, texto_estado;
     double proporcion = 1.0;  // out: how much of the area was there
     int dem_refresco_min = 0;
-    int pintado = 0;  // out: 1 `dib` was filled, 2 `idc` was painted into
-    double dato_fuente = -1.0;  // out: the reader's resolution
-    bool mostrar_estado = true;  // paint the error symbol over cells with a message
+    int pintado = 0;                       // out: 1 `dib` was filled, 2 `idc` was painted into
+    double dato_fuente = -1.0;             // out: the reader's resolution
+    bool mostrar_estado = true;            // paint the error symbol over cells with a message
     TStringNomFitx* fitx_cache = nullptr;  // where a plug-in may leave the zone's file
     bool guardado_cache = false;           // out: it did
     bool solo_buscar = false;              // take only cells that are in memory
@@ -35,8 +35,9 @@ struct TParamsSubTDib {
     void* dato = nullptr;
     float sesgo_nivel = 0;  // of the zoom level
     int orientacion_3d = 0;
-    const TMatriz3 *matriz = nullptr, *matriz_pantalla = nullptr, *matriz_gl = nullptr;  // view, inverse, OpenGL
-    int modo_3d = 0;  // 0: 2D, 1: 3D in software, 2: 3D in OpenGL
+    const TMatriz3 *matriz = nullptr, *matriz_pantalla = nullptr,
+                   *matriz_gl = nullptr;  // view, inverse, OpenGL
+    int modo_3d = 0;                      // 0: 2D, 1: 3D in software, 2: 3D in OpenGL
     int valor = 0;
     void* AltServer = nullptr;  // heights, for 3D views
     float factor_zoom = 1.0f;

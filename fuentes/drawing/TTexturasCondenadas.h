@@ -5,8 +5,8 @@
 
 // Names of OpenGL textures whose bitmaps are gone.
 //
-// Any thread condemns names; the painting thread deletes them all at the start of the next frame or when the 3D
-// view closes, with the rendering context current.
+// Any thread condemns names; the painting thread deletes them all at the start of the next frame or when the
+// 3D view closes, with the rendering context current.
 class TTexturasCondenadas {
 public:
     void CondenaTextura(unsigned name);

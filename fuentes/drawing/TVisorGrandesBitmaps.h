@@ -7,11 +7,13 @@ class TGeoCode;
 class TPuntoCoord;
 struct TCopyrightData;
 
-// The reader of an image that is too large to hold in memory: it serves any rectangle of it, at any reduction.
+// The reader of an image that is too large to hold in memory: it serves any rectangle of it, at any
+// reduction.
 //
-// A reader of its own kind says how to open (`Abre` fills width and height) and how to read a zone; it overrides
-// at least one of GetPixel and GetPixelL, which call each other. Single pixels come from a band of rows kept in
-// memory, so one thread at a time asks for them. Writers of big images have the last five operations.
+// A reader of its own kind says how to open (`Abre` fills width and height) and how to read a zone; it
+// overrides at least one of GetPixel and GetPixelL, which call each other. Single pixels come from a band of
+// rows kept in memory, so one thread at a time asks for them. Writers of big images have the last five
+// operations.
 class TVisorGrandesBitmaps {
 public:
     TVisorGrandesBitmaps() = default;
@@ -32,7 +34,8 @@ public:
     virtual TColorIG GetPixel(int x, int y, int level);
     virtual TColorIG GetPixelL(int x, int y, TParamsSubTDib&) { return GetPixel(x, y, 0); }
     virtual TColorIG GetPixel_Ex(int x, int y, TParamsSubTDib& params);
-    virtual int GetPixelIndex(int x, int y, int level, int* out, TBlockerCeldaCelda* blocker, TMonitorProc* monitor);
+    virtual int GetPixelIndex(int x, int y, int level, int* out, TBlockerCeldaCelda* blocker,
+                              TMonitorProc* monitor);
     virtual bool GetExtremIndexes(const TRectIG&, int& /*min*/, int& /*max*/) { return false; }
     virtual TFiltroDib* Aplica_Filtro(TFiltroDib* filter) { return filtro = filter; }
     virtual void ResetFiltro() { filtro = nullptr; }
@@ -77,10 +80,10 @@ public:
     // How often the source may be halved before it is shown in that part of the screen.
     static int CalculaLevelView(const TRectIG& source, const TRectIG& screen);
 
-    int width = 0, height = 0;  // the height negative for rows from the top
-    bool adjunto = false;       // an image reads through this reader itself, without a cell cache
-    TFiltroDib* filtro = nullptr;          // not owned
-    std::unique_ptr<uint32_t[]> paleta;    // set by readers that have one
+    int width = 0, height = 0;           // the height negative for rows from the top
+    bool adjunto = false;                // an image reads through this reader itself, without a cell cache
+    TFiltroDib* filtro = nullptr;        // not owned
+    std::unique_ptr<uint32_t[]> paleta;  // set by readers that have one
 
 private:
     bool Lee_Banda(int y, TParamsSubTDib& params);

@@ -1,0 +1,51 @@
+#include "drawing/TDibIGyMask.h"
+
+#include <cstdlib>
+
+#include "drawing/TDibIGformat.h"
+#include "files/TDiccionarioZKV.h"
+#include "files/TFicheroZKV.h"
+#include "files/TFitxUtils.h"
+
+TDibIGyMask::TDibIGyMask(const TDibIGyMask& other) : TDibIG() { *this = other; }
+
+TDibIGyMask& TDibIGyMask::operator=(const TDibIGyMask& other) {
+    Asigna(other);
+    turnable = other.turnable;
+    return *this;
+}
+
+bool TDibIGyMask::Crea(int width, int height, int bits, bool with_plane) {
+    if (!TDibIG::Crea(width, height, bits)) return false;
+    if (with_plane) CreaAlphaBuffer();
+    return !with_plane || transparency;
+}
+
+bool TDibIGyMask::Crea_Alphas_desde_Mask(const TDibIG& mask) {
+    if (!mask.Width()) return true;
+    ConvertDIB_Bits(32);
+    if (Bits_Per_Pixel() != 32) return false;
+    Deletea_Textura();
+    for (int y = 0; y < mem->Rows(); y++)
+        for (int x = 0; x < mem->width; x++)
+            mem->Row(y)[4 * x + 3] = mask.GetPixel(x, y) == TColoresIG::Black ? 255 : 0;
+    SetYDirection(false);
+    return true;
+}
+
+void TDibIGyMask::BitBltAlpha(TDibIG& other) {
+    if (Width() != other.Width() || Height() != other.Height()) return;
+    ConvertDIB_Bits(32);
+    other.ConvertDIB_Bits(32);
+    if (Bits_Per_Pixel() != 32 || other.Bits_Per_Pixel() != 32 || !GetBits() || !other.GetBits()) return;
+    Deletea_Textura();
+    for (int y = 0; y < mem->Rows(); y++) {
+        uint8_t* to = mem->Row(y);
+        const uint8_t* from = other.mem->Row(y);
+        for (uint8_t* end = to + 4 * int64_t{mem->width}; to < end; to += 4, from += 4) {
+            int a = from[3], rest = 255 - a;
+            for (int i = 0; i < 3; i++) to[i] = uint8_t((from[i] * a + to[i] * rest) >> 8);
+            to[3] = uint8_t(255 - ((rest * (255 - to[3]) + 255) >> 8));
+        }
+    }
+}
