@@ -555,8 +555,10 @@ public:
     }
     void Swap(int i, int j) {
         if (sueltos_) return sueltos_->Swap(i, j);
-        std::swap(operator_clave(i), operator_clave(j));
-        Avisa_Movidos();
+        T &a = operator_clave(i), &b = operator_clave(j);
+        std::swap(a, b);
+        Avisa_Movido(a);
+        Avisa_Movido(b);
     }
     void Swap(VectorQ& otra) noexcept {  // contents and settings
         std::swap(bloque_, otra.bloque_);
@@ -645,9 +647,12 @@ private:
         }
         if (bloque_.data() != antes) Avisa_Movidos();
     }
+    static void Avisa_Movido(T& o) {
+        if constexpr (requires { o.VectorQ_ReAllocked(); }) o.VectorQ_ReAllocked();
+    }
     void Avisa_Movidos() {
         if constexpr (requires(T & t) { t.VectorQ_ReAllocked(); })
-            for (T& o : *this) o.VectorQ_ReAllocked();
+            for (T& o : *this) Avisa_Movido(o);
     }
 
     std::vector<T> bloque_;                // while sueltos_ is null

@@ -241,6 +241,13 @@ TEST(VectorQ, KeepsItsBlockWhileItGrows) {
     v.EliminaUltim();
     v.ReduceElementosA(500);
     EXPECT_EQ(v.Bloque().size(), 500u);
+    v.Swap(7, 8);
+    EXPECT_EQ(v[8].n, 7);
+    v.Invierte();
+    EXPECT_EQ(v[491].n, 7);
+    v.Invierte();
+    v.Swap(7, 8);
+    Comprueba_Sitios(v);
     EXPECT_EQ(v.Busca_Numero(&v[7]), 7);
     const Punto ajeno;
     EXPECT_EQ(v.Busca_Numero(&ajeno), -1);
