@@ -30,8 +30,8 @@ function(room name)
   target_link_libraries(${name} PUBLIC ${R_DEPENDS} ${R_LIBRARIES})
   target_precompile_headers(${name} PRIVATE ${VARNO_STD_HEADERS})
   if(NOT name STREQUAL base)
-    target_precompile_headers(${name} PRIVATE
-      ${PROJECT_SOURCE_DIR}/fuentes/base/DString.h ${PROJECT_SOURCE_DIR}/fuentes/base/Vectores.h)
+    # Without a path of this checkout, or the compiler cache would mix up checkouts.
+    target_precompile_headers(${name} PRIVATE <base/DString.h> <base/Vectores.h>)
   endif()
 endfunction()
 

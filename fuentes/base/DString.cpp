@@ -172,6 +172,20 @@ DString& DString::Anyade(const char* t, int n) {
     return *this;
 }
 
+DString& DString::Pon(const char* t, int n) {
+    if (!texto_ || Cab().limpio || n > Cab().capacidad) {
+        Asigna(t, n);
+        if (texto_) Cab().codepage = 0;
+        return *this;
+    }
+    std::memmove(texto_, t, n);    // once a line, for files of any size
+    Cabecera& c = Cab();
+    c.largo = c.firme = n;
+    c.codepage = 0;
+    texto_[n] = texto_[n + 1] = '\0';
+    return *this;
+}
+
 DString& DString::operator<<(const char* t) {
     if (!t) return *this;
     if (Codepage_Propia() == utf16) [[unlikely]]

@@ -152,6 +152,7 @@ public:
     DString& operator<<(double);              // fixed notation, 1 decimal unless told otherwise
     void SetPrecision_Floats(int decimales);  // for this text; negative: 6
     DString& Anyade(const char* t, int n);    // appends n bytes
+    DString& Pon(const char* t, int n);       // becomes n bytes, in the program's page
 
     // Writable characters. Writing at or behind the end lengthens the text, writing 0 cuts it. What is handed
     // out stays valid until the text is changed in another way.

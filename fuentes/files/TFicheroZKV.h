@@ -186,6 +186,7 @@ private:
     void Suelta_Devuelto();
     unsigned char FgetcLento();
     void SaltaMarca();
+    template <bool con_comentario> bool LineaEntera(DString& linea, int cabe);
     int Tramo(std::string_view& t, size_t cabe, bool hasta_comentario);
     void FinLinea(int fin);
     bool LineaUTF16(DString& linea);

@@ -101,6 +101,7 @@ TSesionFTPFitx* TFicheroZKV_FTP::SmellFTPPath_ZKV(const TStringNomFitx& nombre, 
     if (remoto) {
         *remoto = DString(nombre.c_str() + 5);
         remoto->Sustituye('\\', '/');
+        while (remoto->strlen() > 1 && remoto->Ultimo_Caracter() == '/') remoto->Elimina(remoto->strlen() - 1);
     }
     return Sesion();
 }
@@ -150,7 +151,6 @@ TTurnoFTP::~TTurnoFTP() {
 bool TTurnoFTP::Entra(const TStringNomFitx& carpeta, TStringNomFitx& antes) {
     DString remoto, error;
     if (!TFicheroZKV_FTP::SmellFTPPath_ZKV(carpeta, &remoto)) return false;
-    if (remoto.strlen() > 1 && remoto[remoto.strlen() - 1] == '/') remoto[remoto.strlen() - 1] = '\0';
     return sesion_->GetCurrentDir(antes, error, true) && sesion_->ChangeDir(remoto, error, true);
 }
 

@@ -32,6 +32,7 @@ public:
     static void Cancel_ZKVSesionFTP();               // cancels its transfers, waits for their end and unregisters
 
     // Null: the name doesn't begin with "FTP1:". Without a registered session, one that refuses everything.
+    // `remoto` gets the server's path, with "/" and none at its end.
     static TSesionFTPFitx* SmellFTPPath_ZKV(const TStringNomFitx&, DString* remoto = nullptr);
 
     // Reads by ranges; a written file is sent when it is closed. Null with the reason.

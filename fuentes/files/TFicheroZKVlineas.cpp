@@ -15,6 +15,7 @@ static constexpr int utf8 = 65001, utf16 = 1200, utf16_alreves = 1201;
 
 static bool EsBlanco(int c) { return c == ' ' || c == '\t'; }
 static bool EsFin(int c) { return c == '\n' || c == '\r' || c == 0 || c == 255; }
+static bool EsOtro(int fin, int c) { return c == (fin == '\n' ? '\r' : '\n'); }  // the second byte of one line end
 
 static std::string_view Recorta(std::string_view t, bool por_delante) {
     while (!t.empty() && EsBlanco(t.back())) t.remove_suffix(1);
@@ -22,18 +23,26 @@ static std::string_view Recorta(std::string_view t, bool por_delante) {
     return t;
 }
 
+#ifdef __SSE2__
+// One bit for each of 16 bytes that may end a line: 255, those up to CR, and ";".
+static uint64_t Dudosos(const unsigned char* p) {
+    const __m128i v = _mm_loadu_si128(reinterpret_cast<const __m128i*>(p));
+    const __m128i uno_mas = _mm_sub_epi8(v, _mm_set1_epi8(-1));
+    const __m128i bajos = _mm_cmpeq_epi8(_mm_min_epu8(uno_mas, _mm_set1_epi8('\r' + 1)), uno_mas);
+    return _mm_movemask_epi8(_mm_or_si128(bajos, _mm_cmpeq_epi8(v, _mm_set1_epi8(';'))));
+}
+#endif
+
 // The first byte that ends a line, or the ";" of a comment.
-static const unsigned char* BuscaFin(const unsigned char* p, const unsigned char* fin, bool hasta_comentario) {
+static inline const unsigned char* BuscaFin(const unsigned char* p, const unsigned char* fin, bool hasta_comentario) {
     const unsigned char comentario = hasta_comentario ? ';' : 0;
 #ifdef __SSE2__
-    const __m128i lf = _mm_set1_epi8('\n'), cr = _mm_set1_epi8('\r'), cero = _mm_setzero_si128(),
-                  ff = _mm_set1_epi8(-1), pc = _mm_set1_epi8(static_cast<char>(comentario));
-    for (; fin - p >= 16; p += 16) {
-        const __m128i v = _mm_loadu_si128(reinterpret_cast<const __m128i*>(p));
-        const __m128i hay = _mm_or_si128(
-            _mm_or_si128(_mm_cmpeq_epi8(v, lf), _mm_cmpeq_epi8(v, cr)),
-            _mm_or_si128(_mm_or_si128(_mm_cmpeq_epi8(v, cero), _mm_cmpeq_epi8(v, ff)), _mm_cmpeq_epi8(v, pc)));
-        if (const int cual = _mm_movemask_epi8(hay)) return p + __builtin_ctz(cual);
+    for (; fin - p >= 64; p += 64) {
+        uint64_t cuales = Dudosos(p) | Dudosos(p + 16) << 16 | Dudosos(p + 32) << 32 | Dudosos(p + 48) << 48;
+        for (; cuales; cuales &= cuales - 1) {
+            const unsigned char* q = p + __builtin_ctzll(cuales);
+            if (EsFin(*q) || *q == comentario) return q;
+        }
     }
 #endif
     while (p < fin && !EsFin(*p) && *p != comentario) ++p;
@@ -134,20 +143,33 @@ int TFicheroZKV::Tramo(std::string_view& t, size_t cabe, bool hasta_comentario) 
 void TFicheroZKV::FinLinea(int fin) {
     if (fin == '\n' || fin == '\r') {
         ++lineas_;
-        if ((cur_ < fin_ || Rellena()) && *cur_ == (fin == '\n' ? '\r' : '\n')) ++cur_;
+        if ((cur_ < fin_ || Rellena()) && EsOtro(fin, *cur_)) ++cur_;
     }
     pos_linea_ = PosActual64();
 }
 
 void TFicheroZKV::Entrega(DString& linea, std::string_view t) {
-    linea.Incre_A(static_cast<int>(t.size()), false);
-    linea.SetCodepage(0);
-    linea.Anyade(t.data(), static_cast<int>(t.size()));
+    linea.Pon(t.data(), static_cast<int>(t.size()));
     if (Codepage != 0 && Codepage != DUString::default_codepage) linea.SetCodepage(Codepage, DUString::default_codepage);
 }
 
+// The usual line: one that the window holds, with its end.
+template <bool con_comentario>
+bool TFicheroZKV::LineaEntera(DString& linea, int cabe) {
+    const unsigned char* fin = BuscaFin(cur_, fin_, con_comentario);
+    if (fin_ - fin < 2 || fin - cur_ > cabe || (*fin != '\n' && *fin != '\r') || PosActual64() == 0) return false;
+    const std::string_view t = Recorta({reinterpret_cast<const char*>(cur_), static_cast<size_t>(fin - cur_)}, true);
+    if (con_comentario && (t.empty() || t == "VOID")) return false;
+    Entrega(linea, t);
+    cur_ += fin - cur_ + 1 + EsOtro(fin[0], fin[1]);
+    pos_linea_ = PosActual64();
+    ++lineas_;
+    return true;
+}
+
 int TFicheroZKV::get_linea(DString& linea, int max) {
-    const size_t cabe = max > 0 ? max - 1 : 19999;
+    const int cabe = max > 0 ? max - 1 : 19999;
+    if (Codepage != utf16 && Codepage != utf16_alreves && LineaEntera<true>(linea, cabe)) return lineas_;
     SaltaMarca();
     if (Codepage == utf16 || Codepage == utf16_alreves) {
         while (LineaUTF16(linea)) {
@@ -177,6 +199,7 @@ int TFicheroZKV::get_linea(DString& linea, int max) {
 }
 
 bool TFicheroZKV::get_linea_CR(DString& linea) {
+    if (Codepage != utf16 && Codepage != utf16_alreves && LineaEntera<false>(linea, INT_MAX)) return true;
     SaltaMarca();
     if (Codepage == utf16 || Codepage == utf16_alreves) {
         if (!LineaUTF16(linea)) return false;

@@ -1,0 +1,74 @@
+// A track of 100 MB read line by line, beside the standard library.
+#include <benchmark/benchmark.h>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <string>
+
+#include "files/TFicheroZKV.h"
+
+namespace {
+
+struct Fichero {
+    std::string ruta = std::filesystem::temp_directory_path() / "varno_lineas.trk";
+
+    Fichero() {
+        std::string todo;
+        char linea[120];
+        for (int i = 0; todo.size() < 100'000'000; ++i) {
+            const int n = std::snprintf(linea, sizeof linea, "T  A %.8f\xC2\xBAN %.8f\xC2\xBA""E 05-MAR-24 08:%02d:%02d.000 N %.1f\r\n",
+                                        42.0 + i * 1e-6, 1.5 + i * 1e-6, i / 60 % 60, i % 60, 700 + i % 1000 * 0.1);
+            todo.append(linea, n);
+        }
+        std::ofstream(ruta, std::ios::binary) << todo;
+    }
+    ~Fichero() { std::filesystem::remove(ruta); }
+};
+
+const Fichero& Pista() {
+    static const Fichero f;
+    return f;
+}
+
+void Apunta(benchmark::State& s) { s.SetBytesProcessed(s.iterations() * 100'000'000); }
+
+void StdGetline(benchmark::State& s) {
+    const std::string& ruta = Pista().ruta;
+    for (auto _ : s) {
+        std::ifstream f(ruta, std::ios::binary);
+        long long n = 0;
+        for (std::string linea; std::getline(f, linea);) n += linea.size();
+        benchmark::DoNotOptimize(n);
+    }
+    Apunta(s);
+}
+
+void GetLinea(benchmark::State& s) {
+    const TStringNomFitx ruta(Pista().ruta.c_str());
+    for (auto _ : s) {
+        TFicheroZKV f;
+        f.Abre(ruta, 9);
+        long long n = 0;
+        for (DString linea; f.get_linea(linea), linea.strlen() > 0;) n += linea.strlen();
+        benchmark::DoNotOptimize(n);
+    }
+    Apunta(s);
+}
+
+void GetLineaCR(benchmark::State& s) {
+    const TStringNomFitx ruta(Pista().ruta.c_str());
+    for (auto _ : s) {
+        TFicheroZKV f;
+        f.Abre(ruta, 9);
+        long long n = 0;
+        for (DString linea; f.get_linea_CR(linea);) n += linea.strlen();
+        benchmark::DoNotOptimize(n);
+    }
+    Apunta(s);
+}
+
+}  // namespace
+
+BENCHMARK(StdGetline)->Unit(benchmark::kMillisecond);
+BENCHMARK(GetLinea)->Unit(benchmark::kMillisecond);
+BENCHMARK(GetLineaCR)->Unit(benchmark::kMillisecond);
