@@ -22,7 +22,7 @@ public:
 private:
     std::array<std::atomic<const TProyeccionVirtual*>, 65536> definiciones_{};
     std::atomic<int> n_{0};
-    std::mutex cerrojo_;
+    std::recursive_mutex cerrojo_;
 };
 
 extern TGestorProyecciones GestorProyecciones;

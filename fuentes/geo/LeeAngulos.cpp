@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr double meridiano_paris = 2.337229166666667;
-
 // Every way to write the signs, in UTF-8 and in the 8-bit page, becomes 0xB0, ' or ".
 DString Signos_Simples(const char* texto) {
     DString t(texto);
@@ -129,7 +127,7 @@ bool TPuntoGrados::Lee_GGMMSS(bool es_latitud, double& valor, const char* grados
             break;
         }
         case 3:
-            v = Datof(grados, coma) * 0.9 + (es_latitud ? 0 : meridiano_paris);
+            v = Datof(grados, coma) * 0.9 + (es_latitud ? 0 : grados_latitud_paris);
             break;
         default:
             v = Datof(grados, coma);

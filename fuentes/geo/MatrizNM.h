@@ -59,5 +59,21 @@ private:
     std::vector<double> v_;  // row by row
 };
 
-// Solves A x = b; A and b are spoilt. False when A isn't square or has no inverse.
-bool Resuelve_Sistema_Equaciones(TMatrizNM& A, vectorN& b, vectorN& x);
+// Solves A x = b. False when A isn't square or has no inverse.
+bool Resuelve_Sistema_Equaciones(TMatrizNM A, vectorN b, vectorN& x);
+
+// The same on plain arrays. filas: n rows of n values.
+//
+// lu leaves both triangles of the decomposition in the rows and what it exchanged in pivotes, of n entries;
+// false for a singular matrix. resol then solves for any b, which it spoils.
+bool lu(double** filas, int n, int* pivotes);
+void resol(const double* const* filas, double* x, double* b, int n, const int* pivotes);
+bool sistema(double** filas, double* b, double* x, int n);
+
+void damul(const double* a, const double* b, int m, int n, int k,
+           double* c);  // c (m x k) = a (m x n) b (n x k)
+
+// Singular values: a (m x n) = u (m x m) a' v (n x n), all row by row. a' takes the place of a: the values on
+// its diagonal in decreasing order, else zeros. The last row of v is thus what a takes nearest to zero.
+// False when it doesn't settle to eps.
+bool dluav(double* a, int m, int n, double* u, double* v, double eps);

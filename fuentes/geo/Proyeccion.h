@@ -1,5 +1,6 @@
 #pragma once
 #include <atomic>
+#include <functional>
 #include <memory>
 #include <span>
 
@@ -111,6 +112,7 @@ protected:
 
 private:
     void Pon(std::unique_ptr<TProyeccionVirtual> nueva);
+    void Cambia_Offsets(const std::function<void(TOffsetsProyeccion&)>& cambia);
     TProyeccionVirtual* Propia();  // to change it; null when empty
 
     std::unique_ptr<TProyeccionVirtual> propia_;

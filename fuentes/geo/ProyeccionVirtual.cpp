@@ -110,6 +110,11 @@ bool TProyeccionVirtual::ProyZona_a_Proyeccion(const TPuntoProyZona& p, vector3D
     return true;
 }
 
+bool TProyeccionVirtual::ProyZona_a_Coords(const TPuntoProyZona& p, TPuntoCoordE& c, int datum) const {
+    vector3D v(p);
+    return ProyZona_a_Proyeccion(p, v) && Proyeccion_a_Coords(v, c, datum);
+}
+
 bool TProyeccionVirtual::Get_Puntos_Comprovacion(VectorS<TPuntoGrados>& grados, VectorS<vector2D>& puntos,
                                                  int& datum) const {
     if (datum_preferido < 0) return false;
@@ -166,5 +171,39 @@ bool TProyeccionVirtual::Verifica(DString& texto) const {
         }
     }
     texto = "_!!!!";
+    return true;
+}
+
+bool TProyeccionVirtual::Marca_Vacios(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy) {
+    bool todos = true;
+    for (size_t i = 0; i < puntos.size(); i++) {
+        if (puntos[i].Rellenado()) continue;
+        xy[i] = {NAN, NAN};
+        todos = false;
+    }
+    return todos;
+}
+
+void TProyeccionVirtual::GuardaValores(DString& texto, std::initializer_list<double> valores) {
+    for (const double v : valores) texto << v << ",";
+}
+
+bool TProyeccionVirtual::LeeValores(const TPalabrasStr& palabras, std::initializer_list<double*> valores) {
+    if (palabras.Numero <= static_cast<int>(valores.size())) return false;
+    int i = 0;
+    for (double* v : valores) *v = Datof(palabras[++i]);
+    return Calculos();
+}
+
+bool TProyeccionVirtual::LeeComun(const TDatosProyeccion& datos, EProyeccion nuevo_codigo, int claves,
+                                  DString& error) {
+    if (datos.claves != claves) {
+        error = "parameter mask error";
+        return false;
+    }
+    codigo = nuevo_codigo;
+    nombre_id = datos.nombre;
+    datum_preferido = datos.datum_preferido;
+    sistema_publico = true;
     return true;
 }

@@ -107,6 +107,7 @@ public:
     virtual bool Proyeccion_Publica(bool) const { return false; }  // offered to the user
     virtual bool Proyeccion_a_ProyZona(const vector3D& v, TPuntoProyZona& p) const;
     virtual bool ProyZona_a_Proyeccion(const TPuntoProyZona& p, vector3D& v) const;
+    virtual bool ProyZona_a_Coords(const TPuntoProyZona& p, TPuntoCoordE& c, int datum) const;
     virtual int Usa_Str_Zonas() const { return 0; }  // 1: UTM zones, 2: letters of a national grid
     virtual bool Usa_Coords_Str() const { return false; }
     virtual bool Usa_NS_Zona() const { return false; }
@@ -124,4 +125,12 @@ public:
     TProyeccionVirtual* CreaCopia() const;  // with units, offsets and check points; the caller's
     bool operator==(const TProyeccionVirtual& p) const;
     bool Verifica(DString& texto) const;  // the self-test with the check points
+
+protected:
+    static bool Marca_Vacios(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy);  // for Proyecta
+    static void GuardaValores(DString& texto, std::initializer_list<double> valores);
+    // The words behind the first one; false when one is missing or the projection can't be worked out.
+    bool LeeValores(const TPalabrasStr& palabras, std::initializer_list<double*> valores);
+    // What all definition files have in common. False: the file hasn't just these keys.
+    bool LeeComun(const TDatosProyeccion& datos, EProyeccion codigo, int claves, DString& error);
 };

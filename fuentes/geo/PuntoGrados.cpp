@@ -10,10 +10,8 @@
 
 namespace {
 
-constexpr double meridiano_paris = 2.337229166666667;
-
 double Grads(bool es_latitud, double grados) {
-    return (es_latitud ? grados : grados - meridiano_paris) * 100 / 90;
+    return (es_latitud ? grados : grados - grados_latitud_paris) * 100 / 90;
 }
 
 }  // namespace

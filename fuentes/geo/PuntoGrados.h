@@ -70,5 +70,7 @@ struct TPuntoGrados : vector2D {
     void Graba(TFicheroZKV& fichero) const;
 };
 
+constexpr double grados_latitud_paris = 2.337229166666667;  // the meridian of Paris, east of Greenwich
+
 bool Verifica_Valor60(double valor, DString& error);  // minutes or seconds: 0 to 60
 int StrTokenType(char c);  // 1 part of a number, 2 a hemisphere letter, 3 anything else

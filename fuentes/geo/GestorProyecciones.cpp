@@ -1,0 +1,30 @@
+#include "geo/GestorProyecciones.h"
+
+#include "geo/ProyeccionLatLon.h"
+#include "geo/ProyeccionMercator.h"
+
+TGestorProyecciones GestorProyecciones __attribute__((init_priority(400)));
+
+TGestorProyecciones::TGestorProyecciones() {
+    Anyade(new TProyeccionLatLon);
+    Anyade(new TProyeccionLatLonMetros);
+    Anyade(new TProyeccionMercator);
+}
+
+int TGestorProyecciones::Anyade(TProyeccionVirtual* definicion) {
+    std::unique_ptr<TProyeccionVirtual> p(definicion);
+    const std::lock_guard cerrado(cerrojo_);
+    const int n = n_;
+    if (n >= static_cast<int>(definiciones_.size())) return 0;
+    definiciones_[static_cast<size_t>(n)].store(p.release(), std::memory_order_release);
+    n_ = n + 1;
+    return n;
+}
+
+unsigned short TGestorProyecciones::Busca_o_Crea(const TProyeccionVirtual* definicion) {
+    if (!definicion) return 0;
+    const std::lock_guard cerrado(cerrojo_);
+    for (int i = 1; i < n_; i++)
+        if (*Ver(static_cast<unsigned short>(i)) == *definicion) return static_cast<unsigned short>(i);
+    return static_cast<unsigned short>(Anyade(definicion->CreaCopia()));
+}
