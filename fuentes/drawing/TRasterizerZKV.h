@@ -139,6 +139,11 @@ protected:
         return p.x >= clip.left && p.x < clip.right && p.y >= clip.top && p.y < clip.bottom;
     }
 
+    // Calls draw(first, count) for the runs of n pixels that the dashes draw.
+    template <class Draw>
+    void Dashes(int n, Draw draw);
+    void FadingSpan(uint32_t* first, int step, int n);  // gradient_pen across n pixels
+
 private:
     std::vector<int> numbers_;
 };
@@ -243,17 +248,35 @@ public:
     int inset = 0, inset_step = 0;
 
 private:
-    struct TArista {  // an edge of a polygon: where it crosses the present row, in 1/1024 of a pixel
-        int64_t x, slope;
-        int first, last;  // rows
+    static int RootOf(int64_t n);
+    static int LengthOf(int64_t dx, int64_t dy) { return RootOf(dx * dx + dy * dy); }
+    void FillRect(const TRectIG& rect, TLineDir writer);
+    // To the box of a segment's four corners, grown by the margin; false when nothing of it is visible.
+    bool NarrowClip(const TPointIG* corners, int margin);
+    // A thick line from q1 to q2, by spans across it. It runs on to the points before q1 and after q2.
+    void SweepLine(TPointIG q1, TPointIG q2, TPointIG before, TPointIG after);
+
+    void SetWidthAndStyle(int width);
+    void TaperOutlined(const TPointIG& p1, int w1, const TPointIG& p2, int w2, int scale);
+
+    static int Rim(int r, int i);
+    void RoundEnds(const TRectIG& inner, int r, TLineDir writer);
+
+    struct TEdge {         // of a polygon
+        int64_t x, slope;  // where it crosses the present row, in 1/1024 of a pixel
+        int first, last;   // rows
     };
+    void AddRing(const TPointIG* points, int n, bool by_x, int first, int last, int lowest);
+    template <class Fill>
+    void ScanRows(int first, int last, Fill fill);
+    void SoftSpan(bool by_x, int row, int a, int b, int gap, unsigned pixel, int alpha, TLineDir writer);
 
     // The rectangle of the last translucent thick segment: the next one leaves it out, so that joins aren't
     // blended twice.
     std::optional<TRectIG> last_segment_;
     TPointIG ellipse_centre_;
-    bool ellipse_solid_ = false;
-    std::vector<TArista> edges_;
+    TLineDir ellipse_writer_ = nullptr;  // none: only the outline
+    std::vector<TEdge> edges_, active_;
 };
 
 // The corners of a line from its wide end p1 to its narrow end p2: two at p1, two at p2. False for lines
@@ -274,19 +297,19 @@ public:
         InitEx(width, height, format, data, 16, nullptr, 0);
     }
 
-    // `pos` counts pixels, with 24 bits bytes.
-    int GetIndexColorEXP(int pos) const;
-    uint32_t GetColor24EXP(int pos) const;
-    uint32_t GetColor16EXP(int pos) const;  // 32 bits with their alpha
-    int GetAlphaEXP(int pos) const;         // 255 - alpha, of 32 bits
+    // Positions are row * stride + column * pixel_step.
+    int GetIndexColorEXP(int64_t pos) const;
+    uint32_t GetColor24EXP(int64_t pos) const;
+    uint32_t GetColor16EXP(int64_t pos) const;  // 32 bits with their alpha
+    int GetAlphaEXP(int64_t pos) const;         // 255 - alpha, of 32 bits
     // Between four pixels; x and y with `shift` fractional bits. With 32 bits the top byte is 255 - alpha.
-    // `row_rule` is that of TDataFunc_BltLine.
-    uint32_t LeePixelBiLineal(int x, int y, int shift, int row_rule) const;
+    uint32_t LeePixelBiLineal(int x, int y, int shift) const;
+    int64_t MaskStride() const;  // of a mask, a byte a pixel
 
     int bits = 16;
     const uint8_t* bytes = nullptr;
     const uint32_t* words = nullptr;  // the same
-    int pixel_step = 1;               // what `pos` grows by from pixel to pixel
+    int pixel_step = 1;               // 3 with 24 bits, whose stride counts bytes
     const uint32_t* palette = nullptr;
     int palette_count = 0;
     uint32_t palette_pixels[256] = {};

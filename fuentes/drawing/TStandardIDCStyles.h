@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -28,7 +29,7 @@ public:
                                 bool exact);  // the logarithm; -1, with `exact` also between powers of two
 
     private:
-        std::unique_ptr<TDibIG> by_height_[6];
+        std::array<std::unique_ptr<TDibIG>, 6> by_height_;  // 1, 2, 4 ... 32
         TDibIG* only_ = nullptr;
     };
 
@@ -45,7 +46,7 @@ public:
 private:
     const TLineTyleSlot* Slot(int id) const;
 
-    std::unique_ptr<TDibIG> fading_[3];  // 1240 to 1242
+    std::array<std::unique_ptr<TDibIG>, 3> fading_;  // 1240 to 1242
     std::vector<std::unique_ptr<TLineTyleSlot>> slots_;
 };
 
