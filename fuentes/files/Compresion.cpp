@@ -19,9 +19,12 @@ TBuferFitx Enzipa_MEM_MEM(const void* datos, int n, int& n_out) {
 TBuferFitx Enzipa_MEM_MEM_Adv(int, const void* datos, int n, int& n_out) { return Enzipa_MEM_MEM(datos, n, n_out); }
 
 bool Desenzipa_MEM_MEM(const void* datos, int n, void* destino, int& n_destino) {
-    if (!datos || !destino || n < 0 || n_destino < 0) return false;
-    uLongf largo = n_destino;
-    if (uncompress(static_cast<Bytef*>(destino), &largo, static_cast<const Bytef*>(datos), n) != Z_OK) return false;
+    if (!datos || n < 0 || n_destino < 0) return false;
+    Bytef uno;    // zlib calls it a success when the only byte finds no room
+    uLongf largo = std::max(n_destino, 1);
+    Bytef* const sitio = n_destino > 0 ? static_cast<Bytef*>(destino) : &uno;
+    if (!sitio || uncompress(sitio, &largo, static_cast<const Bytef*>(datos), n) != Z_OK) return false;
+    if (largo > static_cast<uLongf>(n_destino)) return false;
     n_destino = static_cast<int>(largo);
     return true;
 }

@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <filesystem>
 #include <numeric>
 
 namespace {
@@ -195,6 +196,40 @@ const TEntradaArchivo* TDirectorioArchivo::Busca(const char* nombre) const {
     return primera;
 }
 
+// Unpacks what stands in the archive from a place on.
+class LectorArchivo::Inflador {
+public:
+    Inflador(TFicheroZKV& fichero, long long comprimido) : fichero_(fichero), falta_(comprimido), entrada_(4 * BLOQUE) {
+        if (inflateInit2(&z_, -MAX_WBITS) != Z_OK) throw std::bad_alloc();
+    }
+    ~Inflador() { inflateEnd(&z_); }
+    Inflador(const Inflador&) = delete;
+    Inflador& operator=(const Inflador&) = delete;
+
+    long long Lee(void* buf, long long n) {
+        z_.next_out = static_cast<Bytef*>(buf);
+        z_.avail_out = static_cast<uInt>(std::min<long long>(n, INT_MAX));
+        const uInt pedido = z_.avail_out;
+        for (int estado = Z_OK; estado == Z_OK && z_.avail_out > 0;) {
+            if (z_.avail_in == 0) {
+                const long long k = fichero_.LeeHasta(entrada_.data(), std::min<long long>(falta_, static_cast<long long>(entrada_.size())));
+                falta_ -= k;
+                z_.next_in = entrada_.data();
+                z_.avail_in = static_cast<uInt>(k);
+            }
+            estado = inflate(&z_, Z_NO_FLUSH);
+        }
+        return pedido - z_.avail_out;
+    }
+
+private:
+    TFicheroZKV& fichero_;
+    long long falta_;
+    std::vector<Bytef> entrada_;
+    z_stream z_{};
+};
+
+LectorArchivo::LectorArchivo() = default;
 LectorArchivo::~LectorArchivo() {
     if (zip_) unzClose(zip_);
 }
@@ -223,40 +258,38 @@ bool LectorArchivo::AbreEntrada(const TEntradaArchivo& entrada, DString& error) 
     entrada_ = entrada;
     leido_ = 0;
     crc_ = 0;
-    if (!zip_) return fichero_.Posicionate64(entrada.Pos) || Falla(error, "the archive is cut short");
-    const unz64_file_pos sitio{static_cast<ZPOS64_T>(entrada.Cabecera), 0};
-    unz_file_info64 info;
-    if (unzGoToFilePos64(zip_, &sitio) != UNZ_OK ||
-        unzGetCurrentFileInfo64(zip_, &info, nullptr, 0, nullptr, 0, nullptr, 0) != UNZ_OK)
-        return Falla(error, "the zip directory is damaged");
-    if (info.flag & 1) return Falla(error, "it is protected by a password");
-    return unzOpenCurrentFile(zip_) == UNZ_OK || Falla(error, "it is damaged, or packed in an unknown way");
+    inflador_ = nullptr;
+    if (zip_) {
+        const unz64_file_pos directorio{static_cast<ZPOS64_T>(entrada.Cabecera), 0};
+        unz_file_info64 info;
+        int metodo, nivel;
+        if (unzGoToFilePos64(zip_, &directorio) != UNZ_OK ||
+            unzGetCurrentFileInfo64(zip_, &info, nullptr, 0, nullptr, 0, nullptr, 0) != UNZ_OK)
+            return Falla(error, "the zip directory is damaged");
+        if (info.flag & 1) return Falla(error, "it is protected by a password");
+        if (unzOpenCurrentFile2(zip_, &metodo, &nivel, true) != UNZ_OK) return Falla(error, "it is damaged");
+        entrada_.Pos = static_cast<long long>(unzGetCurrentFileZStreamPos64(zip_));
+        unzCloseCurrentFile(zip_);
+        if (metodo == Z_DEFLATED) inflador_ = std::make_unique<Inflador>(fichero_, static_cast<long long>(info.compressed_size));
+        else if (metodo != 0) return Falla(error, "it is packed in an unknown way");
+    }
+    return fichero_.Posicionate64(entrada_.Pos) || Falla(error, "the archive is cut short");
 }
 
-long long LectorArchivo::Sitio() const {
-    if (!zip_) return entrada_.Pos;
-    unz_file_info64 info;
-    const bool suelta = unzGetCurrentFileInfo64(zip_, &info, nullptr, 0, nullptr, 0, nullptr, 0) == UNZ_OK &&
-                        info.compression_method == 0 && info.compressed_size == info.uncompressed_size;
-    return suelta ? static_cast<long long>(unzGetCurrentFileZStreamPos64(zip_)) : -1;
-}
+long long LectorArchivo::Sitio() const { return inflador_ ? -1 : entrada_.Pos; }
 
 long long LectorArchivo::Lee(void* buf, long long n) {
     n = std::min(n, entrada_.Tamanyo - leido_);
     if (n <= 0) return 0;
-    if (zip_) {
-        n = std::max(0, unzReadCurrentFile(zip_, buf, static_cast<unsigned>(std::min<long long>(n, INT_MAX))));
-    } else {
-        n = fichero_.LeeHasta(buf, n);
-        if (entrada_.Crc32) crc_ = static_cast<uint32_t>(crc32_z(crc_, static_cast<const Bytef*>(buf), n));
-    }
+    n = inflador_ ? inflador_->Lee(buf, n) : fichero_.LeeHasta(buf, n);
+    crc_ = static_cast<uint32_t>(crc32_z(crc_, static_cast<const Bytef*>(buf), n));
     leido_ += n;
     return n;
 }
 
 bool LectorArchivo::CierraEntrada(DString& error) {
-    const bool crc = zip_ ? unzCloseCurrentFile(zip_) == UNZ_OK : crc_ == entrada_.Crc32;
-    if (leido_ < entrada_.Tamanyo || !crc) return Falla(error, "it is damaged");
+    const bool sin_crc = directorio_->Clase() == TDirectorioArchivo::Tipo::Tar;
+    if (leido_ < entrada_.Tamanyo || (crc_ != entrada_.Crc32 && !sin_crc)) return Falla(error, "it is damaged");
     return true;
 }
 
@@ -280,4 +313,14 @@ bool LectorArchivo::Extrae(const TEntradaArchivo& entrada, const TStringNomFitx&
         return false;
     }
     return salida.CierraEx(true, &error);
+}
+
+TStringNomFitx Nombre_Temporal() {
+    TStringNomFitx nombre;
+    if (nombre.SetTempFile()) return nombre;
+    std::error_code ec;
+    DString azar;
+    azar.RandomText(10);
+    nombre = (std::filesystem::temp_directory_path(ec) / azar.c_str()).c_str();
+    return nombre;
 }

@@ -10,7 +10,7 @@
 //     }
 class LectorArchivo {
 public:
-    LectorArchivo() = default;
+    LectorArchivo();
     ~LectorArchivo();
     LectorArchivo(const LectorArchivo&) = delete;
     LectorArchivo& operator=(const LectorArchivo&) = delete;
@@ -28,12 +28,17 @@ public:
     bool Extrae(const TEntradaArchivo& entrada, const TStringNomFitx& destino, DString& error, TMonitorProc* = nullptr);
 
 private:
+    class Inflador;
     bool Falla(DString& error, const char* motivo) const;
 
     TFicheroZKV fichero_;
     std::shared_ptr<const TDirectorioArchivo> directorio_;
     void* zip_ = nullptr;
+    std::unique_ptr<Inflador> inflador_;
     TEntradaArchivo entrada_;
     long long leido_ = 0;
     uint32_t crc_ = 0;
 };
+
+// A name that nobody has, in the program's temporary folder or, where that isn't set, the system's.
+TStringNomFitx Nombre_Temporal();

@@ -8,7 +8,9 @@
 #define XML_DTD    // declares the limits on entities, which every build of the library has
 #include <expat.h>
 
+#include <algorithm>
 #include <climits>
+#include <deque>
 #include <exception>
 #include <string>
 #include <string_view>
@@ -16,15 +18,25 @@
 namespace {
 
 constexpr int MAX_NIVELES = 256;
-constexpr size_t BLOQUE = 1 << 17;
+constexpr size_t BLOQUE = 1 << 17, LETRA = 4;
 
-bool En_Blanco(std::string_view t) { return t.find_first_not_of(" \t\r\n") == t.npos; }
+// How many of the leading characters are blanks or line ends.
+size_t Blancos(std::string_view t) {
+    size_t i = 0;
+    while (i < t.size() && (t[i] == ' ' || t[i] == '\n' || t[i] == '\r' || t[i] == '\t')) ++i;
+    return i;
+}
 
-// Takes the buffer that the text has, so that millions of short texts cost no allocation.
-void Pon(DString& texto, const char* t, size_t n) {
-    texto.Incre_A(static_cast<int>(n), false);
-    texto.Anyade(t, static_cast<int>(n));
+void Anyade(DString& texto, std::string_view t) {
+    if (t.empty()) return;
+    texto.Anyade(t.data(), static_cast<int>(t.size()));
     texto.SetCodepage(65001);
+}
+
+// Keeps the memory that the text has, so that millions of short texts cost no allocation.
+void Pon(DString& texto, std::string_view t) {
+    texto.Incre_A(0, false);
+    Anyade(texto, t);
 }
 
 // Describes an encoding that expat doesn't know by what its bytes mean. In the Asian double-byte
@@ -85,19 +97,36 @@ public:
     LectorXML(const LectorXML&) = delete;
     LectorXML& operator=(const LectorXML&) = delete;
 
-    void Fija_Codificacion(const char* nombre) { XML_SetEncoding(analizador_, nombre); }
+    void Es_UTF8() { XML_SetEncoding(analizador_, "UTF-8"); }    // whatever the document says
     void Sin_Demora() { XML_SetReparseDeferralEnabled(analizador_, XML_FALSE); }
     bool Acabado() const { return acabado_; }
 
-    bool Da(const char* datos, int n, bool ultimo) { return Mira(XML_Parse(analizador_, datos, n, ultimo)); }
-
-    // The same without a copy: fill what Sitio gives, then tell how much it was.
-    void* Sitio(int n) {
-        void* sitio = XML_GetBuffer(analizador_, n);
-        if (!sitio) throw std::bad_alloc();
-        return sitio;
+    bool Da(std::string_view t, bool ultimo, bool cortado = false) {
+        if (!Empezado(t) && !ultimo) return true;
+        std::string reparado;
+        const size_t buenos = Parte_Buena(t);
+        if (buenos < t.size()) t = reparado = Repara(t, buenos, cortado);
+        dado_ += static_cast<long long>(t.size());
+        return Mira(XML_Parse(analizador_, t.data(), static_cast<int>(t.size()), ultimo));
     }
-    bool Da_Sitio(int n, bool ultimo) { return Mira(XML_ParseBuffer(analizador_, n, ultimo)); }
+
+    // The same for the next block of a file, without a copy.
+    bool Da(TFicheroZKV& fichero, bool& ultimo) {
+        char* const sitio = static_cast<char*>(XML_GetBuffer(analizador_, BLOQUE));
+        if (!sitio) throw std::bad_alloc();
+        std::copy(resto_.begin(), resto_.end(), sitio);
+        const size_t n = resto_.size() + fichero.LeeHasta(sitio + resto_.size(), BLOQUE - resto_.size());
+        std::string_view t(sitio, n);
+        ultimo = n < BLOQUE;
+        resto_.clear();
+        if (!Empezado(t) && !ultimo) return true;
+        const size_t buenos = Parte_Buena(t);
+        if (t.data() != sitio || t.size() - buenos >= LETRA || (buenos < t.size() && ultimo))
+            return Da(std::string(t), ultimo, !ultimo);
+        resto_ = t.substr(buenos);    // a letter may be cut by the block's end
+        dado_ += static_cast<long long>(buenos);
+        return Mira(XML_ParseBuffer(analizador_, static_cast<int>(buenos), ultimo));
+    }
 
     void Explica(DString& error, const CDString& fichero) const {
         error << "XML error";
@@ -117,6 +146,49 @@ private:
         long long ini;
         bool con_hijos;
     };
+
+    // Leaves out blank lines before the document; false while there is nothing else.
+    bool Empezado(std::string_view& t) {
+        if (empezado_) return true;
+        const size_t blancos = Blancos(t);
+        base_ += static_cast<long long>(blancos);
+        t.remove_prefix(blancos);
+        if (t.empty()) return false;
+        empezado_ = true;
+        const bool utf16 = t[0] == '\xFF' || t[0] == '\xFE' || t[0] == 0 || (t.size() > 1 && t[1] == 0);
+        en_utf8_ = !utf16 && Dice_UTF8(t.substr(0, 1024));
+        return true;
+    }
+
+    size_t Parte_Buena(std::string_view t) const { return en_utf8_ ? UTF8::Parte_Valida(t) : t.size(); }
+
+    // Many documents say UTF-8, or nothing, and hold 8-bit letters: these become what they mean.
+    std::string Repara(std::string_view t, size_t buenos, bool cortado) {
+        std::string salida;
+        while (buenos < t.size()) {
+            salida.append(t, 0, buenos);
+            t.remove_prefix(buenos);
+            if (t.size() < LETRA && cortado) {
+                resto_ = t;
+                return salida;
+            }
+            const std::string letra = TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(t.substr(0, 1), 1252), 65001);
+            salida += letra;
+            anyadidos_.emplace_back(dado_ + static_cast<long long>(salida.size()), static_cast<int>(letra.size()) - 1);
+            t.remove_prefix(1);
+            buenos = UTF8::Parte_Valida(t);
+        }
+        return salida.append(t);
+    }
+
+    // The place in the file of a place in what expat was given. Asked in rising order.
+    long long Sitio(long long pos) {
+        while (!anyadidos_.empty() && anyadidos_.front().first <= pos) {
+            base_ -= anyadidos_.front().second;
+            anyadidos_.pop_front();
+        }
+        return base_ + pos;
+    }
 
     static void XMLCALL Al_Empezar(void* yo, const XML_Char* nombre, const XML_Char** atributos) {
         static_cast<LectorXML*>(yo)->Protege([&](LectorXML& l) { l.Empieza(nombre, atributos); });
@@ -164,19 +236,19 @@ private:
         Nivel& n = niveles_[nivel_++];
         if (!n.item) n.item = std::make_unique<TItemXML>();
         TItemXML& item = *n.item;
-        Pon(item.Nombre, nombre, std::strlen(nombre));
+        Pon(item.Nombre, nombre);
         item.Valor.Incre_A(0, false);
         item.hijos_.clear();
         n.texto.clear();
         n.con_hijos = false;
-        n.ini = base_ + XML_GetCurrentByteIndex(analizador_);
+        n.ini = Sitio(XML_GetCurrentByteIndex(analizador_));
         n.objeto = gestor_.EvNewItem ? gestor_.EvNewItem(gestor_.Usuario, padre, item) : nullptr;
 
         for (; *atributos; atributos += 2) {
             const bool avisa = n.objeto && gestor_.EvNewProp;
             TItemXML& atributo = avisa ? atributo_ : item.Nuevo("", true, -1);
-            Pon(atributo.Nombre, atributos[0], std::strlen(atributos[0]));
-            Pon(atributo.Valor, atributos[1], std::strlen(atributos[1]));
+            Pon(atributo.Nombre, atributos[0]);
+            Pon(atributo.Valor, atributos[1]);
             if (!avisa) continue;
             atributo.EsAtributo = true;
             bool consumido = true;
@@ -186,29 +258,25 @@ private:
 
     // A child begins: what becomes of the text before it.
     void Corta_Texto(Nivel& n) {
-        if (n.texto.empty()) {
-        } else if (En_Blanco(n.texto)) {
+        if (Blancos(n.texto) == n.texto.size()) {
             // Between two elements of one line a blank separates words.
-            if (gestor_.TextoMezclado && n.con_hijos && n.texto.find('\n') == n.texto.npos) Guarda_Texto(n);
+            const bool separa = gestor_.TextoMezclado && n.con_hijos && !n.texto.empty() && n.texto.find('\n') == n.texto.npos;
+            if (separa) Guarda_Texto(n);
         } else if (gestor_.TextoMezclado) {
             Guarda_Texto(n);
         } else {
-            n.item->Valor.Anyade(n.texto.data(), static_cast<int>(n.texto.size()));
-            n.item->Valor.SetCodepage(65001);
+            Anyade(n.item->Valor, n.texto);
         }
         n.texto.clear();
         n.con_hijos = true;
     }
 
-    void Guarda_Texto(Nivel& n) { Pon(n.item->Nuevo("", false, -1).Valor, n.texto.data(), n.texto.size()); }
+    void Guarda_Texto(Nivel& n) { Pon(n.item->Nuevo("", false, -1).Valor, n.texto); }
 
     void Acaba() {
         Nivel& n = niveles_[--nivel_];
-        const bool vale = n.con_hijos || n.texto.find('\n') != n.texto.npos ? !En_Blanco(n.texto) : !n.texto.empty();
-        if (vale) {
-            n.item->Valor.Anyade(n.texto.data(), static_cast<int>(n.texto.size()));
-            n.item->Valor.SetCodepage(65001);
-        }
+        const bool en_blanco = Blancos(n.texto) == n.texto.size();
+        if (!en_blanco || (!n.con_hijos && n.texto.find('\n') == n.texto.npos)) Anyade(n.item->Valor, n.texto);
 
         const bool avisa_fin = n.objeto && gestor_.EvEndItem;
         if (nivel_ == 0) {
@@ -221,8 +289,7 @@ private:
         bool suelto = false;
         if (padre.objeto && gestor_.EvNewProp) {
             suelto = true;
-            const long long fin =
-                base_ + XML_GetCurrentByteIndex(analizador_) + XML_GetCurrentByteCount(analizador_);
+            const long long fin = Sitio(XML_GetCurrentByteIndex(analizador_) + XML_GetCurrentByteCount(analizador_));
             gestor_.EvNewProp(gestor_.Usuario, padre.objeto, *n.item, suelto, n.ini, fin);
         } else if (avisa_fin && !padre.objeto) {
             suelto = true;
@@ -233,7 +300,7 @@ private:
 
     TGestorXML& gestor_;
     TItemXML& raiz_;
-    const long long base_;
+    long long base_;    // from a place in what expat was given to one in the file
     const bool con_nombre_;
     XML_Parser analizador_;
     std::vector<Nivel> niveles_;
@@ -241,39 +308,11 @@ private:
     TItemXML atributo_;
     std::string motivo_;
     std::exception_ptr excepcion_;
-    bool acabado_ = false, parado_ = false;
+    long long dado_ = 0;                                // bytes given to expat
+    std::string resto_;                                 // of the last block
+    std::deque<std::pair<long long, int>> anyadidos_;    // where letters grew, and by how many bytes
+    bool empezado_ = false, en_utf8_ = true, acabado_ = false, parado_ = false;
 };
-
-namespace {
-
-// Blank lines before the declaration are no part of the document.
-std::string_view Sin_Blancos(std::string_view t) {
-    return t.substr(std::min(t.find_first_not_of(" \t\r\n"), t.size()));
-}
-
-// Many files say UTF-8, or nothing, and hold 8-bit letters. Looks ahead from the first block on, and comes back.
-bool Tiene_Letras_De_8_Bits(TFicheroZKV& fichero, std::string_view primero) {
-    const bool utf16 = primero.size() > 1 && (primero[0] == '\xFF' || primero[0] == '\xFE' || !primero[0] || !primero[1]);
-    if (utf16 || !Dice_UTF8(primero.substr(0, 1024))) return false;
-    const long long inicio = fichero.PosActual64();
-    std::string bloque;
-    std::string_view t = primero;
-    bool malas = false;
-    for (long long fin = inicio; !t.empty() && !malas;) {
-        const size_t buenos = UTF8::Parte_Valida(t), resto = t.size() - buenos;
-        malas = buenos == 0 || resto >= 4;
-        // A character may be cut by the block's end.
-        if (resto > 0) fichero.Posicionate64(fin - static_cast<long long>(resto));
-        else if (t.size() < BLOQUE) break;
-        bloque.resize(BLOQUE);
-        t = std::string_view(bloque).substr(0, fichero.LeeHasta(bloque.data(), BLOQUE));
-        fin = fichero.PosActual64();
-    }
-    if (!bloque.empty()) fichero.Posicionate64(inicio);
-    return malas;
-}
-
-}  // namespace
 
 bool TGestorXML::Lee(const TStringNomFitx& nombre, TItemXML& raiz, DString& error, TMonitorProc* monitor) {
     TFicheroZKV fichero;
@@ -281,27 +320,20 @@ bool TGestorXML::Lee(const TStringNomFitx& nombre, TItemXML& raiz, DString& erro
 }
 
 bool TGestorXML::Lee(TFicheroZKV& fichero, TItemXML& raiz, DString& error, TMonitorProc* monitor) {
-    std::string primero(BLOQUE, '\0');
-    primero.resize(fichero.LeeHasta(primero.data(), BLOQUE));
-    const std::string_view t = Sin_Blancos(primero);
-    const long long pos = fichero.PosActual64(), total = fichero.FileSize64();
-    LectorXML lector(*this, raiz, pos - static_cast<long long>(t.size()), false);
-    if (Tiene_Letras_De_8_Bits(fichero, t)) lector.Fija_Codificacion("windows-1252");
-
-    const long long unidad = total / INT_MAX + 1;    // the monitor counts in an int
+    const long long total = fichero.FileSize64(), unidad = total / INT_MAX + 1;    // the monitor counts in an int
+    LectorXML lector(*this, raiz, fichero.PosActual64(), false);
     TMonitorProc::Start(monitor, static_cast<int>(total / unidad));
-    bool ultimo = primero.size() < BLOQUE, bien = lector.Da(t.data(), static_cast<int>(t.size()), ultimo);
-    while (bien && !ultimo) {
-        const int n = static_cast<int>(fichero.LeeHasta(lector.Sitio(BLOQUE), BLOQUE));
-        ultimo = n < static_cast<int>(BLOQUE);
-        bien = lector.Da_Sitio(n, ultimo);
-        if (monitor && !monitor->Incre(static_cast<int>(n / unidad))) {
+    for (bool ultimo = false; !ultimo;) {
+        if (!lector.Da(fichero, ultimo)) {
+            lector.Explica(error, fichero.Nombre());
+            return false;
+        }
+        if (monitor && !monitor->Incre(static_cast<int>(fichero.PosActual64() / unidad) - monitor->Posicion)) {
             error << "Operation canceled";
             return false;
         }
     }
-    if (!bien) lector.Explica(error, fichero.Nombre());
-    return bien;
+    return true;
 }
 
 bool TGestorXML::Lee_Str(const DString& texto, TItemXML& raiz, DString& error, TMonitorProc*) {
@@ -310,11 +342,9 @@ bool TGestorXML::Lee_Str(const DString& texto, TItemXML& raiz, DString& error, T
     std::string_view t(texto.c_str(), texto.strlen());
     const int cp = texto.GetCodepage();
     if (cp != 65001 && cp != 1) t = convertido = TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(t, cp), 65001);
-    t = Sin_Blancos(t);
-    // What is UTF-8 here may have been something else when its declaration was written.
-    if (UTF8::Parte_Valida(t) == t.size()) lector.Fija_Codificacion("UTF-8");
-    else if (Dice_UTF8(t.substr(0, 1024))) lector.Fija_Codificacion("windows-1252");
-    if (lector.Da(t.data(), static_cast<int>(t.size()), true)) return true;
+    // It may have been something else when its declaration was written.
+    if (UTF8::Parte_Valida(t) == t.size()) lector.Es_UTF8();
+    if (lector.Da(t, true)) return true;
     lector.Explica(error, DString());
     return false;
 }
@@ -324,16 +354,11 @@ bool TGestorXML::LeeItem(TFicheroZKV& fichero, TItemXML& item, DString& error, T
     lector.Sin_Demora();
     // An element ends with ">", so no byte behind it is ever taken.
     std::string trozo;
-    for (bool empezado = false; !lector.Acabado();) {
+    while (!lector.Acabado()) {
         const bool fin = fichero.eof();
-        if (!fin) {
-            const char c = static_cast<char>(fichero.fgetc());
-            if (!empezado && std::strchr(" \t\r\n", c)) continue;
-            empezado = true;
-            trozo += c;
-            if (c != '>' && trozo.size() < BLOQUE) continue;
-        }
-        if (!lector.Da(trozo.data(), static_cast<int>(trozo.size()), fin)) {
+        if (!fin) trozo += static_cast<char>(fichero.fgetc());
+        if (!fin && trozo.back() != '>' && trozo.size() < BLOQUE) continue;
+        if (!lector.Da(trozo, fin)) {
             lector.Explica(error, fichero.Nombre());
             return false;
         }

@@ -1,9 +1,9 @@
 #pragma once
+#include "base/TStringNomFitx.h"
 #include "files/TItemXML.h"
 
 class TFicheroZKV;
 class TMonitorProc;
-class TStringNomFitx;
 
 // Reads and writes XML, as a tree of TItemXML or, for large files, through callbacks.
 //

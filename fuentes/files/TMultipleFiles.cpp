@@ -152,8 +152,7 @@ std::unique_ptr<TFuenteBytes> TMultipleFiles::Abre(const TStringNomFitx& nombre,
 
     if (!lector.AbreEntrada(e, error)) return nullptr;
     if (const long long sitio = lector.Sitio(); sitio >= 0) return Trozo(archivo, sitio, e.Tamanyo, error);
-    TStringNomFitx temporal;
-    temporal.SetTempFile();
+    const TStringNomFitx temporal = Nombre_Temporal();
     if (!lector.Extrae(e, temporal, error, monitor)) return nullptr;
     auto fuente = Trozo(temporal, 0, e.Tamanyo, error);
     std::error_code ec;

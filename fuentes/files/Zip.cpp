@@ -307,7 +307,7 @@ TZiperReaderT::TZiperReaderT(const TStringNomFitx& ruta, bool anyade_zip, bool c
         if (!vMultipleFiles.Busca(nombre, nom_zip, entrada)) return;
     }
     if (!carpeta || !*carpeta || std::strcmp(carpeta, ".") == 0) {
-        carpeta_.SetTempPath();
+        carpeta_ = Dentro(Nombre_Temporal(), "");
     } else {
         DString unica;
         unica.RandomText(10);

@@ -1,0 +1,223 @@
+#include <gmock/gmock.h>
+
+#include <climits>
+#include <random>
+
+#include "files/Compresion.h"
+#include "files/MD5.h"
+#include "files/PacketBits.h"
+#include "files/TCryptZKV.h"
+#include "files/TVectorBits.h"
+
+using testing::ElementsAre;
+
+static std::string Hex(const void* datos, int n) {
+    std::string t;
+    for (int i = 0; i < n; ++i) {
+        const unsigned char b = static_cast<const unsigned char*>(datos)[i];
+        t += "0123456789ABCDEF"[b >> 4], t += "0123456789ABCDEF"[b & 15];
+    }
+    return t;
+}
+
+TEST(Bytes, CompressedBlocksComeBack) {
+    for (const std::string& texto : {std::string(), std::string("a"), std::string(100000, 'x')}) {
+        int n = 0, hecho = static_cast<int>(texto.size()) + 1;
+        const TBuferFitx bloque = Enzipa_MEM_MEM(texto.data(), static_cast<int>(texto.size()), n);
+        ASSERT_TRUE(bloque);
+        std::string leido(hecho, '\0');
+        ASSERT_TRUE(Desenzipa_MEM_MEM_Adv(1, bloque.get(), n, leido.data(), hecho));
+        EXPECT_EQ(leido.substr(0, hecho), texto);
+
+        // No room, or cut: refused, and the length stays.
+        int poco = static_cast<int>(texto.size()) - 1;
+        EXPECT_FALSE(Desenzipa_MEM_MEM(bloque.get(), n, leido.data(), poco));
+        int sitio = static_cast<int>(leido.size());
+        EXPECT_FALSE(Desenzipa_MEM_MEM(bloque.get(), n - 1, leido.data(), sitio));
+        EXPECT_EQ(sitio, static_cast<int>(leido.size()));
+    }
+    int n = 7;
+    EXPECT_FALSE(Enzipa_MEM_MEM("a", -1, n));
+    EXPECT_EQ(n, 7);
+}
+
+// RFC 1321, A.5
+TEST(Bytes, MD5) {
+    char digest[17];
+    MD5_String("abc", -1, digest);
+    EXPECT_EQ(Hex(digest, 16), "900150983CD24FB0D6963F7D28E17F72");
+    MD5_String("abcdef", 0, digest);
+    EXPECT_EQ(Hex(digest, 17), "D41D8CD98F00B204E9800998ECF8427E00");
+}
+
+// The published vectors for keys of 256 bits, with an initial vector of zeros: ECB, tests 1 and 3.
+TEST(Cipher, IsTwofish) {
+    const std::string cero(32, '0');
+    const std::tuple<const char*, const char*, const char*> casos[] = {
+        {"", "57FF739D4DC92C1BD7FC01700CC8216F", "00000000000000000000000000000000"},
+        {"\x57\xFF\x73\x9D\x4D\xC9\x2C\x1B\xD7\xFC\x01\x70\x0C\xC8\x21\x6F", "90afe91bb288544f2c32dc239b2635e6",
+         "D43BB7556EA32E46F2A282B7D45B4E0D"},
+    };
+    for (const auto& [llave, cifrado, claro] : casos) {
+        TCryptZKV cifra("TwoFish");
+        cifra.Carga_Llave(llave);
+        std::vector<unsigned char> bytes;
+        ASSERT_TRUE(cifra.Desencripta((cero + cifrado).c_str(), bytes));
+        EXPECT_EQ(Hex(bytes.data(), static_cast<int>(bytes.size())), claro);
+    }
+}
+
+TEST(Cipher, TextsComeBack) {
+    for (const char* nombre : {"TwoFish", "TwoFishBase64"}) {
+        TCryptZKV cifra(nombre);
+        cifra.Carga_Llave("una llave");
+        for (const char* texto : {"x", "dieciséis letras", "una contraseña de más de dieciséis letras"}) {
+            DString uno, dos, claro("antes");
+            ASSERT_TRUE(cifra.Encripta(texto, uno) && cifra.Encripta(texto, dos));
+            EXPECT_STRNE(uno, dos);
+            ASSERT_TRUE(cifra.Desencripta(uno, claro));
+            EXPECT_STREQ(claro, texto);
+            EXPECT_EQ(TCryptZKV::PareceCifrado(uno), !std::strcmp(nombre, "TwoFish"));
+        }
+        DString claro("antes");
+        EXPECT_TRUE(cifra.Desencripta("", claro));
+        EXPECT_STREQ(claro, "antes");
+        EXPECT_FALSE(cifra.Desencripta("no es nada", claro));
+        EXPECT_FALSE(cifra.Desencripta(std::string(40, 'A').c_str(), claro));
+    }
+    DString t;
+    EXPECT_FALSE(TCryptZKV("crypt23").Encripta("a", t));
+    EXPECT_FALSE(TCryptZKV::PareceCifrado("cafe"));
+}
+
+TEST(Bits, ARowOfBits) {
+    TVectorBits bits;
+    EXPECT_FALSE(bits.ImportaStrHex("0g"));
+    EXPECT_TRUE(bits.ImportaStrHex("05F0"));
+    EXPECT_EQ(bits.Numero(), 16);
+    std::string texto;
+    for (int i = -1; i <= 16; ++i) texto += bits[i] ? '1' : '0';
+    EXPECT_EQ(texto, "010100000" "000011110");
+}
+
+TEST(Bits, FieldsFillWordsFromTheLowestBit) {
+    TEncoderPacketBits e;
+    e.InitDynamic(4);
+    e.CodificaBits2(5, 3, false);        // 101
+    e.CodificaBits2(-2, 4, true);        // 1110
+    e.CodificaBits2(123, 0, false);
+    e.CodificaBits2(0x12345678, 32, false);
+    EXPECT_EQ(e.TotalSizeBytes(), 5);
+    e.CodificaShort4o20(7);              // 0111
+    e.CodificaShort4o20(300);            // 1001, 100101100
+    e.Codifica2o24dif(11, 10);
+    e.Codifica2o24dif(9, 10);
+    e.Codifica2o24dif(-100, 10);
+    e.Codifica2o24dif(5000000, 10);
+    int n;
+    const TBuferFitx bytes = e.EndDynamic(n);
+    EXPECT_EQ(n, (39 + 4 + 13 + 2 + 2 + 14 + 26 + 7) / 8);
+    // 0x12345678 << 7 | 14 << 3 | 5, little end first; then the 4 bits of 7
+    EXPECT_EQ(Hex(bytes.get(), 5), "753C2B1A89");
+
+    TDecoderPacketBits d(bytes.get(), n);
+    EXPECT_EQ(d.DecodificaBits(3, false), 5);
+    EXPECT_EQ(d.DecodificaBits(4, true), -2);
+    EXPECT_EQ(d.DecodificaBits(0, true), 0);
+    EXPECT_EQ(d.DecodificaBits(32, false), 0x12345678);
+    EXPECT_EQ(d.PosBits(), 39);
+    EXPECT_EQ(d.DecodificaShort4o20(), 7);
+    EXPECT_EQ(d.DecodificaShort4o20(), 300);
+    EXPECT_EQ(d.Decodifica2o24dif(10), 11);
+    EXPECT_EQ(d.Decodifica2o24dif(10), 9);
+    EXPECT_EQ(d.Decodifica2o24dif(10), -100);
+    EXPECT_EQ(d.Decodifica2o24dif(10), 5000000);
+    EXPECT_FALSE(d.Fallo());
+    EXPECT_EQ(d.DecodificaBits(32, true), 0);
+    EXPECT_TRUE(d.Fallo());
+    EXPECT_THROW(e.CodificaShort4o20(1 << 15), std::runtime_error);
+    for (const auto& [valor, con, sin] : {std::tuple{0, 0, 0}, {1, 2, 1}, {3, 3, 2}, {-3, 3, 2}, {19998, 16, 15}}) {
+        EXPECT_EQ(TEncoderPacketBits::CalcBitsDelta(valor, true), con) << valor;
+        EXPECT_EQ(TEncoderPacketBits::CalcBitsDelta(valor, false), sin) << valor;
+    }
+}
+
+static std::vector<int> Repite(int n, const std::function<int(int)>& f) {
+    std::vector<int> v(n);
+    for (int i = 0; i < n; ++i) v[i] = f(i);
+    return v;
+}
+
+TEST(Bits, ASeriesTakesItsShortestForm) {
+    std::mt19937 azar(1);
+    auto grande = [&azar](int bits) { return static_cast<int>(azar() >> (32 - bits)); };
+    // Series, signed, form (the first 3 bits), bits in all
+    const std::tuple<std::vector<int>, bool, int, int> casos[] = {
+        {{}, false, -1, 0},
+        {Repite(1000, [](int) { return 0; }), false, 0, 9},
+        {Repite(1000, [](int) { return -5; }), true, 0, 9 + 4},
+        {{1, 2, 0, 3}, false, 1, 9 + 8},
+        {Repite(1000, [](int i) { return 100000 + 3 * i; }), false, 2, 15 + 17 + 999 * 3},
+        {Repite(100, [](int i) { return 1000 * (i + 1) + i % 2; }), true, 2, 15 + 11 + 99 * 11},
+        {Repite(1000, [&](int i) { return i == 500 ? 1 << 30 : i % 2 * grande(9); }), false, 3, 15 + 1000 + 999 * 9 + 31},
+        {Repite(1000, [](int i) { return i / 250 * 77; }), false, 4, 14 + 4 * (8 + 8)},
+        {Repite(1000, [](int i) { return i * i % 3 ? 1 << 20 : 7; }), false, 5, 13 + 1 + 2 * 21 + 1000},
+        {Repite(5000, [&](int) { return grande(32); }), true, 1, 9 + 5000 * 32},
+        {{INT_MIN, INT_MAX, INT_MIN}, true, 2, 15 + 32 + 4},    // differences wrap around
+    };
+    for (const auto& [valores, signo, forma, bits] : casos) {
+        TEncoderPacketBits e;
+        e.InitDynamic(64);
+        e.CodificaBits2(1, 1, false);
+        TEncoderPacketBits::TSerie serie(static_cast<int>(valores.size()), 20, signo);
+        std::string visto;
+        serie.SetStats([&](const char* nombre, int ancho, int n, int bytes) {
+            visto = std::string(nombre) + " " + std::to_string(ancho) + " " + std::to_string(n) + " " + std::to_string(bytes);
+        }, "SerieX");
+        for (int v : valores) serie << v;
+        e << serie;
+        e.CodificaBits2(0x2A5, 10, false);
+        EXPECT_EQ(visto, "SerieX 20 " + std::to_string(valores.size()) + " " + std::to_string((bits + 7) / 8)) << forma;
+
+        int n;
+        const TBuferFitx bytes = e.EndDynamic(n);
+        TDecoderPacketBits d(bytes.get(), n);
+        if (forma >= 0) {
+            EXPECT_EQ(bytes[0] >> 1 & 7, forma);
+        }
+        d.DecodificaBits(1, false);
+        TDecoderPacketBits::TSerieRead leida{static_cast<int>(valores.size()), signo, {}};
+        d >> leida;
+        EXPECT_EQ(d.PosBits(), bits + 1) << forma;
+        EXPECT_EQ(leida.valores, valores) << forma;
+        EXPECT_EQ(d.DecodificaBits(10, false), 0x2A5) << forma;
+
+        // Cut: no value is invented, whatever is missing.
+        for (int corte = 0; corte < std::min(n - 2, 40) && forma >= 0; ++corte) {
+            TDecoderPacketBits corto(bytes.get(), corte);
+            corto.DecodificaBits(1, false);
+            corto >> leida;
+            EXPECT_TRUE(corto.Fallo()) << forma << " " << corte;
+            EXPECT_EQ(leida.valores, std::vector<int>(valores.size())) << forma;
+        }
+    }
+    TEncoderPacketBits e;
+    TEncoderPacketBits::TSerie mala(1, 20, false), buena(1, 32, false);
+    mala << -1, buena << -1;
+    EXPECT_THROW(e << mala, std::runtime_error);
+    EXPECT_NO_THROW(e << buena);
+}
+
+TEST(Bits, DamagedSeriesNeverReadOutside) {
+    std::mt19937 azar(7);
+    for (int i = 0; i < 20000; ++i) {
+        unsigned char bytes[24];
+        for (unsigned char& b : bytes) b = static_cast<unsigned char>(azar());
+        const std::unique_ptr<unsigned char[]> justo(new unsigned char[i % 24]);    // the address checker guards its end
+        std::copy_n(bytes, i % 24, justo.get());
+        TDecoderPacketBits d(justo.get(), i % 24);
+        TDecoderPacketBits::TSerieRead leida{1 + i % 50, i % 2 == 0, {}};
+        d >> leida;
+        ASSERT_EQ(leida.valores.size(), static_cast<size_t>(leida.n));
+    }
+}

@@ -1,0 +1,268 @@
+#include <gmock/gmock.h>
+
+#include "base/TMonitorProc.h"
+#include "files/CarpetaPrueba.h"
+#include "files/TFicheroZKV.h"
+#include "files/TFicheroZKVdatos.h"
+#include "files/TGestorXML.h"
+
+using namespace std::string_literals;
+using testing::HasSubstr;
+
+// The tree in short: name[@attribute=value child]text
+static std::string Corto(const TItemXML& item) {
+    std::string t = (item.EsAtributo ? "@" : "") + std::string(item.Nombre.c_str());
+    if (item.EsAtributo) return t + "=" + item.Valor.c_str();
+    if (item.Numero() > 0) t += '[';
+    for (int i = 0; i < item.Numero(); ++i) t += (i ? " " : "") + Corto(item[i]);
+    if (item.Numero() > 0) t += ']';
+    return item.Valor.strlen() > 0 ? t + "'" + item.Valor.c_str() + "'" : t;
+}
+
+static std::string Lee(const std::string& texto, bool mezclado = false) {
+    TGestorXML gestor;
+    gestor.TextoMezclado = mezclado;
+    TItemXML raiz("otra");
+    DString error, t(texto.c_str(), static_cast<int>(texto.size()));
+    return gestor.Lee_Str(t, raiz, error) ? Corto(raiz) : "error: "s + error.c_str();
+}
+
+TEST(XML, ReadsTreesAndTexts) {
+    const std::tuple<const char*, const char*, const char*> casos[] = {
+        {"<a/>", "a", "a"},
+        {"\r\n <?xml version='1.0'?><a x='1' y='&lt;&#xE9;'>\r\n  <b>t</b>\n <b> </b>\n</a>\n", "a[@x=1 @y=<é b't' b' ']", nullptr},
+        {"<a>uno<b>dos</b>tres</a>", "a[b'dos']'unotres'", "a['uno' b'dos']'tres'"},
+        {"<p>Una <b>palabra</b> <i>y</i>\n<u>otra</u></p>", "p[b'palabra' i'y' u'otra']'Una '", "p['Una ' b'palabra' ' ' i'y' u'otra']"},
+        {"<a><![CDATA[1 < 2]]><!-- no --> &amp; 3</a>", "a'1 < 2 & 3'", nullptr},
+        {"<a>\n</a>", "a", nullptr},
+    };
+    for (const auto& [texto, arbol, mezclado] : casos) {
+        EXPECT_EQ(Lee(texto), arbol);
+        EXPECT_EQ(Lee(texto, true), mezclado ? mezclado : arbol);
+    }
+}
+
+TEST(XML, TextsArriveInUTF8) {
+    const CarpetaPrueba carpeta;
+    const std::string utf16 = [] {
+        std::string t = "\xFF\xFE";
+        for (char16_t c : u"<a>ñ€</a>"s) t += static_cast<char>(c), t += static_cast<char>(c >> 8);
+        return t;
+    }();
+    const std::pair<std::string, const char*> casos[] = {
+        {"<a>ñ€</a>", "ñ€"},
+        {"\xEF\xBB\xBF<a>ñ€</a>", "ñ€"},
+        {utf16, "ñ€"},
+        {"<?xml version='1.0' encoding='ISO-8859-1'?><a>\xF1</a>", "ñ"},
+        {"<?xml version='1.0' encoding='windows-1251'?><a>\xC6</a>", "Ж"},
+        {"<?xml version='1.0' encoding='Shift_JIS'?><a>a\x93\xFA\xB1</a>", "a日ｱ"},
+        {"<a>\xF1\x80</a>", "ñ€"},                                       // 8-bit letters in what should be UTF-8
+        {"\r\n<a>\xF1> \xF1ñ</a>", "ñ> ññ"},
+        {"<a>" + std::string(300000, 'x') + "\xF1</a>", nullptr},        // found late
+        {"<a>" + std::string(131068, 'x') + "\xF1</a>", nullptr},        // at a block's end
+        {"<a>" + std::string(131068, 'x') + "ñ</a>", nullptr},           // cut by a block's end
+    };
+    for (const auto& [bytes, texto] : casos) {
+        TGestorXML gestor;
+        TItemXML raiz;
+        DString error;
+        ASSERT_TRUE(gestor.Lee(carpeta.Pon("f.xml", bytes), raiz, error)) << error.c_str();
+        EXPECT_STREQ(texto ? raiz.Valor.c_str() : "", texto ? texto : "");
+        EXPECT_TRUE(texto || std::string_view(raiz.Valor.c_str()).ends_with("xñ"));
+        EXPECT_EQ(raiz.Valor.GetCodepage(), 65001);
+    }
+    EXPECT_EQ(Lee("<?xml version='1.0' encoding='utf-16'?><a>ñ</a>"), "a'ñ'");
+}
+
+TEST(XML, WhatIsWrittenReadsBackTheSame) {
+    TItemXML raiz("gpx");
+    raiz.AddStr("name", "<\"x\" & 'y'>\r\n\tñ ");
+    raiz.AddStr("vacio", "");
+    raiz.AddStr("nada", "", false, -1, false);
+    raiz.AddStr("cita", "a\n\t\"b\"", true);
+    raiz.AddStr("latin", DString("\xF1", -1, 1252));
+    TItemXML* trk = raiz.NewItem("trk");
+    trk->AddInt("n", -7, true);
+    trk->AddIntHex("color", 0xFF00AB);
+    trk->AddFloat("ele", 1.25f, 1);
+    trk->AddTempsX("time", TTempsUTC(2024, 3, 5, 8, 5, 9));
+    trk->AddStr("primero", "1", false, 0);
+    trk->NewItem("mixto")->NewItem("b")->Valor = "b";
+    trk->at(5)->Valor = " con texto ";
+
+    TGestorXML gestor;
+    DString texto, error;
+    ASSERT_TRUE(gestor.Guarda_aStr(texto, raiz, error));
+    EXPECT_STREQ(texto,
+        "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"no\"?>\r\n"
+        "<gpx cita=\"a&#10;&#9;&quot;b&quot;\">\r\n"
+        "  <name>&lt;\"x\" &amp; 'y'&gt;&#13;\n\tñ </name>\r\n"
+        "  <vacio/>\r\n"
+        "  <latin>ñ</latin>\r\n"
+        "  <trk n=\"-7\">\r\n"
+        "    <primero>1</primero>\r\n"
+        "    <color>FF00AB</color>\r\n"
+        "    <ele>1.2</ele>\r\n"
+        "    <time>2024-03-05T08:05:09Z</time>\r\n"
+        "    <mixto><b>b</b> con texto </mixto>\r\n"
+        "  </trk>\r\n"
+        "</gpx>\r\n");
+    TItemXML leido;
+    ASSERT_TRUE(gestor.Lee_Str(texto, leido, error));
+    EXPECT_EQ(Corto(leido), "gpx[@cita=a\n\t\"b\" name'<\"x\" & 'y'>\r\n\tñ ' vacio latin'ñ' "
+        "trk[@n=-7 primero'1' color'FF00AB' ele'1.2' time'2024-03-05T08:05:09Z' mixto[b'b']' con texto ']]");
+
+    const CarpetaPrueba carpeta;
+    gestor.Cabecera = false;
+    EXPECT_TRUE(gestor.Guarda(carpeta / "f.gpx", raiz, error));
+    EXPECT_EQ(carpeta.Lee("f.gpx"), texto.c_str());
+    EXPECT_FALSE(gestor.Guarda(carpeta / "no/f.gpx", raiz, error));
+    EXPECT_TRUE(gestor.Guarda_aStr(texto, *raiz.at(1), error));
+    EXPECT_STREQ(texto, "<vacio/>\r\n");
+}
+
+TEST(XML, ATreeIsSearchedAndCopied) {
+    DString error;
+    TItemXML raiz, copia;
+    ASSERT_TRUE(TGestorXML().Lee_Str("<a x='1'><b>1<c>hondo</c></b><c>llano</c><c time='2024-03-05T08:05:09Z'/></a>", raiz, error));
+    EXPECT_STREQ(raiz["x"], "1");
+    EXPECT_STREQ(raiz["c"], "llano");
+    EXPECT_STREQ(raiz["no"], "");
+    EXPECT_EQ(raiz.Busca_Item("a"), &raiz);
+    EXPECT_STREQ(raiz.Busca_Item("c")->Valor, "hondo");
+    EXPECT_EQ(raiz.Busca_Item("no"), nullptr);
+    EXPECT_EQ(Busca_Item(nullptr, "a"), nullptr);
+    EXPECT_EQ(raiz.CuentaItems("c"), 2);
+    EXPECT_ANY_THROW(raiz[4]);
+    EXPECT_EQ(raiz.at(-1), nullptr);
+    TTempsUTC t;
+    EXPECT_TRUE(raiz[3].GetValorTempsX("time", t));
+    EXPECT_EQ(t.Segs1970(), 1709625909);
+    EXPECT_FALSE(raiz[3].GetValorTempsX("no", t));
+
+    raiz.CloneTo(copia);
+    EXPECT_EQ(Corto(copia), Corto(raiz));
+    EXPECT_GE(copia.MemoriaUsada(), 7 * static_cast<long long>(sizeof(TItemXML)));
+    copia.Elimina(0);
+    copia.Elimina(9);
+    copia.Swap(raiz);
+    EXPECT_EQ(raiz.Numero(), 3);
+    raiz.Vacia();
+    EXPECT_EQ(Corto(raiz), "");
+}
+
+TEST(XML, DamagedAndHostileDocumentsEndInAnError) {
+    std::string risas = "<!DOCTYPE a [<!ENTITY r0 \"" + std::string(1000, 'r') + "\">";
+    for (int i = 1; i < 9; ++i) {
+        risas += "<!ENTITY r" + std::to_string(i) + " \"";
+        for (int j = 0; j < 10; ++j) risas += "&r" + std::to_string(i - 1) + ";";
+        risas += "\">";
+    }
+    std::string hondo;
+    for (int i = 0; i < 100000; ++i) hondo += "<a>";
+    const std::pair<std::string, const char*> casos[] = {
+        {"", "line 1"},
+        {"hola", "line 1, column 1"},
+        {"<a>\n<b></a>", "line 2, column 6"},
+        {"<a x=1/>", "column 6"},
+        {"<a>&nada;</a>", "undefined entity"},
+        {"<a/><b/>", "column 5"},
+        {"<a>"s + '\0' + "</a>", "column 4"},
+        {risas + "]><a>&r8;</a>", "amplification"},
+        {hondo, "nested too deeply"},
+    };
+    for (const auto& [texto, motivo] : casos) {
+        EXPECT_THAT(Lee(texto), testing::AllOf(HasSubstr("error: XML error"), HasSubstr(motivo)));
+    }
+    // Nothing is fetched: the entity stays empty.
+    EXPECT_EQ(Lee("<!DOCTYPE a [<!ENTITY x SYSTEM 'file:///etc/passwd'>]><a>&x;</a>"), "a");
+    const CarpetaPrueba carpeta;
+    TItemXML raiz;
+    DString error;
+    EXPECT_FALSE(TGestorXML().Lee(carpeta.Pon("malo.gpx", "<gpx>"), raiz, error));
+    EXPECT_THAT(error.c_str(), HasSubstr("malo.gpx"));
+    TMonitorProc monitor;
+    monitor.Cancelar();
+    EXPECT_FALSE(TGestorXML().Lee(carpeta / "no.gpx", raiz, error, &monitor));
+}
+
+TEST(XML, AnItemAmongOtherLinesIsReadAlone) {
+    const CarpetaPrueba carpeta;
+    TFicheroZKV f;
+    ASSERT_TRUE(f.Abre(carpeta.Pon("f.txt", "e\r\n<x a='>'><!-- > --><y>1</y></x>\r\nee\r\n<x/>\r\n<z/>\r\n"), 9));
+    TGestorXML gestor;
+    DString linea, error;
+    TItemXML item, x("x");
+    f.get_linea(linea);
+    ASSERT_TRUE(gestor.LeeItem(f, item, error)) << error.c_str();
+    EXPECT_EQ(Corto(item), "x[@a=> y'1']");
+    f.get_linea(linea);
+    EXPECT_STREQ(linea, "ee");
+    f.get_linea(linea);
+    f.Unget(linea);
+    EXPECT_TRUE(gestor.LeeItem(f, x, error)) << error.c_str();
+    EXPECT_FALSE(gestor.LeeItem(f, x, error));
+    EXPECT_THAT(error.c_str(), HasSubstr("expected <x>, found <z>"));
+    error = "";
+    EXPECT_FALSE(gestor.LeeItem(f, item, error));
+    EXPECT_THAT(error.c_str(), HasSubstr("f.txt"));
+
+    TFicheroZKVdatos g(10);
+    EXPECT_TRUE(gestor.GuardaItem(g, x, 1));
+    int n;
+    EXPECT_STREQ(reinterpret_cast<char*>(g.Cierra_Retornando_Ptr(n).get()), "  <x/>\r\n");
+}
+
+// Points are objects; all that they hold is told and forgotten.
+TEST(XML, CallbacksSeeEachItemOnce) {
+    const std::string texto = "<gpx><metadata><name>\xF1\x80</name></metadata><trk n='1'><trkpt lat='2'><ele>3</ele><x><y/></x></trkpt></trk><rte/></gpx>";
+    std::string visto;
+    TGestorXML gestor;
+    gestor.Usuario = &visto;
+    gestor.EvNewItem = [](void* usuario, void* padre, const TItemXML& item) -> void* {
+        std::string& v = *static_cast<std::string*>(usuario);
+        const bool objeto = item.Nombre == "trk" || item.Nombre == "trkpt";
+        v += "<"s + item.Nombre.c_str() + (padre ? "+" : "") + " ";
+        return objeto ? usuario : nullptr;
+    };
+    gestor.EvNewProp = [](void* usuario, void*, TItemXML& item, bool& consumido, long long ini, long long fin) {
+        EXPECT_TRUE(consumido);
+        *static_cast<std::string*>(usuario) += Corto(item) + ":" + std::to_string(ini) + "-" + std::to_string(fin) + " ";
+        return 0;
+    };
+    gestor.EvEndItem = [](void* usuario, void*) { *static_cast<std::string*>(usuario) += "end "; };
+    const CarpetaPrueba carpeta;
+    TItemXML raiz;
+    DString error;
+    TMonitorProc monitor;
+    // Places are those in the file, also when letters before them had to be mended.
+    ASSERT_TRUE(gestor.Lee(carpeta.Pon("f.gpx", texto), raiz, error, &monitor));
+    EXPECT_EQ(monitor.Posicion, static_cast<int>(texto.size()));
+    auto sitio = [&](const char* de, const char* a) {
+        return ":" + std::to_string(texto.find(de)) + "-" + std::to_string(texto.find(a) + std::strlen(a)) + " ";
+    };
+    EXPECT_EQ(visto, "<gpx <metadata <name <trk @n=1:-1--1 <trkpt+ @lat=2:-1--1 <ele+ ele'3'" + sitio("<ele", "</ele>") + "<x+ <y x[y]" +
+                     sitio("<x>", "</x>") + "trkpt" + sitio("<trkpt", "</trkpt>") + "end <rte ");
+    EXPECT_EQ(Corto(raiz), "gpx[metadata[name'ñ€'] rte]");
+
+    gestor.EvEndItem = [](void*, void*) { throw std::runtime_error("stop"); };
+    EXPECT_THROW(gestor.Lee(carpeta / "f.gpx", raiz, error), std::runtime_error);
+    gestor.EvEndItem = nullptr;
+    gestor.EvNewProp = [](void*, void*, TItemXML&, bool& consumido, long long, long long) { return consumido = false, 0; };
+    ASSERT_TRUE(gestor.Lee(carpeta / "f.gpx", raiz, error));
+    EXPECT_EQ(Corto(raiz), "gpx[metadata[name'ñ€'] trk[trkpt[ele'3' x[y]]] rte]");
+}
+
+TEST(XML, HTMLTagsAreTakenOut) {
+    for (const auto& [texto, limpio] : {std::pair{"<b>uno</b> <a href='x'>dos</a><br/>", "uno dos"}, {"1 < 2 > 0", "1 < 2 > 0"},
+                                        {"a<!-- <b> -->c<d", "ac<d"}, {"&nbsp;", "&nbsp;"}}) {
+        DString t(texto);
+        Remove_HTML_Tags_Str(t);
+        EXPECT_STREQ(t, limpio);
+    }
+    TItemXML item("a");
+    item.Valor = "<i>1</i>";
+    item.AddStr("b", "<i>2</i>");
+    Remove_HTML_Tags(item);
+    EXPECT_EQ(Corto(item), "a[b'2']'1'");
+}
