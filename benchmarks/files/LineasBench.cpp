@@ -16,8 +16,11 @@ struct Fichero {
         std::string todo;
         char linea[120];
         for (int i = 0; todo.size() < 100'000'000; ++i) {
-            const int n = std::snprintf(linea, sizeof linea, "T  A %.8f\xC2\xBAN %.8f\xC2\xBA""E 05-MAR-24 08:%02d:%02d.000 N %.1f\r\n",
-                                        42.0 + i * 1e-6, 1.5 + i * 1e-6, i / 60 % 60, i % 60, 700 + i % 1000 * 0.1);
+            const int n =
+                std::snprintf(linea, sizeof linea,
+                              "T  A %.8f\xC2\xBAN %.8f\xC2\xBA"
+                              "E 05-MAR-24 08:%02d:%02d.000 N %.1f\r\n",
+                              42.0 + i * 1e-6, 1.5 + i * 1e-6, i / 60 % 60, i % 60, 700 + i % 1000 * 0.1);
             todo.append(linea, n);
         }
         std::ofstream(ruta, std::ios::binary) << todo;

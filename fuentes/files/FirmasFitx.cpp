@@ -1,8 +1,8 @@
+#include <md5.h>
+#include <zlib.h>
 #include <climits>
 #include <map>
-#include <md5.h>
 #include <mutex>
-#include <zlib.h>
 
 #include "base/TMonitorProc.h"
 #include "base/TRegistra.h"
@@ -15,11 +15,11 @@
 
 static constexpr int paso = 1 << 18;
 
-// Hands the bytes of [desde, hasta) to `f`. When checking, the last `cola` bytes are the stored checksum and go to
-// `guardado` instead.
+// Hands the bytes of [desde, hasta) to `f`. When checking, the last `cola` bytes are the stored checksum and
+// go to `guardado` instead.
 template <class F>
-static bool Suma(const TStringNomFitx& nombre, FileCheckAction accion, TMonitorProc* monitor, long long desde, long long hasta, int cola,
-                 unsigned char* guardado, const F& f) {
+static bool Suma(const TStringNomFitx& nombre, FileCheckAction accion, TMonitorProc* monitor, long long desde,
+                 long long hasta, int cola, unsigned char* guardado, const F& f) {
     TFicheroZKV fichero;
     if (!fichero.Abre(nombre, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, nullptr, monitor)) return false;
     const long long fin = fichero.FileSize64() - (accion == FCA_Comprueba ? cola : 0);
@@ -41,12 +41,16 @@ static bool Suma(const TStringNomFitx& nombre, FileCheckAction accion, TMonitorP
 
 static bool Pon_al_Final(const TStringNomFitx& nombre, const void* suma, int n) {
     TFicheroZKV fichero;
-    return fichero.Abre(nombre, TFicheroZKV::MF_Anyade | TFicheroZKV::MF_Binario) && fichero.PonTokenBin(suma, n) && fichero.CierraEx();
+    return fichero.Abre(nombre, TFicheroZKV::MF_Anyade | TFicheroZKV::MF_Binario) &&
+           fichero.PonTokenBin(suma, n) && fichero.CierraEx();
 }
 
-bool TStringNomFitx::FileCrc32(unsigned& crc, FileCheckAction accion, TMonitorProc* monitor, long long desde, long long hasta) const {
+bool TStringNomFitx::FileCrc32(unsigned& crc, FileCheckAction accion, TMonitorProc* monitor, long long desde,
+                               long long hasta) const {
     if (monitor) {
-        monitor->Proceso = accion == FCA_Anyade ? "Adding CRC 32" : accion == FCA_Comprueba ? "Checking CRC 32" : "Generating CRC 32";
+        monitor->Proceso = accion == FCA_Anyade      ? "Adding CRC 32"
+                           : accion == FCA_Comprueba ? "Checking CRC 32"
+                                                     : "Generating CRC 32";
         monitor->Detalle = nom_fitx_ext();
     }
     unsigned guardado = 0, suma = 0;
@@ -59,12 +63,15 @@ bool TStringNomFitx::FileCrc32(unsigned& crc, FileCheckAction accion, TMonitorPr
     return accion != FCA_Anyade || Pon_al_Final(*this, &suma, 4);
 }
 
-bool TStringNomFitx::FileMd5(DString& md5, const char* prefijo, FileCheckAction accion, long long desde, long long hasta) const {
+bool TStringNomFitx::FileMd5(DString& md5, const char* prefijo, FileCheckAction accion, long long desde,
+                             long long hasta) const {
     MD5_CTX ctx;
     MD5Init(&ctx);
     if (prefijo) MD5Update(&ctx, reinterpret_cast<const unsigned char*>(prefijo), std::strlen(prefijo));
     unsigned char guardado[16], suma[16];
-    if (!Suma(*this, accion, nullptr, desde, hasta, 16, guardado, [&](const unsigned char* p, int n) { MD5Update(&ctx, p, n); })) return false;
+    if (!Suma(*this, accion, nullptr, desde, hasta, 16, guardado,
+              [&](const unsigned char* p, int n) { MD5Update(&ctx, p, n); }))
+        return false;
     MD5Final(suma, &ctx);
     char hex[33];
     for (int i = 0; i < 16; ++i) std::snprintf(hex + 2 * i, 3, "%02X", suma[i]);
@@ -73,7 +80,8 @@ bool TStringNomFitx::FileMd5(DString& md5, const char* prefijo, FileCheckAction 
     return accion != FCA_Anyade || Pon_al_Final(*this, suma, 16);
 }
 
-// The list "signatures.md5" has the lines of the md5sum tool: digest, two blanks, name relative to the list's folder.
+// The list "signatures.md5" has the lines of the md5sum tool: digest, two blanks, name relative to the list's
+// folder.
 
 static const char* const nombre_lista = "signatures.md5";
 static std::mutex cerrojo;
@@ -93,23 +101,26 @@ static void Anyade_Lineas(const DString& lineas) {
     TFicheroZKV f;
     const TStringNomFitx lista = Lista_Actual();
     DString error;
-    const bool bien = lista.strlen() > 0 && f.Abre(lista, TFicheroZKV::MF_Anyade | TFicheroZKV::MF_Texto | TFicheroZKV::MF_SinBOM, &error) &&
-                      f.PonTokenBin(lineas.c_str(), lineas.strlen()) && f.CierraEx(true, &error);
+    const bool bien =
+        lista.strlen() > 0 &&
+        f.Abre(lista, TFicheroZKV::MF_Anyade | TFicheroZKV::MF_Texto | TFicheroZKV::MF_SinBOM, &error) &&
+        f.PonTokenBin(lineas.c_str(), lineas.strlen()) && f.CierraEx(true, &error);
     if (!bien) RegistraComun(DString("Signatures not written: ") << error);
 }
 
 static std::map<std::string, std::string> Lee_Lista(const TStringNomFitx& carpeta) {
     std::map<std::string, std::string> firmas;
     TFicheroZKV f;
-    if (!f.Abre(TStringNomFitx(carpeta) << nombre_lista, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto)) return firmas;
+    if (!f.Abre(TStringNomFitx(carpeta) << nombre_lista, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto))
+        return firmas;
     for (DString linea; f.get_linea_CR(linea);)
         if (linea.strlen() > 34) firmas[linea.SubString(34).c_str()] = linea.SubString(0, 32).c_str();
     return firmas;
 }
 
 // The copy has the digest of the list, or that of the source as it is now.
-static bool Comprueba(const std::map<std::string, std::string>& firmas, const std::string& clave, const TStringNomFitx& de,
-                      const TStringNomFitx& copia, DString& error) {
+static bool Comprueba(const std::map<std::string, std::string>& firmas, const std::string& clave,
+                      const TStringNomFitx& de, const TStringNomFitx& copia, DString& error) {
     DString hallada, origen;
     if (!copia.FileMd5(hallada)) return error << "Can't open file to read " << copia, false;
     const auto it = firmas.find(clave);
@@ -122,7 +133,8 @@ void TVarnoUtils::Crear_Signatures_File(Nom dir) {
     const TStringNomFitx lista = TStringNomFitx(dir) << nombre_lista;
     TFicheroZKV f;
     DString error;
-    if (!f.Abre(lista, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto | TFicheroZKV::MF_SinBOM, &error) || !f.CierraEx(true, &error))
+    if (!f.Abre(lista, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto | TFicheroZKV::MF_SinBOM, &error) ||
+        !f.CierraEx(true, &error))
         RegistraComun(DString("Signatures not written: ") << error);
     const std::lock_guard cierre(cerrojo);
     lista_actual = lista;
@@ -160,7 +172,8 @@ bool TVarnoUtils::Check_File_Signature(Nom de, Nom copia, Nom dir_firmas, DStrin
     return Comprueba(Lee_Lista(dir_firmas), de.nom_fitx_ext().c_str(), de, copia, error);
 }
 
-bool TVarnoUtils::Check_Folder_Signature(Nom de, Nom copia, Nom dir_firmas, DString& error, const char* ext, int niveles) {
+bool TVarnoUtils::Check_Folder_Signature(Nom de, Nom copia, Nom dir_firmas, DString& error, const char* ext,
+                                         int niveles) {
     RegistraComun(DString("Check_Folder_Signature ") << de << " -> " << copia);
     const auto firmas = Lee_Lista(dir_firmas);
     const DString carpeta = niveles > 1 ? Nombre_Carpeta(de) << "/" : DString();
@@ -169,7 +182,8 @@ bool TVarnoUtils::Check_Folder_Signature(Nom de, Nom copia, Nom dir_firmas, DStr
     Recorre_Carpeta(de, true, true, [&](const TStringNomFitx& f, bool es_carpeta) {
         const DString nombre = Relativo(de, f);
         if (es_carpeta || !Tiene_Ext(f, ext) || nombre == nombre_lista) return false;
-        bien = Comprueba(firmas, (DString(carpeta) << nombre).c_str(), f, TStringNomFitx(copia) << nombre, error);
+        bien = Comprueba(firmas, (DString(carpeta) << nombre).c_str(), f, TStringNomFitx(copia) << nombre,
+                         error);
         return !bien;
     });
     return bien;

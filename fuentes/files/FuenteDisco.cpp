@@ -1,13 +1,13 @@
 #include "files/FuenteDisco.h"
 
-#include <algorithm>
-#include <cerrno>
-#include <cstdlib>
-#include <cstring>
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <algorithm>
+#include <cerrno>
+#include <cstdlib>
+#include <cstring>
 
 #include "files/RutaDisco.h"
 
@@ -26,9 +26,9 @@ bool Escribe_Todo(int fd, long long pos, const void* buf, long long n) {
 
 // How the bytes reach their name when the file is closed.
 enum class Entrega {
-    Directa,    // they are there already
-    Mueve,      // from NAME.$$$
-    Copia,      // from a nameless file: the folder lets nobody make one beside it
+    Directa,  // they are there already
+    Mueve,    // from NAME.$$$
+    Copia,    // from a nameless file: the folder lets nobody make one beside it
 };
 
 class TFuenteDisco : public TFuenteBytes {
@@ -52,7 +52,7 @@ private:
     int fd_ = -1, modo_ = 0;
     std::string destino_, temporal_;
     Entrega entrega_ = Entrega::Directa;
-    struct stat viejo_{};         // the file that is replaced or lengthened
+    struct stat viejo_ {};  // the file that is replaced or lengthened
     bool existe_ = false, seguro_ = false;
 };
 
@@ -93,7 +93,8 @@ bool TFuenteDisco::Abre_Nuevo() {
     return fd_ >= 0 && unlink(temporal_.c_str()) == 0;
 }
 
-// Makes NAME.$$$, or takes over one that a killed program left. The lock tells it from one that is being written.
+// Makes NAME.$$$, or takes over one that a killed program left. The lock tells it from one that is being
+// written.
 bool TFuenteDisco::Abre_Temporal() {
     for (;;) {
         fd_ = ::open(temporal_.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0666);
@@ -104,8 +105,8 @@ bool TFuenteDisco::Abre_Temporal() {
             return errno = EWOULDBLOCK, false;
         }
         // It may have been moved to its final name in between; that file must not be touched.
-        if (fstat(fd_, &abierto) == 0 && stat(temporal_.c_str(), &ahora) == 0 && abierto.st_ino == ahora.st_ino &&
-            abierto.st_dev == ahora.st_dev)
+        if (fstat(fd_, &abierto) == 0 && stat(temporal_.c_str(), &ahora) == 0 &&
+            abierto.st_ino == ahora.st_ino && abierto.st_dev == ahora.st_dev)
             return ftruncate(fd_, 0) == 0;
         ::close(fd_);
     }
@@ -128,7 +129,9 @@ long long TFuenteDisco::Lee(long long pos, void* buf, long long n) {
     return hecho;
 }
 
-bool TFuenteDisco::Escribe(long long pos, const void* buf, long long n) { return Escribe_Todo(fd_, pos, buf, n); }
+bool TFuenteDisco::Escribe(long long pos, const void* buf, long long n) {
+    return Escribe_Todo(fd_, pos, buf, n);
+}
 
 bool TFuenteDisco::Corta(long long tam) { return ftruncate(fd_, tam) == 0; }
 
@@ -155,8 +158,9 @@ bool TFuenteDisco::Cierra(bool guardar, DString& error) {
     bool bien = true;
     if (guardar && entrega_ == Entrega::Copia) bien = Copia_a_Destino();
     if (guardar && mueve && existe_) {
-        if (fchown(fd_, viejo_.st_uid, viejo_.st_gid) != 0) errno = 0;    // not ours to give away
-        bien = fchmod(fd_, viejo_.st_mode & 07777) == 0;
+        // As far as the system lets us: a memory card knows neither.
+        if (fchown(fd_, viejo_.st_uid, viejo_.st_gid) != 0 || fchmod(fd_, viejo_.st_mode & 07777) != 0)
+            errno = 0;
     }
     if (guardar && seguro_) bien = bien && fsync(fd_) == 0;
     if (!guardar && modo_ & TFicheroZKV::MF_Anyade && existe_) bien = ftruncate(fd_, viejo_.st_size) == 0;

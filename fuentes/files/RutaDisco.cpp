@@ -1,9 +1,9 @@
 #include "files/RutaDisco.h"
 
-#include <algorithm>
-#include <filesystem>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <algorithm>
+#include <filesystem>
 
 #include "base/TStringNomFitx.h"
 
@@ -40,8 +40,10 @@ std::string Ruta_Disco(const TStringNomFitx& nombre) {
     const DString datos = TStringNomFitx::Ret_Path_Exe();
     const size_t n = datos.strlen();
     if (n > 1 && ruta.size() > n && ruta.compare(0, n, datos.c_str()) == 0 && lstat(ruta.c_str(), &st) != 0) {
-        const std::string con_barra = datos.c_str()[n - 1] == '/' ? datos.c_str() : std::string(datos.c_str()) + "/";
-        if (ruta.compare(0, con_barra.size(), con_barra) == 0) return Sin_Caso(con_barra, ruta.substr(con_barra.size()));
+        const std::string con_barra =
+            datos.c_str()[n - 1] == '/' ? datos.c_str() : std::string(datos.c_str()) + "/";
+        if (ruta.compare(0, con_barra.size(), con_barra) == 0)
+            return Sin_Caso(con_barra, ruta.substr(con_barra.size()));
     }
     return ruta;
 }

@@ -3,8 +3,8 @@
 
 class TStringNomFitx;
 
-// The path by which the system knows a file name: "\" is "/", and a resource that the program ships is found in
-// any letter case. A name that exists as it is written stays so.
+// The path by which the system knows a file name: "\" is "/", and a resource that the program ships is found
+// in any letter case. A name that exists as it is written stays so.
 std::string Ruta_Disco(const TStringNomFitx& nombre);
 
 // No write permission at all, or none for this user.

@@ -1,11 +1,11 @@
 #include "files/TFicheroZKV.h"
 
+#include <sys/stat.h>
 #include <algorithm>
 #include <cerrno>
 #include <climits>
 #include <cstring>
 #include <exception>
-#include <sys/stat.h>
 
 #include "base/TCodePageHelper.h"
 #include "base/TMonitorProc.h"
@@ -39,12 +39,14 @@ void TFicheroZKV::ComposeStringError(DString& error, int modo, const TStringNomF
         return;
     }
     error << "Can't open file " << nombre;
-    if (existe && S_ISDIR(st.st_mode)) error << ": it is a folder";
-    else if (existe && modo & (MF_Escribe | MF_Anyade | MF_EnSitio) && Solo_Lectura(ruta.c_str())) error << ": it is read-only";
+    if (existe && S_ISDIR(st.st_mode))
+        error << ": it is a folder";
+    else if (existe && modo & (MF_Escribe | MF_Anyade | MF_EnSitio) && Solo_Lectura(ruta.c_str()))
+        error << ": it is read-only";
 }
 
-std::unique_ptr<TFuenteBytes> TFicheroZKV::Busca_Fuente(const TStringNomFitx& nombre, int modo, DString& error,
-                                                        TMonitorProc* monitor) {
+std::unique_ptr<TFuenteBytes> TFicheroZKV::Busca_Fuente(const TStringNomFitx& nombre, int modo,
+                                                        DString& error, TMonitorProc* monitor) {
     const bool solo_lee = !(modo & (MF_Escribe | MF_Anyade | MF_EnSitio));
     DString motivo, remoto;
     if (EsHTTP(nombre.c_str())) {
@@ -82,8 +84,10 @@ std::unique_ptr<TFuenteBytes> TFicheroZKV::Busca_Fuente(const TStringNomFitx& no
 bool TFicheroZKV::Abre(const TStringNomFitx& nombre, int modo, DString* error, TMonitorProc* monitor) {
     DString motivo;
     std::unique_ptr<TFuenteBytes> fuente;
-    if (abierto_) motivo = " file already oppened.";
-    else fuente = Busca_Fuente(nombre, modo, motivo, monitor);
+    if (abierto_)
+        motivo = " file already oppened.";
+    else
+        fuente = Busca_Fuente(nombre, modo, motivo, monitor);
     if (!fuente) {
         if (error) *error << motivo;
         return false;
@@ -92,8 +96,10 @@ bool TFicheroZKV::Abre(const TStringNomFitx& nombre, int modo, DString* error, T
     persistente_ = !EsHTTP(nombre.c_str());
     if (modo & MF_Anyade) Posicionate64(FileSize64());
     const bool nuevo = modo & (MF_Escribe | MF_Anyade) && PosActual64() == 0;
-    if (modo & MF_Version && modo & MF_Lee) *this >> Version;
-    else if (nuevo && modo & MF_Texto && !(modo & MF_SinBOM)) Guarda_BOM(TCodePageHelper::Normaliza(0));
+    if (modo & MF_Version && modo & MF_Lee)
+        *this >> Version;
+    else if (nuevo && modo & MF_Texto && !(modo & MF_SinBOM))
+        Guarda_BOM(TCodePageHelper::Normaliza(0));
     return true;
 }
 
@@ -106,7 +112,7 @@ void TFicheroZKV::Abre_Fuente(std::unique_ptr<TFuenteBytes> fuente, int modo, co
     tope_ = modo & (MF_Escribe | MF_Anyade | MF_EnSitio) ? ini_ + tam_ventana : ini_;
     Mueve_Ventana(0);
     suc0_ = suc1_ = nullptr;
-    if (marca_) Codepage = 0;    // it was the last file's
+    if (marca_) Codepage = 0;  // it was the last file's
     devolviendo_ = persistente_ = marca_ = fallo_ = false;
     lineas_ = Version = 0;
     pos_linea_ = 0;
@@ -147,7 +153,8 @@ void TFicheroZKV::Mueve_Ventana(long long pos) {
 bool TFicheroZKV::Vacia_Ventana() {
     if (!suc1_) return !fallo_;
     errno = 0;
-    if (!fuente_->Escribe(base_ + (suc0_ - ini_), suc0_, suc1_ - suc0_)) Falla(errno ? std::strerror(errno) : "");
+    if (!fuente_->Escribe(base_ + (suc0_ - ini_), suc0_, suc1_ - suc0_))
+        Falla(errno ? std::strerror(errno) : "");
     suc0_ = suc1_ = nullptr;
     return !fallo_;
 }
@@ -268,23 +275,29 @@ static bool Por_Pasos(long long n, TMonitorProc* monitor, int paso, F f) {
 }
 
 bool TFicheroZKV::LeeTokenBin(void* buf, long long n, TMonitorProc* monitor, int paso) {
-    return Por_Pasos(n, monitor, paso, [&](long long i, long long k) { return LeeHasta(static_cast<char*>(buf) + i, k) == k; });
+    return Por_Pasos(n, monitor, paso,
+                     [&](long long i, long long k) { return LeeHasta(static_cast<char*>(buf) + i, k) == k; });
 }
 
 bool TFicheroZKV::PonTokenBin(const void* buf, long long n, TMonitorProc* monitor, int paso) {
-    return Por_Pasos(n, monitor, paso, [&](long long i, long long k) { return Escribe(static_cast<const char*>(buf) + i, k); });
+    return Por_Pasos(n, monitor, paso,
+                     [&](long long i, long long k) { return Escribe(static_cast<const char*>(buf) + i, k); });
 }
 
-bool TFicheroZKV::LeeBytesPos(long long pos, void* buf, long long n) { return Posicionate64(pos) && LeeTokenBin(buf, n); }
+bool TFicheroZKV::LeeBytesPos(long long pos, void* buf, long long n) {
+    return Posicionate64(pos) && LeeTokenBin(buf, n);
+}
 
 bool TFicheroZKV::CopyFileData(TFicheroZKV& destino, long long n, TMonitorProc* monitor, bool) {
     const int paso = 1 << 18;
     const auto bloque = std::make_unique_for_overwrite<char[]>(paso);
-    auto copia = [&](long long, long long k) { return LeeTokenBin(bloque.get(), k) && destino.PonTokenBin(bloque.get(), k); };
+    auto copia = [&](long long, long long k) {
+        return LeeTokenBin(bloque.get(), k) && destino.PonTokenBin(bloque.get(), k);
+    };
     if (monitor) return Por_Pasos(n, monitor, paso, copia);
     for (; n > 0; n -= paso)
         if (!copia(0, std::min<long long>(n, paso))) return false;
-    return n <= 0;
+    return true;
 }
 
 bool TFicheroZKV::MoveBytesEnd(long long ini, long long despl, int bloque, long long fin) {

@@ -20,9 +20,11 @@ class TFuenteBytes {
 public:
     virtual ~TFuenteBytes() = default;
     virtual long long Tamanyo() = 0;
-    virtual long long Lee(long long pos, void* buf, long long n) = 0;  // bytes read, fewer only at the end; -1: error
-    virtual bool Escribe(long long, const void*, long long) { return false; }  // all of them; behind the end it grows
-    virtual bool Corta(long long) { return false; }                            // to this size
+    // The number of bytes read, fewer than n only at the end; -1 for an error.
+    virtual long long Lee(long long pos, void* buf, long long n) = 0;
+    // All bytes or false; behind the end the file grows. Sources that are only read leave these two.
+    virtual bool Escribe(long long /*pos*/, const void* /*buf*/, long long /*n*/) { return false; }
+    virtual bool Corta(long long /*tam*/) { return false; }
     // Called once. False adds the reason: then nothing was kept. Without `guardar` nothing is to be kept.
     virtual bool Cierra(bool guardar, DString& error) { return (void)guardar, (void)error, true; }
 };
@@ -41,15 +43,15 @@ public:
     // 137, 145 change in place; 146 create, reading and writing; 266, 274 safe saving.
     // 1024, 4096, 8192 are accepted and mean nothing.
     enum : int {
-        MF_Lee = 1,           // an existing file
-        MF_Escribe = 2,       // a new one, or in place of the old one
-        MF_Anyade = 4,        // at the end, created when missing
-        MF_Texto = 8,         // tokens as text
+        MF_Lee = 1,      // an existing file
+        MF_Escribe = 2,  // a new one, or in place of the old one
+        MF_Anyade = 4,   // at the end, created when missing
+        MF_Texto = 8,    // tokens as text
         MF_Binario = 16,
-        MF_EnSitio = 128,     // reading and writing: with MF_Lee the content stays, with MF_Escribe it is emptied
-        MF_Seguro = 256,      // on the disk before it takes the old one's place
-        MF_Version = 512,     // an int32 stands first: `Version`
-        MF_SinBOM = 16384,    // no byte-order mark
+        MF_EnSitio = 128,   // read and write: with MF_Lee the content stays, with MF_Escribe it goes
+        MF_Seguro = 256,    // on the disk before it takes the old one's place
+        MF_Version = 512,   // an int32 stands first: `Version`
+        MF_SinBOM = 16384,  // no byte-order mark
     };
 
     TFicheroZKV() = default;
@@ -58,8 +60,9 @@ public:
     TFicheroZKV& operator=(const TFicheroZKV&) = delete;
 
     bool Abre(const TStringNomFitx& nombre, int modo, DString* error = nullptr, TMonitorProc* = nullptr);
-    bool CierraEx(bool guardar = true, DString* error = nullptr);  // false: the last bytes could not be written, or it
-                                                                   // wasn't open. Without `guardar` a written file is dropped
+    // False: not all could be written, or no file was open. Without `guardar` the old file stays, and a new
+    // one goes.
+    bool CierraEx(bool guardar = true, DString* error = nullptr);
     bool Abierto() const { return abierto_; }
     int Modo() const { return modo_; }
     const TStringNomFitx& Nombre() const { return nombre_; }
@@ -76,37 +79,41 @@ public:
     bool Skip(long long n) { return Posicionate64(PosActual64() + n); }
     bool SetEndOfFile();  // cuts at the position
 
-    // Blocks. The monitor, when given, counts every `paso` bytes and may cancel.
-    bool LeeTokenBin(void* buf, long long n, TMonitorProc* = nullptr, int paso = 0);  // false: fewer than n bytes
+    // Blocks; false when not all n bytes were moved. A monitor is started anew, counts every `paso` bytes and
+    // may cancel.
+    bool LeeTokenBin(void* buf, long long n, TMonitorProc* = nullptr, int paso = 0);
     bool PonTokenBin(const void* buf, long long n, TMonitorProc* = nullptr, int paso = 0);
-    long long LeeHasta(void* buf, long long n);                 // as many as there are -> how many
-    bool LeeBytesPos(long long pos, void* buf, long long n);    // goes there first
-    bool CopyFileData(TFicheroZKV& destino, long long n, TMonitorProc* = nullptr, bool = false);  // from here to there
-    // Moves the bytes from `ini` to `fin` (-1: the end) by `despl`, in blocks. Towards the start, the room left at
-    // the end is filled with zeros.
+    long long LeeHasta(void* buf, long long n);               // as many as there are -> how many
+    bool LeeBytesPos(long long pos, void* buf, long long n);  // goes there first
+    // From this position to that of the other file.
+    bool CopyFileData(TFicheroZKV& destino, long long n, TMonitorProc* = nullptr, bool = false);
+    // Moves the bytes from `ini` to `fin` (-1: the end) by `despl`, in blocks. Towards the start, the room
+    // left at the end is filled with zeros.
     bool MoveBytesEnd(long long ini, long long despl, int bloque, long long fin = -1);
 
-    // Opens the archive that holds this file, at the file's first byte. Negative, and nothing opened, when it is
-    // in none or can't be read in place.
+    // Opens the archive that holds this file, at the file's first byte. Negative, and nothing opened, when it
+    // is in none or can't be read in place.
     long long GetMultipleFilePos(const TStringNomFitx& nombre, long long& tam);
 
-    static void ComposeStringError(DString& error, int modo, const TStringNomFitx& nombre, TMonitorProc* = nullptr);
+    static void ComposeStringError(DString& error, int modo, const TStringNomFitx& nombre,
+                                   TMonitorProc* = nullptr);
 
-    // Lines. They come in the program's code page.
-    int get_linea(DString& linea, int max = -1);  // the next one that says something, without its comment (";...")
-                                                  // -> its number. "" at the end, and for a line "VOID"
-    bool get_linea_CR(DString& linea);            // the next one, trimmed, maybe empty; false at the end
-    void Lee_Todo_Str(DString& texto);            // the whole rest as it is
+    // Lines. They come trimmed and in the program's code page.
+    // get_linea: the next one that says something, without its comment (";..."), at most max - 1 bytes; "" at
+    // the end, and for a line "VOID". It answers the line's number.
+    int get_linea(DString& linea, int max = -1);
+    bool get_linea_CR(DString& linea);  // the next one, maybe empty; false at the end
+    void Lee_Todo_Str(DString& texto);  // the whole rest as it is
     unsigned char fgetc() { return cur_ < fin_ ? *cur_++ : FgetcLento(); }  // 255 at the end
-    void Unget(char c);                           // read again first, the last pushed first
-    void Unget(const char* texto);                // right after a line was read, this is a line too
-    bool Lee_BOM();                               // skips a byte-order mark at the start and takes its code page
-    bool Guarda_BOM(int codepage);                // only for 65001 and at position 0
+    void Unget(char c);             // read again first, the last pushed first
+    void Unget(const char* texto);  // right after a line was read, this is a line too
+    bool Lee_BOM();                 // skips a byte-order mark at the start and takes its code page
+    bool Guarda_BOM(int codepage);  // only for 65001 and at position 0
     int fprintf(const char* formato, ...) __attribute__((format(printf, 2, 3)));  // bytes written, -1
 
-    // Tokens. Binary: numbers in their own width; a text as its length (`AnchoLongitud` bytes, at most 32767 with
-    // 2), its bytes and a zero; times as 28 bytes. Text: decimal, floats with one decimal, each followed by
-    // `Separador` unless that is 0. `long` has 8 bytes here and 4 in the files: choose `int` or `long long`.
+    // Tokens. Binary: numbers in their own width; a text as its length (`AnchoLongitud` bytes, at most 32767
+    // with 2), its bytes and a zero; times as 28 bytes. Text: decimal, floats with one decimal, each followed
+    // by `Separador` unless that is 0. `long` has 8 bytes here and 4 in the files, so it isn't taken.
     void SetModoToken(bool binario);
     TFicheroZKV& operator<<(bool v) { return Pon(static_cast<unsigned char>(v)); }
     TFicheroZKV& operator<<(char v);
@@ -126,7 +133,8 @@ public:
     TFicheroZKV& operator<<(const TDifTemps& v);
     TFicheroZKV& operator<<(long) = delete;
     TFicheroZKV& operator<<(unsigned long) = delete;
-    template <class T> TFicheroZKV& operator<<(const T*) = delete;
+    template <class T>
+    TFicheroZKV& operator<<(const T*) = delete;
 
     // At the end of the file values are 0 and texts empty.
     TFicheroZKV& operator>>(bool& v);
@@ -165,8 +173,10 @@ protected:
     std::unique_ptr<TFuenteBytes> fuente_;
 
 private:
-    template <class T> TFicheroZKV& Pon(T v);
-    template <class T> TFicheroZKV& Coge(T& v);
+    template <class T>
+    TFicheroZKV& Pon(T v);
+    template <class T>
+    TFicheroZKV& Coge(T& v);
     TFicheroZKV& PonNumero(long long v);
     TFicheroZKV& PonNumero(unsigned long long v);
     TFicheroZKV& PonNumero(double v);
@@ -175,7 +185,8 @@ private:
     long long CogeEntero();
     double CogeReal();
 
-    std::unique_ptr<TFuenteBytes> Busca_Fuente(const TStringNomFitx& nombre, int modo, DString& error, TMonitorProc*);
+    std::unique_ptr<TFuenteBytes> Busca_Fuente(const TStringNomFitx& nombre, int modo, DString& error,
+                                               TMonitorProc*);
     void Mueve_Ventana(long long pos);
     bool Rellena();  // false: nothing is left to read
     bool Escribe(const void* p, long long n);
@@ -186,14 +197,15 @@ private:
     void Suelta_Devuelto();
     unsigned char FgetcLento();
     void SaltaMarca();
-    template <bool con_comentario> bool LineaEntera(DString& linea, int cabe);
+    template <bool con_comentario>
+    bool LineaEntera(DString& linea, int cabe);
     int Tramo(std::string_view& t, size_t cabe, bool hasta_comentario);
     void FinLinea(int fin);
     bool LineaUTF16(DString& linea);
     void Entrega(DString& linea, std::string_view t);
 
-    // The window: bytes of the file in memory, [ini_, fin_), with the position at cur_; one may write up to tope_.
-    // ini_ stands at base_ in the file; [suc0_, suc1_) has still to be written.
+    // The window: bytes of the file in memory, [ini_, fin_), with the position at cur_; one may write up to
+    // tope_. ini_ stands at base_ in the file; [suc0_, suc1_) has still to be written.
     unsigned char *ini_ = nullptr, *cur_ = nullptr, *fin_ = nullptr, *tope_ = nullptr;
     unsigned char *suc0_ = nullptr, *suc1_ = nullptr;
     long long base_ = 0;
@@ -237,18 +249,24 @@ inline bool TFicheroZKV::Escribe(const void* p, long long n) {
 template <class T>
 TFicheroZKV& TFicheroZKV::Pon(T v) {
     static_assert(std::endian::native == std::endian::little);
-    if (!(modo_ & MF_Texto)) Escribe(&v, sizeof v);
-    else if constexpr (std::is_floating_point_v<T>) PonNumero(static_cast<double>(v));
-    else if constexpr (std::is_signed_v<T>) PonNumero(static_cast<long long>(v));
-    else PonNumero(static_cast<unsigned long long>(v));
+    if (!(modo_ & MF_Texto))
+        Escribe(&v, sizeof v);
+    else if constexpr (std::is_floating_point_v<T>)
+        PonNumero(static_cast<double>(v));
+    else if constexpr (std::is_signed_v<T>)
+        PonNumero(static_cast<long long>(v));
+    else
+        PonNumero(static_cast<unsigned long long>(v));
     return *this;
 }
 
 template <class T>
 TFicheroZKV& TFicheroZKV::Coge(T& v) {
     if (modo_ & MF_Texto) {
-        if constexpr (std::is_floating_point_v<T>) v = static_cast<T>(CogeReal());
-        else v = static_cast<T>(CogeEntero());
+        if constexpr (std::is_floating_point_v<T>)
+            v = static_cast<T>(CogeReal());
+        else
+            v = static_cast<T>(CogeEntero());
     } else if (fin_ - cur_ >= static_cast<long long>(sizeof v)) {
         std::memcpy(&v, cur_, sizeof v);
         cur_ += sizeof v;
@@ -259,4 +277,5 @@ TFicheroZKV& TFicheroZKV::Coge(T& v) {
 }
 
 // Fetches a URL whole; the network room fills it in.
-extern std::function<bool(const char* url, TBuferFitx& datos, int& n, DString& error, TMonitorProc*)> AbreHTTP;
+extern std::function<bool(const char* url, TBuferFitx& datos, int& n, DString& error, TMonitorProc*)>
+    AbreHTTP;

@@ -18,9 +18,15 @@ public:
     bool GetCurrentDir(TStringNomFitx&, DString& error, bool) override { return No(error); }
     bool CreateDir(const char*, DString& error, bool) override { return No(error); }
     bool ListaArchivos(VectorS<DString>&) override { return false; }
-    bool Envia_Archivo(const TStringNomFitx&, const char*, DString& error, TMonitorProc*, bool) override { return No(error); }
-    bool Descarga_Archivo(const char*, TStringNomFitx&, DString& error, TMonitorProc*, int*) override { return No(error); }
-    bool Descarga_Archivo_Mem(const char*, void*, int, int, DString& error, TMonitorProc*) override { return No(error); }
+    bool Envia_Archivo(const TStringNomFitx&, const char*, DString& error, TMonitorProc*, bool) override {
+        return No(error);
+    }
+    bool Descarga_Archivo(const char*, TStringNomFitx&, DString& error, TMonitorProc*, int*) override {
+        return No(error);
+    }
+    bool Descarga_Archivo_Mem(const char*, void*, int, int, DString& error, TMonitorProc*) override {
+        return No(error);
+    }
     int GetFileSize(const char*, bool) override { return -1; }
     bool Allow_Disk_Space(int) override { return false; }
     bool Delete(const char*, DString& error) override { return No(error); }
@@ -29,9 +35,9 @@ public:
 
 TSinSesion sin_sesion;
 std::atomic<TSesionFTPFitx*> registrada = nullptr;
-std::recursive_mutex turno;              // held during each use of the session
+std::recursive_mutex turno;  // held during each use of the session
 std::mutex cerrojo_monitores;
-std::vector<TMonitorProc*> monitores;    // of the transfers that run
+std::vector<TMonitorProc*> monitores;  // of the transfers that run
 
 TSesionFTPFitx* Sesion() {
     TSesionFTPFitx* s = registrada;
@@ -47,7 +53,9 @@ public:
         n = std::clamp(tam_ - pos, 0LL, n);
         DString error;
         TTurnoFTP ahora;
-        if (n && !ahora->Descarga_Archivo_Mem(remoto_, buf, static_cast<int>(n), static_cast<int>(pos), error, ahora.Monitor())) return -1;
+        if (n && !ahora->Descarga_Archivo_Mem(remoto_, buf, static_cast<int>(n), static_cast<int>(pos), error,
+                                              ahora.Monitor()))
+            return -1;
         return n;
     }
 
@@ -65,7 +73,9 @@ public:
     }
     long long Tamanyo() override { return fuente_->Tamanyo(); }
     long long Lee(long long pos, void* buf, long long n) override { return fuente_->Lee(pos, buf, n); }
-    bool Escribe(long long pos, const void* buf, long long n) override { return fuente_->Escribe(pos, buf, n); }
+    bool Escribe(long long pos, const void* buf, long long n) override {
+        return fuente_->Escribe(pos, buf, n);
+    }
     bool Corta(long long tam) override { return fuente_->Corta(tam); }
     bool Cierra(bool guardar, DString& error) override {
         if (!fuente_->Cierra(true, error)) return false;
@@ -90,7 +100,7 @@ void TFicheroZKV_FTP::Push_ZKVSesionFTP(TSesionFTPFitx* sesion) {
 void TFicheroZKV_FTP::Cancel_ZKVSesionFTP() {
     {
         const std::lock_guard cierre(cerrojo_monitores);
-        registrada = nullptr;    // whoever waits for its turn finds no session any more
+        registrada = nullptr;  // whoever waits for its turn finds no session any more
         for (TMonitorProc* m : monitores) m->Cancelar();
     }
     const std::lock_guard cierre(turno);
@@ -101,12 +111,14 @@ TSesionFTPFitx* TFicheroZKV_FTP::SmellFTPPath_ZKV(const TStringNomFitx& nombre, 
     if (remoto) {
         *remoto = DString(nombre.c_str() + 5);
         remoto->Sustituye('\\', '/');
-        while (remoto->strlen() > 1 && remoto->Ultimo_Caracter() == '/') remoto->Elimina(remoto->strlen() - 1);
+        while (remoto->strlen() > 1 && remoto->Ultimo_Caracter() == '/')
+            remoto->Elimina(remoto->strlen() - 1);
     }
     return Sesion();
 }
 
-std::unique_ptr<TFuenteBytes> TFicheroZKV_FTP::Abre(const char* remoto, int modo, DString& error, TMonitorProc* monitor) {
+std::unique_ptr<TFuenteBytes> TFicheroZKV_FTP::Abre(const char* remoto, int modo, DString& error,
+                                                    TMonitorProc* monitor) {
     TTurnoFTP ahora(monitor);
     const int tam = ahora->GetFileSize(remoto, true);
     const bool escribe = modo & (TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Anyade | TFicheroZKV::MF_EnSitio);
@@ -122,7 +134,9 @@ std::unique_ptr<TFuenteBytes> TFicheroZKV_FTP::Abre(const char* remoto, int modo
         error << "there is no temporary folder";
         return nullptr;
     }
-    if (tam >= 0 && !(modo & TFicheroZKV::MF_Escribe) && !ahora->Descarga_Archivo(remoto, local, error, ahora.Monitor(), nullptr)) return nullptr;
+    if (tam >= 0 && !(modo & TFicheroZKV::MF_Escribe) &&
+        !ahora->Descarga_Archivo(remoto, local, error, ahora.Monitor(), nullptr))
+        return nullptr;
     auto fuente = Abre_Fuente_Disco(local.c_str(), TFicheroZKV::MF_Anyade, motivo);
     if (!fuente) {
         error << std::strerror(motivo);

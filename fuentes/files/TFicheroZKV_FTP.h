@@ -15,10 +15,14 @@ public:
     virtual bool ChangeDir(const char* ruta, DString& error, bool barras) = 0;
     virtual bool GetCurrentDir(TStringNomFitx& ruta, DString& error, bool) = 0;
     virtual bool CreateDir(const char* ruta, DString& error, bool barras) = 0;
-    virtual bool ListaArchivos(VectorS<DString>& nombres) = 0;  // of the current folder, "/" before a folder's name
-    virtual bool Envia_Archivo(const TStringNomFitx& local, const char* remoto, DString& error, TMonitorProc*, bool) = 0;
-    virtual bool Descarga_Archivo(const char* remoto, TStringNomFitx& local, DString& error, TMonitorProc*, int*) = 0;
-    virtual bool Descarga_Archivo_Mem(const char* remoto, void* buf, int n, int pos, DString& error, TMonitorProc*) = 0;  // n bytes from pos on
+    virtual bool ListaArchivos(VectorS<DString>& nombres) = 0;  // the current folder; "/" before folders
+    virtual bool Envia_Archivo(const TStringNomFitx& local, const char* remoto, DString& error, TMonitorProc*,
+                               bool) = 0;
+    virtual bool Descarga_Archivo(const char* remoto, TStringNomFitx& local, DString& error, TMonitorProc*,
+                                  int*) = 0;
+    // n bytes from pos on
+    virtual bool Descarga_Archivo_Mem(const char* remoto, void* buf, int n, int pos, DString& error,
+                                      TMonitorProc*) = 0;
     virtual int GetFileSize(const char* remoto, bool barras) = 0;  // -1: missing
     virtual bool Allow_Disk_Space(int kb) = 0;
     virtual bool Delete(const char* remoto, DString& error) = 0;
@@ -29,7 +33,7 @@ public:
 class TFicheroZKV_FTP {
 public:
     static void Push_ZKVSesionFTP(TSesionFTPFitx*);  // null unregisters, before its owner deletes it
-    static void Cancel_ZKVSesionFTP();               // cancels its transfers, waits for their end and unregisters
+    static void Cancel_ZKVSesionFTP();  // cancels its transfers, waits for their end and unregisters
 
     // Null: the name doesn't begin with "FTP1:". Without a registered session, one that refuses everything.
     // `remoto` gets the server's path, with "/" and none at its end.
@@ -40,7 +44,8 @@ public:
 };
 
 // The file layer's turn on the registered session: transfers of other threads wait until it ends.
-// Every transfer gets its `Monitor()`, which Cancel_ZKVSesionFTP cancels and which covers `pasos` steps of `padre`.
+// Every transfer gets its `Monitor()`, which Cancel_ZKVSesionFTP cancels and which covers `pasos` steps of
+// `padre`.
 class TTurnoFTP {
 public:
     explicit TTurnoFTP(TMonitorProc* padre = nullptr, int pasos = 0);

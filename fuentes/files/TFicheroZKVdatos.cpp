@@ -9,7 +9,8 @@ TFicheroZKVdatos::TFicheroZKVdatos(int modo, const void* datos, int n) {
     Abre_Fuente(std::make_unique<TFuenteMemoria>(datos, n), modo);
 }
 
-TFicheroZKVdatos::TFicheroZKVdatos(int modo, const CDString& texto) : TFicheroZKVdatos(modo, texto.c_str(), texto.strlen()) {
+TFicheroZKVdatos::TFicheroZKVdatos(int modo, const CDString& texto)
+    : TFicheroZKVdatos(modo, texto.c_str(), texto.strlen()) {
     Codepage = texto.GetCodepage();
 }
 

@@ -11,7 +11,8 @@ public:
     // Writes (10, 18) into memory that grows; `paso` is what it begins with.
     explicit TFicheroZKVdatos(int modo, int paso = 1000);
 
-    // Closes it and hands over every byte written, and a zero that `n` doesn't count. Null after a failed write.
+    // Closes it and hands over every byte written, and a zero that `n` doesn't count. Null after a failed
+    // write.
     TBuferFitx Cierra_Retornando_Ptr(int& n);
 
 private:

@@ -15,7 +15,9 @@ static constexpr int utf8 = 65001, utf16 = 1200, utf16_alreves = 1201;
 
 static bool EsBlanco(int c) { return c == ' ' || c == '\t'; }
 static bool EsFin(int c) { return c == '\n' || c == '\r' || c == 0 || c == 255; }
-static bool EsOtro(int fin, int c) { return c == (fin == '\n' ? '\r' : '\n'); }  // the second byte of one line end
+static bool EsOtro(int fin, int c) {
+    return c == (fin == '\n' ? '\r' : '\n');
+}  // the second byte of one line end
 
 static std::string_view Recorta(std::string_view t, bool por_delante) {
     while (!t.empty() && EsBlanco(t.back())) t.remove_suffix(1);
@@ -34,7 +36,8 @@ static uint64_t Dudosos(const unsigned char* p) {
 #endif
 
 // The first byte that ends a line, or the ";" of a comment.
-static inline const unsigned char* BuscaFin(const unsigned char* p, const unsigned char* fin, bool hasta_comentario) {
+static inline const unsigned char* BuscaFin(const unsigned char* p, const unsigned char* fin,
+                                            bool hasta_comentario) {
     const unsigned char comentario = hasta_comentario ? ';' : 0;
 #ifdef __SSE2__
     for (; fin - p >= 64; p += 64) {
@@ -76,8 +79,10 @@ void TFicheroZKV::Empuja(std::string texto) {
 
 void TFicheroZKV::Unget(char c) {
     if (!abierto_) return;
-    if (cur_ > ini_ && cur_[-1] == static_cast<unsigned char>(c)) --cur_;
-    else Empuja(std::string(1, c));
+    if (cur_ > ini_ && cur_[-1] == static_cast<unsigned char>(c))
+        --cur_;
+    else
+        Empuja(std::string(1, c));
 }
 
 void TFicheroZKV::Unget(const char* texto) {
@@ -96,13 +101,16 @@ void TFicheroZKV::Unget(const char* texto) {
 void TFicheroZKV::SaltaMarca() {
     if (PosActual64() != 0 || devolviendo_ || (cur_ == fin_ && !Rellena())) return;
     auto empieza = [this](std::string_view marca, int codepage) {
-        if (fin_ - cur_ < static_cast<long long>(marca.size()) || std::memcmp(cur_, marca.data(), marca.size()) != 0) return false;
+        if (fin_ - cur_ < static_cast<long long>(marca.size()) ||
+            std::memcmp(cur_, marca.data(), marca.size()) != 0)
+            return false;
         cur_ += marca.size();
         pos_linea_ = PosActual64();
         Codepage = codepage;
         return true;
     };
-    marca_ = empieza("\xEF\xBB\xBF", utf8) || empieza("\xFF\xFE", utf16) || empieza("\xFE\xFF", utf16_alreves);
+    marca_ =
+        empieza("\xEF\xBB\xBF", utf8) || empieza("\xFF\xFE", utf16) || empieza("\xFE\xFF", utf16_alreves);
 }
 
 bool TFicheroZKV::Lee_BOM() {
@@ -116,8 +124,8 @@ bool TFicheroZKV::Guarda_BOM(int codepage) {
 
 // Lines
 
-// Takes bytes up to the first that ends a line, at most `cabe` of them. -> that byte, which is taken too, -1 at the
-// end of the file. The bytes stay valid until the next one is read.
+// Takes bytes up to the first that ends a line, at most `cabe` of them. -> that byte, which is taken too, -1
+// at the end of the file. The bytes stay valid until the next one is read.
 int TFicheroZKV::Tramo(std::string_view& t, size_t cabe, bool hasta_comentario) {
     bool partido = false;
     for (;;) {
@@ -150,15 +158,18 @@ void TFicheroZKV::FinLinea(int fin) {
 
 void TFicheroZKV::Entrega(DString& linea, std::string_view t) {
     linea.Pon(t.data(), static_cast<int>(t.size()));
-    if (Codepage != 0 && Codepage != DUString::default_codepage) linea.SetCodepage(Codepage, DUString::default_codepage);
+    if (Codepage != 0 && Codepage != DUString::default_codepage)
+        linea.SetCodepage(Codepage, DUString::default_codepage);
 }
 
 // The usual line: one that the window holds, with its end.
 template <bool con_comentario>
 bool TFicheroZKV::LineaEntera(DString& linea, int cabe) {
     const unsigned char* fin = BuscaFin(cur_, fin_, con_comentario);
-    if (fin_ - fin < 2 || fin - cur_ > cabe || (*fin != '\n' && *fin != '\r') || PosActual64() == 0) return false;
-    const std::string_view t = Recorta({reinterpret_cast<const char*>(cur_), static_cast<size_t>(fin - cur_)}, true);
+    if (fin_ - fin < 2 || fin - cur_ > cabe || (*fin != '\n' && *fin != '\r') || PosActual64() == 0)
+        return false;
+    const std::string_view t =
+        Recorta({reinterpret_cast<const char*>(cur_), static_cast<size_t>(fin - cur_)}, true);
     if (con_comentario && (t.empty() || t == "VOID")) return false;
     Entrega(linea, t);
     cur_ += fin - cur_ + 1 + EsOtro(fin[0], fin[1]);
@@ -182,9 +193,12 @@ int TFicheroZKV::get_linea(DString& linea, int max) {
     }
     for (;;) {
         while (cur_ < fin_ || Rellena()) {
-            if (EsFin(*cur_)) FinLinea(*cur_++);
-            else if (EsBlanco(*cur_)) ++cur_;
-            else break;
+            if (EsFin(*cur_))
+                FinLinea(*cur_++);
+            else if (EsBlanco(*cur_))
+                ++cur_;
+            else
+                break;
         }
         std::string_view t;
         const int numero = lineas_ + 1;

@@ -9,7 +9,9 @@
 
 // Numbers, texts and times, as bytes or as words.
 
-void TFicheroZKV::SetModoToken(bool binario) { modo_ = (modo_ & ~(MF_Texto | MF_Binario)) | (binario ? MF_Binario : MF_Texto); }
+void TFicheroZKV::SetModoToken(bool binario) {
+    modo_ = (modo_ & ~(MF_Texto | MF_Binario)) | (binario ? MF_Binario : MF_Texto);
+}
 
 void TFicheroZKV::SetVersion(int version) {
     Version = version;
@@ -123,8 +125,10 @@ TFicheroZKV& TFicheroZKV::operator>>(bool& v) {
 }
 
 TFicheroZKV& TFicheroZKV::operator>>(char& v) {
-    if (modo_ & MF_Texto) v = Palabra()[0];
-    else if (LeeHasta(&v, 1) != 1) v = 0;
+    if (modo_ & MF_Texto)
+        v = Palabra()[0];
+    else if (LeeHasta(&v, 1) != 1)
+        v = 0;
     return *this;
 }
 
@@ -141,7 +145,7 @@ TFicheroZKV& TFicheroZKV::operator>>(DString& v) {
         LeeTokenBin(t.data(), n);
         Skip(1);
     } else {
-        Posicionate64(FileSize64());    // a damaged length: nothing behind it makes sense
+        Posicionate64(FileSize64());  // a damaged length: nothing behind it makes sense
     }
     Entrega(v, t);
     return *this;

@@ -1,8 +1,8 @@
 #include "files/TFitxUtils.h"
 
-#include <filesystem>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
+#include <filesystem>
 
 #include "base/Sistema.h"
 #include "base/TMonitorProc.h"
@@ -18,11 +18,14 @@ namespace fs = std::filesystem;
 
 static bool Estado(const TStringNomFitx& f, struct stat& st) { return stat(Ruta_Disco(f).c_str(), &st) == 0; }
 
-static bool Es_FTP(const TStringNomFitx& f, DString* remoto = nullptr) { return TFicheroZKV_FTP::SmellFTPPath_ZKV(f, remoto); }
+static bool Es_FTP(const TStringNomFitx& f, DString* remoto = nullptr) {
+    return TFicheroZKV_FTP::SmellFTPPath_ZKV(f, remoto);
+}
 
 static bool Entrada(const TStringNomFitx& f, TEntradaArchivo& entrada) {
     TStringNomFitx archivo;
-    return vMultipleFiles.Busca(TStringNomFitx(Ruta_Disco(f).c_str()), archivo, entrada) && !entrada.EsCarpeta();
+    return vMultipleFiles.Busca(TStringNomFitx(Ruta_Disco(f).c_str()), archivo, entrada) &&
+           !entrada.EsCarpeta();
 }
 
 bool TFitxUtils::Verifica_Existencia_Archivo(const Nom& f) {
@@ -41,7 +44,8 @@ bool TFitxUtils::Verifica_Existencia_Carpeta(const Nom& carpeta, bool crear) {
     if (Estado(carpeta, st)) return S_ISDIR(st.st_mode);
     Nom archivo;
     DString dentro;
-    return vMultipleFiles.Separa(carpeta, archivo, dentro) && !Verifica_Existencia_Archivo(carpeta) && TIteradorFitx(Nom(carpeta) << "*").Siguiente();
+    return vMultipleFiles.Separa(carpeta, archivo, dentro) && !Verifica_Existencia_Archivo(carpeta) &&
+           TIteradorFitx(Nom(carpeta) << "*").Siguiente();
 }
 
 bool TFitxUtils::IsFileReadOnly(const Nom& f) {
@@ -70,8 +74,10 @@ bool TFitxUtils::Obten_Fecha(const Nom& f, TTemps& fecha) {
     TEntradaArchivo entrada;
     fecha = TTemps();
     if (Es_FTP(f)) return false;
-    if (Estado(f, st)) fecha.SetSegs1970(static_cast<double>(st.st_mtime));
-    else if (Entrada(f, entrada) && entrada.Fecha > 0) fecha.SetSegs1970(static_cast<double>(entrada.Fecha));
+    if (Estado(f, st))
+        fecha.SetSegs1970(static_cast<double>(st.st_mtime));
+    else if (Entrada(f, entrada) && entrada.Fecha > 0)
+        fecha.SetSegs1970(static_cast<double>(entrada.Fecha));
     return !fecha.Es_NULL();
 }
 
@@ -100,7 +106,8 @@ bool TFitxUtils::Crea_Carpeta(const Nom& carpeta, bool es_fichero) {
 
 int TFitxUtils::Num_Files_Carpeta(const Nom& carpeta) {
     int n = 0;
-    Recorre_Carpeta(carpeta, false, false, [&](const Nom&, bool es_carpeta) { return n += !es_carpeta, false; });
+    Recorre_Carpeta(carpeta, false, false,
+                    [&](const Nom&, bool es_carpeta) { return n += !es_carpeta, false; });
     return n;
 }
 
@@ -121,7 +128,8 @@ bool Busca_Archivo_Carpetas(const TStringNomFitx& carpeta, const char* nombre_ex
     });
 }
 
-bool TFitxUtils::Find_Files(const Nom& carpeta, const Nom& carpeta2, const char* nombre, VectorS<Nom>& ficheros, VectorS<Nom>& carpetas) {
+bool TFitxUtils::Find_Files(const Nom& carpeta, const Nom& carpeta2, const char* nombre,
+                            VectorS<Nom>& ficheros, VectorS<Nom>& carpetas) {
     Recorre_Carpeta(carpeta, true, false, [&](const Nom& f, bool es_carpeta) {
         if (es_carpeta || std::strcmp(f.nom_fitx_ext().c_str(), nombre) != 0) return false;
         const DString suya = Nom(f.npath()).nom_fitx_ext();
@@ -135,7 +143,8 @@ bool TFitxUtils::Find_Files(const Nom& carpeta, const Nom& carpeta2, const char*
     return ficheros.Numero() > 0;
 }
 
-bool TFitxUtils::Find_Dir_In_Files(const Nom& fichero, const VectorS<Nom>& ficheros, const VectorS<Nom>& carpetas, Nom& carpeta) {
+bool TFitxUtils::Find_Dir_In_Files(const Nom& fichero, const VectorS<Nom>& ficheros,
+                                   const VectorS<Nom>& carpetas, Nom& carpeta) {
     for (int i = 0; i < ficheros.Numero() && i < carpetas.Numero(); ++i)
         if (ficheros[i] == fichero && carpetas[i].strlen() > 0) return carpeta = carpetas[i], true;
     return false;
@@ -189,8 +198,10 @@ bool TFitxUtils::Show_File_Explorer(const Nom& f) {
     struct stat st;
     const bool url = Dstrncmpi(f.c_str(), "http", 4) == 0;
     if (!url && !Estado(f, st)) return false;
-    if (url) Mac_ExecuteTask("", f.c_str(), false);
-    else Mac_RevealInFinder(Ruta_Disco(f).c_str());
+    if (url)
+        Mac_ExecuteTask("", f.c_str(), false);
+    else
+        Mac_RevealInFinder(Ruta_Disco(f).c_str());
     return true;
 }
 
@@ -198,9 +209,12 @@ bool TFitxUtils::Show_File_Explorer(const Nom& f) {
 
 void TFitxUtils::FileSizeToString(long long bytes, DString& t) {
     t = "";
-    if (bytes < 3000) t << bytes << "b";
-    else if (bytes > 3071999) t << bytes / 1048576 << "Mb";
-    else t << bytes / 1024 << "Kb";
+    if (bytes < 3000)
+        t << bytes << "b";
+    else if (bytes > 3071999)
+        t << bytes / 1048576 << "Mb";
+    else
+        t << bytes / 1024 << "Kb";
 }
 
 // The size in its unit, and that unit with a blank in front.

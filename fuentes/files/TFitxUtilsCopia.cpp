@@ -1,6 +1,6 @@
+#include <unistd.h>
 #include <cerrno>
 #include <filesystem>
-#include <unistd.h>
 
 #include "base/TMonitorProc.h"
 #include "base/TRegistra.h"
@@ -16,7 +16,9 @@
 namespace fs = std::filesystem;
 using Nom = TStringNomFitx;
 
-static bool Es_FTP(const Nom& f, DString* remoto = nullptr) { return TFicheroZKV_FTP::SmellFTPPath_ZKV(f, remoto); }
+static bool Es_FTP(const Nom& f, DString* remoto = nullptr) {
+    return TFicheroZKV_FTP::SmellFTPPath_ZKV(f, remoto);
+}
 
 static const char* const cancelado = "Operation canceled";
 
@@ -35,7 +37,7 @@ bool TFitxUtils::Delete_File(const Nom& f) {
 }
 
 bool TFitxUtils::Delete_Files(const Nom& patron) {
-    if (Verifica_Existencia_Carpeta(patron)) return false;    // asked for by its name, not by what is in it
+    if (Verifica_Existencia_Carpeta(patron)) return false;  // asked for by its name, not by what is in it
     bool hay = false, bien = true;
     for (TIteradorFitx it(patron); it.Siguiente();)
         if (!it.EsCarpeta) hay = true, bien = Delete_File(it) && bien;
@@ -94,30 +96,37 @@ static bool Copia_Datos(const Nom& de, const Nom& a, DString& error, TMonitorPro
     TFicheroZKV origen, destino;
     if (!origen.Abre(de, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, nullptr, monitor))
         return error << "Can't open file to read " << de, false;
-    if (!destino.Abre(a, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario)) return error << "Can't open file to write " << a, false;
+    if (!destino.Abre(a, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario))
+        return error << "Can't open file to write " << a, false;
     const bool bien = origen.CopyFileData(destino, origen.FileSize64(), monitor);
-    if (!bien && TMonitorProc::HayStop(monitor)) error << cancelado;
-    else if (!bien) error << "Error copying " << de << " to " << a;
+    if (!bien && TMonitorProc::HayStop(monitor))
+        error << cancelado;
+    else if (!bien)
+        error << "Error copying " << de << " to " << a;
     if (!destino.CierraEx(bien, bien ? &error : nullptr) || !bien) return false;
-    std::error_code ec;    // a copy keeps the date
+    std::error_code ec;  // a copy keeps the date
     const auto fecha = fs::last_write_time(Ruta_Disco(de), ec);
     if (!ec) fs::last_write_time(Ruta_Disco(a), fecha, ec);
     return true;
 }
 
-bool TFitxUtils::Copy(const Nom& de, const Nom& a, DString& error, bool sobreescribir, TMonitorProc* monitor) {
+bool TFitxUtils::Copy(const Nom& de, const Nom& a, DString& error, bool sobreescribir,
+                      TMonitorProc* monitor) {
     if (!Verifica_Existencia_Archivo(de)) return error << "File not found " << de, false;
     if (!sobreescribir && Verifica_Existencia_Archivo(a)) return true;
+    if (TMonitorProc::HayStop(monitor)) return error << cancelado, false;
     DString remoto;
+    TMonitorProc::Start(monitor, 100);
     if (Es_FTP(a, &remoto) && !Es_FTP(de) && fs::exists(Ruta_Disco(de))) {
-        TTurnoFTP turno(monitor);
+        TTurnoFTP turno(monitor, 100);
         return turno->Envia_Archivo(Nom(Ruta_Disco(de).c_str()), remoto, error, turno.Monitor(), false);
     }
     if (Es_FTP(de, &remoto) && !Es_FTP(a)) {
         Nom parcial = Nom(Ruta_Disco(a).c_str());
         parcial.Texto() << ".$$$";
-        TTurnoFTP turno(monitor);
-        const bool bien = turno->Descarga_Archivo(remoto, parcial, error, turno.Monitor(), nullptr) && Move_File(parcial, a);
+        TTurnoFTP turno(monitor, 100);
+        const bool bien = turno->Descarga_Archivo(remoto, parcial, error, turno.Monitor(), nullptr) &&
+                          Move_File(parcial, a);
         if (!bien) Delete_File(parcial);
         return bien;
     }
@@ -148,15 +157,18 @@ static void Muestra(DStringMPcs& texto, const char* formato, const Nom& nombre) 
 // Whether `a` lies in `de` or is the same folder.
 static bool Dentro_de_Si(const Nom& de, const Nom& a) {
     std::error_code ec;
-    const fs::path fuera = fs::weakly_canonical(Ruta_Disco(de), ec), dentro = fs::weakly_canonical(Ruta_Disco(a), ec);
-    return !ec && std::mismatch(fuera.begin(), fuera.end(), dentro.begin(), dentro.end()).first == fuera.end();
+    const fs::path fuera = fs::weakly_canonical(Ruta_Disco(de), ec),
+                   dentro = fs::weakly_canonical(Ruta_Disco(a), ec);
+    return !ec &&
+           std::mismatch(fuera.begin(), fuera.end(), dentro.begin(), dentro.end()).first == fuera.end();
 }
 
-static bool Copia_Arbol(const Nom& de, const Nom& a, DString& error, bool sobreescribir, TMonitorProc* monitor,
-                        const char* formato_fichero, const char* patron) {
+static bool Copia_Arbol(const Nom& de, const Nom& a, DString& error, bool sobreescribir,
+                        TMonitorProc* monitor, const char* formato_fichero, const char* patron) {
     std::vector<std::pair<Nom, bool>> todo;
     Recorre_Carpeta(de, true, true, [&](const Nom& f, bool es_carpeta) {
-        if (es_carpeta || !patron || Cumple_Patron(f.nom_fitx_ext(), patron)) todo.emplace_back(f, es_carpeta);
+        if (es_carpeta || !patron || Cumple_Patron(f.nom_fitx_ext(), patron))
+            todo.emplace_back(f, es_carpeta);
         return TMonitorProc::HayStop(monitor);
     });
     if (TMonitorProc::HayStop(monitor)) return error << cancelado, false;
@@ -166,27 +178,36 @@ static bool Copia_Arbol(const Nom& de, const Nom& a, DString& error, bool sobree
         const Nom destino = Nom(a) << f.c_str() + comun;
         if (monitor && formato_fichero) Muestra(monitor->Detalle, formato_fichero, f);
         TMonitorProcHijo hijo(monitor, 1);
-        if (es_carpeta && !TFitxUtils::Crea_Carpeta(destino)) return error << "Can't create path " << destino, false;
-        if (!es_carpeta && !TFitxUtils::Copy(f, destino, error, sobreescribir, monitor ? &hijo : nullptr)) return false;
+        if (es_carpeta && !TFitxUtils::Crea_Carpeta(destino))
+            return error << "Can't create path " << destino, false;
+        if (!es_carpeta && !TFitxUtils::Copy(f, destino, error, sobreescribir, monitor ? &hijo : nullptr))
+            return false;
         if (TMonitorProc::HayStop(monitor)) return error << cancelado, false;
     }
     return true;
 }
 
-bool TFitxUtils::Copy_Carpeta(const Nom& de, const Nom& a, DString& error, bool sobreescribir, TMonitorProc* monitor,
-                              const char* formato_fichero, const char* formato_cabecera) {
+bool TFitxUtils::Copy_Carpeta(const Nom& de, const Nom& a, DString& error, bool sobreescribir,
+                              TMonitorProc* monitor, const char* formato_fichero,
+                              const char* formato_cabecera) {
     for (const Nom& carpeta : {de, a})
         if (!Verifica_Existencia_Carpeta(carpeta)) return error << "Unknown path " << carpeta, false;
-    if (!Es_FTP(de) && !Es_FTP(a) && Dentro_de_Si(de, a)) return error << "Can't copy a folder into itself " << a, false;
+    if (!Es_FTP(de) && !Es_FTP(a) && Dentro_de_Si(de, a))
+        return error << "Can't copy a folder into itself " << a, false;
     if (monitor && formato_cabecera) Muestra(monitor->Proceso, formato_cabecera, de);
     const bool bien = Copia_Arbol(de, a, error, sobreescribir, monitor, formato_fichero, nullptr);
     if (monitor && formato_fichero) monitor->Detalle = "";
     return bien;
 }
 
-bool TFitxUtils::XCopy(const Nom& de, const Nom& a, DString& error, bool sobreescribir, TMonitorProc* monitor, const char* patron) {
+bool TFitxUtils::XCopy(const Nom& de, const Nom& a, DString& error, bool sobreescribir, TMonitorProc* monitor,
+                       const char* patron) {
+    if (Verifica_Existencia_Archivo(de))
+        return Copy(de, Verifica_Existencia_Carpeta(a) ? Nom(a) << de.nom_fitx_ext() : a, error,
+                    sobreescribir, monitor);
     if (!Verifica_Existencia_Carpeta(de)) return error << "Unknown path " << de, false;
-    if (!Es_FTP(de) && !Es_FTP(a) && Dentro_de_Si(de, a)) return error << "Can't copy a folder into itself " << a, false;
+    if (!Es_FTP(de) && !Es_FTP(a) && Dentro_de_Si(de, a))
+        return error << "Can't copy a folder into itself " << a, false;
     if (!Crea_Carpeta(a)) return error << "Can't create path " << a, false;
     if (patron && (!*patron || std::strcmp(patron, "*.*") == 0)) patron = nullptr;
     return Copia_Arbol(de, a, error, sobreescribir, monitor, nullptr, patron);
@@ -216,10 +237,12 @@ bool TFitxUtils::ExtractFile(Nom& nombre, const char* carpeta) {
     TEntradaArchivo entrada;
     if (!vMultipleFiles.Busca(nombre, archivo, entrada)) return false;
     char prefijo[24];
-    std::snprintf(prefijo, sizeof prefijo, "extr_%08x_", static_cast<unsigned>(std::hash<std::string>()(nombre.c_str())));
+    std::snprintf(prefijo, sizeof prefijo, "extr_%08x_",
+                  static_cast<unsigned>(std::hash<std::string>()(nombre.c_str())));
     const Nom copia = Nom(carpeta) << (DString(prefijo) << nombre.nom_fitx_ext());
     const fs::path vieja = copia.c_str();
-    const bool sirve = fs::exists(vieja, ec) && static_cast<long long>(fs::file_size(vieja, ec)) == entrada.Tamanyo &&
+    const bool sirve = fs::exists(vieja, ec) &&
+                       static_cast<long long>(fs::file_size(vieja, ec)) == entrada.Tamanyo &&
                        fs::last_write_time(vieja, ec) > fs::last_write_time(archivo.c_str(), ec);
     if (!sirve && !(Crea_Carpeta(Nom(carpeta)) && Copy_File(nombre, copia))) return false;
     nombre = copia;

@@ -1,14 +1,15 @@
 #include "files/TIteradorFitx.h"
 
+#include <sys/stat.h>
 #include <algorithm>
 #include <filesystem>
 #include <set>
-#include <sys/stat.h>
 
 #include "base/TMonitorProc.h"
 #include "files/RutaDisco.h"
 #include "files/TArchivoMultiple.h"
 #include "files/TFicheroZKV_FTP.h"
+#include "files/TFitxUtils.h"
 
 namespace fs = std::filesystem;
 
@@ -31,21 +32,33 @@ bool Cumple_Patron(const char* nombre, const char* patron) {
     return *patron == 0;
 }
 
-TIteradorFitx::TIteradorFitx(const TStringNomFitx& patron, TMonitorProc* monitor) : TStringNomFitx(patron), monitor_(monitor) {
+TIteradorFitx::TIteradorFitx(const TStringNomFitx& patron, TMonitorProc* monitor)
+    : TStringNomFitx(patron), monitor_(monitor) {
     std::string todo = patron.c_str();
     std::replace(todo.begin(), todo.end(), '\\', '/');
-    DString remoto;
-    const bool ftp = TFicheroZKV_FTP::SmellFTPPath_ZKV(TStringNomFitx(todo.c_str()), &remoto);
+    const bool ftp = TFicheroZKV_FTP::SmellFTPPath_ZKV(TStringNomFitx(todo.c_str()));
+    const bool con_patron = todo.find_first_of("*?") != std::string::npos;
+    if (!con_patron && !todo.ends_with('/') &&
+        TFitxUtils::Verifica_Existencia_Carpeta(TStringNomFitx(todo.c_str())))
+        todo += '/';
+    size_t corte = todo.rfind('/') + 1;
+    const size_t fin_archivo = todo.find('!', corte);  // "maps.zip!*.png"
     std::error_code ec;
-    if (!ftp && !todo.empty() && fs::is_directory(Ruta_Disco(TStringNomFitx(todo.c_str())), ec) && todo.back() != '/') todo += '/';
-    const size_t corte = todo.find_last_of("/!") + 1;
+    if (fin_archivo != std::string::npos &&
+        fs::is_regular_file(Ruta_Disco(TStringNomFitx(todo.substr(0, fin_archivo).c_str())), ec)) {
+        todo.insert(fin_archivo + 1, 1, '/');
+        corte = fin_archivo + 2;
+    }
     carpeta_ = todo.substr(0, corte).c_str();
     patron_ = todo.substr(corte);
     if (patron_.empty() || patron_ == "*.*") patron_.assign(1, '*');
 
-    if (ftp) Lee_FTP();
-    else if (!Lee_Disco()) Lee_Archivo();
-    std::sort(entradas_.begin(), entradas_.end(), [](const Entrada& a, const Entrada& b) { return a.nombre < b.nombre; });
+    if (ftp)
+        Lee_FTP();
+    else if (!Lee_Disco())
+        Lee_Archivo();
+    std::sort(entradas_.begin(), entradas_.end(),
+              [](const Entrada& a, const Entrada& b) { return a.nombre < b.nombre; });
 }
 
 bool TIteradorFitx::Lee_Disco() {
@@ -71,14 +84,16 @@ void TIteradorFitx::Lee_Archivo() {
     if (!directorio) return;
     std::string prefijo = dentro.c_str();
     if (!prefijo.empty() && prefijo.back() != '/') prefijo += '/';
-    std::set<std::string> carpetas;    // archives needn't name their folders
+    std::set<std::string> carpetas;  // archives needn't name their folders
     for (const TEntradaArchivo& e : directorio->Entradas()) {
         const std::string nombre = e.Nombre.c_str();
         if (nombre.size() <= prefijo.size() || nombre.compare(0, prefijo.size(), prefijo) != 0) continue;
         const std::string resto = nombre.substr(prefijo.size());
         const size_t barra = resto.find('/');
-        if (barra == std::string::npos) entradas_.push_back({resto, false});
-        else if (carpetas.insert(resto.substr(0, barra)).second) entradas_.push_back({resto.substr(0, barra), true});
+        if (barra == std::string::npos)
+            entradas_.push_back({resto, false});
+        else if (carpetas.insert(resto.substr(0, barra)).second)
+            entradas_.push_back({resto.substr(0, barra), true});
     }
 }
 
@@ -106,7 +121,7 @@ bool TIteradorFitx::Siguiente() {
     const DString antes = *this;
     for (bool carpeta; Siguiente2(carpeta);)
         if (entradas_[i_ - 1].nombre[0] != '.') return true;
-    Texto() = antes;    // a walk without a result keeps its name
+    Texto() = antes;  // a walk without a result keeps its name
     return false;
 }
 

@@ -16,7 +16,8 @@ class TMonitorProc;
 // entries are left out. Folders inside archives and on a server ("FTP1:") are walked in the same way.
 class TIteradorFitx : public TStringNomFitx {
 public:
-    explicit TIteradorFitx(const TStringNomFitx& patron, TMonitorProc* = nullptr);  // a cancelled monitor ends the walk
+    explicit TIteradorFitx(const TStringNomFitx& patron,
+                           TMonitorProc* = nullptr);  // a cancelled monitor ends the walk
 
     bool Siguiente();
     bool EsCarpeta = false;
@@ -39,8 +40,8 @@ private:
     TMonitorProc* monitor_;
 };
 
-// Calls f for all that a folder holds, hidden entries too when told, and after each sub-folder for what is in it.
-// Ends, and answers true, when f does. A folder that is linked into itself is not entered again.
+// Calls f for all that a folder holds, hidden entries too when told, and after each sub-folder for what is in
+// it. Ends, and answers true, when f does. A folder that is linked into itself is not entered again.
 bool Recorre_Carpeta(const TStringNomFitx& carpeta, bool subcarpetas, bool ocultos,
                      const std::function<bool(const TStringNomFitx& f, bool es_carpeta)>& f);
 

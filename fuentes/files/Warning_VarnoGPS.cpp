@@ -9,7 +9,9 @@
 
 __attribute__((init_priority(200))) TCallbackWarningsVarnoGPS CallbackWarningsVarnoGPS;
 
-static bool Contiene(const std::vector<int>& lista, int n) { return std::find(lista.begin(), lista.end(), n) != lista.end(); }
+static bool Contiene(const std::vector<int>& lista, int n) {
+    return std::find(lista.begin(), lista.end(), n) != lista.end();
+}
 
 void TCallbackWarningsVarnoGPS::Ignora(int codigo) {
     const std::lock_guard cierre(cerrojo_);

@@ -18,7 +18,9 @@ public:
     CarpetaPrueba(const CarpetaPrueba&) = delete;
     CarpetaPrueba& operator=(const CarpetaPrueba&) = delete;
 
-    TStringNomFitx operator/(const std::string& nombre) const { return TStringNomFitx((ruta_ + "/" + nombre).c_str()); }
+    TStringNomFitx operator/(const std::string& nombre) const {
+        return TStringNomFitx((ruta_ + "/" + nombre).c_str());
+    }
     const std::string& Ruta() const { return ruta_; }
 
     // Makes a file, with the folders it needs.
@@ -34,7 +36,8 @@ public:
     }
     bool Hay(const std::string& nombre) const { return std::filesystem::exists(ruta_ + "/" + nombre); }
     int Cuantos() const {
-        return static_cast<int>(std::distance(std::filesystem::directory_iterator(ruta_), std::filesystem::directory_iterator()));
+        return static_cast<int>(
+            std::distance(std::filesystem::directory_iterator(ruta_), std::filesystem::directory_iterator()));
     }
 
 private:

@@ -18,7 +18,8 @@ using Nom = TStringNomFitx;
 
 static std::vector<std::string> Nombres(const Nom& patron) {
     std::vector<std::string> r;
-    for (TIteradorFitx it(patron); it.Siguiente();) r.push_back(it.nom_fitx_ext().c_str() + std::string(it.EsCarpeta ? "/" : ""));
+    for (TIteradorFitx it(patron); it.Siguiente();)
+        r.push_back(it.nom_fitx_ext().c_str() + std::string(it.EsCarpeta ? "/" : ""));
     return r;
 }
 
@@ -33,7 +34,8 @@ TEST(Iterador, WalksAFolderInOrder) {
     const CarpetaPrueba c;
     Pon_Arbol(c);
     const std::vector<std::string> todo = {"Dos.GPX", "sub/", "uno.gpx"};
-    for (const char* patron : {"a", "a/", "a/*", "a/*.*", "a\\*.*"}) EXPECT_EQ(Nombres(c / patron), todo) << patron;
+    for (const char* patron : {"a", "a/", "a/*", "a/*.*", "a\\*.*"})
+        EXPECT_EQ(Nombres(c / patron), todo) << patron;
     EXPECT_THAT(Nombres(c / "a/*.gpx"), ElementsAre("uno.gpx"));
     EXPECT_THAT(Nombres(c / "a/?o*"), ElementsAre("Dos.GPX"));
     EXPECT_THAT(Nombres(c / "a/uno.gpx"), ElementsAre("uno.gpx"));
@@ -52,9 +54,11 @@ TEST(Iterador, Patterns) {
     const struct {
         const char *nombre, *patron;
         bool cumple;
-    } casos[] = {{"abc", "*", true}, {"abc", "a*c", true}, {"abcbd", "a*b?", true}, {"abc", "ab", false}, {"ab", "abc", false},
-                 {"", "*", true}, {"", "?", false}, {"aaab", "*a*ab*", true}, {"A", "a", false}};
-    for (const auto& p : casos) EXPECT_EQ(Cumple_Patron(p.nombre, p.patron), p.cumple) << p.nombre << " " << p.patron;
+    } casos[] = {{"abc", "*", true},   {"abc", "a*c", true},     {"abcbd", "a*b?", true},
+                 {"abc", "ab", false}, {"ab", "abc", false},     {"", "*", true},
+                 {"", "?", false},     {"aaab", "*a*ab*", true}, {"A", "a", false}};
+    for (const auto& p : casos)
+        EXPECT_EQ(Cumple_Patron(p.nombre, p.patron), p.cumple) << p.nombre << " " << p.patron;
 }
 
 TEST(FitxUtils, AsksAboutFiles) {
@@ -73,7 +77,7 @@ TEST(FitxUtils, AsksAboutFiles) {
     EXPECT_FALSE(U::Check_FileSize2(c / "a/Dos.GPX", 3));
     EXPECT_TRUE(U::Check_FileSize2(c / "a", 3));
 
-    const timespec entonces[2] = {{1700000000, 0}, {1700000000, 0}};    // 2023-11-14 22:13:20 UTC
+    const timespec entonces[2] = {{1700000000, 0}, {1700000000, 0}};  // 2023-11-14 22:13:20 UTC
     utimensat(AT_FDCWD, c / "a/uno.gpx", entonces, 0);
     TTemps fecha;
     EXPECT_TRUE(U::Obten_Fecha(c / "a/uno.gpx", fecha));
@@ -134,13 +138,15 @@ TEST(FitxUtils, CopiesAndMovesFiles) {
     DString error;
     EXPECT_TRUE(U::Copy(de, a, error, false));
     EXPECT_EQ(c.Lee("a"), "viejo");
-    EXPECT_TRUE(U::Backup_File(de, a));    // of the same size: nothing to do
+    EXPECT_TRUE(U::Backup_File(de, a));  // of the same size: nothing to do
     EXPECT_EQ(c.Lee("a"), "viejo");
     EXPECT_TRUE(U::Copy_File(de, a));
     EXPECT_EQ(c.Lee("a"), "nuevo");
     EXPECT_FALSE(U::Copy(c / "falta", a, error, true));
     EXPECT_FALSE(U::CopyFileEx_ZKV(de, c / "no/hay", nullptr, error));
-    EXPECT_STREQ(error, ("File not found " + c.Ruta() + "/faltaCan't open file to write " + c.Ruta() + "/no/hay").c_str());
+    EXPECT_STREQ(
+        error,
+        ("File not found " + c.Ruta() + "/faltaCan't open file to write " + c.Ruta() + "/no/hay").c_str());
     TMonitorProc monitor;
     monitor.Cancelar();
     EXPECT_FALSE(U::Copy(de, c / "b", error, true, &monitor));
@@ -181,6 +187,8 @@ TEST(FitxUtils, CopiesFolders) {
     EXPECT_TRUE(U::Copy_Carpeta(c / "a/", c / "b/c/", error, false, &monitor, "Copying %s", "%s"));
     EXPECT_THAT(Nombres(c / "b/c"), ElementsAre("Dos.GPX", "sub/", "uno.gpx"));
     EXPECT_EQ(c.Lee("b/c/uno.gpx"), "otro");
+    EXPECT_TRUE(U::XCopy(c / "a/uno.gpx", c / "b", error, true));
+    EXPECT_EQ(c.Lee("b/uno.gpx"), "1");
     EXPECT_FALSE(U::XCopy(c / "a", c / "a/sub/dentro", error, true));
     EXPECT_FALSE(c.Hay("a/sub/dentro"));
 }
@@ -198,7 +206,8 @@ TEST(FitxUtils, DiskSpace) {
 
 TEST(FitxUtils, SizesAsTexts) {
     DString t;
-    const std::pair<long long, const char*> casos[] = {{2999, "2999b"}, {3000, "2Kb"}, {3071999, "2999Kb"}, {3072000, "2Mb"}, {5000000000, "4768Mb"}};
+    const std::pair<long long, const char*> casos[] = {
+        {2999, "2999b"}, {3000, "2Kb"}, {3071999, "2999Kb"}, {3072000, "2Mb"}, {5000000000, "4768Mb"}};
     for (const auto& [bytes, texto] : casos) {
         U::FileSizeToString(bytes, t);
         EXPECT_STREQ(t, texto);
@@ -254,6 +263,10 @@ TEST(FitxUtils, LooksIntoArchives) {
 
     EXPECT_THAT(Nombres(Nom(archivo) << "*"), ElementsAre("iconos/", "main.data"));
     EXPECT_THAT(Nombres(Nom(archivo) << "iconos/*.png"), ElementsAre("uno.png"));
+    EXPECT_THAT(Nombres(Nom(archivo) << "iconos"), ElementsAre("uno.png"));
+    EXPECT_THAT(Nombres(c / "datos/mapa.hmap!*.data"), ElementsAre("main.data"));
+    c.Pon("datos/hola!.gpx", "");
+    EXPECT_THAT(Nombres(c / "datos/hola!.*"), ElementsAre("hola!.gpx"));
     EXPECT_TRUE(U::Verifica_Existencia_Carpeta(Nom(archivo) << "iconos"));
     EXPECT_FALSE(U::Verifica_Existencia_Carpeta(Nom(archivo) << "main.data"));
 

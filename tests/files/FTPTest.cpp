@@ -17,7 +17,7 @@ namespace {
 
 class Servidor : public TSesionFTPFitx {
 public:
-    std::map<std::string, std::string> ficheros;    // folders end in "/"
+    std::map<std::string, std::string> ficheros;  // folders end in "/"
     std::string aqui = "/";
     std::atomic<bool> lento = false, dentro = false;
     CarpetaPrueba temporal;
@@ -32,14 +32,20 @@ public:
         const std::string r = ruta == std::string("/") ? "/" : ruta + std::string("/");
         return (r == "/" || ficheros.count(r)) && (aqui = r, true);
     }
-    bool GetCurrentDir(Nom& ruta, DString&, bool) override { return ruta = aqui == "/" ? "/" : aqui.substr(0, aqui.size() - 1).c_str(), true; }
-    bool CreateDir(const char* ruta, DString&, bool) override { return ficheros.emplace(ruta + std::string("/"), "").second; }
+    bool GetCurrentDir(Nom& ruta, DString&, bool) override {
+        return ruta = aqui == "/" ? "/" : aqui.substr(0, aqui.size() - 1).c_str(), true;
+    }
+    bool CreateDir(const char* ruta, DString&, bool) override {
+        return ficheros.emplace(ruta + std::string("/"), "").second;
+    }
     bool ListaArchivos(VectorS<DString>& nombres) override {
         for (const auto& [n, bytes] : ficheros) {
-            const std::string resto = n.size() > aqui.size() && n.compare(0, aqui.size(), aqui) == 0 ? n.substr(aqui.size()) : "";
+            const std::string resto =
+                n.size() > aqui.size() && n.compare(0, aqui.size(), aqui) == 0 ? n.substr(aqui.size()) : "";
             const size_t barra = resto.find('/');
             if (!resto.empty() && barra == std::string::npos) nombres.Anyade(DString(resto.c_str()));
-            if (!resto.empty() && barra == resto.size() - 1) nombres.Anyade(DString(("/" + resto.substr(0, barra)).c_str()));
+            if (!resto.empty() && barra == resto.size() - 1)
+                nombres.Anyade(DString(("/" + resto.substr(0, barra)).c_str()));
         }
         return true;
     }
@@ -52,16 +58,21 @@ public:
         std::ofstream(local.c_str(), std::ios::binary) << ficheros.at(remoto);
         return true;
     }
-    bool Descarga_Archivo_Mem(const char* remoto, void* buf, int n, int pos, DString&, TMonitorProc* monitor) override {
+    bool Descarga_Archivo_Mem(const char* remoto, void* buf, int n, int pos, DString&,
+                              TMonitorProc* monitor) override {
         dentro = true;
         while (lento)
             if (monitor->HayStop()) return false;
         return ficheros.at(remoto).copy(static_cast<char*>(buf), n, pos) == static_cast<size_t>(n);
     }
-    int GetFileSize(const char* remoto, bool) override { return ficheros.count(remoto) ? static_cast<int>(ficheros[remoto].size()) : -1; }
+    int GetFileSize(const char* remoto, bool) override {
+        return ficheros.count(remoto) ? static_cast<int>(ficheros[remoto].size()) : -1;
+    }
     bool Allow_Disk_Space(int kb) override { return kb < 1000; }
     bool Delete(const char* remoto, DString&) override { return ficheros.erase(remoto); }
-    bool DeleteDir(const char* remoto, DString&) override { return ficheros.erase(remoto + std::string("/")); }
+    bool DeleteDir(const char* remoto, DString&) override {
+        return ficheros.erase(remoto + std::string("/"));
+    }
 };
 
 }  // namespace

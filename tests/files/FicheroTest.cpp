@@ -21,11 +21,22 @@ static std::string Escribe(int modo, const std::function<void(TFicheroZKV&)>& f)
 
 TEST(Fichero, WritesBinaryTokens) {
     const std::string bytes = Escribe(18, [](TFicheroZKV& f) {
-        f << true << 'a' << static_cast<unsigned char>(200) << static_cast<short>(-2) << 0x01020304 << 5LL << 1.5f << -2.0;
+        f << true << 'a' << static_cast<unsigned char>(200) << static_cast<short>(-2) << 0x01020304 << 5LL
+          << 1.5f << -2.0;
         f << "añb" << DString("");
     });
-    EXPECT_EQ(bytes, "\x01"s "a" "\xC8" "\xFE\xFF" "\x04\x03\x02\x01" "\x05\0\0\0\0\0\0\0" "\0\0\xC0\x3F" "\0\0\0\0\0\0\0\xC0"
-                     "\x04\0a\xC3\xB1" "b\0" "\0\0\0"s);
+    EXPECT_EQ(bytes,
+              "\x01"s
+              "a"
+              "\xC8"
+              "\xFE\xFF"
+              "\x04\x03\x02\x01"
+              "\x05\0\0\0\0\0\0\0"
+              "\0\0\xC0\x3F"
+              "\0\0\0\0\0\0\0\xC0"
+              "\x04\0a\xC3\xB1"
+              "b\0"
+              "\0\0\0"s);
 }
 
 TEST(Fichero, ReadsBackWhatItWrites) {
@@ -34,18 +45,32 @@ TEST(Fichero, ReadsBackWhatItWrites) {
         for (const int modo : {18, 10}) {
             TFicheroZKVdatos f(modo);
             f.AnchoLongitud = ancho;
-            f << false << 'z' << static_cast<unsigned char>(255) << static_cast<unsigned short>(65535) << -7 << 4000000000u
-              << -9000000000000LL << 18000000000000000000ULL << 2.5f << -0.5 << cuando << TDifTemps(3.5) << "palabra" << 1;
+            f << false << 'z' << static_cast<unsigned char>(255) << static_cast<unsigned short>(65535) << -7
+              << 4000000000u << -9000000000000LL << 18000000000000000000ULL << 2.5f << -0.5 << cuando
+              << TDifTemps(3.5) << "palabra" << 1;
             int n;
             const TBuferFitx datos = f.Cierra_Retornando_Ptr(n);
 
             TFicheroZKVdatos g(modo == 18 ? 17 : 9, datos.get(), n);
             g.AnchoLongitud = ancho;
-            bool b; char c; unsigned char uc; unsigned short us; int i, ultimo; unsigned u; long long ll; unsigned long long ull;
-            float fl; double d; TTemps t; TDifTemps dif; DString s;
+            bool b;
+            char c;
+            unsigned char uc;
+            unsigned short us;
+            int i, ultimo;
+            unsigned u;
+            long long ll;
+            unsigned long long ull;
+            float fl;
+            double d;
+            TTemps t;
+            TDifTemps dif;
+            DString s;
             g >> b >> c >> uc >> us >> i >> u >> ll >> ull >> fl >> d >> t >> dif >> s >> ultimo;
-            EXPECT_EQ(std::make_tuple(b, c, uc, us, i, u, ll, ull, fl, d, dif.segs), std::make_tuple(false, 'z', 255, 65535, -7, 4000000000u,
-                      -9000000000000LL, 18000000000000000000ULL, 2.5f, -0.5, 3.5)) << modo;
+            EXPECT_EQ(std::make_tuple(b, c, uc, us, i, u, ll, ull, fl, d, dif.segs),
+                      std::make_tuple(false, 'z', 255, 65535, -7, 4000000000u, -9000000000000LL,
+                                      18000000000000000000ULL, 2.5f, -0.5, 3.5))
+                << modo;
             EXPECT_TRUE(t == cuando);
             EXPECT_STREQ(s, "palabra");
             EXPECT_EQ(ultimo, 1);
@@ -58,17 +83,24 @@ TEST(Fichero, ReadsBackWhatItWrites) {
 
 TEST(Fichero, WritesTextTokens) {
     const int modo = 10 | TFicheroZKV::MF_SinBOM;
-    EXPECT_EQ(Escribe(modo, [](TFicheroZKV& f) { f << "a" << 12 << 3.14159 << 'c' << -0.25f; }), "a 12 3.1 c -0.2 ");
-    EXPECT_EQ(Escribe(modo, [](TFicheroZKV& f) {
-        f.Separador = 0;
-        f << "a" << 12 << "\r\n";
-        f.fprintf("%d|%s", 7, std::string(3000, 'x').c_str());
-    }), "a12\r\n7|" + std::string(3000, 'x'));
-    EXPECT_EQ(Escribe(10, [](TFicheroZKV& f) { f.PonTokenBin("a", 1); }), "\xEF\xBB\xBF" "a");
+    EXPECT_EQ(Escribe(modo, [](TFicheroZKV& f) { f << "a" << 12 << 3.14159 << 'c' << -0.25f; }),
+              "a 12 3.1 c -0.2 ");
+    EXPECT_EQ(Escribe(modo,
+                      [](TFicheroZKV& f) {
+                          f.Separador = 0;
+                          f << "a" << 12 << "\r\n";
+                          f.fprintf("%d|%s", 7, std::string(3000, 'x').c_str());
+                      }),
+              "a12\r\n7|" + std::string(3000, 'x'));
+    EXPECT_EQ(Escribe(10, [](TFicheroZKV& f) { f.PonTokenBin("a", 1); }),
+              "\xEF\xBB\xBF"
+              "a");
 }
 
 TEST(Fichero, DamagedTextLengthEndsTheFile) {
-    const std::string bytes = "\xFF\x7F" "abc";
+    const std::string bytes =
+        "\xFF\x7F"
+        "abc";
     TFicheroZKVdatos f(17, bytes.data(), 5);
     DString t = "viejo";
     f >> t;
@@ -90,15 +122,20 @@ static std::vector<std::string> Lineas(const std::string& bytes, bool cr, int ma
 }
 
 TEST(Fichero, MeaningfulLines) {
-    EXPECT_THAT(Lineas("\xEF\xBB\xBF  uno \t\r\n\r\n;nada\n dos;resto\r\rtres", false), ElementsAre("uno", "dos", "tres"));
-    EXPECT_THAT(Lineas("a\0b\xFF" "c\n"s, false), ElementsAre("a", "b", "c"));
+    EXPECT_THAT(Lineas("\xEF\xBB\xBF  uno \t\r\n\r\n;nada\n dos;resto\r\rtres", false),
+                ElementsAre("uno", "dos", "tres"));
+    EXPECT_THAT(Lineas("a\0b\xFF"
+                       "c\n"s,
+                       false),
+                ElementsAre("a", "b", "c"));
     EXPECT_THAT(Lineas("abcdef gh\nij\n", false, 5), ElementsAre("abcd", "ij"));
     EXPECT_THAT(Lineas(std::string(30000, 'x') + "\ny", false), ElementsAre(std::string(19999, 'x'), "y"));
     EXPECT_THAT(Lineas("se\xF1or\n", false, -1, 1), ElementsAre("señor"));
     EXPECT_THAT(Lineas("", false), ElementsAre());
     // across the blocks that are read at a time
     const std::string larga(150000, 'z');
-    EXPECT_THAT(Lineas("a\r\n" + larga + ";" + larga + "\r\nb\r\n", false, 10000000), ElementsAre("a", larga, "b"));
+    EXPECT_THAT(Lineas("a\r\n" + larga + ";" + larga + "\r\nb\r\n", false, 10000000),
+                ElementsAre("a", larga, "b"));
 }
 
 TEST(Fichero, LineNumbersAndVoid) {
@@ -118,9 +155,13 @@ TEST(Fichero, LineNumbersAndVoid) {
 }
 
 TEST(Fichero, AllLines) {
-    EXPECT_THAT(Lineas("uno\r\n\r\n dos ;x\t\rtres\n\ncinco", true), ElementsAre("uno", "", "dos ;x", "tres", "", "cinco"));
-    EXPECT_THAT(Lineas("a\0b\0\n"s, true), ElementsAre("ab"));                                        // UTF-16 without a mark
-    EXPECT_THAT(Lineas("\xFF\xFE" "a\0\xF1\0\r\0\n\0b\0"s, true), ElementsAre("añ", "b"));
+    EXPECT_THAT(Lineas("uno\r\n\r\n dos ;x\t\rtres\n\ncinco", true),
+                ElementsAre("uno", "", "dos ;x", "tres", "", "cinco"));
+    EXPECT_THAT(Lineas("a\0b\0\n"s, true), ElementsAre("ab"));  // UTF-16 without a mark
+    EXPECT_THAT(Lineas("\xFF\xFE"
+                       "a\0\xF1\0\r\0\n\0b\0"s,
+                       true),
+                ElementsAre("añ", "b"));
     EXPECT_THAT(Lineas("\xFE\xFF\0a\0\xF1\0;\0x\0\n\0b"s, false), ElementsAre("añ", "b"));
 }
 
@@ -129,7 +170,7 @@ TEST(Fichero, PushesBack) {
     TFicheroZKVdatos f(9, texto.data(), static_cast<int>(texto.size()));
     DString t;
     f.get_linea(t);
-    f.Unget("{");            // a line of its own: the one that it came from has ended
+    f.Unget("{");  // a line of its own: the one that it came from has ended
     f.Unget("Nombre\r\n");
     f.get_linea(t);
     EXPECT_STREQ(t, "Nombre");
@@ -193,7 +234,11 @@ TEST(Fichero, MovesBytes) {
     const struct {
         long long ini, despl, fin;
         std::string queda;
-    } casos[] = {{4, -2, -1, "014567\0\0"s}, {2, 3, -1, "0123423"s + "4567"}, {2, 3, 5, "01234234"}, {2, -1, 4, "023\0"s + "4567"}, {0, -1, -1, "01234567"}};
+    } casos[] = {{4, -2, -1, "014567\0\0"s},
+                 {2, 3, -1, "0123423"s + "4567"},
+                 {2, 3, 5, "01234234"},
+                 {2, -1, 4, "023\0"s + "4567"},
+                 {0, -1, -1, "01234567"}};
     for (const auto& c : casos) {
         const CarpetaPrueba carpeta;
         TFicheroZKV f;
@@ -273,8 +318,11 @@ TEST(Fichero, SaysWhyItCannotOpen) {
         TStringNomFitx nombre;
         int modo;
         const char* motivo;
-    } casos[] = {{falta, 17, "falta"}, {fijo, 18, "Permission denied"}, {fijo, 145, "Permission denied"},
-                 {carpeta / "", 17, "Is a directory"}, {carpeta / "no/hay", 18, "No such file or directory"}};
+    } casos[] = {{falta, 17, "falta"},
+                 {fijo, 18, "Permission denied"},
+                 {fijo, 145, "Permission denied"},
+                 {carpeta / "", 17, "Is a directory"},
+                 {carpeta / "no/hay", 18, "No such file or directory"}};
     for (const auto& c : casos) {
         TFicheroZKV f;
         DString error;

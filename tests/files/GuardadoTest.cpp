@@ -1,11 +1,11 @@
 // What happens to the old file while a new one is written over it.
-#include <csignal>
 #include <gtest/gtest.h>
-#include <random>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
+#include <csignal>
+#include <random>
 
 #include "files/CarpetaPrueba.h"
 #include "files/TFicheroZKV.h"
@@ -31,7 +31,8 @@ static bool Entero(const TStringNomFitx& nombre) {
     int i, n;
     f >> i >> n;
     std::string resto(f.FileSize() - 8, 0);
-    return static_cast<int>(resto.size()) == n && f.LeeTokenBin(resto.data(), n) && resto == std::string(n, static_cast<char>(i));
+    return static_cast<int>(resto.size()) == n && f.LeeTokenBin(resto.data(), n) &&
+           resto == std::string(n, static_cast<char>(i));
 }
 
 TEST(Guardado, KilledWriterLeavesAWholeFile) {

@@ -17,7 +17,8 @@ TEST(Diccionario, KeysAndValues) {
     const CarpetaPrueba c;
     TDiccionarioZKV d;
     DString error;
-    ASSERT_TRUE(d.LeeFitx(c.Pon("d", "\xEF\xBB\xBF uno \t= 1 = x \r\nuno=2\n=nada\na=\nsin\nUno=3\n"), error));
+    ASSERT_TRUE(
+        d.LeeFitx(c.Pon("d", "\xEF\xBB\xBF uno \t= 1 = x \r\nuno=2\n=nada\na=\nsin\nUno=3\n"), error));
     EXPECT_STREQ(d["uno"], " 1 = x ");
     EXPECT_STREQ(d["Uno"], "3");
     EXPECT_STREQ(d["a"], "");
@@ -42,8 +43,11 @@ TEST(Diccionario, KeysAndValues) {
 
 TEST(FicheroIdioma, ReadsUnicode) {
     const CarpetaPrueba c;
-    for (const std::string& bytes : {"a\xC3\xB1o\n\nfin"s, "\xEF\xBB\xBF" "a\xC3\xB1o\r\n\r\nfin\r\n"s,
-                                     "\xFF\xFE" "a\0\xF1\0o\0\n\0\n\0f\0i\0n\0"s}) {
+    for (const std::string& bytes : {"a\xC3\xB1o\n\nfin"s,
+                                     "\xEF\xBB\xBF"
+                                     "a\xC3\xB1o\r\n\r\nfin\r\n"s,
+                                     "\xFF\xFE"
+                                     "a\0\xF1\0o\0\n\0\n\0f\0i\0n\0"s}) {
         TFicheroIdioma f;
         DString error, t;
         ASSERT_TRUE(f.AbreRead(c.Pon("f", bytes), error));
@@ -93,7 +97,7 @@ TEST(Firmas, TellWhetherACopyIsWhole) {
     EXPECT_TRUE(TVarnoUtils::Check_File_Signature(f, c / "a/uno", c / "a", error));
     EXPECT_TRUE(TVarnoUtils::Check_Folder_Signature(c / "de/sub", c / "a/sub", c / "a", error, nullptr, 2));
     EXPECT_TRUE(TVarnoUtils::Check_Folder_Signature(c / "de", c / "a", c / "a", error, nullptr, 1));
-    c.Pon("de/sub/dos", "cambiado");    // the copy still has what was signed
+    c.Pon("de/sub/dos", "cambiado");  // the copy still has what was signed
     EXPECT_TRUE(TVarnoUtils::Check_Folder_Signature(c / "de/sub", c / "a/sub", c / "a", error, nullptr, 2));
     c.Pon("a/sub/dos", "2");
     error = "";
@@ -108,7 +112,7 @@ TEST(Warnings, ReachTheWindowUnlessIgnoredOrRepeated) {
     w.Func = [&](int codigo, const char*, int tipo) { vistos.emplace_back(codigo, tipo); };
     Warning_VarnoGPS(1, "a", 1);
     Warning_VarnoGPS(1, "a", 1);
-    Warning_VarnoGPS(1, "a", 4);    // held back: the same number just came
+    Warning_VarnoGPS(1, "a", 4);  // held back: the same number just came
     Warning_VarnoGPS(2, "b", 4);
     Warning_VarnoGPS(3, "c", 3);
     w.Ignora(5);
@@ -119,5 +123,6 @@ TEST(Warnings, ReachTheWindowUnlessIgnoredOrRepeated) {
     w.Debuga(5);
     std::thread([] { Warning_VarnoGPS(5, "e", 1); }).join();
     w.Func = nullptr;
-    EXPECT_THAT(vistos, ElementsAre(std::pair(1, 1), std::pair(1, 1), std::pair(2, 1), std::pair(3, 0), std::pair(5, 1)));
+    EXPECT_THAT(vistos, ElementsAre(std::pair(1, 1), std::pair(1, 1), std::pair(2, 1), std::pair(3, 0),
+                                    std::pair(5, 1)));
 }
