@@ -40,7 +40,7 @@ void DString::Libera(char* texto) {
 
 // Makes the block hold n characters at least; all else stays.
 void DString::Crece(long long n) {
-    const Cabecera vieja = texto_ ? Cab() : Cabecera{0, 0, 0, 0, 1, false};
+    const Cabecera vieja = texto_ ? Cab() : Cabecera{0, 0, todo_firme, 0, 1, false};
     const size_t bytes =
         Tamanyo(std::max(n, std::min(vieja.capacidad * 2LL, INT_MAX - 64LL)), sizeof(Cabecera));
     void* bloque = std::realloc(texto_ ? texto_ - sizeof(Cabecera) : nullptr, bytes);
@@ -59,12 +59,13 @@ void DString::Crece(long long n) {
 void DString::Fija_Largo(int n) {
     Cabecera& c = Cab();
     if (c.limpio && n < c.largo) std::memset(texto_ + n, 0, c.largo - n);
-    c.largo = c.firme = n;
+    c.largo = n;
+    c.firme = todo_firme;
     std::memset(texto_ + n, 0, ceros_final);
 }
 
 char* DString::Reserva(int n) {
-    if (texto_ && Cab().firme != Cab().largo) Fija_Largo(strlen());
+    if (texto_ && Cab().firme != todo_firme) Fija_Largo(strlen());
     if (!texto_ || n > Cab().capacidad) Crece(n);
     return texto_;
 }
@@ -87,9 +88,9 @@ char& DString::Abre(long long i) {
     }
     const int pos = static_cast<int>(i);
     if (c.codepage == utf16) {
-        c.largo = c.firme = std::max(c.largo, pos + 1);
+        c.largo = std::max(c.largo, pos + 1);
     } else {
-        c.firme = std::min(c.firme, pos);
+        c.firme = std::min({c.firme, c.largo, pos});
         c.largo = std::max(c.largo, pos + 1);
     }
     return texto_[pos];
@@ -143,33 +144,57 @@ DString& DString::operator=(DString&& t) noexcept {
 
 // ---- Appending
 
-// Where n more characters may be written, behind the last one. Crece_Hasta then ends the text.
-inline char* DString::Hueco(int n) {
-    if (texto_) [[likely]] {
-        const Cabecera& c = Cab();
-        if (c.firme == c.largo && c.capacidad - c.largo >= n) [[likely]]
-            return texto_ + c.largo;
-    }
-    const int largo = strlen();
-    if (n > INT_MAX - largo) throw std::length_error("a text is longer than 2 GB");
-    return Reserva(largo + n) + largo;
+namespace {
+
+[[noreturn]] void Demasiado_Largo() { throw std::length_error("a text is longer than 2 GB"); }
+
+}  // namespace
+
+// Where n more characters can be written at once, behind the last one; null when there is no such room.
+// Crece_Hasta then ends the text.
+inline char* DString::Hueco(size_t n) const {
+    if (!texto_) return nullptr;
+    const Cabecera& c = Cab();
+    const bool cabe = c.firme == todo_firme && static_cast<size_t>(c.capacidad - c.largo) >= n;
+    return cabe && c.codepage != utf16 ? texto_ + c.largo : nullptr;
 }
 
 inline void DString::Crece_Hasta(char* fin) {
     std::memset(fin, 0, ceros_final);
-    Cab().firme = Cab().largo = static_cast<int>(fin - texto_);
+    Cab().largo = static_cast<int>(fin - texto_);
 }
 
-DString& DString::Anyade(const char* t, int n) {
-    if (n <= 0) return *this;
-    if (texto_ && t >= texto_ && t <= texto_ + Cab().capacidad) {
-        const std::string copia(t, n);
-        return Anyade(copia.data(), n);
-    }
+// false: no room, nothing done
+inline bool DString::Pega(const char* t, size_t n) {
     char* fin = Hueco(n);
+    if (!fin) [[unlikely]]
+        return false;
     std::memcpy(fin, t, n);
     Crece_Hasta(fin + n);
+    return true;
+}
+
+DString& DString::Anyade(const char* t, size_t n) {
+    return n == 0 || Pega(t, n) ? *this : Anyade_Lento(t, n);
+}
+
+DString& DString::Anyade_Lento(const char* t, size_t n) {
+    if (n == 0) return *this;
+    if (texto_ && t >= texto_ && t <= texto_ + Cab().capacidad) {
+        const std::string copia(t, n);
+        return Anyade_Lento(copia.data(), n);
+    }
+    const int largo = strlen();
+    if (n > static_cast<size_t>(INT_MAX - largo)) Demasiado_Largo();
+    const int nuevo = largo + static_cast<int>(n);
+    std::memcpy(Reserva(nuevo) + largo, t, n);
+    Fija_Largo(nuevo);
     return *this;
+}
+
+DString& DString::Anyade_Texto(const char* t, size_t n) {
+    if (Pega(t, n)) return *this;
+    return Codepage_Propia() == utf16 ? *this << DString(t, static_cast<int>(n)) : Anyade_Lento(t, n);
 }
 
 DString& DString::Pon(const char* t, int n) {
@@ -178,36 +203,24 @@ DString& DString::Pon(const char* t, int n) {
         if (texto_) Cab().codepage = 0;
         return *this;
     }
-    std::memmove(texto_, t, n);    // once a line, for files of any size
-    Cabecera& c = Cab();
-    c.largo = c.firme = n;
-    c.codepage = 0;
-    texto_[n] = texto_[n + 1] = '\0';
+    std::memmove(texto_, t, n);  // once a line, for files of any size
+    Crece_Hasta(texto_ + n);
+    Cab().codepage = 0;
     return *this;
-}
-
-DString& DString::operator<<(const char* t) {
-    if (!t) return *this;
-    if (Codepage_Propia() == utf16) [[unlikely]]
-        return *this << DString(t);
-    return Anyade(t, static_cast<int>(std::strlen(t)));
 }
 
 DString& DString::operator<<(const CDString& t) {
     const int propia = Codepage_Propia(), suya = t.Codepage_Propia();
-    if (propia != suya && (propia == utf16 || suya == utf16)) {
-        DString convertido(t);
-        convertido.ChangeCodepage(propia);
-        return Anyade(convertido.c_str(), convertido.strlen());
-    }
-    return Anyade(t.c_str(), t.strlen());
+    if (propia == suya || (propia != utf16 && suya != utf16)) return Anyade(t.c_str(), t.strlen());
+    DString convertido(t);
+    convertido.ChangeCodepage(propia);
+    return Anyade(convertido.c_str(), convertido.strlen());
 }
 
 DString& DString::operator<<(char c) {
-    if (c == '\0') return *this;
-    if (Codepage_Propia() == utf16) [[unlikely]]
-        return *this << DString(&c, 1);
     char* fin = Hueco(1);
+    if (!fin || !c) [[unlikely]]
+        return Anyade_Texto(&c, c ? 1 : 0);
     *fin = c;
     Crece_Hasta(fin + 1);
     return *this;
@@ -216,9 +229,13 @@ DString& DString::operator<<(char c) {
 // Writes a number of at most `sitio` characters at the end.
 template <class... Formato>
 DString& DString::Anyade_Numero(int sitio, Formato... formato) {
-    if (Codepage_Propia() == utf16) [[unlikely]]
-        return *this << DString().Anyade_Numero(sitio, formato...);
     char* fin = Hueco(sitio);
+    if (!fin) [[unlikely]] {
+        if (Codepage_Propia() == utf16) return *this << DString().Anyade_Numero(sitio, formato...);
+        const int largo = strlen();
+        if (sitio > INT_MAX - largo) Demasiado_Largo();
+        fin = Reserva(largo + sitio) + largo;
+    }
     Crece_Hasta(std::to_chars(fin, fin + sitio, formato...).ptr);
     return *this;
 }

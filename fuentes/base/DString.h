@@ -86,7 +86,7 @@ public:
     bool Separa_Por_Asignacion(DString& clave, DString& valor) const;  // at "="
     // At any of the separators, but not between double quotes, which stay in the words. `vacias` keeps empty
     // words, though never one after a final separator. Once `v` holds `max` words, the last one takes the
-    // rest, its separator included; -1 is no limit. `cp` is the code page given to the words.
+    // rest, its separator included; below 1: no limit. `cp` is the code page given to the words.
     bool Separa_En_Palabras(const char* seps, VectorS<DString>& v, int max = -1, bool vacias = false,
                             int cp = 0) const;
     bool Separa_En_Palabras_SinEspacios(const char* seps, VectorS<DString>& v, int max = -1,
@@ -97,11 +97,13 @@ protected:
     struct Cabecera {
         int capacidad;      // characters that fit, without the final zero
         int largo;          // length, or how far writable characters were handed out
-        int firme;          // == largo while the length is known, else where one must begin to count
+        int firme;          // where one must begin to count the length; todo_firme while it is known
         uint16_t codepage;  // 0: the program's
         int8_t decimales;   // negative: 6
         bool limpio;        // all behind `largo` is zero
     };
+    static constexpr int todo_firme = INT_MAX;
+
     CDString() = default;
     CDString(const CDString&) = delete;
     CDString& operator=(const CDString&) = delete;
@@ -136,7 +138,7 @@ public:
     DString& operator=(const TstringConfig&);                         // in files/
     DString& operator=(std::same_as<int> auto n) { return itoa(n); }  // exactly int: 'c' is no number
 
-    DString& operator<<(const char*);
+    DString& operator<<(const char* t) { return t ? Anyade_Texto(t, std::strlen(t)) : *this; }
     DString& operator<<(const CDString&);
     DString& operator<<(const wxString&);
     DString& operator<<(char);
@@ -149,13 +151,14 @@ public:
     DString& operator<<(long long);
     DString& operator<<(unsigned long long);
     DString& operator<<(float n) { return *this << static_cast<double>(n); }
-    DString& operator<<(double);              // fixed notation, 1 decimal unless told otherwise
-    void SetPrecision_Floats(int decimales);  // for this text; negative: 6
-    DString& Anyade(const char* t, int n);    // appends n bytes
-    DString& Pon(const char* t, int n);       // becomes n bytes, in the program's page
+    DString& operator<<(double);               // fixed notation, 1 decimal unless told otherwise
+    void SetPrecision_Floats(int decimales);   // for this text; negative: 6
+    DString& Anyade(const char* t, size_t n);  // appends n bytes
+    DString& Pon(const char* t, int n);        // becomes n bytes, in the program's page
 
     // Writable characters. Writing at or behind the end lengthens the text, writing 0 cuts it. What is handed
-    // out stays valid until the text is changed in another way.
+    // out stays valid until the text is changed in another way. Reading `t[i]` of a text that isn't const
+    // counts as writing, after which strlen() has to count: keep it out of the conditions of long loops.
     using CDString::operator[];
     char& operator[](std::integral auto i) { return Escribible(static_cast<long long>(i)); }
     char& Ultimo_Caracter();                    // of an empty text: its final zero
@@ -224,7 +227,10 @@ private:
     void Asigna(const char* t, int n);
     char& Escribible(long long i);
     char& Abre(long long i);  // the same, where more than a pointer is to be done
-    char* Hueco(int n);
+    DString& Anyade_Texto(const char* t, size_t n);
+    bool Pega(const char* t, size_t n);
+    DString& Anyade_Lento(const char* t, size_t n);
+    char* Hueco(size_t n) const;
     void Crece_Hasta(char* fin);
     std::span<char> Caracteres();
     DString& Formatea(const char* f, va_list args);
@@ -287,20 +293,20 @@ void Hex2Cod5(const char* hex, DString& out);
 inline int CDString::strlen() const {
     if (!texto_) return 0;
     const Cabecera& c = Cab();
-    if (c.firme == c.largo) return c.largo;
+    if (c.firme == todo_firme) return c.largo;
     return c.firme + static_cast<int>(std::strlen(texto_ + c.firme));
 }
 
 inline char CDString::Caracter(long long i) const {
     if (!texto_ || i < 0) return '\0';
     const Cabecera& c = Cab();
-    return i < (c.firme == c.largo ? c.largo : c.capacidad) ? texto_[i] : '\0';
+    return i < (c.firme == todo_firme ? c.largo : c.capacidad) ? texto_[i] : '\0';
 }
 
 inline char& DString::Escribible(long long i) {
     if (texto_ && i >= 0) {
         Cabecera& c = Cab();
-        if (c.firme != c.largo && i < c.capacidad) {
+        if (c.firme != todo_firme && i < c.capacidad) {
             if (i < c.firme) c.firme = static_cast<int>(i);
             if (i >= c.largo) c.largo = static_cast<int>(i) + 1;
             return texto_[i];

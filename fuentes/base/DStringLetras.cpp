@@ -165,7 +165,7 @@ DString DString::Hexadecimal(const void* datos, int n) {
 }
 
 DString DString::PasaHexL(int n) const {
-    const int hay = !texto_ ? 0 : Cab().firme == Cab().largo ? Cab().largo : Cab().capacidad;
+    const int hay = !texto_ ? 0 : Cab().firme == todo_firme ? Cab().largo : Cab().capacidad;
     return Hexadecimal(c_str(), n < 0 ? strlen() : std::min(n, hay));
 }
 
