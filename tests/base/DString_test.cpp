@@ -4,8 +4,11 @@
 #include <locale.h>
 
 #include <cmath>
+#include <filesystem>
+#include <fstream>
 #include <limits>
 #include <map>
+#include <optional>
 
 #include "base/TCodePageHelper.h"
 #include "base/Vectores.h"
@@ -38,8 +41,35 @@ TEST(DString, GrowsByAppending) {
     EXPECT_EQ(largo, igual.c_str());
 }
 
+// A locale that writes "1,5", for as long as this lives.
+class ConComaDecimal {
+public:
+    ConComaDecimal() {
+        EXPECT_TRUE(mkdtemp(carpeta_));
+        const std::string fuente = std::string(carpeta_) + "/fuente";
+        std::ofstream(fuente)
+            << "LC_NUMERIC\ndecimal_point \",\"\nthousands_sep \"\"\ngrouping -1\nEND LC_NUMERIC\n";
+        // It complains of what else a locale has.
+        EXPECT_NE(std::system(("localedef -c -i " + fuente + " " + carpeta_ + "/coma 2>/dev/null").c_str()),
+                  -1);
+        setenv("LOCPATH", carpeta_, 1);
+        EXPECT_TRUE(setlocale(LC_NUMERIC, "coma"));
+    }
+    ~ConComaDecimal() {
+        setlocale(LC_NUMERIC, "C");
+        unsetenv("LOCPATH");
+        std::filesystem::remove_all(carpeta_);
+    }
+
+private:
+    char carpeta_[32] = "/tmp/localeXXXXXX";
+};
+
 TEST(DString, WritesDecimalsAsToldWhateverTheLocale) {
-    const char* antes = setlocale(LC_NUMERIC, "de_DE.UTF-8");
+    std::optional<ConComaDecimal> con_coma(std::in_place);
+    char buf[8];
+    std::snprintf(buf, sizeof buf, "%.1f", 1.5);
+    EXPECT_STREQ(buf, "1,5");
     DString t;
     t << 2.25 << ' ' << 0.05f << ' ' << -1e20;
     EXPECT_EQ(t, "2.2 0.1 -100000000000000000000.0");
@@ -56,7 +86,7 @@ TEST(DString, WritesDecimalsAsToldWhateverTheLocale) {
     EXPECT_EQ(t.Dsprintf("%.2f %s", 1.5, t.c_str()), "1.50 0.333333");
     EXPECT_EQ(t.Dsprintf("%0600d", 1).strlen(), 600);
     EXPECT_DOUBLE_EQ(Datof("1.5"), 1.5);
-    setlocale(LC_NUMERIC, antes ? antes : "C");
+    con_coma.reset();
 
     const std::pair<double, const char*> casos[] = {{0.1 + 0.2, "0.3"},  {100, "100"},
                                                     {-2.50, "-2.5"},     {0, "0"},
