@@ -3,10 +3,10 @@
 
 #include "geo/RectIG.h"
 
-// The rectangles of the texts that a painting has placed so far. Texts that touch one of them are left out.
+// The rectangles of the texts that a painting has placed so far. A text that touches one of them is left out.
 class TEtiquetasIDC {
 public:
-    static constexpr int max_etiquetas = 5000;  // one more is kept, then no text is placed
+    static constexpr int max_etiquetas = 5001;  // then no text is placed any more
 
     bool Inserta(const TRectIG& rect);  // false: there is no room for it
     void Vacia();
@@ -14,5 +14,13 @@ public:
     const TRectIG& operator[](int i) const { return rects_[size_t(i)]; }
 
 private:
+    struct TEntrada {
+        int rect, next;
+    };
+
     std::vector<TRectIG> rects_;
+    // The screen in coarse squares: each has a list of what touches it, shared with squares far away.
+    std::vector<int> first_;
+    std::vector<TEntrada> entries_;
+    std::vector<int> large_;  // in no list: they would be in too many
 };

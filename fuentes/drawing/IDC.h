@@ -68,6 +68,43 @@ inline void* data_fonts = nullptr;
 inline int modo_idc_opengl = 2;         // 1: draws into a window; 3: its picture is copied back to a bitmap
 inline bool usar_poligonos_zkv = true;  // false: no polygons in software
 
+struct TEstadoIDC {
+    float screen_scale = 1;  // above 1 on dense screens; scales fonts
+    float width = -1, height = -1;
+    int flags = 0;  // 1: for a printer, 2: for a bitmap file, 4: for a screenshot
+
+    // What was last set, as it was given to the back end.
+    TColorIG pen_color = SinColor;
+    int pen_style = -1, pen_width = -1;
+    TDibIG* pen_pattern = nullptr;
+    int ext_style = 0;  // the style, while it is drawn as several lines
+    TColorIG brush_color = SinColor;
+    TColorIG avoid_color = SinColor;  // a background; pens and brushes of this colour are changed a little
+
+    TColorIG text_color, text_bk_color = 0xFFFFFF;
+    bool opaque_text = false;
+    int text_align = 0;
+    bool fonts_enabled = true;  // the text engine draws
+    int font_size = 16, font_orientation = 0;
+    bool font_bold = false;
+
+    TRectIG clip_rect;  // all 0: none
+    std::vector<char> overlay;
+
+    int opengl_config = -1;
+    void* opengl_window = nullptr;
+    std::shared_ptr<IDCOpenGL> opengl;
+    bool opengl_active = false;  // the owner of the context switches it around each painting
+    std::shared_ptr<TImagenIG> image;
+    TDeviceIDC* device = nullptr;                                         // of the window; its owner's
+    TRasterizerZKV16s *rasterizer = nullptr, *last_rasterizer = nullptr;  // of the pictures painted into
+    IDC* duplicate_of = nullptr;
+
+    std::vector<TPointIG> point_buffer;
+    std::vector<char> aux_buffer;
+    std::vector<vector3D> point_buffer_w;
+};
+
 // The drawing context: everything that the user sees is drawn through one.
 //
 // One sets pen, brush, font and colours, and then draws in pixels, y growing downwards. Each call goes to
@@ -75,8 +112,10 @@ inline bool usar_poligonos_zkv = true;  // false: no polygons in software
 // and rectangles to the window's own surface, else nowhere. Nothing reports that.
 //
 // One thread uses a context at a time. Derived contexts change the coordinates and then call these functions.
-class IDC {
+class IDC : public TEstadoIDC {
 public:
+    static constexpr int EstiloInterior = 1234;  // a pen style: only the inner line of a double line
+
     IDC() = default;
     virtual ~IDC();
     virtual TRectIG GetClientRectV() { return GetClientRect(); }
@@ -209,7 +248,7 @@ public:
     void SetPixel(const TPointIG& p, const TColorIG& color);
     void SetPixel(int x, int y, const TColorIG& color) { SetPixel(TPointIG(x, y), color); }
     void SetPixel(int x, int y, const TColorIG& color, int alpha);
-    TColorIG GetPixel(const TPointIG& p) const;  // red and blue exchanged
+    TColorIG GetPixel(const TPointIG& p) const;
 
     // `round_start`: as inside a polyline.
     void Line(const TPointIG& a, const TPointIG& b, int round_start = 0);
@@ -299,50 +338,21 @@ public:
 
     static inline bool stereo_on = false;  // two pictures side by side under OpenGL
 
-    float screen_scale = 1;  // above 1 on dense screens; scales fonts
-    float width = -1, height = -1;
-    int flags = 0;  // 1: for a printer, 2: for a bitmap file, 4: for a screenshot
-
-    // What was last set, as it was given to the back end.
-    TColorIG pen_color = SinColor;
-    int pen_style = -1, pen_width = -1;
-    TDibIG* pen_pattern = nullptr;
-    int ext_style = 0;  // the style, while it is drawn as several lines
-    TColorIG brush_color = SinColor;
-    TColorIG avoid_color = SinColor;  // a background; pens and brushes of this colour are changed a little
-
-    TColorIG text_color, text_bk_color = 0xFFFFFF;
-    bool opaque_text = false;
-    int text_align = 0;
-    bool fonts_enabled = true;  // the text engine draws
-    DString font_name;
-    int font_size = 16, font_orientation = 0;
-    bool font_bold = false;
+    // These stay when the context is closed.
     TEtiquetasIDC labels;
-
     TPointIG pos;  // of MoveTo and LineTo
     vector2D pos16;
-    TRectIG clip_rect;  // all 0: none
     std::vector<TRectIG> clip_stack;
-    std::vector<char> overlay;
-
-    int opengl_config = -1;
-    void* opengl_window = nullptr;
-    std::shared_ptr<IDCOpenGL> opengl;
-    bool opengl_active = false;  // the owner of the context switches it around each painting
-    std::shared_ptr<TImagenIG> image;
-    TDeviceIDC* device = nullptr;                                         // of the window; its owner's
-    TRasterizerZKV16s *rasterizer = nullptr, *last_rasterizer = nullptr;  // of the pictures painted into
-    IDC* duplicate_of = nullptr;
-
-    std::vector<TPointIG> point_buffer;
-    std::vector<char> aux_buffer;
-    std::vector<vector3D> point_buffer_w;
+    DString font_name;
 
 private:
-    void InitNULL();
-    bool BltDib(const TRectIG& dest, const TRectIG& source, const TDibIG& dib, bool premultiply,
-                const TAdvStetchDIBitsData* options);
+    void ForgetPen() { pen_width = -1; }  // the next SetPen applies everything
+    void DropImage();
+    void PolylineExt(const TPointIG* points, int n, const TColorIG* colours, int line_width, bool smooth);
+    void ApplyBrush(const TColorIG& color, int style);
+    void SelectFont(const char* face, int size, int weight, bool bold, bool underline);
+    bool DrawWithEngine(const DString& text, TRectIG& rect, int format, int length);
+    bool BltDib(const TRectIG& dest, const TRectIG& source, TDibIG& dib, const TAdvStetchDIBitsData& options);
 };
 
 // The marks of rails, walls and alternating lines.

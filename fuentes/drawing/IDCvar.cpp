@@ -7,8 +7,8 @@ bool IDCvar::ClipLineW(const vector3D& a, const vector3D& b, TPointIG& outA, TPo
 }
 
 void IDCvar::BuffersClipPerspectiveYDownW(int& count, int row, bool closed) {
-    bool room = count < point_capacity && count < aux_capacity;
-    ClipPerspectiveYDownW(count, row, closed, point_buffer, aux_buffer, closed && room);
+    const bool room = count < int(std::min(point_buffer.size(), aux_buffer.size()));
+    ClipPerspectiveYDownW(count, row, closed, point_buffer.data(), aux_buffer.data(), closed && room);
 }
 
 void IDCvar::PolylineGvar(const TPointIG* points, int count, float width, int minWidth) {

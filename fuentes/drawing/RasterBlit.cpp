@@ -82,7 +82,7 @@ bool Draw(TRasterizerZKV16& target, TRectIG& box, TRectIG& src, const TRasterize
 }  // namespace
 
 bool TRasterizerZKV16::Blt(const TRectIG& dest, const TRectIG& source_rect, const TRasterizerZKV& source,
-                           const uint8_t* mask) {
+                           const uint8_t* mask, int alpha) {
     TMatriz3int scale;
     if (!scale.CalcMatrixRectToRect(source_rect, dest)) return false;
     TMatrix m{{scale.m[0], 0, 0, 0, scale.m[4], 0, 0, 0, scale.one}};
@@ -90,7 +90,7 @@ bool TRasterizerZKV16::Blt(const TRectIG& dest, const TRectIG& source_rect, cons
     m.m[5] = source_rect.top * m.one - m.m[4] * dest.top;
     TRectIG box = dest, src = source_rect;
     box.Normalize();
-    return Draw(*this, box, src, source, m, mask, 255);
+    return Draw(*this, box, src, source, m, mask, alpha);
 }
 
 bool TRasterizerZKV16::BltMatrix(const TRectIG& dest, const TRectIG& source_rect,

@@ -13,7 +13,9 @@ struct LOGFONTW {
     uint8_t lfUnderline = 0;  // the second style that the text engine knows
     uint8_t lfStrikeOut = 0, lfCharSet = 0, lfOutPrecision = 0, lfClipPrecision = 0, lfQuality = 0;
     uint8_t lfPitchAndFamily = 0;
-    wchar_t lfFaceName[256] = {};
+    wchar_t lfFaceName[256] = {};  // with a zero at its end
+
+    DString GetName() const;
 };
 
 // The font that a text asks for. The text engine looks for the face when the font is selected.
@@ -21,7 +23,6 @@ struct TFontIG : LOGFONTW {
     void Create(const char* face, int size, int scale, bool bold, float factor = 1, bool underline = false);
     void Create(const LOGFONTW& font, float = 1);
     void Delete() {}
-    DString GetName() const;
 
     int created_scale = 1;  // of the screen that it is meant for
     float factor = 1;

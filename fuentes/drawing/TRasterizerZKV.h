@@ -79,7 +79,7 @@ public:
     // 0 takes the picture, 255 keeps what is there. `alpha`: 255 as it is, 257 multiplies both colours, else
     // the opacity. False when there is nothing to draw.
     bool Blt(const TRectIG& dest, const TRectIG& source_rect, const TRasterizerZKV& source,
-             const uint8_t* mask);
+             const uint8_t* mask, int alpha = 255);
     // `matrix` takes source to target.
     bool BltMatrix(const TRectIG& dest, const TRectIG& source_rect, const TRasterizerZKV& source,
                    const TMatriz3& matrix, const uint8_t* mask, int alpha);

@@ -1,0 +1,429 @@
+#include <GL/gl.h>
+
+#include <numbers>
+
+#include "drawing/IDCOpenGL.h"
+#include "drawing/TRasterizerZKV.h"
+#include "geo/Recorte.h"
+
+namespace {
+
+using TVerticesGL = std::vector<short>;  // x, y, 0 each
+
+void Add(TVerticesGL& vertices, int x, int y) {
+    auto cut = [](int v) { return short(std::clamp(v, -32768, 32767)); };
+    vertices.insert(vertices.end(), {cut(x), cut(y), 0});
+}
+
+TVerticesGL Corners(const TRectIG& r) {
+    TVerticesGL vertices;
+    Add(vertices, r.left, r.top);
+    Add(vertices, r.right, r.top);
+    Add(vertices, r.right, r.bottom);
+    Add(vertices, r.left, r.bottom);
+    return vertices;
+}
+
+vector3D At(const TPointIG& p) { return {double(p.x), double(p.y), 0}; }
+
+// Draws with OpenGL in a colour of this opacity; the brush stays as it is.
+template <class F>
+void Blended(IDCOpenGL& gl, TColorIG brush, int alpha, F draw) {
+    brush.SetAlpha(alpha);
+    gl.SetBlend(true);
+    gl.SetColor(brush);
+    draw();
+    gl.SetBlend(false);
+}
+
+// OpenGL knows no holes: it gets strips of triangles between them.
+void DrawStrips(IDCOpenGL& gl, const TPointIG* points, const int* counts, int parts) {
+    gpc_polygon polygon;
+    for (int i = 0; i < parts; points += max_i(counts[i++], 0)) {
+        gpc_contour ring;
+        for (int k = 0; k < counts[i]; k++) ring.vertex.push_back(points[k].vec2D());
+        polygon.push_back(std::move(ring));
+    }
+    gpc_tristrip strips;
+    gpc_polygon_to_tristrip(polygon, strips);
+    for (const std::vector<vector2D>& strip : strips) {
+        TVerticesGL vertices;
+        for (const vector2D& v : strip) Add(vertices, RoundIntI(v.x), RoundIntI(v.y));
+        gl.DrawElements_sh(vertices.data(), int(strip.size()), GL_TRIANGLE_STRIP, 3);
+    }
+}
+
+}  // namespace
+
+// ---- Pixels ----
+
+void IDC::SetPixel(const TPointIG& p, const TColorIG& color) {
+    if (IDCOpenGL* gl = EnOpenGL())
+        gl->SetPixel(p.x, p.y, color);
+    else if (rasterizer)
+        rasterizer->SetPixel(p, PixelOf(color));
+}
+
+void IDC::SetPixel(int x, int y, const TColorIG& color, int alpha) {
+    if (IDCOpenGL* gl = EnOpenGL())
+        gl->SetPixelA(x, y, color, alpha);
+    else if (rasterizer)
+        rasterizer->SetPixelAlpha({x, y}, PixelOf(color), uint8_t(std::clamp(alpha, 0, 255)));
+}
+
+TColorIG IDC::GetPixel(const TPointIG& p) const { return rasterizer ? rasterizer->GetPixel(p) : TColorIG(); }
+
+// ---- Lines ----
+
+void IDC::Line(const TPointIG& a, const TPointIG& b, int round_start) {
+    if (IDCOpenGL* gl = EnOpenGL())
+        gl->Line(At(a), At(b));
+    else if (rasterizer)
+        rasterizer->Line(a, b, round_start);
+    else if (device)
+        return device->DoDrawLine(a, b);
+    else
+        return;
+    pos = b;
+}
+
+void IDC::Line(const vector2D& a, const vector2D& b) {
+    if (IDCOpenGL* gl = EnOpenGL()) {
+        gl->Line({a.x, a.y, 0}, {b.x, b.y, 0});
+        pos = TPointIG(b);
+    } else if (rasterizer) {
+        Line(TPointIG(a), TPointIG(b));
+    }
+}
+
+void IDC::LineAlpha(int x1, int y1, int x2, int y2, int alpha) {
+    if (!EnOpenGL() && rasterizer) rasterizer->LineAlpha({x1, y1}, {x2, y2}, alpha);
+}
+
+void IDC::Cruz(const TPointIG& c, int half) {
+    Line(c.x - half, c.y, c.x + half, c.y);
+    Line(c.x, c.y - half, c.x, c.y + half);
+}
+
+void IDC::MoveTo(const TPointIG& p) {
+    if (FastCliping() || device) pos = p;
+}
+
+void IDC::LineTo(const TPointIG& p) {
+    if (IDCOpenGL* gl = EnOpenGL()) {
+        const TPointIG ends[] = {pos, p};
+        gl->Polyline_Adv(ends, 2, nullptr, false);
+    } else {
+        Line(pos, p);
+    }
+    MoveTo(p);
+}
+
+void IDC::LineTo16(const vector2D& p) { Line(std::exchange(pos16, p), p); }
+
+void IDC::Polyline(const TPointIG* points, int n, const TColorIG* colours, int line_width, bool smooth) {
+    if (n < 2) return;
+    const bool marks_only = ext_style == 9 || ext_style == 11;
+    if (ext_style && (marks_only || ext_style == EstiloInterior || line_width > 2))
+        return PolylineExt(points, n, colours, line_width, smooth);
+    if (FastCliping()) return PolylineDIR(points, n, colours, smooth);
+    MoveTo(points[0]);
+    for (int i = 1; i < n; i++) {
+        if (colours) SetPen(colours[i], line_width);
+        LineTo(points[i]);
+    }
+}
+
+void IDC::PolylineExt(const TPointIG* points, int n, const TColorIG* colours, int w, bool smooth) {
+    const int style = ext_style, old_width = pen_width;
+    const TColorIG outer = pen_color, inner = brush_color;
+    TDibIG* const pattern = pen_pattern;
+    auto line = [&](const TColorIG& color, int line_width, const TColorIG* each) {
+        SetPen(color, line_width);
+        PolylineDIR(points, n, each, smooth);
+    };
+    auto marks = [&](int mark_width) { Pinta_Traves(style, *this, points, n, w, outer, mark_width); };
+
+    switch (style) {
+        case EstiloInterior:
+            line(inner, max_i(w / 2, w - 4), nullptr);
+            break;
+        case 9:
+        case 11:
+            line(outer, w / 3, colours);
+            marks(w / 4);
+            break;
+        default:
+            line(outer, w, colours);
+            line(inner, style == 6 ? max_i(w / 2, w - 3) : style == 7 ? w / 4 : w / 2, nullptr);
+            if (style == 8) marks(int(w / 1.5));
+            if (style == 10) marks(w / 4);
+    }
+    SetPen(outer, old_width, 0, pattern);
+    ext_style = style;
+}
+
+void Pinta_Traves(int style, IDC& dc, const TPointIG* points, int n, int width, const TColorIG& color,
+                  int mark_width) {
+    const int spacing = max_i(20, width);
+    for (int i = 1; i < n; i++) {
+        const vector2D d = points[i].vec2D() - points[i - 1].vec2D();
+        if (std::fabs(d.x) <= spacing && std::fabs(d.y) <= spacing) continue;
+        const int marks = int(std::min(d.norma() / spacing, 100.0));
+        const vector2D step = d / marks, side = d.perpendicular() * (width / d.norma());
+        dc.SetPen(color, mark_width);
+        vector2D p = points[i - 1].vec2D();
+        for (int k = 0; k < marks; k++, p = p + step) {
+            if (style != 8)
+                dc.Line(TPointIG(style == 11 ? p : p + side), TPointIG(p - side));
+            else if (k & 1)
+                dc.Line(TPointIG(p - step), TPointIG(p));
+        }
+    }
+}
+
+void IDC::PolyPolyline(const TPointIG* points, const int* counts, int parts) {
+    for (int i = 0; i < parts; points += max_i(counts[i++], 0)) Polyline(points, counts[i]);
+}
+
+void IDC::PolylineDIR(const TPointIG* points, int n, const TColorIG* colours, bool smooth) {
+    if (IDCOpenGL* gl = EnOpenGL()) return gl->Polyline_Adv(points, n, colours, smooth);
+    if (!rasterizer || n < 1) return;
+    if (!colours)
+        return smooth ? rasterizer->PolylineAA(points, n, false)
+                      : rasterizer->Polyline(points, n, false, nullptr);
+    rasterizer->SetPenColor(colours[0]);
+    rasterizer->Polyline(points, n, false, colours);
+    if (pen_width < 0) return;
+    rasterizer->SetPenColor(pen_color);
+    rasterizer->SetLineStyle(pen_style);
+}
+
+void IDC::PolylineTrapz(const TPointIG* points, const int* widths, int n, bool smooth, int scale) {
+    if (!EnOpenGL() && rasterizer) return rasterizer->PolylineTrapz(points, widths, n, scale, smooth);
+    for (int i = 1; i < n; i++) LineTrapezoid(points[i - 1], widths[i - 1], points[i], widths[i], smooth);
+}
+
+void IDC::LineTrapezoid(const TPointIG& a, int width_a, const TPointIG& b, int width_b, bool smooth) {
+    if (!EnOpenGL() && rasterizer) return rasterizer->LineaTrapz(a, width_a, b, width_b, 0x10000, smooth);
+    vector2D side = (b - a).vec2D().perpendicular();
+    if (!side.Normalizate()) return;
+    const int old_width = pen_width, half = (width_b - width_a) / 2;
+    SetPen(pen_color, width_a, pen_style, pen_pattern);
+    Line(a, b);
+    Line(a, TPointIG(b.vec2D() + side * half), smooth);
+    Line(a, TPointIG(b.vec2D() - side * half), smooth);
+    SetPen(pen_color, old_width, pen_style, pen_pattern);
+}
+
+// ---- Polygons and round shapes ----
+
+bool IDC::Polygon(const TPointIG* points, int n, bool smooth) {
+    if (IDCOpenGL* gl = EnOpenGL()) {
+        std::vector<vector3D> vertices(size_t(max_i(n, 0)));
+        for (int i = 0; i < n; i++) vertices[size_t(i)] = At(points[i]);
+        gl->Polygon(vertices.data(), n, nullptr, 0, false);
+    } else if (rasterizer && usar_poligonos_zkv) {
+        if (smooth)
+            rasterizer->PolygonAA(points, n, rasterizer->brush_pixel);
+        else
+            rasterizer->PolygonY(points, n, rasterizer->brush_pixel, false, 0);
+    }
+    return true;
+}
+
+void IDC::PolyPolygon(const TPointIG* points, const int* counts, int parts) {
+    if (IDCOpenGL* gl = EnOpenGL())
+        DrawStrips(*gl, points, counts, parts);
+    else if (rasterizer && usar_poligonos_zkv)
+        rasterizer->PolyPolygonY(points, counts, parts, rasterizer->brush_pixel, 255);
+}
+
+bool IDC::AlphaBlend_Polygon_i(const TPointIG* points, int n, int alpha, unsigned char* shape, bool flag) {
+    if (IDCOpenGL* gl = EnOpenGL()) {
+        auto draw = [&] { gl->Polygon_Adv(points, n, nullptr, 0, shape, flag); };
+        if (alpha <= 0 || alpha > 254)
+            draw();
+        else
+            Blended(*gl, brush_color, alpha, draw);
+        return true;
+    }
+    if (!rasterizer || !usar_poligonos_zkv) return false;
+    // Steps of 8, but never down to 0: that is opaque.
+    const int opacity = alpha == 255 ? 0 : alpha < 8 ? max_i(alpha, 0) : alpha & ~7;
+    return rasterizer->PolygonY(points, n, rasterizer->brush_pixel, false, opacity);
+}
+
+bool IDC::AlphaBlend_PolyPolygon_i(const TPointIG* points, const int* counts, int parts, int alpha) {
+    if (IDCOpenGL* gl = EnOpenGL()) {
+        if (alpha <= 0 || alpha > 254)
+            DrawStrips(*gl, points, counts, parts);
+        else
+            Blended(*gl, brush_color, alpha, [&] { DrawStrips(*gl, points, counts, parts); });
+        return true;
+    }
+    return rasterizer && usar_poligonos_zkv &&
+           rasterizer->PolyPolygonY(points, counts, parts, rasterizer->brush_pixel, alpha);
+}
+
+int IDC::SetBufferPointsCircle(const TPointIG& c, int r) {
+    const int segments = r <= 7 ? 8 : r <= 15 ? 16 : r <= 300 ? 32 : r <= 600 ? 128 : 256;
+    TPointIG* points = SetBufferPoints(segments + 1);
+    for (int k = 0; k < segments; k++) {
+        const double angle = 2 * std::numbers::pi * k / segments;
+        points[k] = c + TPointIG(int(std::cos(angle) * r), int(std::sin(angle) * r));
+    }
+    points[segments] = points[0];
+    return segments + 1;
+}
+
+void IDC::CircleSolid(const TPointIG& centre, float radius, bool smooth) {
+    if (!(radius > 1)) return;
+    const int r = TruncInt(radius);
+    if (EnOpenGL()) {
+        const int n = SetBufferPointsCircle(centre, r);
+        Polygon(point_buffer.data(), n);
+    } else if (rasterizer) {
+        smooth ? rasterizer->CircleSolidAA(centre, r) : rasterizer->CircleSolid(centre, r);
+    }
+}
+
+void IDC::Circle(const TPointIG& centre, float radius) {
+    const int r = TruncInt(radius);
+    if (EnOpenGL()) {
+        const int n = SetBufferPointsCircle(centre, r);
+        Polyline(point_buffer.data(), n);
+    } else if (rasterizer) {
+        rasterizer->Circle(centre, r);
+    }
+}
+
+void IDC::Elipse(const TRectIG& r, bool solid) {
+    if (!EnOpenGL() && rasterizer) rasterizer->EllipseSolid(r.Centro(), r.Ancho() / 2, r.Alto() / 2, solid);
+}
+
+// ---- Rectangles ----
+
+void IDC::Rectangle(const TRectIG& rect) {
+    if (IDCOpenGL* gl = EnOpenGL())
+        gl->DrawElements_sh(Corners(rect).data(), 4, GL_TRIANGLE_FAN, 3);
+    else if (rasterizer)
+        rasterizer->Rectangle(rect);
+    else if (device)
+        device->DoDrawRectangle(rect);
+}
+
+void IDC::RectangleA(const TRectIG& rect, int alpha) {
+    if (IDCOpenGL* gl = EnOpenGL())
+        Blended(*gl, brush_color, alpha,
+                [&] { gl->DrawElements_sh(Corners(rect).data(), 4, GL_TRIANGLE_FAN, 3); });
+    else if (rasterizer)
+        rasterizer->RectangleA(rect, alpha);
+}
+
+void IDC::Rectangle_Vacio(const TRectIG& r) {
+    MoveTo(r.left, r.top);
+    LineTo(r.right, r.top);
+    LineTo(r.right, r.bottom);
+    LineTo(r.left, r.bottom);
+    LineTo(r.left, r.top);
+}
+
+void IDC::Rectangle_Arrodonit(const TRectIG& rect, int corners) {
+    if (!EnOpenGL() && rasterizer) rasterizer->Rectangle_Arrodonit(rect, corners);
+}
+
+void IDC::Rectangle_Arrodonit_Alpha(const TRectIG& rect, int corners, int alpha) {
+    if (!EnOpenGL() && rasterizer) rasterizer->Rectangle_Arrodonit_Alpha(rect, corners, alpha);
+}
+
+void IDC::Rectangle_Arrodonit_Vacio(const TRectIG& rect, int corners) {
+    if (EnOpenGL())
+        Rectangle_Vacio(rect);
+    else if (rasterizer)
+        rasterizer->Rectangle_Arrodonit_Vacio(rect, corners);
+}
+
+void IDC::RectangleGradient(const TRectIG& rect, bool flag, const TColorIG& top, const TColorIG& bottom) {
+    if (IDCOpenGL* gl = EnOpenGL()) {
+        int colours[] = {int(top.color), int(top.color), int(bottom.color), int(bottom.color)};
+        return gl->DrawElementsV_c(Corners(rect).data(), GL_SHORT, colours, 4, GL_TRIANGLE_FAN);
+    }
+    if (rasterizer) return rasterizer->RectangleGradient(rect, flag, top, bottom);
+    const int height = rect.Alto();
+    for (int i = 0; i < height; i++) {
+        TColorIG color;
+        Media_Colores(top, bottom, color, 1 - float(i) / float(height));
+        SetPen(color);
+        Line(rect.left, rect.top + i, rect.right, rect.top + i);
+    }
+}
+
+void IDC::Clear(const TColorIG& color) {
+    if (IDCOpenGL* gl = EnOpenGL()) {
+        if (gl->view_flag != 2) gl->SetClearColor(color);
+    } else if (rasterizer) {
+        rasterizer->Clear(color);
+    } else {
+        Borra_Fondo(color);
+    }
+}
+
+void IDC::Borra_Fondo(const TColorIG& color) {
+    // A background is never changed to be seen on itself.
+    const TColorIG avoided = std::exchange(avoid_color, SinColor);
+    SetBrush(color);
+    SetPen(color);
+    avoid_color = avoided;
+    Rectangle(GetClientRect());
+}
+
+// ---- Arrows ----
+
+void IDC::Flecha(const TPointIG& a, const TPointIG& b, int head, int, bool filled, int mode, int tail,
+                 float half_angle) {
+    if (mode == 0) Line(a, b);
+    if (IDCOpenGL* gl = EnOpenGL()) head = int(head * gl->view_scale);
+    if (a == b) return;
+
+    const vector2D d = (b - a).vec2D();
+    const double angle = d.Angulo(), length = d.norma();
+    auto behind = [](const vector2D& p, double distance, float direction) {
+        return vector2D(float(p.x) - float(distance * std::cos(direction)),
+                        float(p.y) - float(distance * std::sin(direction)));
+    };
+    vector2D tip = b.vec2D();
+    if (mode) {
+        const double back = mode == 1 ? (length - head) * 0.5 : -(head / 2);
+        tip = behind(tip, back, float(angle));
+        const double reach = mode == 1 ? std::min<double>(tail + head, back) : tail + head;
+        if (tail >= 1) Line(TPointIG(tip), TPointIG(behind(tip, reach, float(angle))));
+    }
+
+    const TPointIG corners[] = {TPointIG(tip), TPointIG(behind(tip, head, float(angle + half_angle))),
+                                TPointIG(behind(tip, head, float(angle - half_angle)))};
+    if (filled) {
+        Polygon(corners, 3);
+        return;
+    }
+    for (const TPointIG& wing : {corners[1], corners[2]}) {
+        MoveTo(corners[0]);
+        LineTo(wing);
+    }
+}
+
+void IDC::DobleFlecha(const TPointIG& a, const TPointIG& b, int head, int head_width, bool filled) {
+    Flecha(a, b, head, head_width, filled);
+    Flecha(b, a, head, head_width, filled);
+}
+
+// ---- Modes ----
+
+bool IDC::SetHalftoneMode(bool smooth) {
+    if (IDCOpenGL* gl = EnOpenGL()) return gl->SetHalftoneMode(smooth);
+    if (rasterizer) rasterizer->smooth_scaling = smooth;
+    return rasterizer != nullptr;
+}
+
+int IDC::SetStencilMode(int mode) { return !EnOpenGL() && rasterizer && rasterizer->SetStencilMode(mode); }
+int IDC::GetStencilMode() const { return rasterizer ? rasterizer->stencil_mode : 0; }
