@@ -14,6 +14,14 @@ TDatum& TDatum::operator=(const TDatum& d) {
     return *this;
 }
 
+// p1 sin 2x + p2 sin 4x + p3 sin 6x + p4 sin 8x as sin 2x times a polynomial of cos 2x.
+static void Serie(double (&serie)[4], double p1, double p2, double p3, double p4) {
+    serie[0] = p1 - p3;
+    serie[1] = 2 * p2 - 4 * p4;
+    serie[2] = 4 * p3;
+    serie[3] = 8 * p4;
+}
+
 bool TDatum::Calcula() {
     otros_nombres.Separa_En_Palabras(";", lista_otros_nombres);
     const double f = inv_f == 0 ? 0 : 1 / inv_f;
@@ -37,6 +45,16 @@ bool TDatum::Calcula() {
     pie[1] = 21 * n2 / 16 - 55 * n4 / 32;
     pie[2] = 151 * n3 / 96;
     pie[3] = 1097 * n4 / 512;
+
+    radio_arco = a / (1 + n) * (1 + n2 / 4 + n4 / 64);
+    Serie(conforme, -2 * n + 2 * n2 / 3 + 4 * n3 / 3 - 82 * n4 / 45, 5 * n2 / 3 - 16 * n3 / 15 - 13 * n4 / 9,
+          -26 * n3 / 15 + 34 * n4 / 21, 1237 * n4 / 630);
+    Serie(geografica, 2 * n - 2 * n2 / 3 - 2 * n3 + 116 * n4 / 45, 7 * n2 / 3 - 8 * n3 / 5 - 227 * n4 / 45,
+          56 * n3 / 15 - 136 * n4 / 35, 4279 * n4 / 630);
+    Serie(a_plano, n / 2 - 2 * n2 / 3 + 5 * n3 / 16 + 41 * n4 / 180,
+          13 * n2 / 48 - 3 * n3 / 5 + 557 * n4 / 1440, 61 * n3 / 240 - 103 * n4 / 140, 49561 * n4 / 161280);
+    Serie(de_plano, -n / 2 + 2 * n2 / 3 - 37 * n3 / 96 + n4 / 360, -n2 / 48 - n3 / 15 + 437 * n4 / 1440,
+          -17 * n3 / 480 + 37 * n4 / 840, -4397 * n4 / 161280);
     return true;
 }
 

@@ -30,6 +30,9 @@ struct TDatum {
     double a2_b = 0;       // a² / b
     double arco[4] = {};   // meridian arc: arco[0] φ - arco[1] sin 2φ + arco[2] sin 4φ - arco[3] sin 6φ
     double pie[4] = {};    // footpoint latitude: μ + pie[0] sin 2μ + pie[1] sin 4μ + ...
+    // The transverse Mercator plane, in Krüger's way: see TransversalMercator.cpp.
+    double radio_arco = 0;  // of the circle as long as the meridian
+    double conforme[4] = {}, geografica[4] = {}, a_plano[4] = {}, de_plano[4] = {};
 
     std::unique_ptr<TDatumFileNTV2> rejilla;  // the grid that leads to datum 0, or none
 

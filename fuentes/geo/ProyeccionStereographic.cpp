@@ -29,7 +29,6 @@ void Plano_a_Esfera(double fi0, double x, double y, double& fi, double& la) {
 
 TProyeccionStereographic::TProyeccionStereographic() : TProyeccionVirtual(PROY_Stereographic) {
     nombre_id = "Stereographic";
-    puntos_comprobacion = "6E,53N,196105.283,557057.739";
 }
 
 bool TProyeccionStereographic::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const {

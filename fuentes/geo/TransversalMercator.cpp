@@ -11,23 +11,6 @@ namespace {
 constexpr double rad = 3.141592653589793 / 180;
 constexpr double grados_por_rad = 57.29577951308232;
 
-// s and c: sine and cosine of the latitude. The other sines follow from them.
-double Arco(const TDatum& d, double fi, double s, double c) {
-    double s2 = 2 * s * c, c2 = 1 - 2 * s * s;
-    double s4 = 2 * s2 * c2, c4 = 1 - 2 * s2 * s2;
-    return d.arco[0] * fi - d.arco[1] * s2 + d.arco[2] * s4 - d.arco[3] * (s4 * c2 + c4 * s2);
-}
-
-double Arco(const TDatum& d, double fi) {
-    return std::fabs(fi) < 1e-10 ? 0 : Arco(d, fi, std::sin(fi), std::cos(fi));
-}
-
-double Pie(const TDatum& d, double mu) {
-    double s = std::sin(2 * mu), c = std::cos(2 * mu);
-    double s4 = 2 * s * c, c4 = 1 - 2 * s * s;
-    return mu + d.pie[0] * s + d.pie[1] * s4 + d.pie[2] * (s4 * c + c4 * s) + d.pie[3] * 2 * s4 * c4;
-}
-
 // Longitudes beyond half a turn from the meridian come the other way round.
 double Junto_a(double lon, double meridiano) {
     const double d = lon - meridiano;
@@ -47,6 +30,28 @@ inline void SenoCoseno(double fi, double& s, double& c) {
     c = 1 - 2 * sh * sh;
 }
 
+constexpr double cerca = 10 * rad;  // from the central meridian: there short series do
+
+// What a series of TDatum adds to a latitude with this sine and cosine.
+inline double Suma(const double (&p)[4], double s, double c) {
+    const double c2 = 1 - 2 * s * s;
+    return 2 * s * c * (p[0] + c2 * (p[1] + c2 * (p[2] + c2 * p[3])));
+}
+
+// The same for x + iy in the plane, with the sine and cosine of 2x and the hyperbolic ones of 2y.
+inline void Suma(const double (&p)[4], double s, double c, double sh, double ch, double& x, double& y) {
+    const double cr = c * ch, ci = -s * sh;
+    double r = p[3], i = 0;
+    for (int k = 2; k >= 0; k--) {
+        const double t = r * cr - i * ci + p[k];
+        i = r * ci + i * cr;
+        r = t;
+    }
+    const double sr = s * ch, si = c * sh;
+    x = r * sr - i * si;
+    y = r * si + i * sr;
+}
+
 }  // namespace
 
 void TDatosProyTransversalMercator::Set_UTM(const TZona& zona) {
@@ -59,45 +64,78 @@ void TDatosProyTransversalMercator::Set_UTM(const TZona& zona) {
 
 TPlanoTransversalMercator::TPlanoTransversalMercator(const TDatum& datum,
                                                      const TDatosProyTransversalMercator& datos)
-    : datum_(datum), datos_(datos), M0_(Arco(datum, datos.lat_origen * rad)) {}
+    : datum_(datum), datos_(datos), radio_(datos.escala * datum.radio_arco), y0_(datos.falso_norte) {
+    if (datos.lat_origen == 0) return;
+    double x, y;
+    Plano<true>(0, datos.lat_origen * rad, x, y);
+    y0_ -= y - y0_;
+}
 
-// s, c: sine and cosine of the latitude fi.
-inline void TPlanoTransversalMercator::Serie(double lon, double fi, double s, double c, double& x,
-                                             double& y) const {
-    const TDatum& d = datum_;
-    const double t = s / c, k = datos_.escala, ep2 = d.ep2, nu = k * d.a / std::sqrt(1 - d.e2 * s * s);
-    const double T = t * t, C = ep2 * c * c, A = (lon - datos_.lon_origen) * rad * c, A2 = A * A;
-    x = datos_.falso_este + nu * A *
-                                (1 + A2 * ((1 - T + C) * (1 / 6.0) +
-                                           A2 * (5 - 18 * T + T * T + 72 * C - 58 * ep2) * (1 / 120.0)));
-    y = datos_.falso_norte + k * (Arco(d, fi, s, c) - M0_) +
-        nu * t * A2 *
-            (0.5 + A2 * ((5 - T + 9 * C + 4 * C * C) * (1 / 24.0) +
-                         A2 * (61 - 58 * T + T * T + 600 * C - 330 * ep2) * (1 / 720.0)));
+// From the ellipsoid to the sphere that keeps its angles, from there to the sphere's transverse Mercator
+// plane, and by a series to the one that is true along the meridian. la: from the central meridian, in
+// radians.
+template <bool Cerca>
+inline bool TPlanoTransversalMercator::Plano(double la, double fi, double& x, double& y) const {
+    double s, c, sl, kl;  // kl: 1 - cosine
+    if constexpr (Cerca) {
+        SenoCoseno(fi, s, c);
+        const double q = la * la;
+        sl = la * (1 - q / 6 * (1 - q / 20 * (1 - q / 42 * (1 - q / 72))));
+        kl = q / 2 * (1 - q / 12 * (1 - q / 30 * (1 - q / 56)));
+    } else {
+        s = std::sin(fi), c = std::cos(fi), sl = std::sin(la);
+        kl = 2 * std::sin(la / 2) * std::sin(la / 2);
+    }
+    const double d = Suma(datum_.conforme, s, c);  // below a fifth of a degree
+    const double sd = d * (1 - d * d / 6), cd = 1 - d * d / 2 * (1 - d * d / 12);
+    const double sf = s * cd + c * sd, cf = c * cd - s * sd, cl = 1 - kl;
+
+    const double b = cf * sl, b2 = b * b, h = 1 - b2, lado = sf * cf * kl, frente = 1 - cf * cf * kl;
+    double u, v;
+    if constexpr (Cerca) {
+        const double r = lado / frente, q = r * r;
+        u = fi + d + r * (1 - q * (1 / 3.0 - q * (1 / 5.0 - q / 7)));
+        v = 1 / 15.0;
+        for (double k : {1 / 13.0, 1 / 11.0, 1 / 9.0, 1 / 7.0, 1 / 5.0, 1 / 3.0, 1.0}) v = k + b2 * v;
+        v *= b;
+    } else {
+        if (!(h > 1e-9)) return false;
+        u = fi + d + std::atan2(lado, frente);
+        v = std::atanh(b);
+    }
+    double du, dv;
+    Suma(datum_.a_plano, 2 * sf * cf * cl / h, (cf * cf * cl * cl - sf * sf) / h, 2 * b / h, (1 + b2) / h, du,
+         dv);
+    x = datos_.falso_este + radio_ * (v + dv);
+    y = y0_ + radio_ * (u + du);
+    return true;
 }
 
 bool TPlanoTransversalMercator::A_Plano(double lon, double lat, double& x, double& y) const {
     if (!datum_.Valido()) return false;
-    const double fi = lat * rad;
-    Serie(Junto_a(lon, datos_.lon_origen), fi, std::sin(fi), std::cos(fi), x, y);
-    return true;
+    const double la = (Junto_a(lon, datos_.lon_origen) - datos_.lon_origen) * rad, fi = lat * rad;
+    return std::fabs(la) <= cerca && std::fabs(lat) <= 90 ? Plano<true>(la, fi, x, y)
+                                                          : Plano<false>(la, fi, x, y);
 }
 
 // In blocks that the compiler computes several points at a time.
 bool TPlanoTransversalMercator::A_Plano(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy) const {
     if (!datum_.Valido()) return false;
     constexpr size_t bloque = 64;
-    double lon[bloque] = {}, lat[bloque] = {}, x[bloque], y[bloque];
+    double la[bloque] = {}, fi[bloque] = {}, x[bloque], y[bloque];
     for (size_t i = 0; i < puntos.size(); i += bloque) {
         const size_t n = std::min(bloque, puntos.size() - i);
+        double lejos = 0;
         for (size_t j = 0; j < n; j++) {
-            lon[j] = Junto_a(puntos[i + j].Lon(), datos_.lon_origen);
-            lat[j] = puntos[i + j].Lat() * rad;
+            la[j] = (Junto_a(puntos[i + j].Lon(), datos_.lon_origen) - datos_.lon_origen) * rad;
+            fi[j] = puntos[i + j].Lat() * rad;
+            lejos = std::max(lejos, std::fabs(la[j]));
         }
-        for (size_t j = 0; j < bloque; j++) {
-            double s, c;
-            SenoCoseno(lat[j], s, c);
-            Serie(lon[j], lat[j], s, c, x[j], y[j]);
+        if (lejos <= cerca) {
+            for (size_t j = 0; j < bloque; j++) Plano<true>(la[j], fi[j], x[j], y[j]);
+        } else {
+            for (size_t j = 0; j < n; j++)
+                if (!Plano<false>(la[j], fi[j], x[j], y[j])) x[j] = y[j] = NAN;
         }
         for (size_t j = 0; j < n; j++) xy[i + j].x = x[j], xy[i + j].y = y[j];
     }
@@ -105,22 +143,15 @@ bool TPlanoTransversalMercator::A_Plano(std::span<const TPuntoCoord> puntos, std
 }
 
 bool TPlanoTransversalMercator::A_Grados(double x, double y, double& lon, double& lat) const {
-    const TDatum& d = datum_;
-    if (!d.Valido()) return false;
-    const double M = M0_ + (y - datos_.falso_norte) / datos_.escala;
-    const double fi = Pie(d, M / d.arco[0]), s = std::sin(fi), c = std::cos(fi), t = s / c;
-    const double w = 1 - d.e2 * s * s, nu = d.a / std::sqrt(w), ep2 = d.ep2;
-    const double T = t * t, C = ep2 * c * c, D = (x - datos_.falso_este) / (nu * datos_.escala), D2 = D * D;
-    lat = (fi - t * w / (1 - d.e2) * D2 *
-                    (0.5 + D2 * (-(5 + 3 * T + 10 * C - 4 * C * C - 9 * ep2) / 24 +
-                                 D2 * (61 + 90 * T + 298 * C + 45 * T * T - 252 * ep2 - 3 * C * C) / 720))) *
-          grados_por_rad;
-    lon = datos_.lon_origen +
-          D *
-              (1 + D2 * (-(1 + 2 * T + C) / 6 +
-                         D2 * (5 - 2 * C + 28 * T - 3 * C * C + 8 * ep2 + 24 * T * T) / 120)) /
-              c * grados_por_rad;
-    return std::fabs(lat) < 90.01 && std::fabs(lon) < 1800;
+    if (!datum_.Valido()) return false;
+    const double u = (y - y0_) / radio_, v = (x - datos_.falso_este) / radio_, e = std::exp(2 * v);
+    double du, dv;
+    Suma(datum_.de_plano, std::sin(2 * u), std::cos(2 * u), (e - 1 / e) / 2, (e + 1 / e) / 2, du, dv);
+    const double su = std::sin(u + du), cu = std::cos(u + du), sv = std::sinh(v + dv);
+    const double c = std::copysign(std::hypot(cu, sv), cu), r = std::hypot(su, c);
+    lat = (std::atan2(su, c) + Suma(datum_.geografica, su / r, c / r)) * grados_por_rad;
+    lon = datos_.lon_origen + std::atan2(sv, std::fabs(cu)) * grados_por_rad;
+    return std::fabs(lat) < 90.01 && std::fabs(v) < 3;
 }
 
 bool Grados_a_TM(const TPuntoGrados& grados, vector2D& xy, int datum,
@@ -133,7 +164,11 @@ bool TM_a_Grados(const vector2D& xy, TPuntoGrados& grados, int datum,
     return TPlanoTransversalMercator(Datums->Ver(datum), datos).A_Grados(xy.x, xy.y, grados.x, grados.y);
 }
 
-double Calcula_M(double fi, int datum) { return Arco(Datums->Ver(datum), fi); }
+double Calcula_M(double fi, int datum) {
+    const double(&p)[4] = Datums->Ver(datum).arco;
+    if (std::fabs(fi) < 1e-10) return 0;
+    return p[0] * fi - p[1] * std::sin(2 * fi) + p[2] * std::sin(4 * fi) - p[3] * std::sin(6 * fi);
+}
 
 bool Calcula_vnu(double fi, double& nu, int datum) {
     const TDatum& d = Datums->Ver(datum);
@@ -144,4 +179,8 @@ bool Calcula_vnu(double fi, double& nu, int datum) {
 }
 
 double Calcula_u1(double M, int datum) { return M / Datums->Ver(datum).arco[0]; }
-double Calcula_CasiniProj(double mu, int datum) { return Pie(Datums->Ver(datum), mu); }
+double Calcula_CasiniProj(double mu, int datum) {
+    const double(&p)[4] = Datums->Ver(datum).pie;
+    return mu + p[0] * std::sin(2 * mu) + p[1] * std::sin(4 * mu) + p[2] * std::sin(6 * mu) +
+           p[3] * std::sin(8 * mu);
+}

@@ -9,8 +9,8 @@ struct TPuntoCoord;
 
 // The transverse Mercator plane: degrees to metres and back, on any datum.
 //
-// The series are those of "Map Projections: A Working Manual" (1987): within a
-// millimetre up to 3.5 degrees from the central meridian.
+// Exact to a hundredth of a millimetre up to 40 degrees from the central meridian, and sensible on
+// the whole half of the earth around it.
 struct TDatosProyTransversalMercator {
     double lon_origen = 0;  // central meridian, degrees
     double lat_origen = 0;
@@ -34,11 +34,12 @@ public:
     bool A_Grados(double x, double y, double& lon, double& lat) const;
 
 private:
-    void Serie(double lon, double fi, double s, double c, double& x, double& y) const;
+    template <bool Cerca>
+    bool Plano(double la, double fi, double& x, double& y) const;
 
     const TDatum& datum_;
     TDatosProyTransversalMercator datos_;
-    double M0_;  // meridian arc up to the origin
+    double radio_, y0_;  // metres for one radian of the plane; the northing of the equator
 };
 
 // datum -1: the internal one
