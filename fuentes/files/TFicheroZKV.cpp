@@ -115,6 +115,7 @@ void TFicheroZKV::Abre_Fuente(std::unique_ptr<TFuenteBytes> fuente, int modo, co
     if (marca_) Codepage = 0;  // it was the last file's
     devolviendo_ = persistente_ = marca_ = fallo_ = false;
     lineas_ = Version = 0;
+    ini_linea_ = -1;
     pos_linea_ = 0;
     motivo_ = "";
     excepciones_ = std::uncaught_exceptions();
@@ -165,8 +166,9 @@ bool TFicheroZKV::Rellena() {
         if (cur_ < fin_) return true;
     }
     if (!abierto_ || !Vacia_Ventana()) return false;
-    Mueve_Ventana(PosActual64());
-    const long long n = fuente_->Lee(base_, ini_, tam_ventana);
+    const long long pos = PosActual64(), n = fuente_->Lee(pos, ini_, tam_ventana);
+    if (n == 0) return false;  // the window stays as it was
+    Mueve_Ventana(pos);
     if (n > 0) fin_ = ini_ + n;
     return n > 0;
 }

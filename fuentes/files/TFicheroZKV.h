@@ -195,6 +195,7 @@ private:
     void Falla(const char* motivo);
     void Empuja(std::string texto);
     void Suelta_Devuelto();
+    bool Repite_Linea(std::string_view t);
     unsigned char FgetcLento();
     void SaltaMarca();
     template <bool con_comentario>
@@ -221,7 +222,8 @@ private:
 
     std::string acumulado_;  // a line that began in an earlier window
     int lineas_ = 0;
-    long long pos_linea_ = 0;  // where the last line read ended
+    long long ini_linea_ = -1,
+              pos_linea_ = 0;  // where the text of the last line read began, and where it ended
 
     bool abierto_ = false, persistente_ = false, marca_ = false, fallo_ = false;
     int modo_ = 0, excepciones_ = 0;

@@ -85,10 +85,26 @@ void TFicheroZKV::Unget(char c) {
         Empuja(std::string(1, c));
 }
 
+// Goes back to the start of the line that was just read, when this is its whole text: then positions stay
+// those of the file.
+bool TFicheroZKV::Repite_Linea(std::string_view t) {
+    const long long desde = ini_linea_ - base_, largo = cur_ - ini_ - desde;
+    while (!t.empty() && EsFin(t.back())) t.remove_suffix(1);
+    if (devolviendo_ || desde < 0 || largo < static_cast<long long>(t.size())) return false;
+    const std::string_view leido(reinterpret_cast<const char*>(ini_ + desde), largo);
+    const std::string_view resto = leido.substr(t.size());
+    if (!leido.starts_with(t) || resto.find_first_not_of(" \t\r\n") != resto.npos) return false;
+    cur_ = ini_ + desde;
+    pos_linea_ = ini_linea_;
+    if (!resto.empty()) --lineas_;
+    return true;
+}
+
 void TFicheroZKV::Unget(const char* texto) {
     std::string t = texto ? texto : "";
     if (!abierto_ || t.empty()) return;
     const bool tras_linea = PosActual64() == pos_linea_;
+    if (tras_linea && Repite_Linea(t)) return;
     if (tras_linea && !EsFin(t.back())) t += '\n';
     for (size_t i = 0; i < t.size(); ++i)
         if (t[i] == '\n' || (t[i] == '\r' && t[i + 1] != '\n')) --lineas_;
@@ -172,6 +188,7 @@ bool TFicheroZKV::LineaEntera(DString& linea, int cabe) {
         Recorta({reinterpret_cast<const char*>(cur_), static_cast<size_t>(fin - cur_)}, true);
     if (con_comentario && (t.empty() || t == "VOID")) return false;
     Entrega(linea, t);
+    ini_linea_ = base_ + (reinterpret_cast<const unsigned char*>(t.data()) - ini_);
     cur_ += fin - cur_ + 1 + EsOtro(fin[0], fin[1]);
     pos_linea_ = PosActual64();
     ++lineas_;
@@ -202,6 +219,7 @@ int TFicheroZKV::get_linea(DString& linea, int max) {
         }
         std::string_view t;
         const int numero = lineas_ + 1;
+        ini_linea_ = PosActual64();
         int fin = Tramo(t, cabe, true);
         t = Recorta(t, false);
         const bool hay = !t.empty();
@@ -221,6 +239,7 @@ bool TFicheroZKV::get_linea_CR(DString& linea) {
         return true;
     }
     std::string_view t;
+    ini_linea_ = PosActual64();
     int fin = Tramo(t, INT_MAX, false);
     std::string limpia;
     if (fin == 0 || fin == 255) {

@@ -121,6 +121,11 @@ TEST(DString, ArgumentsMayPointIntoTheText) {
     EXPECT_EQ(t.strlen(), 5);
     t = t.c_str() + 6;
     EXPECT_EQ(t, "valor");
+    t.Pon(t.c_str() + 1, 3);
+    EXPECT_EQ(t, "alo");
+    t[4] = 'x';
+    EXPECT_EQ(t[3], 0);
+    EXPECT_EQ(t.Pon("abc", 2), "ab");
 }
 
 TEST(DString, CharactersAreWritable) {

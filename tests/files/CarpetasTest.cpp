@@ -158,14 +158,13 @@ TEST(FitxUtils, CopiesAndMovesFiles) {
 }
 
 TEST(FitxUtils, MovesAcrossVolumes) {
-    if (!fs::exists("/dev/shm")) GTEST_SKIP() << "no second volume";
     const CarpetaPrueba c;
     Pon_Arbol(c);
-    std::string otro = "/dev/shm/varnoXXXXXX";
-    mkdtemp(otro.data());
     struct stat aqui, alli;
-    stat(c.Ruta().c_str(), &aqui), stat(otro.c_str(), &alli);
-    EXPECT_NE(aqui.st_dev, alli.st_dev);
+    if (stat("/dev/shm", &alli) != 0 || stat(c.Ruta().c_str(), &aqui) != 0 || aqui.st_dev == alli.st_dev)
+        GTEST_SKIP() << "no second volume";
+    std::string otro = "/dev/shm/varnoXXXXXX";
+    ASSERT_NE(mkdtemp(otro.data()), nullptr);
     EXPECT_TRUE(U::Move_File(c / "a", Nom((otro + "/b").c_str())));
     EXPECT_FALSE(c.Hay("a"));
     EXPECT_EQ(fs::file_size(otro + "/b/sub/tres.gpx"), 3u);

@@ -185,6 +185,25 @@ TEST(Fichero, PushesBack) {
     EXPECT_EQ(f.fgetc(), 255);
 }
 
+TEST(Fichero, ALinePushedBackKeepsItsPlace) {
+    const std::string texto = "uno\r\n  <a>1</a> \r\ndos";
+    for (const char* devuelto : {"<a>1</a>", "<a>1</a>\r\n"}) {
+        TFicheroZKVdatos f(9, texto.data(), static_cast<int>(texto.size()));
+        DString t;
+        f.get_linea(t);
+        f.get_linea_CR(t);
+        EXPECT_EQ(f.PosActual(), 18);
+        f.Unget(devuelto);
+        EXPECT_EQ(f.PosActual(), 7);
+        EXPECT_EQ(f.get_linea(t), 2);
+        EXPECT_STREQ(t, "<a>1</a>");
+        EXPECT_EQ(f.get_linea(t), 3);
+        f.Unget(t);
+        EXPECT_EQ(f.PosActual(), 18);
+        EXPECT_EQ(f.get_linea(t), 3);
+    }
+}
+
 TEST(Fichero, MarkIsSkippedByTextsOnly) {
     const CarpetaPrueba carpeta;
     const TStringNomFitx nombre = carpeta.Pon("f", "\xEF\xBB\xBFhola");
