@@ -59,7 +59,8 @@ bool TProyeccionMGRS::Str_a_Proy(const char* texto, TPuntoProyZona& p) const {
     const char banda = t[i], columna = t[i ? i + 1 : 0], fila = t[i ? i + 2 : 0];
     const double latitud = zdlMedianLat(banda);
     const int c = Lugar(letras, columna), f = Lugar(letras.substr(0, 20), fila);
-    if (numero < 1 || numero > 60 || latitud < -90 || f < 0 || c / 8 != (numero - 1) % 3) return false;
+    if (numero < 1 || numero > 60 || latitud < -90 || c < 0 || f < 0 || c / 8 != (numero - 1) % 3)
+        return false;
 
     const DString digitos = t.SubString(i + 3);
     const int n = digitos.strlen();

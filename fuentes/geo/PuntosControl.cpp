@@ -7,24 +7,31 @@
 
 namespace {
 
-// Moves the middle of the points to the origin and makes them about 1 large, so that the sums keep their
-// digits.
-TMatriz3 Normaliza(int n, const vector2D* p) {
-    vector2D centro(0, 0);
-    double radio = 0;
-    for (int i = 0; i < n; i++) centro = centro + p[i] / n;
-    for (int i = 0; i < n; i++) radio = std::max(radio, distancia(p[i], centro));
-    return TMatrizEscala(radio > 0 ? 1 / radio : 1) * TMatriz3Desp(-centro);
-}
+// Moves the middle of the points to the origin and makes them about 1 large, so that the sums keep their digits.
+struct TNorma {
+    vector2D centro{0, 0};
+    double k = 1;
+
+    TNorma(int n, const vector2D* p) {
+        double radio = 0;
+        for (int i = 0; i < n; i++) centro = centro + (p[i] - p[0]) / n;
+        centro = centro + p[0];
+        for (int i = 0; i < n; i++) radio = std::max(radio, distancia(p[i], centro));
+        if (radio > 0) k = 1 / radio;
+    }
+    vector2D operator()(const vector2D& p) const { return (p - centro) * k; }
+    TMatriz3 Ida() const { return TMatrizEscala(k) * TMatriz3Desp(-centro); }
+    TMatriz3 Vuelta() const { return TMatriz3Desp(centro) * TMatrizEscala(1 / k); }
+};
 
 // The affine transformation with the least squares of errors; false when the points lie in a line.
 bool Afin(int n, const vector2D* origen, const vector2D* destino, TMatriz3& m) {
-    const TMatriz3 norma = Normaliza(n, origen);
+    const TNorma norma(n, origen);
     TMatriz3 N, inversa;
     vector3D bx(0, 0, 0), by(0, 0, 0);
     N.m[0][0] = N.m[1][1] = N.m[2][2] = 0;
     for (int k = 0; k < n; k++) {
-        const vector3D fila(norma * origen[k], 1);
+        const vector3D fila(norma(origen[k]), 1);
         for (int i = 0; i < 3; i++)
             for (int j = 0; j < 3; j++) N.m[i][j] += fila[i] * fila[j];
         bx = bx + fila * (destino[k].x - destino[0].x);
@@ -34,25 +41,24 @@ bool Afin(int n, const vector2D* origen, const vector2D* destino, TMatriz3& m) {
     TMatriz3 a;
     a.Set_Fila(0, inversa * bx);
     a.Set_Fila(1, inversa * by);
-    m = TMatriz3Desp(destino[0]) * a * norma;
+    m = TMatriz3Desp(destino[0]) * a * norma.Ida();
     return true;
 }
 
 // Through four pairs: two equations each for the nine elements, whose common factor stays free.
 bool Proyectiva(const vector2D* origen, const vector2D* destino, TMatriz3& m) {
-    const TMatriz3 de = Normaliza(4, origen), a = Normaliza(4, destino);
-    TMatriz3 vuelta, h;
-    if (!a.Inversa(vuelta)) return false;
+    const TNorma de(4, origen), a(4, destino);
+    TMatriz3 h;
     double A[72], u[64], v[81];
     for (int i = 0; i < 4; i++) {
-        const vector2D p = de * origen[i], q = a * destino[i];
+        const vector2D p = de(origen[i]), q = a(destino[i]);
         const double filas[18] = {0,   0,   0, -p.x, -p.y, -1, p.x * q.y,  p.y * q.y,  q.y,
                                   p.x, p.y, 1, 0,    0,    0,  -p.x * q.x, -p.y * q.x, -q.x};
         std::copy_n(filas, 18, A + 18 * i);
     }
     if (!dluav(A, 8, 9, u, v, 1e-14)) return false;
     std::copy_n(v + 72, 9, &h.m[0][0]);
-    h = vuelta * h * de;
+    h = a.Vuelta() * h * de.Ida();
     if (std::fabs(h.m[2][2]) > 1e-12 * (std::fabs(h.m[2][0]) + std::fabs(h.m[2][1]))) h = h * (1 / h.m[2][2]);
     h.projective = 1;
     double tamanyo = 0;

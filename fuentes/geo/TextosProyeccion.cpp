@@ -110,8 +110,8 @@ bool TProyeccion::Grava_PRJ(const TStringNomFitx& nombre, DString& error, int da
     TStringNomFitx prj = nombre;
     prj.Cambia_Ext("PRJ");
     TFicheroZKV f;
-    if (!f.Abre(prj, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto, &error)) return false;
-    f.Separador = 0;
+    const int modo = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto | TFicheroZKV::MF_SinBOM;
+    if (!f.Abre(prj, modo, &error)) return false;
     return Grava_PRJ(f, error, datum) && f.CierraEx(true, &error);
 }
 
@@ -193,29 +193,30 @@ bool TProyeccion::Lee_PRJ_DEM(TFicheroZKV& f, DString& error, int& datum) {
 
 namespace {
 
-// The unit of the projected coordinates: feet or metres.
-bool Lee_Unidad(const TItemXML& proyeccion, TEnumUnidades& unidad, DString& error) {
-    unidad = UNI_Metro;
-    for (int i = 0; i < proyeccion.Numero(); i++) {
-        const TItemXML& u = proyeccion[i];
-        if (u.Nombre != "UNIT" || !u["float"][0]) continue;
-        const double metros = Datof(u["float"]);
-        if (std::fabs(metros - 0.3048) < 1e-6)  // also those of surveyors
-            unidad = UNI_Pie;
-        else if (std::fabs(metros - 1) > 1e-6)
-            return Falla(error, "Unknown length unit in WKT prj file: ", u.Valor);
-    }
-    return true;
+constexpr double pie = 0.3048;
+
+// The unit of the projected coordinates, in metres: 1, or a foot of one kind or another.
+bool Lee_Unidad(const TItemXML& proyeccion, double& metros, DString& error) {
+    metros = 1;
+    const TItemXML* u = nullptr;
+    for (int i = 0; i < proyeccion.Numero(); i++)
+        if (proyeccion[i].Nombre == "UNIT" && proyeccion[i]["float"][0]) u = &proyeccion[i];
+    if (!u) return true;
+    metros = Datof((*u)["float"]);
+    return std::fabs(metros - 1) < 1e-6 || std::fabs(metros - pie) < 1e-6 ||
+           Falla(error, "Unknown length unit in WKT prj file: ", u->Valor);
 }
 
-// The parameters that are lengths, into metres.
-void Convierte_Origen(TItemXML& proyeccion, TEnumUnidades unidad) {
+// Brings the parameters from feet to metres. Those of surveyors are longer by some millionths, which goes
+// into the scale.
+void Convierte_Pies(TItemXML& proyeccion, double metros) {
     for (int i = 0; i < proyeccion.Numero(); i++) {
         TItemXML& p = proyeccion[i];
         if (p.Nombre != "PARAMETER" || p.Numero() != 1) continue;
-        if (Dstrcmpi(p.Valor, "false_easting") && Dstrcmpi(p.Valor, "false_northing")) continue;
-        const double v = Unidades.Convierte(p[0].Valor.atof(), MAG_Distancia, unidad, UNI_Metro);
-        p[0].Valor.Dsprintf("%.9f", v);
+        const bool escala = Dstrcmpi(p.Valor, "scale_factor") == 0;
+        if (!escala && Dstrcmpi(p.Valor, "false_easting") && Dstrcmpi(p.Valor, "false_northing")) continue;
+        const double v = p[0].Valor.atof() * (escala ? pie / metros : pie);
+        p[0].Valor.Dsprintf("%.12f", v);
     }
 }
 
@@ -230,13 +231,14 @@ bool TProyeccion::Lee_PRJ_SHP(TFicheroZKV& f, DString& error, int& datum) {
         if (!nombre.strlen()) return Falla(error, "PROJECTION tag not found");
         nombre.Sustituye('_', ' ');
         if (!Set_Proyeccion(nombre)) return Falla(error, "WKT Projection not found ", nombre);
-        TEnumUnidades unidad;
-        if (!Lee_Unidad(*proyeccion, unidad, error)) return false;
-        if (unidad != UNI_Metro) Convierte_Origen(*proyeccion, unidad);
+        double metros;
+        if (!Lee_Unidad(*proyeccion, metros, error)) return false;
+        const bool en_pies = metros < 0.5;
+        if (en_pies) Convierte_Pies(*proyeccion, metros);
         error = "";
         if (!Propia()->Lee_Params_WKT(*proyeccion, error))
             return error.strlen() ? false : Falla(error, "Cannot read this proyection params.");
-        Set_unidad_xy(unidad);
+        Set_unidad_xy(en_pies ? UNI_Pie : UNI_Metro);
         Verifica_TM_a_UTM();
     } else {
         Set_Proyeccion(PROY_LatLon);

@@ -1,5 +1,6 @@
 #include <random>
 
+#include "geo/CambioDatum.h"
 #include "geo/ConProyecciones.h"
 #include "geo/PuntoCoordE.h"
 
@@ -129,4 +130,23 @@ TEST_F(ConProyecciones, MeetTheCheckPointsOfTheirCountries) {
         }
     }
     EXPECT_EQ(checked, 22);
+}
+
+TEST_F(ConDatums, TakeAnyPointToEveryDatumAndBack) {
+    std::mt19937 random(3);
+    std::uniform_real_distribution<double> lon(-180, 180), lat(-90, 90);
+    std::vector<TPuntoGrados> points(100000);
+    for (TPuntoGrados& p : points) p = TPuntoGrados(lon(random), lat(random));
+    for (int datum = 1; datum < Datums->Numero(); datum++) {
+        const TCambioDatum there(0, datum), back(datum, 0);
+        double worst = 0;
+        for (const TPuntoGrados& p : points) {
+            double x = p.x, y = p.y;
+            ASSERT_TRUE(there(x, y) && back(x, y));
+            ASSERT_TRUE(std::isfinite(x + y));
+            if (std::fabs(p.y) < 80)  // where meridians meet, the formula isn't its own inverse
+                worst = std::max(worst, std::hypot((x - p.x) * std::cos(p.y * M_PI / 180), y - p.y));
+        }
+        EXPECT_LT(worst, 2e-4) << Datums->Ver(datum).nombre;  // a metre; up to 20 at the edge of a grid
+    }
 }
