@@ -1,0 +1,16 @@
+#pragma once
+#include "base/TStringNomFitx.h"
+#include "files/TvarConfig.h"
+
+// The folders that hold one kind of data, kept in section "Directorios" joined by ";". A name that holds ";"
+// stands in double quotes there.
+class TConfigDirs : public VectorS<DString> {
+public:
+    TstringConfig Texto;
+
+    TConfigDirs(TConfiguracion& almacen, const char* clave, const char* defecto);
+    void Init(bool forzar);  // fills the list from the text, when it is empty or `forzar`
+    void Guarda();           // drops empty names and stores the others
+};
+
+bool Crea_Carpeta(const TStringNomFitx& carpeta);  // with its parent; false: there is none afterwards

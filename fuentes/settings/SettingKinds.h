@@ -1,0 +1,87 @@
+#pragma once
+#include "drawing/TFontIG.h"
+#include "files/TvarConfig.h"
+#include "geo/PuntoCoord.h"
+
+// Settings that hold more than a number or a text.
+
+// A place on earth, "A,41.579224ºN,2.538300ºE". Its altitude isn't kept: -9999.
+class TcoordConfig : public TstringConfig {
+public:
+    using TstringConfig::TstringConfig;
+    TcoordConfig& operator=(const TPuntoCoord& p);
+    TcoordConfig& operator=(const TcoordConfig& otro) { return TstringConfig::operator=(otro), *this; }
+    operator TPuntoCoord();  // empty when the text is no place
+};
+
+// Texts joined by ",".
+class TVecStringConfig : public TstringConfig {
+public:
+    TVecStringConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen,
+                     const char* defecto = "", int capacidad = 0);
+    using TstringConfig::operator=;
+
+    void ReadValV() const;  // fills the list at the first use
+    void ActuVect() const;  // fills it again from the text as it is now
+    void ActuVect2() { ActuVect(); }
+    int Numero() const;
+    const char* operator[](int i) const;  // throws TXErrorVectoresDG outside the list
+
+private:
+    mutable VectorS<DString> lista_;
+    mutable bool partida_ = false;
+};
+
+// How a list is sorted.
+struct TModoOrdenarElems {
+    TintConfig Campo;     // number of a data field
+    TintConfig Sentido;   // 1 ascending
+    TcoordConfig Coords;  // where distances are measured from
+    TintConfig KindPos;   // what that place is
+
+    TModoOrdenarElems(const char* sec, const char* campo, const char* sentido, const char* coords,
+                      const char* kind, TConfiguracion& almacen, int defecto);
+    void Set(int campo, int sentido, TPuntoCoord* coords, int kind);
+};
+
+// A password or the secret half of a token. Whoever reads it gets the clear text; the file and the memory
+// behind it hold it enciphered with this user's own key (SettingsKey.h).
+//
+// With another key, and when it was damaged, it reads as "". `admite_claro`: a text that isn't enciphered is
+// taken as the password, and replaced in the file at the next start.
+class TCryptStringConfig : public TstringConfig {
+public:
+    TCryptStringConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen,
+                       const char* defecto = "", bool admite_claro = false)
+        : TstringConfig(ligado, sec, clave, almacen, defecto), admite_claro_(admite_claro) {}
+    using TstringConfig::operator=;
+
+    void SetValorStr(const char* texto, bool escribir) override;
+    void GetValorStr(DString& texto) override { texto = d_str(); }
+    const char* cc_str() const override;
+    void DecryptVal() const;
+    void Cifra_Claro();  // a clear text that the file still holds
+
+private:
+    const bool admite_claro_;
+    mutable DString claro_;
+};
+
+// A font. "@" stands for the default one.
+class TFontConfig : public TstringConfig {
+public:
+    using TstringConfig::TstringConfig;
+    TFontConfig& operator=(const TFontIG& fuente);
+
+    TFontIG f() const;
+    // The setting's own record, which an editor may change and then assign. Main thread only.
+    TFontIG& f2();
+    int GetFontSize() const { return f().lfHeight; }  // pixels, negative
+    void SetFontSize(int alto);
+
+private:
+    void Lee() const;
+
+    mutable TFontIG fuente_;
+    mutable DString leido_;  // the text that `fuente_` was made from
+};

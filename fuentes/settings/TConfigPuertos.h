@@ -1,0 +1,66 @@
+#pragma once
+#include "files/TvarConfig.h"
+
+// The devices that the program talks to, up to four, in section "Com" of the settings.
+//
+// Main thread. A job that runs a device works on a copy of its record; what it changes comes back through the
+// main thread.
+
+// What "puerto" means beside a serial port counted from 0 (COM1).
+enum TPuertoEspecial {
+    PUERTO_Automatico = -101,
+    PUERTO_USB = -102,
+    PUERTO_Internet = -103,
+    PUERTO_Track = -104
+};
+
+struct TConfigPuerto {
+    TConfiguracion* almacen;
+    int puerto = 0;
+    int protocolo = 0;        // place in the list of protocols, used without `nombre_protocolo`
+    int puerto_inicial = -1;  // where the automatic search begins
+    int velocidad = -1;       // bits a second; -1: 4800
+    DString texto;            // while the port is open; not stored
+    int puerto_aux = -2;      // read, too, when 0 or more
+    int puerto_aux2 = -2;     // the same, at the main speed
+    int datum = 0;            // of the positions that come and go
+    double dif_altura = 0;    // metres, added to the altitudes received
+    DString nombre_protocolo;
+    bool altura_elipsoide = false;  // altitudes are above the ellipsoid
+    int velocidad_aux = -1;         // 0 or less: as the main port
+
+    explicit TConfigPuerto(TConfiguracion* almacen = nullptr) : almacen(almacen) {}
+
+    bool Lee(int i);  // false: nothing usable is stored under that number
+    void Guarda(int i);
+    DString Descripcion() const;  // "NMEA COM1", in the user's language
+
+    // Filled by the devices. -1, "": unknown.
+    static inline int (*BuscaProtocolo)(const char* nombre) = nullptr;
+    static inline const char* (*NombreProtocolo)(int protocolo) = nullptr;
+};
+
+class TConfigPuertos {
+public:
+    TintConfig Num_Puerto_Extra;
+    TboolConfig ConfigReadOnly;
+    TintConfig total_puertos;
+
+    explicit TConfigPuertos(TConfiguracion& almacen);
+
+    void Lee();
+    void Guarda();
+    TConfigPuerto& operator[](int i);  // a new record where there was none
+    bool Existe(int i) const { return i >= 0 && i < puertos_.Numero() && puertos_.Existe(i); }
+    int Numero() const { return total_puertos; }
+
+    // All of these store the list.
+    int Anyade(TConfigPuerto& puerto, int i);  // takes it over
+    void Elimina(int i);
+    void Solo_1_Puerto(TConfigPuerto& puerto);                                      // a copy of it
+    void SetConfigComm(int i, DString& puerto, DString& protocolo, int velocidad);  // "COM3", "USB"
+
+private:
+    TConfiguracion& almacen_;
+    VectorP<TConfigPuerto> puertos_;
+};

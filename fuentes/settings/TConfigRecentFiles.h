@@ -1,0 +1,15 @@
+#pragma once
+#include "files/TConfigRecent.h"
+
+// The files opened last, of whatever kind, and the last track and map among them.
+class TConfigRecentFiles {
+public:
+    TConfigRecent Recent;
+    TstringConfig Last_Track, Last_Maps;
+
+    TConfigRecentFiles(bool ligado, const char* clave, TConfiguracion& almacen);
+
+    // `filtra` leaves out kinds that nobody opens by themselves, such as pictures and archives. Files of the
+    // temporary folder are never kept.
+    void Nuevo_Archivo(const char* nombre, bool filtra);
+};
