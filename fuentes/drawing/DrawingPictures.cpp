@@ -19,6 +19,7 @@ bool Wrap(TDibIG& dib, TRasterizerZKV& source) {
     if (init()) return true;
     if (dib.keep_depth) return false;
     dib.SetYDirection(false);
+    dib.ConvertDIB_48_24();
     dib.ConvertDIB_16xAlpha(true);
     if (dib.listener) dib.listener->DibIGModified(dib);
     return dib.Bits_Per_Pixel() == 16 && init();

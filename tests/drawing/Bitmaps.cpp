@@ -3,6 +3,7 @@
 #include <cstring>
 #include <numbers>
 
+#include "FakeExif.h"
 #include "drawing/DrawingHooks.h"
 #include "drawing/TDibIG.h"
 #include "drawing/TDibIGyMask.h"
@@ -422,25 +423,6 @@ TEST(BitmapGeometry, Turning) {
         EXPECT_EQ(Indexes(turned), expected) << direction;
     }
 }
-
-namespace {
-struct TFakeExif : TJpegExifBase {
-    int orientation = -1;
-    TPointIG mark;
-
-    std::unique_ptr<TJpegExifBase> Copia() const override { return std::make_unique<TFakeExif>(*this); }
-    bool Abre(const TStringNomFitx&, DString&) override { return false; }
-    bool Guarda(const TStringNomFitx&, DString&) override { return true; }
-    int GetOrientation() const override { return orientation; }
-    void SetOrientation(char code) override { orientation = code; }
-    bool LeeMarkPoint(TPointIG& point) const override { return point = mark, true; }
-    bool SetMarkPoint(const TPointIG& point) override { return mark = point, true; }
-    bool CancelMarkPoint() override { return true; }
-    bool GetDate(TTempsLocal&, DString&) const override { return false; }
-    bool SetDate(const TTempsLocal&, DString&) override { return false; }
-    void Resize(int old_width, int, int width, int) override { mark.x = mark.x * width / old_width; }
-};
-}  // namespace
 
 TEST(BitmapGeometry, PhotosTurnedUpright) {
     for (auto [code, width, height] : {std::tuple(6, 31, 41), {8, 31, 41}, {3, 41, 31}, {1, 40, 30}}) {

@@ -1,0 +1,18 @@
+#pragma once
+#include "drawing/IDC.h"
+
+// One picture with all that a drawing context draws, to be painted by every back end and looked at.
+inline constexpr int kAnchoEscena = 960, kAltoEscena = 640;
+void PintaEscena(IDC& dc);
+
+// Pixels that a person would expect of it, away from edges.
+struct TPuntoEscena {
+    const char* what;
+    TPointIG at;
+    TColorIG color;
+    int tolerance = 4;  // of each channel
+};
+extern const std::vector<TPuntoEscena> PuntosEscena;
+
+// Writes NAME.ppm into the folder that the environment variable PICTURES names, if there is one.
+void MuestraEscena(const TDibIG& dib, const char* name);
