@@ -37,14 +37,10 @@ std::string Ruta_Disco(const TStringNomFitx& nombre) {
     struct stat st;
     if (ruta.empty() || lstat(ruta.c_str(), &st) == 0) return ruta;
     std::replace(ruta.begin(), ruta.end(), '\\', '/');
-    const DString datos = TStringNomFitx::Ret_Path_Exe();
-    const size_t n = datos.strlen();
-    if (n > 1 && ruta.size() > n && ruta.compare(0, n, datos.c_str()) == 0 && lstat(ruta.c_str(), &st) != 0) {
-        const std::string con_barra =
-            datos.c_str()[n - 1] == '/' ? datos.c_str() : std::string(datos.c_str()) + "/";
-        if (ruta.compare(0, con_barra.size(), con_barra) == 0)
-            return Sin_Caso(con_barra, ruta.substr(con_barra.size()));
-    }
+    std::string datos = TStringNomFitx::Ret_Path_Exe().c_str();
+    if (!datos.empty() && datos.back() != '/') datos += '/';
+    if (datos.size() > 1 && ruta.starts_with(datos) && lstat(ruta.c_str(), &st) != 0)
+        return Sin_Caso(datos, ruta.substr(datos.size()));
     return ruta;
 }
 

@@ -90,6 +90,18 @@ TEST(FitxUtils, AsksAboutFiles) {
     EXPECT_TRUE(U::IsFileReadOnly(c / "a/uno.gpx"));
 }
 
+TEST(FitxUtils, ShippedFilesInAnyLetterCase) {
+    const CarpetaPrueba c;
+    c.Pon("datos/Symbols/Icono.PNG", "png");
+    c.Pon("otros/Icono.PNG", "png");
+    Nom::Set_Carpetas("", c / "datos/", "", "", "", "");
+    EXPECT_TRUE(U::Verifica_Existencia_Archivo(c / "datos/symbols/icono.png"));
+    EXPECT_TRUE(TFicheroZKV().Abre(c / "datos\\SYMBOLS\\Icono.png", 17));
+    EXPECT_FALSE(U::Verifica_Existencia_Archivo(c / "datos/symbols/otro.png"));
+    EXPECT_FALSE(U::Verifica_Existencia_Archivo(c / "otros/icono.png"));
+    Nom::Set_Carpetas("", "", "", "", "", "");
+}
+
 TEST(FitxUtils, FindsFiles) {
     const CarpetaPrueba c;
     Pon_Arbol(c);
