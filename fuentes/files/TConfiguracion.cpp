@@ -56,7 +56,10 @@ void TConfiguracion::Init() {
     DString error;
     {
         const Dentro dentro(*this);
-        if (!texto_ && !sin_fichero_) error = Abre("");
+        if (!texto_ && !sin_fichero_) {
+            error = Abre("");
+            Cambiados();
+        }
     }
     Avisa(error);
 }
@@ -90,8 +93,34 @@ DString TConfiguracion::Abre(const char* semilla) {
 
 void TConfiguracion::ReInitElems() {
     const Dentro dentro(*this);
+    Relee();
+    Cambiados();
+}
+
+void TConfiguracion::Relee() {
     for (auto& [nombre, iguales] : elementos_)
         for (TvarConfig* v : iguales) v->ReInit();
+}
+
+void TConfiguracion::Escucha(const TvarConfig& v, std::function<void()> f) {
+    const Dentro dentro(*this);
+    oyentes_[&v].push_back(std::move(f));
+}
+
+void TConfiguracion::Cambiado(const TvarConfig& v) {
+    const auto i = oyentes_.find(&v);
+    if (i == oyentes_.end()) return;
+    for (const auto& f : i->second) f();
+}
+
+void TConfiguracion::Cambiados() {
+    for (const auto& [v, funciones] : oyentes_)
+        for (const auto& f : funciones) f();
+}
+
+DString TConfiguracion::Fichero() {
+    const Dentro dentro(*this);
+    return ruta_.c_str();
 }
 
 void TConfiguracion::Flush() { Guarda(); }
@@ -105,10 +134,12 @@ void TConfiguracion::SetByDefault(DString& semilla) {
         cambiado_ = false;
         for (auto& [nombre, iguales] : elementos_)
             for (TvarConfig* v : iguales) v->ResetValor();
-        ReInitElems();
-        if (sin_fichero_) return;
-        if (!ruta_.empty()) TFitxUtils::Delete_File(ruta_.c_str());
-        error = Abre(semilla);
+        Relee();
+        if (!sin_fichero_) {
+            if (!ruta_.empty()) TFitxUtils::Delete_File(ruta_.c_str());
+            error = Abre(semilla);
+        }
+        Cambiados();
     }
     Avisa(error);
 }
@@ -148,6 +179,7 @@ void TConfiguracion::Olvida(TvarConfig* v) {
     const auto i = elementos_.find(Nombre(v->Sec, v->Clave));
     std::erase(i->second, v);
     if (i->second.empty()) elementos_.erase(i);
+    oyentes_.erase(v);
 }
 
 TvarConfig* TConfiguracion::Busca(const char* sec, const char* clave) const {

@@ -1,5 +1,6 @@
 #pragma once
 #include <chrono>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -40,6 +41,12 @@ public:
     bool SetValorStr(const char* sec, const char* clave, const char* texto);
     bool SetValorDefault(const char* sec, const char* clave);  // false, nothing done: no such setting object
 
+    // `f` is called after each change of `v`, and whenever all are read again. It may read and change settings,
+    // but not wait for another thread: the settings are locked meanwhile.
+    void Escucha(const TvarConfig& v, std::function<void()> f);
+
+    DString Fichero();  // the file in use; "" without one
+
 private:
     friend class TvarConfig;
 
@@ -48,6 +55,9 @@ private:
     TvarConfig* Busca(const char* sec, const char* clave) const;  // the first one registered
     const char* Lee(const char* sec, const char* clave, std::string& hueco) const;  // null: in neither file
     void Escribe(const char* sec, const char* clave, const char* texto);
+    void Relee();  // marks all as not read
+    void Cambiado(const TvarConfig& v);
+    void Cambiados();  // tells all who listen
     class Dentro;
     void Entra();
     void Sale();                        // the last one writes the file when it is time
@@ -61,6 +71,7 @@ private:
     std::recursive_mutex cerrojo_;  // guards all below; held through `Dentro`
     int dentro_ = 0;                // how often it is held
     std::unordered_map<std::string, std::vector<TvarConfig*>> elementos_;
+    std::unordered_map<const TvarConfig*, std::vector<std::function<void()>>> oyentes_;
     std::unique_ptr<TTextoIni> texto_, defecto_;  // null before `Init`
     bool cambiado_ = false;
     bool avisado_ = false;  // that it can't be written

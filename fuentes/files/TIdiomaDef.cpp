@@ -23,10 +23,18 @@ static constexpr const char* nombres_cortos[] = {"en", "es", "fr", "it", "de", "
 static constexpr const char* sin_texto = "_???_";
 
 static std::atomic<const TextosIdioma*> textos;
+static std::atomic<const char*> nombre_programa;
+
+void TIdiomaDef::Pon_Nombre_Programa(const char* nombre) { nombre_programa = nombre; }
+
+static const char* Busca(char letra, int n) {
+    if (letra == 'E' && n == 1 && nombre_programa) return nombre_programa;
+    const TextosIdioma* t = textos.load(std::memory_order_acquire);
+    return t ? t->Busca(letra, n) : nullptr;
+}
 
 const char* TIdiomaSeccion::operator[](int n) const {
-    const TextosIdioma* t = textos.load(std::memory_order_acquire);
-    const char* texto = t ? t->Busca(Letra, n) : nullptr;
+    const char* texto = Busca(Letra, n);
     if (!texto && Letra == 'B' && n >= 0 && n < static_cast<int>(std::size(botones))) texto = botones[n];
     if (texto) {
         if (TIdiomaDef::FuncTexto) TIdiomaDef::FuncTexto(Letra, n);
@@ -121,8 +129,7 @@ const char16_t* TIdiomaDef::GetKeyboard() {
 // The text that the inside of a pair of braces stands for; null when it is no reference.
 static const char* Referencia(std::string_view r, std::string& numero) {
     if (r == "#") return (numero = std::to_string(TIdiomaDef::Idioma())).c_str();
-    const TextosIdioma* t = textos;
-    return t && r.size() > 1 ? t->Busca(r[0], TextosIdioma::Numero(r.substr(1))) : nullptr;
+    return r.size() > 1 ? Busca(r[0], TextosIdioma::Numero(r.substr(1))) : nullptr;
 }
 
 const char* TIdiomaDef::Sustituye_Id_Idioma_Fast(const DString& texto) {

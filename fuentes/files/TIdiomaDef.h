@@ -70,6 +70,9 @@ public:
         return letra >= 'A' && letra <= 'Z' ? secciones[letra - 'A'] : "";
     }
 
+    // DudazUZI 1, the same in all languages and there even without a language file. `nombre` must stay.
+    static void Pon_Nombre_Programa(const char* nombre);
+
     // Filled by the upper rooms at start-up.
     static inline int (*FuncIdioma)() = nullptr;                     // the language in the settings
     static inline int (*FuncCodepage)() = nullptr;                   // code page of the file

@@ -54,7 +54,9 @@ void TvarConfig::ReadVal2() const {
 
 void TvarConfig::Escribe(const char* texto) {
     const Cambio cambio(*this);
-    if (Almacen) Almacen->Escribe(Sec, Clave, texto);
+    if (!Almacen) return;
+    Almacen->Escribe(Sec, Clave, texto);
+    Almacen->Cambiado(*this);
 }
 
 template <class T>

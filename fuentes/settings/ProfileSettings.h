@@ -20,23 +20,18 @@ class TPerfilConfig {
 public:
     static constexpr int Num = 8;
 
-    // The three settings that choose it. Until then it is place 0.
-    void Une(const TintConfig& UseProfiles, const TintConfig& modo, const TintConfigRtngMode& vehiculo);
+    // The settings that choose it; it follows their changes.
+    void Une(TConfiguracion& almacen, const TintConfig& UseProfiles, const TintConfig& modo,
+             const TintConfigRtngMode& vehiculo);
 
-    int Lugar(bool mismo) const {
-        const int lugar = lugares_[mismo].load(std::memory_order_relaxed);
-        return lugar >= 0 ? lugar : Calcula(mismo);
-    }
+    int Lugar(bool mismo) const { return lugares_[mismo].load(std::memory_order_relaxed); }
     int Lugar(int modo, int vehiculo, bool mismo) const;
     int Vehiculo(int modo) const;
-    void Olvida() { lugares_[0] = lugares_[1] = -1; }  // to be called when one of the three changes
 
 private:
-    int Calcula(bool mismo) const;
-
-    const TintConfig *usa_ = nullptr, *modo_ = nullptr;
+    const TintConfig* usa_ = nullptr;
     const TintConfigRtngMode* vehiculo_ = nullptr;
-    mutable std::atomic<int> lugares_[2] = {0, 0};
+    std::atomic<int> lugares_[2] = {2, 0};  // what the defaults of the three settings choose
 };
 
 template <class T>
@@ -57,16 +52,19 @@ protected:
     void Cambia(T valor);
 
 private:
+    using Valores = std::array<std::atomic<T>, TPerfilConfig::Num>;
+
     T Valor(int lugar) const {
         if (SinLeer()) ReadVal2();
         return valores_[lugar].load(std::memory_order_relaxed);
     }
     void Parte(const char* linea);
+    DString Linea() const;
 
     const TPerfilConfig& perfil_;
     const bool mismo_;
     const char* const defecto_;  // a literal
-    std::array<std::atomic<T>, TPerfilConfig::Num> valores_{};
+    Valores valores_{};
 };
 
 class TintConfigRtng : public TnumConfigRtng<int> {
@@ -124,6 +122,7 @@ private:
         return valores_[lugar];
     }
     void Parte(const char* linea);
+    DString Linea() const;
 
     const TPerfilConfig& perfil_;
     const bool mismo_;
@@ -131,5 +130,5 @@ private:
     mutable std::array<DString, TPerfilConfig::Num> valores_;
 };
 
-// Sets or clears one bit (0 to 31) of the value of the profile in use.
+// Sets or clears one bit, given by its value (16), for the profile in use.
 void SetBitConfig(TintConfigRtng& v, int bit, int valor);

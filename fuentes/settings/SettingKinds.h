@@ -21,15 +21,17 @@ public:
                      const char* defecto = "", int capacidad = 0);
     using TstringConfig::operator=;
 
-    void ReadValV() const;  // fills the list at the first use
-    void ActuVect() const;  // fills it again from the text as it is now
-    void ActuVect2() { ActuVect(); }
     int Numero() const;
     const char* operator[](int i) const;  // throws TXErrorVectoresDG outside the list
 
+    // The list follows the text by itself; these only do it sooner.
+    void ReadValV() const { ActuVect(); }
+    void ActuVect() const;
+    void ActuVect2() { ActuVect(); }
+
 private:
     mutable VectorS<DString> lista_;
-    mutable bool partida_ = false;
+    mutable DString leido_;  // the text that `lista_` was made from
 };
 
 // How a list is sorted.
@@ -44,11 +46,11 @@ struct TModoOrdenarElems {
     void Set(int campo, int sentido, TPuntoCoord* coords, int kind);
 };
 
-// A password or the secret half of a token. Whoever reads it gets the clear text; the file and the memory
-// behind it hold it enciphered with this user's own key (SettingsKey.h).
+// A password or the secret half of a token. Whoever reads it gets the clear text; the file holds it
+// enciphered with this user's own key (SettingsKey.h). With another key, and when it was damaged, it reads as
+// "".
 //
-// With another key, and when it was damaged, it reads as "". `admite_claro`: a text that isn't enciphered is
-// taken as the password, and replaced in the file at the next start.
+// `admite_claro`: a text in the file that isn't enciphered is the password itself, until the next start.
 class TCryptStringConfig : public TstringConfig {
 public:
     TCryptStringConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen,
@@ -60,7 +62,7 @@ public:
     void GetValorStr(DString& texto) override { texto = d_str(); }
     const char* cc_str() const override;
     void DecryptVal() const;
-    void Cifra_Claro();  // a clear text that the file still holds
+    void Cifra_Claro();  // replaces a clear text in the file
 
 private:
     const bool admite_claro_;

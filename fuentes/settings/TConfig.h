@@ -85,11 +85,11 @@ public:
     const char* GetDirRutas(bool todas = false) const { return Dir(Directorios.Rutas, todas); }
     const char* GetDirFotos(bool todas = false) const { return Dir(Directorios.Fotos, todas); }
     // Other folders; they also answer the text that they wrote.
-    const char* GetDirRadars(DString& carpeta, bool usa_ajuste) const;  // false: where downloads go
+    const char* GetDirRadars(DString& carpeta, bool usa_ajuste = true) const;  // false: where downloads go
     const char* GetDirPOIs(DString& carpeta) const;
     const char* GetDirMyDocs(DString& carpeta) const;
 
-    // Gives every folder setting a real folder and creates it; `repone`: the default ones.
+    // Gives every folder setting a real folder and creates it; `repone`: the default ones again.
     void Crea_Carpetas(bool repone);
     // For one setting that is "." or empty: a folder of that name below the program's data (tipo 0), the
     // documents (2), the application data (3), or the name itself. "" when it can't be created.
@@ -112,9 +112,9 @@ public:
 
 private:
     static const char* Dir(const TConfigDirs& lista, bool todas);
-    void Cifra_Claves();
+    void Crea_Carpetas_Lista(TConfigDirs& lista, const char* nombre);
 
-    VectorP<TConfigRecent> recientes_{15, 10, false};  // those found by their letter
+    bool unido_ = false;  // to what lower rooms ask for
     bool iniciado_ = false;
 };
 

@@ -1,7 +1,8 @@
 #pragma once
 #include "files/TvarConfig.h"
 
-// The devices that the program talks to, up to four, in section "Com" of the settings.
+// The devices that the program talks to, up to four, in section "Com" of the settings. Numbers have a meaning
+// (0 the GPS, 1 a second one, 2 the friends), and some may be free.
 //
 // Main thread. A job that runs a device works on a copy of its record; what it changes comes back through the
 // main thread.
@@ -51,11 +52,11 @@ public:
     void Lee();
     void Guarda();
     TConfigPuerto& operator[](int i);  // a new record where there was none
-    bool Existe(int i) const { return i >= 0 && i < puertos_.Numero() && puertos_.Existe(i); }
+    bool Existe(int i) const { return puertos_.Existe(i); }
     int Numero() const { return total_puertos; }
 
     // All of these store the list.
-    int Anyade(TConfigPuerto& puerto, int i);  // takes it over
+    int Anyade(TConfigPuerto& puerto, int i);  // takes it over, in place of the one that was there
     void Elimina(int i);
     void Solo_1_Puerto(TConfigPuerto& puerto);                                      // a copy of it
     void SetConfigComm(int i, DString& puerto, DString& protocolo, int velocidad);  // "COM3", "USB"

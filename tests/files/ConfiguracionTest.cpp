@@ -170,6 +170,22 @@ TEST_F(Configuracion, GoesBackToDefaults) {
     EXPECT_EQ(Ini(), "[General]\r\nnum=1\r\n");
 }
 
+TEST_F(Configuracion, TellsWhoListens) {
+    Ini("[General]\nnum=2\n");
+    Ajustes a;
+    std::vector<int> oidos;
+    a.Escucha(a.num, [&] { oidos.push_back(a.num); });
+    a.Init();
+    a.num = 3;
+    a.num = 3;
+    a.SetValorStr("General", "num", "4");
+    a.ReInitElems();
+    DString ninguna;
+    a.SetByDefault(ninguna);
+    EXPECT_EQ(oidos, (std::vector{2, 3, 4, 4, 7, 7}));
+    EXPECT_EQ(a.Fichero(), (appdata / "gps.ini").c_str());
+}
+
 TEST_F(Configuracion, SettingsTakeValuesNotKeys) {
     Ajustes a;
     a.Init();

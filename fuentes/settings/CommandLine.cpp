@@ -1,0 +1,20 @@
+#include "settings/CommandLine.h"
+
+static int num_argumentos;
+static char** argumentos;
+
+bool Ejecuta_CmdLineP(int argc, char** argv) {
+    num_argumentos = argc;
+    argumentos = argv;
+    return false;
+}
+
+bool GetFiles_CmdLine(VectorS<TStringNomFitx>& ficheros) {
+    for (int i = 1; i < num_argumentos; ++i) {
+        if (argumentos[i][0] != '/') continue;
+        DString nombre(argumentos[i], -1, 1);  // a terminal may still use an 8-bit page
+        nombre.ChangeCodepage(0);
+        ficheros.Anyade(TStringNomFitx(nombre));
+    }
+    return ficheros.Numero() > 0;
+}

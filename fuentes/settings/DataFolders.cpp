@@ -1,0 +1,188 @@
+#include "settings/DataFolders.h"
+
+#include "files/TFitxUtils.h"
+#include "settings/TConfig.h"
+
+TConfigDirs::TConfigDirs(TConfiguracion& almacen, const char* clave, const char* defecto)
+    : Texto("Directorios", clave, almacen, defecto) {}
+
+void TConfigDirs::Init(bool forzar) {
+    if (Numero() && !forzar) return;
+    Vacia();
+    Texto.d_str().Separa_En_Palabras(";", *this);
+    for (DString& carpeta : *this) {
+        carpeta.Saca_EspaciosTabs_AntesDespues();
+        if (carpeta[0] == '"') carpeta.Saca_Comillas();
+    }
+}
+
+void TConfigDirs::Guarda() {
+    for (int i = Numero(); i-- > 0;)
+        if (!Existe(i) || !(*this)[i].strlen()) Elimina(i);
+    Compacta();
+    DString texto;
+    for (const DString& carpeta : *this) {
+        texto.AddCommaSical(";");
+        if (carpeta.strchr(';') < 0)
+            texto << carpeta;
+        else
+            texto << '"' << carpeta << '"';
+    }
+    Texto = texto;
+}
+
+bool Crea_Carpeta(const TStringNomFitx& carpeta) {
+    return carpeta.Verifica_Existencia_Carpeta() || TFitxUtils::Crea_Carpeta(carpeta);
+}
+
+// The user's documents folder, and the program's own folder in it unless that is the same.
+static DString Docs(bool siempre_propia) {
+    DString carpeta, nombre;
+    if (!TStringNomFitx::GetMyDocsPath(carpeta, nombre)) return {};
+    TStringNomFitx docs(carpeta);
+    if (!docs.strlen()) return {};
+    if (docs[docs.strlen() - 1] == '/') docs = docs.npath();
+    if (siempre_propia || docs.nom_fitx_ext() != "VarnoGPS") docs << "VarnoGPS";
+    return docs;
+}
+
+void TConfig::Crea_Carpeta_si_Punto(TstringConfig& ajuste, const char* nombre, int tipo) {
+    const DString actual = ajuste.d_str();
+    if (actual.strlen() && actual[0] != '.') {
+        TStringNomFitx carpeta(actual);
+        if (carpeta.Verifica_Existencia_Carpeta()) return;
+        carpeta.Arregla_dir_carac();
+        ::Crea_Carpeta(carpeta);
+        return;
+    }
+    DString base;
+    if (tipo == 0) base = TStringNomFitx::Ret_Path_Exe();
+    if (tipo == 2) base = Docs(false);
+    if (tipo == 3) base = TStringNomFitx::Ret_Path_AppData();
+    TStringNomFitx carpeta(nombre);
+    if (tipo == 0 || tipo == 2 || tipo == 3) {
+        carpeta = base;
+        carpeta << nombre;
+        carpeta.Set_Final_Slash();
+        if (!base.strlen()) carpeta = "";
+    }
+    carpeta.Arregla_dir_carac();
+    ajuste = carpeta.strlen() && ::Crea_Carpeta(carpeta) ? carpeta.c_str() : "";
+}
+
+void TConfig::Crea_Carpetas_Lista(TConfigDirs& lista, const char* nombre) {
+    const DString actual = lista.Texto.d_str();
+    if (!actual.strlen() || actual[0] == '.') Crea_Carpeta_si_Punto(lista.Texto, nombre, 2);
+    lista.Init(true);
+    for (TStringNomFitx carpeta : lista) {
+        carpeta.Arregla_dir_carac();
+        ::Crea_Carpeta(carpeta);
+    }
+}
+
+void TConfig::Crea_Carpetas(bool repone) {
+    auto& d = Directorios;
+    TStringNomFitx letras(d.dir_fonts_extended.d_str());
+    Decodifica_MacrosVarnoGPS(letras);
+    d.dir_fonts_extended = letras;
+    ::Crea_Carpeta(letras);
+
+    DString mapas_antes;
+    if (repone) {
+        mapas_antes = d.Mapas;
+        d.Maps2.Texto = "";
+        for (TstringConfig* t :
+             {&d.Mapas, &d.Vuelos.Texto, &d.Balizas.Texto, &d.Rutas.Texto, &d.Fotos.Texto, &d.Perfiles.Texto,
+              &d.Recorded_Tracks4, &d.dir_downloads, &d.IconosBalizas_Tot_2, &d.Temporal, &d.SpeedCams})
+            *t = ".";
+    }
+
+    Crea_Carpeta_si_Punto(d.Mapas, "maps", 2);
+    Crea_Carpetas_Lista(d.Vuelos, "tracks");
+    for (TConfigDirs* lista : {&d.Balizas, &d.Rutas, &d.Fotos, &d.Perfiles})
+        Crea_Carpetas_Lista(*lista, "waypoints");
+    Crea_Carpeta_si_Punto(d.Recorded_Tracks4, "tracks", 2);
+    Crea_Carpeta_si_Punto(d.dir_downloads, "downloads", 2);
+    Crea_Carpeta_si_Punto(d.IconosBalizas_Tot_2, "symbols", 0);
+    Crea_Carpeta_si_Punto(d.Temporal, "temp", 2);
+    if (!TStringNomFitx(d.Temporal.d_str()).Verifica_Existencia_Carpeta()) {
+        d.Temporal = ".";
+        Crea_Carpeta_si_Punto(d.Temporal, "temp", 2);
+    }
+    Crea_Carpeta_si_Punto(d.SpeedCams, "Radars", 2);
+    Crea_Carpeta_si_Punto(d.CacheWebMaps, "temp/cache", 3);
+
+    TStringNomFitx simbolos(TStringNomFitx::Ret_Path_Exe());
+    simbolos << "symbols";
+    dir_icons_play = TStringNomFitx(simbolos) << "IconsPlay/";
+    dir_symbols_3D = simbolos << "3D/";
+
+    d.Maps2.Init(true);
+    const auto anyade_mapas = [&](const DString& carpeta) {
+        if (!carpeta.strlen() || carpeta[0] == '.') return;
+        for (const DString& otra : d.Maps2)
+            if (TStringNomFitx(otra) == carpeta) return;
+        d.Maps2.Anyade(carpeta);
+        d.Maps2.Guarda();
+    };
+    if (!d.Maps2.Numero()) {
+        anyade_mapas(d.Mapas.d_str());
+        anyade_mapas(mapas_antes);
+    }
+    // Folders that an installer has left.
+    anyade_mapas(d.dir_maps_inst1.d_str());
+    d.dir_maps_inst1 = "";
+    const DString disco = d.dir_maps_inst2.d_str();  // "D:..."
+    if (disco.strlen()) anyade_mapas(disco.SubString(0, 2) << "/maps");
+    d.dir_maps_inst2 = "";
+
+    for (TstringConfig* t : {&d.POIs, &d.SpeedCams, &d.Dir_Mapas_Marcos, &d.Temporal, &d.CacheWebMaps,
+                             &d.Recorded_Tracks4, &d.Druvel}) {
+        DString texto = t->d_str();
+        texto.Saca_Espacios_AntesDespues();
+        *t = texto;
+    }
+}
+
+const char* TConfig::Dir(const TConfigDirs& lista, bool todas) {
+    if (todas) return lista.Texto;
+    return lista.Existe(0) ? lista[0].c_str() : "";
+}
+
+const char* TConfig::GetDirRadars(DString& carpeta, bool usa_ajuste) const {
+    const TStringNomFitx elegida(Directorios.SpeedCams.d_str());
+    if (usa_ajuste && elegida.Verifica_Existencia_Carpeta(true)) return carpeta = elegida;
+    TStringNomFitx radares("Radars");
+    radares.Set_Path_Temp();
+    return carpeta = radares;
+}
+
+const char* TConfig::GetDirPOIs(DString& carpeta) const {
+    const TStringNomFitx elegida(Directorios.POIs.d_str());
+    if (elegida.Verifica_Existencia_Carpeta(true)) return carpeta = elegida;
+    TStringNomFitx pois("POI");
+    pois.Set_Path_ExeD("DruvelData");
+    return carpeta = pois;
+}
+
+const char* TConfig::GetDirMyDocs(DString& carpeta) const { return carpeta = Docs(true); }
+
+void TConfig::Set_Path_Docs_Apple(const char* raiz, const char*, const char* cache, const char* temp) {
+    auto& d = Directorios;
+    const auto en_raiz = [&](const char* nombre) { return TStringNomFitx(raiz) << nombre; };
+    const TStringNomFitx mapas = en_raiz("Maps"), pois = en_raiz("POI"), radares = en_raiz("Radars");
+    TStringNomFitx otros("Maps");
+    otros.Set_Path_ExeD("..");
+
+    DString texto(mapas);
+    d.Maps2.Texto = texto << ';' << otros;
+    d.Maps2.Init(true);
+    d.POIs = pois;
+    d.SpeedCams = radares;
+    for (const TStringNomFitx& carpeta : {en_raiz("Data"), mapas, pois, radares, TStringNomFitx(cache)})
+        ::Crea_Carpeta(carpeta);
+    d.CacheWebMaps = cache;
+    d.Temporal = temp;
+    d.Recorded_Tracks4 = ".";
+    d.dir_vuelos_movingmap_backup = ".";
+}

@@ -1,0 +1,20 @@
+#include "settings/MachineId.h"
+
+#include "base/Sistema.h"
+#include "base/TRegistra.h"
+
+static DString otra_id;
+
+void Obten_ID_Maquina(DString& id, bool, int) {
+    if (otra_id.strlen()) {
+        id = otra_id;
+        return;
+    }
+    DString propia;
+    if (!iPhoneMac_MachineId(propia)) RegistraComun("Obten_ID_Maquina iPhoneMac_MachineId error");
+    id = "Q-";
+    id << propia.SubString(0, 5) << '-' << propia.SubString(5);
+}
+
+void Set_ID_Maquina(DString& id) { otra_id = id; }
+void Vacia_ID_Maquina() { otra_id = ""; }

@@ -1,0 +1,100 @@
+#include "settings/SettingsHooks.h"
+
+#include "base/Sistema.h"
+#include "base/TRegistroUsuario.h"
+#include "base/TUnidades.h"
+#include "drawing/DrawingHooks.h"
+#include "files/TIdiomaDef.h"
+#include "geo/GeoHooks.h"
+#include "settings/MachineId.h"
+#include "settings/TConfig.h"
+
+// The setting that holds the unit of a magnitude; null: it has none.
+static TintConfig* Unidad(TEnumTipoMagnitudes magnitud) {
+    auto& u = Config->Units;
+    switch (magnitud) {
+        case MAG_Distancia:
+            return &u.Unidad_Distancia;
+        case MAG_Radio:
+            return &u.Unidad_Anillo;
+        case MAG_Velocidad:
+        case MAG_Velocidad_2:
+            return &u.Unidad_Velocidad;
+        case MAG_Altitud:
+            return &u.Unidad_Alturas;
+        case MAG_Profundidad:
+            return &u.Unidad_Profundidad;
+        case MAG_Velocidad_Vertical:
+            return &u.Unidad_Vario;
+        case MAG_Temperatura:
+            return &u.Unidad_Temperatura;
+        case MAG_Aceleracion:
+            return &u.Unidad_Aceleracion;
+        case MAG_Escala_Mapa:
+            return &u.Unidad_Escala_Mapa;
+        case MAG_Area:
+            return &u.Unidad_Area;
+        case MAG_Energia:
+            return &u.Unidad_Energia;
+        default:
+            return nullptr;
+    }
+}
+
+void Une_Ajustes(TConfig& config) {
+    Unidades.Lee_Elegida = [](TEnumTipoMagnitudes m) {
+        const TintConfig* u = Unidad(m);
+        return u ? u->GetValor() : -1;
+    };
+    Unidades.Guarda_Elegida = [](TEnumTipoMagnitudes m, TEnumUnidades unidad) {
+        if (TintConfig* u = Unidad(m)) *u = unidad;
+    };
+    TIdiomaDef::FuncIdioma = [] { return Config->General.num_idioma.GetValor(); };
+    TIdiomaDef::FuncCodepage = [] { return TConfig::Codepage_Textos; };
+    GeoHooks.Recent_Datums = &config.Files.Recent_Datums;
+    GeoHooks.Guarda = [&config](const char* clave, int valor) {
+        config.SetValorStr("Coordenadas", clave, std::to_string(valor).c_str());
+    };
+
+    const auto sigue = [&config](auto& valor, auto& ajuste) {
+        config.Escucha(ajuste, [&] { valor = ajuste.GetValor(); });
+    };
+    auto& coords = config.Coordenadas;
+    sigue(GeoHooks.Datum, coords.Datum);
+    sigue(GeoHooks.DatumDisplay, coords.DatumDisplay);
+    sigue(GeoHooks.Sistema, coords.Sistema);
+    sigue(GeoHooks.Default_UTM_Zone, coords.Default_UTM_Zone);
+    sigue(GeoHooks.Modo_Grados_Min_Seg, coords.Modo_Grados_Min_Seg);
+    sigue(GeoHooks.Precision_Display, coords.Precision_Display);
+    sigue(GeoHooks.Friction_Inertial_Panning, config.Vistas.Friction_Inertial_Panning);
+    sigue(DrawingHooks.Save_Downloads_Permanent, config.Internet.Save_Downloads_Permanent);
+    sigue(DrawingHooks.Usar_Texturas_24, config._3D.Usar_Texturas_24);
+    sigue(DrawingHooks.dir_downloads, config.Directorios.dir_downloads);
+
+    const auto& ram = config.Mapa.Maximum_MegaRAM_for_Maps;
+    config.Escucha(ram, [&] { TGestorRAM::Limite = ram * 1048576.0; });
+    const auto& colores = config.Colores.Basic__Colors;
+    config.Escucha(colores, [&] { TColoresIG::Lee_Predeterminados(colores); });
+}
+
+void Suelta_Ajustes() {
+    Unidades.Lee_Elegida = nullptr;
+    Unidades.Guarda_Elegida = nullptr;
+    TIdiomaDef::FuncIdioma = nullptr;
+    GeoHooks.Recent_Datums = nullptr;
+    GeoHooks.Guarda = nullptr;
+}
+
+bool TRegistroUsuario::GetDatosLogin(DString& login, DString& maquina) {
+    Obten_ID_Maquina(maquina);
+    Config->GetValorStr("Registro", "User_Login2", login);
+    return login.strlen() > 0;
+}
+
+void TRegistroUsuario::GetDatosPrograma(DString& imagen, unsigned& color, DString& dir) {
+    imagen = "title.png";
+    color = TColoresIG::Black.color;
+    dir = TStringNomFitx::Ret_Path_Exe();
+}
+
+void TRegistroUsuario::SetNomPrograma_IdiomaGPS_1() { TIdiomaDef::Pon_Nombre_Programa("VarnoGPSPerdo"); }

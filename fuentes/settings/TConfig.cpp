@@ -1,0 +1,81 @@
+#include "settings/TConfig.h"
+
+#include "settings/ServiceHosts.h"
+#include "settings/SettingsHooks.h"
+#include "settings/TConfigJoystick.h"
+
+TConfig* Config;
+
+// Before other static objects, which may read settings.
+static struct TCreaConfig {
+    TCreaConfig() { Config = new TConfig; }
+} crea_config __attribute__((init_priority(300)));
+
+TConfig::TConfig() : TConfiguracion("gps.ini") {
+    perfil_.Une(*this, General.UseProfiles, TiempoReal.XX_OffRoadOnRoadMode, TiempoReal.Vehicle_Type);
+    // At each start these begin so, whatever the file says.
+    Mapa.Pintar_en_BitmapBase = true;
+    General.DropBoxPass = "";
+}
+
+TConfig::~TConfig() { Suelta_Ajustes(); }
+
+void TConfig::Init() {
+    if (iniciado_) return;
+    if (!unido_) Une_Ajustes(*this);
+    unido_ = true;
+    TConfiguracion::Init();
+    Host_Emision = Host_Amigos = servicios::HOST_EMISION;
+    Log_NMEA = false;
+    Puede_Continuar_Track = true;
+    if (Play.Virtual_Partner_Mode == 2) Play.Virtual_Partner_Mode = 0;
+    puertos.Lee();
+    for (TCryptStringConfig* clave : {&Com.Conn_iPhone_Password, &Internet.Proxy_Password,
+                                      &GPRS.GPRS_User_Password, &GPRS.Password_Private_Channel})
+        clave->Cifra_Claro();
+    Flush();
+    iniciado_ = true;
+}
+
+void TConfig::ReInit() {
+    TConfiguracion::Init();
+    ReInitElems();
+    iniciado_ = false;
+    Init();
+}
+
+void TConfig::SetByDefault(DString& semilla) {
+    TConfiguracion::SetByDefault(semilla);
+    puertos.Lee();
+    for (TConfigJoystick* j :
+         {&ConfigJoystickSiml3D, &ConfigJoystickPlay3D, &ConfigJoystickView3D, &ConfigJoystickView2D})
+        j->ReInit();
+    Crea_Carpetas(false);
+}
+
+const char* TConfig::ServidorHal() { return servicios::HOST_HAL; }
+const char* TConfig::ServidorWeb() { return servicios::HOST_WEB; }
+
+TConfigRecent& TConfig::GetConfigRecent(const DString& letra) {
+    for (TConfigRecent* lista :
+         {&Files.Recent_Maps, &Files.Recent_Tracks, &Files.Recent_Wpts, &Files.Recent_Rtes,
+          &Files.Recent_Dems, &Files.Recent_Fotos, &Files.Recent_Profiles})
+        if (lista->Letra == letra[0]) return *lista;
+    return Files.Recent;
+}
+
+void TConfig::ClearRecents() {
+    for (TConfigRecent* lista :
+         {&Files.Recent_Cities, &Files.Recent, &Files.Recent_Datums, &Files.Recent_Symbols,
+          &Files.Recent_Url_Maps, &Files.Recent_Maps, &Files.Recent_Tracks, &Files.Recent_Wpts,
+          &Files.Recent_Rtes, &Files.Recent_Dems, &Files.Recent_Fotos, &Files.Recent_Profiles,
+          &Files.Favorites_Files})
+        lista->Clear();
+}
+
+TColorIG TConfig::ColorFondoMapa() const {
+    return Windows.Vision_Nocturna ? TColoresIG::Black : TColorIG(Colores.Color_Fondo_Mapa.GetValor());
+}
+
+bool TConfig::IsValueEditable(const DString&, const DString&) const { return true; }
+bool HasDeviceCamera() { return false; }
