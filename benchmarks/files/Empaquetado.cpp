@@ -111,21 +111,24 @@ struct Ficheros {
 };
 
 static void Pack_file_zlib(benchmark::State& state) {
-    for (auto _ : state) Ficheros::Unos().HazGZ();
+    const Ficheros& ficheros = Ficheros::Unos();
+    for (auto _ : state) ficheros.HazGZ();
     Cuenta(state);
 }
 BENCHMARK(Pack_file_zlib)->Unit(benchmark::kMillisecond);
 
 static void Pack_file_zip(benchmark::State& state) {
-    for (auto _ : state) Ficheros::Unos().HazZip();
+    const Ficheros& ficheros = Ficheros::Unos();
+    for (auto _ : state) ficheros.HazZip();
     Cuenta(state);
 }
 BENCHMARK(Pack_file_zip)->Unit(benchmark::kMillisecond);
 
 static void Unpack_file_zlib(benchmark::State& state) {
+    const Ficheros& ficheros = Ficheros::Unos();
     for (auto _ : state) {
         std::unique_ptr<char[]> salida(new char[Datos().size()]);
-        gzFile f = gzopen(Ficheros::Unos().gz.c_str(), "rb");
+        gzFile f = gzopen(ficheros.gz.c_str(), "rb");
         gzbuffer(f, 1 << 17);
         const int n = gzread(f, salida.get(), static_cast<unsigned>(Datos().size()));
         if (n != static_cast<int>(Datos().size())) state.SkipWithError("cut");
@@ -136,9 +139,10 @@ static void Unpack_file_zlib(benchmark::State& state) {
 BENCHMARK(Unpack_file_zlib)->Unit(benchmark::kMillisecond);
 
 static void Unpack_file_zip(benchmark::State& state) {
+    const Ficheros& ficheros = Ficheros::Unos();
     for (auto _ : state) {
         TFicheroZKV f;
-        f.Abre((Ficheros::Unos().zip + "/a").c_str(), 17);
+        f.Abre((ficheros.zip + "/a").c_str(), 17);
         if (f.FileSize64() != static_cast<long long>(Datos().size())) state.SkipWithError("cut");
     }
     Cuenta(state);

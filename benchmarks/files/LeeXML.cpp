@@ -38,11 +38,12 @@ static void Cuenta(benchmark::State& state) {
 }
 
 static void XML_expat(benchmark::State& state) {
+    const char* nombre = Fichero().c_str();
     for (auto _ : state) {
         XML_Parser p = XML_ParserCreate(nullptr);
         XML_SetElementHandler(p, [](void*, const char*, const char**) {}, [](void*, const char*) {});
         XML_SetCharacterDataHandler(p, [](void*, const char*, int) {});
-        FILE* f = std::fopen(Fichero().c_str(), "rb");
+        FILE* f = std::fopen(nombre, "rb");
         for (int n = 1; n > 0;) {
             n = static_cast<int>(std::fread(XML_GetBuffer(p, 1 << 17), 1, 1 << 17, f));
             if (XML_ParseBuffer(p, n, n == 0) != XML_STATUS_OK) state.SkipWithError("error");
@@ -61,6 +62,7 @@ static long long Memoria_Maxima() {
 }
 
 static void XML_callbacks(benchmark::State& state) {
+    const TStringNomFitx nombre(Fichero().c_str());
     const long long antes = Memoria_Maxima();
     for (auto _ : state) {
         int puntos = 0;
@@ -72,7 +74,7 @@ static void XML_callbacks(benchmark::State& state) {
         gestor.EvNewProp = [](void* usuario, void*, TItemXML&, bool&, long long, long long) { return ++*static_cast<int*>(usuario); };
         TItemXML raiz;
         DString error;
-        if (!gestor.Lee(Fichero().c_str(), raiz, error)) state.SkipWithError(error.c_str());
+        if (!gestor.Lee(nombre, raiz, error)) state.SkipWithError(error.c_str());
         benchmark::DoNotOptimize(puntos);
     }
     Cuenta(state);

@@ -9,6 +9,7 @@
 
 #include <archive.h>
 #include <archive_entry.h>
+#include <endian.h>
 #include <minizip/unzip.h>
 #include <zlib.h>
 
@@ -102,30 +103,57 @@ private:
         zlib_filefunc64_def funciones = Funciones_Zip(f);
         const std::unique_ptr<void, int (*)(void*)> zip(unzOpen2_64("", &funciones), unzClose);
         if (!zip) throw "the zip directory is missing or damaged";
-        std::vector<char> nombre(65536);
+        std::vector<char> nombre(65536), extra(65536);
+        const long long total = f.FileSize64();
         int estado = unzGoToFirstFile(zip.get());
         for (; estado == UNZ_OK; estado = unzGoToNextFile(zip.get())) {
             unz_file_info64 info;
             unz64_file_pos sitio;
-            if (unzGetCurrentFileInfo64(zip.get(), &info, nombre.data(), nombre.size(), nullptr, 0, nullptr, 0) != UNZ_OK ||
+            if (unzGetCurrentFileInfo64(zip.get(), &info, nombre.data(), nombre.size(), extra.data(), extra.size(), nullptr, 0) != UNZ_OK ||
                 unzGetFilePos64(zip.get(), &sitio) != UNZ_OK)
                 throw "the zip directory is damaged";
             TEntradaArchivo e;
             e.Nombre = Nombre_Entrada({nombre.data(), strnlen(nombre.data(), info.size_filename)});
             e.Tamanyo = static_cast<long long>(info.uncompressed_size);
             e.Crc32 = static_cast<uint32_t>(info.crc);
-            e.Cabecera = static_cast<long long>(sitio.pos_in_zip_directory);
+            e.Comprimido = static_cast<long long>(info.compressed_size);
+            e.Cabecera = Lee_Sitio(f, static_cast<long long>(sitio.pos_in_zip_directory), {extra.data(), info.size_file_extra});
             const tm_unz& t = info.tmu_date;
             TTemps utc;
             Pasa_a_UTC(TTemps(t.tm_year, t.tm_mon + 1, t.tm_mday, t.tm_hour, t.tm_min, static_cast<float>(t.tm_sec)), utc);
             e.Fecha = static_cast<long long>(utc.Segs1970());
             // Deflate makes nothing more than 1032 times smaller.
-            if (e.Tamanyo < 0 || info.compressed_size > static_cast<ZPOS64_T>(f.FileSize64()) ||
+            if (e.Tamanyo < 0 || info.compressed_size > static_cast<ZPOS64_T>(total) ||
                 static_cast<ZPOS64_T>(e.Tamanyo) > info.compressed_size * 1032 + 1024)
                 throw "the zip directory is damaged";
             Anyade(d, std::move(e));
         }
         if (estado != UNZ_END_OF_LIST_OF_FILE) throw "the zip directory is damaged";
+    }
+
+    // Where the entry begins, which the library keeps to itself. Beyond 4 GB the number is the
+    // last of those in the extra field 1, behind the sizes that don't fit either.
+    static long long Lee_Sitio(TFicheroZKV& f, long long registro, std::string_view extra) {
+        uint32_t tamanyos[2], sitio;
+        const long long pos = f.PosActual64();
+        const bool bien = f.LeeBytesPos(registro + 20, tamanyos, sizeof tamanyos) &&
+                          f.LeeBytesPos(registro + 42, &sitio, sizeof sitio) && f.Posicionate64(pos);
+        if (!bien) throw "the zip directory is damaged";
+        if (sitio != UINT32_MAX) return le32toh(sitio);
+        const size_t antes = 8 * ((tamanyos[0] == UINT32_MAX) + (tamanyos[1] == UINT32_MAX));
+        while (extra.size() >= 4) {
+            uint16_t campo[2];
+            std::memcpy(campo, extra.data(), 4);
+            extra.remove_prefix(4);
+            const size_t n = std::min<size_t>(le16toh(campo[1]), extra.size());
+            uint64_t largo;
+            if (le16toh(campo[0]) == 1 && n >= antes + sizeof largo) {
+                std::memcpy(&largo, &extra[antes], sizeof largo);
+                return static_cast<long long>(le64toh(largo));
+            }
+            extra.remove_prefix(n);
+        }
+        throw "the zip directory is damaged";
     }
 
     static void Lee_Tar(TFicheroZKV& f, TDirectorioArchivo& d) {
@@ -199,7 +227,7 @@ const TEntradaArchivo* TDirectorioArchivo::Busca(const char* nombre) const {
 // Unpacks what stands in the archive from a place on.
 class LectorArchivo::Inflador {
 public:
-    Inflador(TFicheroZKV& fichero, long long comprimido) : fichero_(fichero), falta_(comprimido), entrada_(4 * BLOQUE) {
+    Inflador(TFicheroZKV& fichero, long long comprimido) : fichero_(fichero), falta_(comprimido), entrada_(std::min<long long>(comprimido, 4 * BLOQUE)) {
         if (inflateInit2(&z_, -MAX_WBITS) != Z_OK) throw std::bad_alloc();
     }
     ~Inflador() { inflateEnd(&z_); }
@@ -230,9 +258,7 @@ private:
 };
 
 LectorArchivo::LectorArchivo() = default;
-LectorArchivo::~LectorArchivo() {
-    if (zip_) unzClose(zip_);
-}
+LectorArchivo::~LectorArchivo() = default;
 
 bool LectorArchivo::Falla(DString& error, const char* motivo) const {
     error << fichero_.Nombre();
@@ -248,10 +274,7 @@ bool LectorArchivo::Abre(const TStringNomFitx& archivo, DString& error, std::sha
     } catch (const char* motivo) {
         return Falla(error, motivo);
     }
-    if (directorio_->Clase() != TDirectorioArchivo::Tipo::Zip) return true;
-    zlib_filefunc64_def funciones = Funciones_Zip(fichero_);
-    zip_ = unzOpen2_64("", &funciones);
-    return zip_ || Falla(error, "the zip directory is missing or damaged");
+    return true;
 }
 
 bool LectorArchivo::AbreEntrada(const TEntradaArchivo& entrada, DString& error) {
@@ -259,19 +282,16 @@ bool LectorArchivo::AbreEntrada(const TEntradaArchivo& entrada, DString& error) 
     leido_ = 0;
     crc_ = 0;
     inflador_ = nullptr;
-    if (zip_) {
-        const unz64_file_pos directorio{static_cast<ZPOS64_T>(entrada.Cabecera), 0};
-        unz_file_info64 info;
-        int metodo, nivel;
-        if (unzGoToFilePos64(zip_, &directorio) != UNZ_OK ||
-            unzGetCurrentFileInfo64(zip_, &info, nullptr, 0, nullptr, 0, nullptr, 0) != UNZ_OK)
-            return Falla(error, "the zip directory is damaged");
-        if (info.flag & 1) return Falla(error, "it is protected by a password");
-        if (unzOpenCurrentFile2(zip_, &metodo, &nivel, true) != UNZ_OK) return Falla(error, "it is damaged");
-        entrada_.Pos = static_cast<long long>(unzGetCurrentFileZStreamPos64(zip_));
-        unzCloseCurrentFile(zip_);
-        if (metodo == Z_DEFLATED) inflador_ = std::make_unique<Inflador>(fichero_, static_cast<long long>(info.compressed_size));
-        else if (metodo != 0) return Falla(error, "it is packed in an unknown way");
+    if (directorio_->Clase() == TDirectorioArchivo::Tipo::Zip) {
+        // Signature, version, flags, method, 16 bytes that the directory repeats, lengths of name and extra field
+        uint16_t cabecera[15];
+        if (!fichero_.LeeBytesPos(entrada.Cabecera, cabecera, sizeof cabecera) || std::memcmp(cabecera, "PK\3\4", 4) != 0)
+            return Falla(error, "it is damaged");
+        const int metodo = le16toh(cabecera[4]);
+        if (le16toh(cabecera[3]) & 1) return Falla(error, "it is protected by a password");
+        if (metodo != 0 && metodo != Z_DEFLATED) return Falla(error, "it is packed in an unknown way");
+        entrada_.Pos = entrada.Cabecera + static_cast<long long>(sizeof cabecera) + le16toh(cabecera[13]) + le16toh(cabecera[14]);
+        if (metodo == Z_DEFLATED) inflador_ = std::make_unique<Inflador>(fichero_, entrada.Comprimido);
     }
     return fichero_.Posicionate64(entrada_.Pos) || Falla(error, "the archive is cut short");
 }

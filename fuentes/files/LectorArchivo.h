@@ -33,7 +33,6 @@ private:
 
     TFicheroZKV fichero_;
     std::shared_ptr<const TDirectorioArchivo> directorio_;
-    void* zip_ = nullptr;
     std::unique_ptr<Inflador> inflador_;
     TEntradaArchivo entrada_;
     long long leido_ = 0;

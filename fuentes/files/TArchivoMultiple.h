@@ -59,7 +59,7 @@ struct TEntradaArchivo {
     long long Tamanyo = 0;     // unpacked
     long long Fecha = 0;       // seconds since 1970, UTC
     uint32_t Crc32 = 0;        // 0 in a tar file, which has none
-    long long Cabecera = 0;    // where a zip's directory describes it
+    long long Cabecera = 0, Comprimido = 0;    // in a zip: where its own header stands, its packed size
     bool EsCarpeta() const;
 };
 

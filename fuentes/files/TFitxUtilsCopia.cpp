@@ -244,7 +244,8 @@ bool TFitxUtils::ExtractFile(Nom& nombre, const char* carpeta) {
     const bool sirve = fs::exists(vieja, ec) &&
                        static_cast<long long>(fs::file_size(vieja, ec)) == entrada.Tamanyo &&
                        fs::last_write_time(vieja, ec) > fs::last_write_time(archivo.c_str(), ec);
-    if (!sirve && !(Crea_Carpeta(Nom(carpeta)) && Copy_File(nombre, copia))) return false;
+    DString error;
+    if (!sirve && !(Crea_Carpeta(Nom(carpeta)) && vMultipleFiles.Extrae(nombre, copia, error))) return false;
     nombre = copia;
     return true;
 }

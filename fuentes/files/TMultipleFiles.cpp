@@ -8,7 +8,8 @@
 
 namespace fs = std::filesystem;
 
-TMultipleFiles vMultipleFiles;
+// Other globals open files before main begins.
+__attribute__((init_priority(200))) TMultipleFiles vMultipleFiles;
 
 namespace {
 

@@ -38,10 +38,12 @@ static std::vector<std::string> Nombres(const VectorS<DString>& v) {
     return n;
 }
 
-// A zip as any program may have written it, of stored entries; `declara` is the size that the directory tells.
+// A zip as any program may have written it, of stored entries; `declara` is the size that the directory tells,
+// `largo` puts the entry's place where zips beyond 4 GB have it.
 struct Entrada {
     std::string nombre, datos;
     long long declara = -1;
+    bool largo = false;
 };
 static std::string HazZip(const std::vector<Entrada>& entradas) {
     std::string t, directorio;
@@ -56,9 +58,11 @@ static std::string HazZip(const std::vector<Entrada>& entradas) {
         pon(comun, crc, 4), pon(comun, e.datos.size(), 4), pon(comun, e.declara < 0 ? e.datos.size() : e.declara, 4);
         pon(comun, e.nombre.size(), 2), pon(comun, 0, 2);
         t += "PK\3\4" + comun + e.nombre + e.datos;
+        if (e.largo) comun[comun.size() - 2] = 17;    // bytes of the extra fields
         directorio += "PK\1\2\x14\0"s + comun + std::string(10, '\0');
-        pon(directorio, pos, 4);
+        pon(directorio, e.largo ? UINT32_MAX : pos, 4);
         directorio += e.nombre;
+        if (e.largo) directorio += "\7\0\1\0x\1\0\x08\0"s, pon(directorio, pos, 8);
     }
     const size_t pos = t.size();
     t += directorio + "PK\5\6\0\0\0\0"s;
@@ -115,6 +119,13 @@ TEST(Archives, AZipIsListedAndUnpacked) {
         *static_cast<std::string*>(v) += e + std::to_string(n) + " ";
     }), 3);
     EXPECT_EQ(vistos, "carpeta/Palabras.txt1300 suelto.bin256 doc.kml19 ");
+}
+
+TEST(Archives, PlacesBeyond4GBAreUnderstood) {
+    const CarpetaPrueba carpeta;
+    const TStringNomFitx zip = carpeta.Pon("a.zip", HazZip({{"a", "hola"}, {"b", "adios", -1, true}}));
+    EXPECT_EQ(Lee(carpeta / "a.zip/b"), "adios");
+    EXPECT_TRUE(Verifica_ZIP(zip));
 }
 
 TEST(Archives, AReaderKeepsItsFileAsLongAsItLives) {
