@@ -97,6 +97,8 @@ public:
     bool owns_visor = true;
 
 private:
+    std::shared_ptr<void> fuente_;  // memory or a file that the reader reads from
+
     void Pon_Visor(std::unique_ptr<TVisorGrandesBitmaps> visor);
     std::unique_ptr<TVisorGrandesBitmaps> Saca_Visor();
     bool Lee_Por_PlugIn(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,

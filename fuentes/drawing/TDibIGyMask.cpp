@@ -21,6 +21,52 @@ bool TDibIGyMask::Crea(int width, int height, int bits, bool with_plane) {
     return !with_plane || transparency;
 }
 
+bool TDibIGyMask::Lee(const TStringNomFitx& name, DString& error) {
+    TStringNomFitx wanted = name;
+    nom_fitx = wanted;
+    bool elsewhere =
+        wanted.MainFile().es_extension("btrk") || !wanted.strncmp("http://") || !wanted.strncmp("https://");
+    if (!elsewhere && !TFitxUtils::Verifica_Existencia_Archivo(wanted)) {
+        TFicheroZKV::ComposeStringError(error, TFicheroZKV::MF_Lee, wanted);
+        return false;
+    }
+    TDibIGformat file;
+    if (!file.Lee(wanted, error)) return false;
+    Deletea();
+    Swap(file);
+    premultiplied = file.premultiplied;
+    nom_fitx = wanted;
+    Crea_Alphas_RightBottom(-1);
+    LeeExtraData();
+    return true;
+}
+
+void TDibIGyMask::LeeExtraData() {
+    TStringNomFitx name = nom_fitx;
+    name.Texto() << ".ini";
+    TDiccionarioZKV values;
+    DString error;
+    if (!TFitxUtils::Verifica_Existencia_Archivo(name) || !values.LeeFitx(name, error)) return;
+    DString value = values["turnable"];
+    if (value.strlen()) turnable = value.atoi() != 0;
+}
+
+bool TDibIGyMask::LeeBMP_Fzkv(TFicheroZKV& file) {
+    DString error;
+    if (!Read_BMP_FicheroZKV(file, true, error)) return false;
+    Crea_Alphas_RightBottom(-1);
+    return true;
+}
+
+bool TDibIGyMask::Save_BMP(const TStringNomFitx& name, const TColorIG& background, DString& error) const {
+    TDibIGformat file;
+    if (!file.Asigna(*this)) return false;
+    if (file.Bits_Per_Pixel() == 16) file.ConvertDIB_Bits(32);
+    file.Cancel_PreMultiplied();
+    if (file.Bits_Per_Pixel() == 32) file.ConvertDIB_32_24(&background);
+    return file.Guarda(name, error);
+}
+
 bool TDibIGyMask::Crea_Alphas_desde_Mask(const TDibIG& mask) {
     if (!mask.Width()) return true;
     ConvertDIB_Bits(32);

@@ -10,13 +10,12 @@ struct TCopyrightData;
 // The reader of an image that is too large to hold in memory: it serves any rectangle of it, at any
 // reduction.
 //
-// A reader of its own kind says how to open (`Abre` fills width and height) and how to read a zone; it
-// overrides at least one of GetPixel and GetPixelL, which call each other. Single pixels come from a band of
-// rows kept in memory, so one thread at a time asks for them. Writers of big images have the last five
-// operations.
+// A reader of its own kind says how to open (`Abre` fills width and height) and how to read a zone. Single
+// pixels come from a band of rows kept in memory, so one thread at a time asks for them. Writers of big
+// images have the last five operations.
 class TVisorGrandesBitmaps {
 public:
-    TVisorGrandesBitmaps() = default;
+    TVisorGrandesBitmaps();
     virtual ~TVisorGrandesBitmaps();
     TVisorGrandesBitmaps(const TVisorGrandesBitmaps&) = delete;
     TVisorGrandesBitmaps& operator=(const TVisorGrandesBitmaps&) = delete;
@@ -32,7 +31,7 @@ public:
     virtual int Bits_Per_Pixel() const = 0;
     virtual bool Lee_Extra_Texto(DString&, DString&) { return false; }
     virtual TColorIG GetPixel(int x, int y, int level);
-    virtual TColorIG GetPixelL(int x, int y, TParamsSubTDib&) { return GetPixel(x, y, 0); }
+    virtual TColorIG GetPixelL(int x, int y, TParamsSubTDib& params) { return GetPixel_Ex(x, y, params); }
     virtual TColorIG GetPixel_Ex(int x, int y, TParamsSubTDib& params);
     virtual int GetPixelIndex(int x, int y, int level, int* out, TBlockerCeldaCelda* blocker,
                               TMonitorProc* monitor);
