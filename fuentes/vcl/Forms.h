@@ -62,7 +62,7 @@ public:
     void AddDynamicControl(TControl* parent, TControl* control);
 
     // Finds the place that the description keeps for a frame; see TFrame::InitWithData.
-    void BuscaDatosFrame(const char* name, TControl*& parent, int& index) const;
+    void BuscaDatosFrame(const char* name, TControl*& parent, int& index);
 
     TwxVCLform* GetFormParent();  // the form around this one, or itself
     TwxVCLform* GetTopForm();     // the dialog around all, or the outermost frame
@@ -91,8 +91,8 @@ protected:
 private:
     bool Crea_Ventana(wxWindow* parent);
     void CreaControlesVCL(const char* unit);
-    void Lee_Object(TFicheroZKV& file, int level, const char* keyword, bool& end_collection);
-    bool Parse_Object_Line(const DString& line, int level, TDataDFM& data, const char* keyword);
+    void Lee_Object(TFicheroZKV& file, int level, const char* keyword, const DString& first);
+    static bool Parse_Object_Line(const DString& line, TDataDFM& data, const char* keyword);
     void Crea_WXControl(const TDataDFM& data, int entry);
     void Fija_Tamanyo(TDataDFM& data);
     void ReorderSplitters();

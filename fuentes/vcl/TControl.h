@@ -6,6 +6,7 @@
 #include <array>
 #include <bitset>
 #include <memory>
+#include <optional>
 
 #include "base/Vectores.h"
 #include "geo/ColorIG.h"
@@ -17,7 +18,8 @@
 // A control class derives from its toolkit class first and from TControl second (a TLabel is a wxStaticText and
 // a TControl), or from TControl alone when it has no window. It is constructed without a window; `Creat` makes
 // the window under a parent. A control with a parent is in its parent's list, and is deleted with it.
-// Usual properties are members that one assigns and reads like values; that acts on the window at once.
+// Usual properties are members that one assigns and reads like values; that acts on the window at once, or as
+// soon as it is made.
 // All on the main thread, but for PostExecuteF.
 //
 // A class of its own looks so (and has its line in ControlClasses.cpp):
@@ -109,9 +111,13 @@ public:
         explicit THintMng(TControl& owner) : owner_(owner) {}
         THintMng& operator=(const char* text);
         THintMng& operator=(const THintMng&) = delete;
+        void Aplica() {
+            if (text_.strlen()) *this = text_.c_str();
+        }
 
     private:
         TControl& owner_;
+        DString text_;
     };
 
     class TCursorMng {
@@ -144,10 +150,12 @@ public:
         TwxvclRectV& operator=(const TwxvclRectV& o) { return *this = static_cast<int>(o); }
         TwxvclRectV& operator+=(int value) { return *this = *this + value; }
         operator int() const;
+        void Aplica(int& value) const { value = before_.value_or(value); }
 
     private:
         TControl& owner_;
         int which_;
+        std::optional<int> before_;  // assigned before there was a window
     };
 
     // The window usually is the object itself, which the toolkit creates later; null without one.
@@ -180,16 +188,17 @@ public:
     virtual void SetCaption(const char* text);
     virtual void iSetVisible(bool visible);
 
-    // The child controls, in the order in which they were added.
-    const VectorP<TControl>& Controles() const { return children_; }
-    void items_Anyade(TControl& child);
-    bool items_Saca(TControl& child);  // doesn't delete it; false when it wasn't there
+    // The child controls, in the order in which they were added. Change the list only by the functions below.
+    VectorP<TControl>& Controles() { return children_; }
+    void items_Anyade(TControl& child);  // once at most
+    bool items_Saca(TControl& child);    // doesn't delete it; false when it wasn't there
     void Vacia_items_Del();
+    void Adopta(TControl& child);  // becomes its parent, without a window's move or a layout
     bool ContainsControl(const TControl*) const { return false; }
 
     // Layout: places the children by alignment and anchors.
     void RelayoutVCL();                          // in the whole client area
-    void RelayoutVCL(const wxRect& area);
+    virtual void RelayoutVCL(const wxRect& area);
     virtual void AplyPadding(wxRect&) const {}   // takes the inner margins off a client area
     static int func_ordear_controles(const TControl& a, const TControl& b, void* = nullptr);
 
@@ -252,7 +261,7 @@ private:
     friend class TFormM;
     class TVCLEvtH;
     bool CreaDropTarget();
-    void Pide_Menu(const wxPoint& screen);
+    void Aplica_Previo(bool visible, bool enabled);
 
     wxWeakRef<wxWindow> window_;
     bool own_window_;  // the object itself is the window

@@ -1,0 +1,266 @@
+#include "vcl/TControl.h"
+
+#include <wx/app.h>
+#include <wx/cursor.h>
+#include <wx/tooltip.h>
+
+#include "base/Plataforma.h"
+#include "files/Warning_VarnoGPS.h"
+#include "vcl/Forms.h"
+#include "vcl/InputRouting.h"
+#include "vcl/Layout.h"
+
+namespace {
+
+constexpr int num_warning = 31001;
+
+// The window, once the toolkit has made it.
+wxWindow* Creada(const TControl& control) {
+    wxWindow* w = control.Ventana();
+    return w && w->GetHandle() ? w : nullptr;
+}
+
+wxStockCursor Cursor_Toolkit(TCursor cursor) {
+    switch (cursor) {
+        case -3:
+            return wxCURSOR_CROSS;
+        case -4:
+            return wxCURSOR_SIZEWE;
+        case -5:
+        case -11:
+            return wxCURSOR_SIZENS;
+        case -7:
+            return wxCURSOR_HAND;
+        case -19:
+            return wxCURSOR_ARROWWAIT;
+        default:
+            return wxCURSOR_ARROW;
+    }
+}
+
+}  // namespace
+
+TScreen* Screen = new TScreen;
+TScreen::TScreen() = default;
+TScreen::~TScreen() = default;
+
+TControl::TControl(wxWindow* window) : window_(window), own_window_(window && !window->GetHandle()) {}
+
+TControl::~TControl() {
+    if (GetCaptureControl() == this) SetCaptureControl(nullptr);
+    if (parent_) parent_->items_Saca(*this);
+    // The class's own handlers are gone already; the toolkit's part still has its end before it.
+    if (own_window_ && window_) window_->SetEvtHandlerEnabled(false);
+    handler_.reset();
+    Vacia_items_Del();
+}
+
+void TControl::items_Anyade(TControl& child) {
+    if (children_.Busca_Numero(&child) < 0) children_.Anyade(child);
+}
+
+void TControl::Adopta(TControl& child) {
+    if (child.parent_) child.parent_->items_Saca(child);
+    child.parent_ = this;
+    if (FormVCL && child.FormVCL != &child) child.FormVCL = FormVCL;
+    items_Anyade(child);
+}
+
+bool TControl::items_Saca(TControl& child) { return children_.EliminaP_sinDelete(&child); }
+
+void TControl::Vacia_items_Del() {
+    while (TControl* child = children_.Eliminado_Objeto(children_.Numero() - 1)) delete child;
+}
+
+TwxVCLform* TControl::GetForm() const { return FormVCL ? FormVCL->GetTopForm() : nullptr; }
+
+TvclObject* TControl::Creat(TControl*) { return this; }
+
+// The toolkit takes no identifier above 32766, and gives a meaning to those from 4999 to 5999 ("OK", "Cancel").
+int TControl::GetID() {
+    static int last = 1;
+    if (++last == wxID_LOWEST) last = wxID_HIGHEST + 1;
+    if (last > 32766) last = wxID_HIGHEST + 1;
+    return last;
+}
+
+void TControl::PostCreate() {
+    wxWindow* w = Creada(*this);
+    if (!w) return;
+    if (DatosDFM.FontColor != -1) w->SetForegroundColour(TColorIG(static_cast<uint32_t>(DatosDFM.FontColor)));
+    if (DatosDFM.FontStyle == 4) w->SetFont(w->GetFont().Underlined());
+    if (DatosDFM.Cursor != 0) Cursor = DatosDFM.Cursor;
+}
+
+void TControl::SetCaption(const char* text) {
+    DatosDFM.Caption = text;
+    if (wxWindow* w = Creada(*this)) w->SetLabel(DatosDFM.Caption);
+}
+
+void TControl::iSetVisible(bool visible) {
+    wxWindow* w = Creada(*this);
+    if (!w || w->IsShown() == visible) return;
+    w->Show(visible);
+    if (parent_) parent_->RelayoutVCL();
+}
+
+TPointIG TControl::ClientToScreenV(const TPointIG& p) const {
+    if (!window_) return p;
+    const wxPoint q = window_->ClientToScreen(wxPoint(p.x, p.y));
+    return {q.x, q.y};
+}
+
+TPointIG TControl::ScreenToClientV(const TPointIG& p) const {
+    if (!window_) return p;
+    const wxPoint q = window_->ScreenToClient(wxPoint(p.x, p.y));
+    return {q.x, q.y};
+}
+
+void TControl::ErrorWXVCL(const char*) { DebugBreak(); }
+
+void TControl::WarningWXVCL(const char* text) { Warning_VarnoGPS(num_warning, text, 1); }
+
+TwxControl::TwxControl(wxWindow* container) : TControl(this) {
+    wxControl::Create(container, 33, wxDefaultPosition, wxDefaultSize, wxBORDER_NONE, wxDefaultValidator,
+                      "control");
+}
+
+// The properties.
+
+TCaptionMng& TCaptionMng::operator=(const char* text) {
+    owner_.SetCaption(text);
+    return *this;
+}
+
+TCaptionMng::operator DString() const {
+    const wxWindow* w = Creada(owner_);
+    return w ? DString(w->GetLabel()) : owner_.DatosDFM.Caption;
+}
+
+TVisibleMng& TVisibleMng::operator=(bool visible) {
+    visible_ = visible;
+    owner_.iSetVisible(visible);
+    return *this;
+}
+
+TVisibleMng::operator bool() const {
+    const wxWindow* w = Creada(owner_);
+    return w ? w->IsShown() : visible_;
+}
+
+TEnableMng& TEnableMng::operator=(bool enabled) {
+    enabled_ = enabled;
+    if (wxWindow* w = Creada(owner_)) w->Enable(enabled);
+    return *this;
+}
+
+TEnableMng::operator bool() const {
+    const wxWindow* w = Creada(owner_);
+    return w ? w->IsThisEnabled() : enabled_;
+}
+
+TColorMng& TColorMng::operator=(const TColorIG& colour) {
+    if (wxWindow* w = Creada(owner_)) {
+        w->SetBackgroundColour(colour);
+        w->Refresh();
+    } else {
+        owner_.DatosDFM.Color = static_cast<int>(colour.color);
+    }
+    return *this;
+}
+
+TColorMng::operator TColorIG() const {
+    TColorIG colour;
+    if (const wxWindow* w = Creada(owner_)) colour.Set(w->GetBackgroundColour());
+    return colour;
+}
+
+TAlignMng& TAlignMng::operator=(int align) {
+    owner_.DatosDFM.Align = align;
+    return *this;
+}
+
+TAlignMng::operator int() const { return owner_.DatosDFM.Align; }
+
+TControl::THintMng& TControl::THintMng::operator=(const char* text) {
+    text_ = text;
+    if (wxWindow* w = Creada(owner_)) w->SetToolTip(text_);
+    return *this;
+}
+
+TControl::TCursorMng& TControl::TCursorMng::operator=(TCursor cursor) {
+    cursor_ = cursor;
+    wxWindow* w = Creada(owner_);
+    if (!w) return *this;
+    const wxCursor* own =
+        cursor >= 1 && cursor < TScreen::NumCursors && Screen ? (*Screen)[cursor].get() : nullptr;
+    w->SetCursor(own ? *own : wxCursor(Cursor_Toolkit(cursor)));
+    return *this;
+}
+
+TControl::TParentMng::operator TControl*() const { return owner_.parent_; }
+
+TControl::TParentMng& TControl::TParentMng::operator=(TControl* parent) {
+    wxWindow* w = owner_.Ventana();
+    if (!w || (parent && !parent->Ventana())) return *this;
+    const bool is_form = owner_.FormVCL == &owner_;
+    if (!w->GetParent()) {
+        if (!parent) return *this;
+        if (!is_form) owner_.FormVCL = parent->FormVCL;
+        owner_.parent_ = parent;
+        parent->items_Anyade(owner_);
+        const bool visible = owner_.Visible, enabled = owner_.Enabled;
+        owner_.Creat(parent);
+        owner_.Aplica_Previo(visible, enabled);
+        parent->RelayoutVCL();
+        return *this;
+    }
+    if (parent && w->GetParent() == parent->Ventana()) return *this;
+    if (owner_.parent_) owner_.parent_->items_Saca(owner_);
+    owner_.parent_ = parent;
+    if (parent) {
+        w->Reparent(parent->Ventana());
+        parent->items_Anyade(owner_);
+        if (!is_form) owner_.FormVCL = parent->FormVCL;
+    } else if (wxWindow* top = wxTheApp->GetTopWindow(); top && top != w) {
+        w->Reparent(top);
+    }
+    return *this;
+}
+
+// What form code has assigned before there was a window.
+void TControl::Aplica_Previo(bool visible, bool enabled) {
+    wxWindow* w = Creada(*this);
+    if (!w) return;
+    PostCreate();
+    if (DatosDFM.Color != -1) Color = TColorIG(static_cast<uint32_t>(DatosDFM.Color));
+    Hint.Aplica();
+    wxRect r = w->GetRect();
+    Left.Aplica(r.x);
+    Top.Aplica(r.y);
+    Width.Aplica(r.width);
+    Height.Aplica(r.height);
+    if (r != w->GetRect()) SetRectVCL(*w, r);
+    if (!visible) w->Hide();
+    if (!enabled) w->Disable();
+}
+
+TControl::TwxvclRectV::operator int() const {
+    const wxWindow* w = Creada(owner_);
+    if (!w) return before_.value_or(0);
+    const wxRect r = w->GetRect();
+    return which_ == 0 ? r.x : which_ == 1 ? r.y : which_ == 2 ? r.width : r.height;
+}
+
+TControl::TwxvclRectV& TControl::TwxvclRectV::operator=(int value) {
+    wxWindow* w = Creada(owner_);
+    if (!w) {
+        before_ = value;
+        return *this;
+    }
+    wxRect r = w->GetRect();
+    (which_ == 0 ? r.x : which_ == 1 ? r.y : which_ == 2 ? r.width : r.height) = value;
+    SetRectVCL(*w, r);
+    if (owner_.parent_) owner_.parent_->RelayoutVCL();
+    return *this;
+}
