@@ -13,6 +13,7 @@ namespace fs = std::filesystem;
 
 void Packing::WriteZip(const Path& name, const std::vector<std::pair<std::string, std::string>>& entries) {
     const Path file = stamp_.string() + ".zip";
+    fs::create_directories(file.parent_path());
     DString error;
     TZipWrite zip;
     bool done = zip.Create(file.c_str(), error);

@@ -1,0 +1,18 @@
+#pragma once
+#include "files/CarpetasPrueba.h"
+
+// Runs the packing tool over a data folder that the test writes.
+class PackDataTool : public CarpetasPrueba {
+protected:
+    // Runs one packer over `datos` and answers its messages; "" when it is content.
+    std::string Empaqueta(const char* packer) {
+        const std::string mensajes = raiz / "mensajes";
+        const std::string orden = std::string(PACK_DATA " ") + packer + " " + datos.string() + " " +
+                                  (raiz / "out").string() + " " + (raiz / "packing/stamp").string() + " 2>" +
+                                  mensajes;
+        const bool hecho = system(orden.c_str()) == 0;
+        const std::string texto = Lee(mensajes);
+        EXPECT_EQ(hecho, texto.empty());
+        return texto;
+    }
+};
