@@ -15,22 +15,35 @@ namespace {
 constexpr size_t MAX_NIVELES = 256;
 
 std::string A_UTF8(std::string_view t) {
-    return UTF8::Parte_Valida(t) == t.size() ? std::string(t)
-                                             : TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(t, 1), 65001);
+    return UTF8::Parte_Valida(t) == t.size()
+               ? std::string(t)
+               : TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(t, 1), 65001);
 }
 
 void Escribe_Texto(std::string& salida, const std::string& t) {
     salida += '"';
     for (char c : t) {
         switch (c) {
-        case '"': salida += "\\\""; break;
-        case '\\': salida += "\\\\"; break;
-        case '\n': salida += "\\n"; break;
-        case '\r': salida += "\\r"; break;
-        case '\t': salida += "\\t"; break;
-        default:
-            if (static_cast<unsigned char>(c) >= ' ') salida += c;
-            else salida += "\\u00", salida += c < 16 ? '0' : '1', salida += "0123456789abcdef"[c & 15];
+            case '"':
+                salida += "\\\"";
+                break;
+            case '\\':
+                salida += "\\\\";
+                break;
+            case '\n':
+                salida += "\\n";
+                break;
+            case '\r':
+                salida += "\\r";
+                break;
+            case '\t':
+                salida += "\\t";
+                break;
+            default:
+                if (static_cast<unsigned char>(c) >= ' ')
+                    salida += c;
+                else
+                    salida += "\\u00", salida += c < 16 ? '0' : '1', salida += "0123456789abcdef"[c & 15];
         }
     }
     salida += '"';
@@ -41,7 +54,7 @@ void Escribe_Numero(std::string& salida, double d, long long entero) {
     std::to_chars_result fin{texto, {}};
     const double magnitud = std::fabs(d);
     if (!std::isfinite(d)) {
-        salida += "null";    // JSON has no word for it
+        salida += "null";  // JSON has no word for it
         return;
     }
     if (magnitud <= INT_MAX && std::fabs(std::round(d) - d) <= std::numeric_limits<double>::epsilon())
@@ -84,7 +97,9 @@ public:
     bool end_object() override { return abiertos_.pop_back(), true; }
     bool end_array() override { return abiertos_.pop_back(), true; }
     bool key(string_t& v) override { return clave_ = std::move(v), true; }
-    bool parse_error(size_t, const std::string&, const nlohmann::detail::exception&) override { return false; }
+    bool parse_error(size_t, const std::string&, const nlohmann::detail::exception&) override {
+        return false;
+    }
 
 private:
     bool Pon(CJSON::Tipo tipo) {
@@ -131,8 +146,10 @@ bool CJSON::Parse(const DString& texto) {
     std::string_view t(texto.c_str(), texto.strlen());
     std::string convertido;
     const int cp = texto.GetCodepage();
-    if (cp != 65001 && cp != 1) t = convertido = TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(t, cp), 65001);
-    else if (UTF8::Parte_Valida(t) < t.size()) t = convertido = A_UTF8(t);
+    if (cp != 65001 && cp != 1)
+        t = convertido = TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(t, cp), 65001);
+    else if (UTF8::Parte_Valida(t) < t.size())
+        t = convertido = A_UTF8(t);
     Vacia();
     LectorJSON lector(*this);
     if (nlohmann::json::sax_parse(t.begin(), t.end(), &lector)) return true;
@@ -146,11 +163,15 @@ const CJSON* CJSON::GetObjectItem(const char* nombre) const {
             if (hijo->nombre_ == nombre) return hijo.get();
     return nullptr;
 }
-CJSON* CJSON::GetObjectItem(const char* nombre) { return const_cast<CJSON*>(std::as_const(*this).GetObjectItem(nombre)); }
+CJSON* CJSON::GetObjectItem(const char* nombre) {
+    return const_cast<CJSON*>(std::as_const(*this).GetObjectItem(nombre));
+}
 
 int CJSON::GetArraySize() const { return static_cast<int>(hijos_.size()); }
 
-const CJSON* CJSON::GetArrayItem(int i) const { return i >= 0 && i < GetArraySize() ? hijos_[i].get() : nullptr; }
+const CJSON* CJSON::GetArrayItem(int i) const {
+    return i >= 0 && i < GetArraySize() ? hijos_[i].get() : nullptr;
+}
 CJSON* CJSON::GetArrayItem(int i) { return const_cast<CJSON*>(std::as_const(*this).GetArrayItem(i)); }
 
 const char* CJSON::GetValueString() const { return tipo_ == Tipo::Texto ? texto_.c_str() : ""; }
@@ -200,7 +221,10 @@ CJSON* CJSON::CreateNumber(double valor) {
 void CJSON::Pon_Numero(double valor) {
     tipo_ = Tipo::Numero;
     numero_ = valor;
-    entero_ = std::isnan(valor) ? 0 : valor >= 9.2e18 ? LLONG_MAX : valor <= -9.2e18 ? LLONG_MIN : static_cast<long long>(valor);
+    entero_ = std::isnan(valor)  ? 0
+              : valor >= 9.2e18  ? LLONG_MAX
+              : valor <= -9.2e18 ? LLONG_MIN
+                                 : static_cast<long long>(valor);
 }
 
 void CJSON::AddItemToObject(const char* nombre, CJSON* ahora_suyo) {
@@ -223,30 +247,42 @@ CJSON& CJSON::Nuevo(const char* nombre, Tipo tipo) {
 void CJSON::AddStringToObject(const char* nombre, const char* valor) {
     Nuevo(nombre, Tipo::Texto).texto_ = A_UTF8(valor ? valor : "");
 }
-void CJSON::AddNumberToObject(const char* nombre, double valor) { Nuevo(nombre, Tipo::Numero).Pon_Numero(valor); }
+void CJSON::AddNumberToObject(const char* nombre, double valor) {
+    Nuevo(nombre, Tipo::Numero).Pon_Numero(valor);
+}
 void CJSON::AddTrueToObject(const char* nombre) { Nuevo(nombre, Tipo::Verdadero); }
 void CJSON::AddNullToObject(const char* nombre) { Nuevo(nombre, Tipo::Nulo); }
 
 void CJSON::Escribe(std::string& salida, int nivel, bool formato) const {
     switch (tipo_) {
-    case Tipo::Nulo: salida += "null"; break;
-    case Tipo::Falso: salida += "false"; break;
-    case Tipo::Verdadero: salida += "true"; break;
-    case Tipo::Numero: Escribe_Numero(salida, numero_, entero_); break;
-    case Tipo::Texto: Escribe_Texto(salida, texto_); break;
-    case Tipo::Lista:
-    case Tipo::Objeto: {
-        const bool objeto = tipo_ == Tipo::Objeto, lineas = objeto && formato && !hijos_.empty();
-        salida += objeto ? '{' : '[';
-        for (size_t i = 0; i < hijos_.size(); ++i) {
-            if (i > 0) salida += formato && !objeto ? ", " : ",";
-            if (lineas) salida += '\n', salida.append(2 * nivel + 2, ' ');
-            if (objeto) Escribe_Texto(salida, hijos_[i]->nombre_), salida += formato ? ": " : ":";
-            hijos_[i]->Escribe(salida, nivel + 1, formato);
+        case Tipo::Nulo:
+            salida += "null";
+            break;
+        case Tipo::Falso:
+            salida += "false";
+            break;
+        case Tipo::Verdadero:
+            salida += "true";
+            break;
+        case Tipo::Numero:
+            Escribe_Numero(salida, numero_, entero_);
+            break;
+        case Tipo::Texto:
+            Escribe_Texto(salida, texto_);
+            break;
+        case Tipo::Lista:
+        case Tipo::Objeto: {
+            const bool objeto = tipo_ == Tipo::Objeto, lineas = objeto && formato && !hijos_.empty();
+            salida += objeto ? '{' : '[';
+            for (size_t i = 0; i < hijos_.size(); ++i) {
+                if (i > 0) salida += formato && !objeto ? ", " : ",";
+                if (lineas) salida += '\n', salida.append(2 * nivel + 2, ' ');
+                if (objeto) Escribe_Texto(salida, hijos_[i]->nombre_), salida += formato ? ": " : ":";
+                hijos_[i]->Escribe(salida, nivel + 1, formato);
+            }
+            if (lineas) salida += '\n', salida.append(2 * nivel, ' ');
+            salida += objeto ? '}' : ']';
         }
-        if (lineas) salida += '\n', salida.append(2 * nivel, ' ');
-        salida += objeto ? '}' : ']';
-    }
     }
 }
 

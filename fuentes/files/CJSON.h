@@ -16,17 +16,17 @@ public:
     CJSON(const CJSON&) = delete;
     CJSON& operator=(const CJSON&) = delete;
 
-    bool Parse(const DString&);    // replaces the value; false, and null, for an empty text or a syntax error
+    bool Parse(const DString&);  // replaces the value; false, and null, for an empty text or a syntax error
 
-    CJSON* GetObjectItem(const char* nombre);    // null when missing
+    CJSON* GetObjectItem(const char* nombre);  // null when missing
     const CJSON* GetObjectItem(const char* nombre) const;
-    int GetArraySize() const;                    // members of an object count too
+    int GetArraySize() const;  // members of an object count too
     CJSON* GetArrayItem(int i);
     const CJSON* GetArrayItem(int i) const;
 
-    const char* GetObjectValueString(const char* nombre) const;    // null when missing, "" when it is no text
-    const char* GetValueString() const;                            // "" when it is no text
-    bool GetObjectValueTrue(const char* nombre) const;             // only for the literal true
+    const char* GetObjectValueString(const char* nombre) const;  // null when missing, "" when it is no text
+    const char* GetValueString() const;                          // "" when it is no text
+    bool GetObjectValueTrue(const char* nombre) const;           // only for the literal true
     int GetObjectValueInt(const char* nombre) const;
     long long GetObjectValueInt64(const char* nombre) const;
     double GetObjectValueDouble(const char* nombre) const;
@@ -42,8 +42,8 @@ public:
     void AddTrueToObject(const char* nombre);
     void AddNullToObject(const char* nombre);
 
-    bool Print(DString&) const;               // appends, one member a line, and a line feed
-    bool PrintUnformatted(DString&) const;    // appends, without any blank
+    bool Print(DString&) const;             // appends, one member a line, and a line feed
+    bool PrintUnformatted(DString&) const;  // appends, without any blank
 
 private:
     friend class LectorJSON;
@@ -57,6 +57,6 @@ private:
     Tipo tipo_ = Tipo::Nulo;
     std::string nombre_, texto_;
     double numero_ = 0;
-    long long entero_ = 0;    // the same number, exact in 64 bits
+    long long entero_ = 0;  // the same number, exact in 64 bits
     std::vector<std::unique_ptr<CJSON>> hijos_;
 };

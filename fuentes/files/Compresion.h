@@ -9,8 +9,8 @@
 
 using TBuferFitx = std::unique_ptr<unsigned char[]>;
 
-TBuferFitx Enzipa_MEM_MEM(const void* datos, int n, int& n_out);    // null on failure
-TBuferFitx Enzipa_MEM_MEM_Adv(int codigo, const void* datos, int n, int& n_out);    // codigo has no effect
+TBuferFitx Enzipa_MEM_MEM(const void* datos, int n, int& n_out);                  // null on failure
+TBuferFitx Enzipa_MEM_MEM_Adv(int codigo, const void* datos, int n, int& n_out);  // codigo has no effect
 
 // n_destino: the room in destino; afterwards the length. On failure it is kept.
 bool Desenzipa_MEM_MEM(const void* datos, int n, void* destino, int& n_destino);

@@ -11,4 +11,4 @@ namespace FormatoMultiple {
 inline constexpr char MARCA[16] = "VarnoGPS.MULTI";
 inline constexpr int VERSION = 1;
 inline constexpr long long CABECERA = 32, MAX_INDICE = 1 << 26;
-}
+}  // namespace FormatoMultiple

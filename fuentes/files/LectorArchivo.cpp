@@ -3,8 +3,8 @@
 #include "base/TCodePageHelper.h"
 #include "base/TMonitorProc.h"
 #include "base/TTemps.h"
-#include "files/FuncionesZip.h"
 #include "files/FormatoMultiple.h"
+#include "files/FuncionesZip.h"
 #include "files/UTF8.h"
 
 #include <archive.h>
@@ -26,7 +26,8 @@ constexpr int BLOQUE = 1 << 16;
 // Old programs write names in the page of DOS.
 DString Nombre_Entrada(std::string_view t) {
     std::string convertido;
-    if (UTF8::Parte_Valida(t) < t.size()) t = convertido = TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(t, 437), 65001);
+    if (UTF8::Parte_Valida(t) < t.size())
+        t = convertido = TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(t, 437), 65001);
     return DString(t.data(), static_cast<int>(t.size()), 65001);
 }
 
@@ -44,7 +45,8 @@ public:
             Lee_Multiple(fichero, *directorio);
         } else if (std::memcmp(inicio, "PK", 2) == 0) {
             directorio->tipo_ = TDirectorioArchivo::Tipo::Zip;
-            Lee_Zip(fichero, *directorio);
+            const bool vacio = std::memcmp(inicio, "PK\5\6", 4) == 0;  // the end record alone
+            if (!vacio) Lee_Zip(fichero, *directorio);
         } else if (n == sizeof inicio && std::memcmp(inicio + 257, "ustar", 5) == 0) {
             directorio->tipo_ = TDirectorioArchivo::Tipo::Tar;
             Lee_Tar(fichero, *directorio);
@@ -94,7 +96,8 @@ private:
             e.Nombre = DString(reinterpret_cast<char*>(&bytes[pos]), n, 65001);
             pos += n + 1;
             coge(e.Pos), coge(e.Tamanyo), coge(e.Crc32), coge(e.Fecha);
-            if (e.Pos < CABECERA || e.Tamanyo < 0 || e.Pos > indice || e.Tamanyo > indice - e.Pos) throw danyado;
+            if (e.Pos < CABECERA || e.Tamanyo < 0 || e.Pos > indice || e.Tamanyo > indice - e.Pos)
+                throw danyado;
             Anyade(d, std::move(e));
         }
     }
@@ -109,7 +112,8 @@ private:
         for (; estado == UNZ_OK; estado = unzGoToNextFile(zip.get())) {
             unz_file_info64 info;
             unz64_file_pos sitio;
-            if (unzGetCurrentFileInfo64(zip.get(), &info, nombre.data(), nombre.size(), extra.data(), extra.size(), nullptr, 0) != UNZ_OK ||
+            if (unzGetCurrentFileInfo64(zip.get(), &info, nombre.data(), nombre.size(), extra.data(),
+                                        extra.size(), nullptr, 0) != UNZ_OK ||
                 unzGetFilePos64(zip.get(), &sitio) != UNZ_OK)
                 throw "the zip directory is damaged";
             TEntradaArchivo e;
@@ -117,10 +121,13 @@ private:
             e.Tamanyo = static_cast<long long>(info.uncompressed_size);
             e.Crc32 = static_cast<uint32_t>(info.crc);
             e.Comprimido = static_cast<long long>(info.compressed_size);
-            e.Cabecera = Lee_Sitio(f, static_cast<long long>(sitio.pos_in_zip_directory), {extra.data(), info.size_file_extra});
+            e.Cabecera = Lee_Sitio(f, static_cast<long long>(sitio.pos_in_zip_directory),
+                                   {extra.data(), info.size_file_extra});
             const tm_unz& t = info.tmu_date;
             TTemps utc;
-            Pasa_a_UTC(TTemps(t.tm_year, t.tm_mon + 1, t.tm_mday, t.tm_hour, t.tm_min, static_cast<float>(t.tm_sec)), utc);
+            Pasa_a_UTC(
+                TTemps(t.tm_year, t.tm_mon + 1, t.tm_mday, t.tm_hour, t.tm_min, static_cast<float>(t.tm_sec)),
+                utc);
             e.Fecha = static_cast<long long>(utc.Segs1970());
             // Deflate makes nothing more than 1032 times smaller.
             if (e.Tamanyo < 0 || info.compressed_size > static_cast<ZPOS64_T>(total) ||
@@ -178,7 +185,8 @@ private:
         if (archive_read_open1(tar.get()) != ARCHIVE_OK) throw "the tar file is damaged";
         archive_entry* cabecera;
         int estado;
-        while ((estado = archive_read_next_header(tar.get(), &cabecera)) == ARCHIVE_OK || estado == ARCHIVE_WARN) {
+        while ((estado = archive_read_next_header(tar.get(), &cabecera)) == ARCHIVE_OK ||
+               estado == ARCHIVE_WARN) {
             const auto tipo = archive_entry_filetype(cabecera);
             const char* nombre = archive_entry_pathname(cabecera);
             const bool enlace = archive_entry_hardlink(cabecera) || (tipo != AE_IFREG && tipo != AE_IFDIR);
@@ -201,8 +209,10 @@ void TDirectorioArchivo::Indexa() {
     std::erase_if(entradas_, [this](TEntradaArchivo& e) {
         DString limpio = e.Nombre;
         const bool bueno = Limpia_Nombre_Entrada(limpio);
-        if (bueno) e.Nombre = limpio;
-        else if (malo_.strlen() == 0) malo_ = e.Nombre;
+        if (bueno)
+            e.Nombre = limpio;
+        else if (malo_.strlen() == 0)
+            malo_ = e.Nombre;
         return !bueno;
     });
     orden_.resize(entradas_.size());
@@ -227,7 +237,8 @@ const TEntradaArchivo* TDirectorioArchivo::Busca(const char* nombre) const {
 // Unpacks what stands in the archive from a place on.
 class LectorArchivo::Inflador {
 public:
-    Inflador(TFicheroZKV& fichero, long long comprimido) : fichero_(fichero), falta_(comprimido), entrada_(std::min<long long>(comprimido, 4 * BLOQUE)) {
+    Inflador(TFicheroZKV& fichero, long long comprimido)
+        : fichero_(fichero), falta_(comprimido), entrada_(std::min<long long>(comprimido, 4 * BLOQUE)) {
         if (inflateInit2(&z_, -MAX_WBITS) != Z_OK) throw std::bad_alloc();
     }
     ~Inflador() { inflateEnd(&z_); }
@@ -240,7 +251,8 @@ public:
         const uInt pedido = z_.avail_out;
         for (int estado = Z_OK; estado == Z_OK && z_.avail_out > 0;) {
             if (z_.avail_in == 0) {
-                const long long k = fichero_.LeeHasta(entrada_.data(), std::min<long long>(falta_, static_cast<long long>(entrada_.size())));
+                const long long k = fichero_.LeeHasta(
+                    entrada_.data(), std::min<long long>(falta_, static_cast<long long>(entrada_.size())));
                 falta_ -= k;
                 z_.next_in = entrada_.data();
                 z_.avail_in = static_cast<uInt>(k);
@@ -267,7 +279,8 @@ bool LectorArchivo::Falla(DString& error, const char* motivo) const {
     return false;
 }
 
-bool LectorArchivo::Abre(const TStringNomFitx& archivo, DString& error, std::shared_ptr<const TDirectorioArchivo> conocido) {
+bool LectorArchivo::Abre(const TStringNomFitx& archivo, DString& error,
+                         std::shared_ptr<const TDirectorioArchivo> conocido) {
     if (!fichero_.Abre(archivo, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, &error)) return false;
     try {
         directorio_ = conocido ? std::move(conocido) : LectorDirectorio::Lee(fichero_);
@@ -283,14 +296,17 @@ bool LectorArchivo::AbreEntrada(const TEntradaArchivo& entrada, DString& error) 
     crc_ = 0;
     inflador_ = nullptr;
     if (directorio_->Clase() == TDirectorioArchivo::Tipo::Zip) {
-        // Signature, version, flags, method, 16 bytes that the directory repeats, lengths of name and extra field
+        // Signature, version, flags, method, 16 bytes that the directory repeats, lengths of name and extra
+        // field
         uint16_t cabecera[15];
-        if (!fichero_.LeeBytesPos(entrada.Cabecera, cabecera, sizeof cabecera) || std::memcmp(cabecera, "PK\3\4", 4) != 0)
+        if (!fichero_.LeeBytesPos(entrada.Cabecera, cabecera, sizeof cabecera) ||
+            std::memcmp(cabecera, "PK\3\4", 4) != 0)
             return Falla(error, "it is damaged");
         const int metodo = le16toh(cabecera[4]);
         if (le16toh(cabecera[3]) & 1) return Falla(error, "it is protected by a password");
         if (metodo != 0 && metodo != Z_DEFLATED) return Falla(error, "it is packed in an unknown way");
-        entrada_.Pos = entrada.Cabecera + static_cast<long long>(sizeof cabecera) + le16toh(cabecera[13]) + le16toh(cabecera[14]);
+        entrada_.Pos = entrada.Cabecera + static_cast<long long>(sizeof cabecera) + le16toh(cabecera[13]) +
+                       le16toh(cabecera[14]);
         if (metodo == Z_DEFLATED) inflador_ = std::make_unique<Inflador>(fichero_, entrada.Comprimido);
     }
     return fichero_.Posicionate64(entrada_.Pos) || Falla(error, "the archive is cut short");
@@ -309,11 +325,13 @@ long long LectorArchivo::Lee(void* buf, long long n) {
 
 bool LectorArchivo::CierraEntrada(DString& error) {
     const bool sin_crc = directorio_->Clase() == TDirectorioArchivo::Tipo::Tar;
-    if (leido_ < entrada_.Tamanyo || (crc_ != entrada_.Crc32 && !sin_crc)) return Falla(error, "it is damaged");
+    if (leido_ < entrada_.Tamanyo || (crc_ != entrada_.Crc32 && !sin_crc))
+        return Falla(error, "it is damaged");
     return true;
 }
 
-bool LectorArchivo::Extrae(const TEntradaArchivo& entrada, const TStringNomFitx& destino, DString& error, TMonitorProc* monitor) {
+bool LectorArchivo::Extrae(const TEntradaArchivo& entrada, const TStringNomFitx& destino, DString& error,
+                           TMonitorProc* monitor) {
     if (!AbreEntrada(entrada, error)) return false;
     TFicheroZKV salida;
     if (!salida.Abre(destino, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario, &error)) return false;

@@ -16,16 +16,18 @@ public:
     LectorArchivo& operator=(const LectorArchivo&) = delete;
 
     // conocido: the archive's directory when somebody has read it before.
-    bool Abre(const TStringNomFitx& archivo, DString& error, std::shared_ptr<const TDirectorioArchivo> conocido = nullptr);
+    bool Abre(const TStringNomFitx& archivo, DString& error,
+              std::shared_ptr<const TDirectorioArchivo> conocido = nullptr);
     const std::shared_ptr<const TDirectorioArchivo>& Directorio() const { return directorio_; }
 
     bool AbreEntrada(const TEntradaArchivo& entrada, DString& error);
-    long long Sitio() const;                  // where its bytes stand in the archive; -1: they are compressed
-    long long Lee(void* buf, long long n);    // 0 at the end or when the rest is damaged
-    bool CierraEntrada(DString& error);       // false: not read to its end, or damaged
+    long long Sitio() const;                // where its bytes stand in the archive; -1: they are compressed
+    long long Lee(void* buf, long long n);  // 0 at the end or when the rest is damaged
+    bool CierraEntrada(DString& error);     // false: not read to its end, or damaged
 
     // All of it into a new file, which is gone again when something fails.
-    bool Extrae(const TEntradaArchivo& entrada, const TStringNomFitx& destino, DString& error, TMonitorProc* = nullptr);
+    bool Extrae(const TEntradaArchivo& entrada, const TStringNomFitx& destino, DString& error,
+                TMonitorProc* = nullptr);
 
 private:
     class Inflador;

@@ -168,7 +168,8 @@ TEncoderPacketBits& TEncoderPacketBits::operator<<(TSerie& serie) {
     const int n = static_cast<int>(valores.size());
     const long long inicio = bits_;
     if (n > 0) {
-        if (!signo && serie.ancho_ != 32 && std::any_of(valores.begin(), valores.end(), [](int v) { return v < 0; }))
+        if (!signo && serie.ancho_ != 32 &&
+            std::any_of(valores.begin(), valores.end(), [](int v) { return v < 0; }))
             throw std::runtime_error("Error, negative value for not signed serie");
         const Medidas m(valores, signo);
         if (bits_ + m.bits[m.mejor] + BITS_METODO > INT_MAX)
@@ -176,52 +177,54 @@ TEncoderPacketBits& TEncoderPacketBits::operator<<(TSerie& serie) {
 
         Pon(m.mejor, BITS_METODO);
         switch (m.mejor) {
-        case Iguales:
-            Pon(m.ancho, BITS_ANCHO);
-            Pon(valores[0], m.ancho);
-            break;
-        case Directo:
-            Pon(m.ancho, BITS_ANCHO);
-            for (int v : valores) Pon(v, m.ancho);
-            break;
-        case Pasos:
-            Pon(m.ancho_primero, BITS_ANCHO);
-            Pon(m.ancho_paso, BITS_ANCHO);
-            Pon(valores[0], m.ancho_primero);
-            for (int i = 1; i < n; ++i)
-                Pon(static_cast<uint32_t>(valores[i]) - static_cast<uint32_t>(valores[i - 1]), m.ancho_paso);
-            break;
-        case CasiPequenyos:
-            Pon(m.ancho_pequenyo, BITS_ANCHO);
-            Pon(m.ancho, BITS_ANCHO);
-            for (int v : valores) {
-                bool grande = Ancho(v, signo) > m.ancho_pequenyo;
-                Pon(grande, 1);
-                Pon(v, grande ? m.ancho : m.ancho_pequenyo);
-            }
-            break;
-        case Tiradas:
-            Pon(m.ancho, BITS_ANCHO);
-            Pon(m.ancho_tirada, BITS_TIRADA);
-            for (int i = 0, j; i < n; i = j) {
-                for (j = i + 1; j < n && valores[j] == valores[i];) ++j;
-                Pon(valores[i], m.ancho);
-                Pon(j - i - 1, m.ancho_tirada);
-            }
-            break;
-        case PocosValores:
-            Pon(m.ancho, BITS_ANCHO);
-            Pon(m.ancho_indice, BITS_INDICE);
-            Pon(static_cast<uint32_t>(m.distintos.size() - 1), m.ancho_indice);
-            for (uint32_t v : m.distintos) Pon(v, m.ancho);
-            for (int valor : valores) {
-                auto menor = [signo](uint32_t a, uint32_t b) {
-                    return signo ? static_cast<int32_t>(a) < static_cast<int32_t>(b) : a < b;
-                };
-                auto i = std::lower_bound(m.distintos.begin(), m.distintos.end(), static_cast<uint32_t>(valor), menor);
-                Pon(static_cast<uint32_t>(i - m.distintos.begin()), m.ancho_indice);
-            }
-            break;
+            case Iguales:
+                Pon(m.ancho, BITS_ANCHO);
+                Pon(valores[0], m.ancho);
+                break;
+            case Directo:
+                Pon(m.ancho, BITS_ANCHO);
+                for (int v : valores) Pon(v, m.ancho);
+                break;
+            case Pasos:
+                Pon(m.ancho_primero, BITS_ANCHO);
+                Pon(m.ancho_paso, BITS_ANCHO);
+                Pon(valores[0], m.ancho_primero);
+                for (int i = 1; i < n; ++i)
+                    Pon(static_cast<uint32_t>(valores[i]) - static_cast<uint32_t>(valores[i - 1]),
+                        m.ancho_paso);
+                break;
+            case CasiPequenyos:
+                Pon(m.ancho_pequenyo, BITS_ANCHO);
+                Pon(m.ancho, BITS_ANCHO);
+                for (int v : valores) {
+                    bool grande = Ancho(v, signo) > m.ancho_pequenyo;
+                    Pon(grande, 1);
+                    Pon(v, grande ? m.ancho : m.ancho_pequenyo);
+                }
+                break;
+            case Tiradas:
+                Pon(m.ancho, BITS_ANCHO);
+                Pon(m.ancho_tirada, BITS_TIRADA);
+                for (int i = 0, j; i < n; i = j) {
+                    for (j = i + 1; j < n && valores[j] == valores[i];) ++j;
+                    Pon(valores[i], m.ancho);
+                    Pon(j - i - 1, m.ancho_tirada);
+                }
+                break;
+            case PocosValores:
+                Pon(m.ancho, BITS_ANCHO);
+                Pon(m.ancho_indice, BITS_INDICE);
+                Pon(static_cast<uint32_t>(m.distintos.size() - 1), m.ancho_indice);
+                for (uint32_t v : m.distintos) Pon(v, m.ancho);
+                for (int valor : valores) {
+                    auto menor = [signo](uint32_t a, uint32_t b) {
+                        return signo ? static_cast<int32_t>(a) < static_cast<int32_t>(b) : a < b;
+                    };
+                    auto i = std::lower_bound(m.distintos.begin(), m.distintos.end(),
+                                              static_cast<uint32_t>(valor), menor);
+                    Pon(static_cast<uint32_t>(i - m.distintos.begin()), m.ancho_indice);
+                }
+                break;
         }
 
         TDecoderPacketBits lector(bytes_.data(), TotalSizeBytes());
@@ -267,8 +270,10 @@ uint32_t TDecoderPacketBits::Coge(int bits) {
     }
     const long long byte = pos_ >> 3;
     uint64_t palabra = 0;
-    if (byte + 8 <= total_ >> 3) std::memcpy(&palabra, datos_ + byte, 8);
-    else std::memcpy(&palabra, datos_ + byte, (total_ >> 3) - byte);
+    if (byte + 8 <= total_ >> 3)
+        std::memcpy(&palabra, datos_ + byte, 8);
+    else
+        std::memcpy(&palabra, datos_ + byte, (total_ >> 3) - byte);
     uint64_t campo = le64toh(palabra) >> (pos_ & 7);
     pos_ += bits;
     return static_cast<uint32_t>(campo & (~0ull >> (64 - bits)));
@@ -287,10 +292,17 @@ int TDecoderPacketBits::DecodificaShort4o20() {
 int TDecoderPacketBits::Decodifica2o24dif(int previo) {
     uint32_t v = static_cast<uint32_t>(previo);
     switch (Coge(2)) {
-    case 0: ++v; break;
-    case 1: --v; break;
-    case 2: v += static_cast<uint32_t>(ConSigno(Coge(12), 12)); break;
-    default: v = Coge(24);
+        case 0:
+            ++v;
+            break;
+        case 1:
+            --v;
+            break;
+        case 2:
+            v += static_cast<uint32_t>(ConSigno(Coge(12), 12));
+            break;
+        default:
+            v = Coge(24);
     }
     return fallo_ ? 0 : static_cast<int>(v);
 }
@@ -314,55 +326,61 @@ TDecoderPacketBits& TDecoderPacketBits::operator>>(TSerieRead& serie) {
     const uint32_t metodo = Coge(BITS_METODO);
     const int w = ancho();
     switch (metodo) {
-    case Iguales:
-        if (cabe(w)) valores.assign(n, DecodificaBits(w, serie.signo));
-        break;
-    case Directo:
-        if (!cabe(static_cast<long long>(n) * w)) break;
-        valores.resize(n);
-        for (int& v : valores) v = DecodificaBits(w, serie.signo);
-        break;
-    case Pasos: {
-        const int d = ancho();
-        if (!cabe(w + (n - 1LL) * d)) break;
-        valores.resize(n);
-        uint32_t v = static_cast<uint32_t>(DecodificaBits(w, serie.signo));
-        valores[0] = static_cast<int>(v);
-        for (int i = 1; i < n; ++i) valores[i] = static_cast<int>(v += static_cast<uint32_t>(DecodificaBits(d, true)));
-        break;
-    }
-    case CasiPequenyos: {
-        const int grande = ancho();
-        if (!cabe(n)) break;
-        valores.resize(n);
-        for (int& v : valores) v = DecodificaBits(Coge(1) ? grande : w, serie.signo);
-        break;
-    }
-    case Tiradas: {
-        const int r = Coge(BITS_TIRADA);
-        while (!fallo_ && valores.size() < static_cast<size_t>(n)) {
-            const int v = DecodificaBits(w, serie.signo);
-            const uint32_t mas = Coge(r);
-            if (mas >= n - valores.size()) fallo_ = true;
-            else valores.insert(valores.end(), mas + 1LL, v);
+        case Iguales:
+            if (cabe(w)) valores.assign(n, DecodificaBits(w, serie.signo));
+            break;
+        case Directo:
+            if (!cabe(static_cast<long long>(n) * w)) break;
+            valores.resize(n);
+            for (int& v : valores) v = DecodificaBits(w, serie.signo);
+            break;
+        case Pasos: {
+            const int d = ancho();
+            if (!cabe(w + (n - 1LL) * d)) break;
+            valores.resize(n);
+            uint32_t v = static_cast<uint32_t>(DecodificaBits(w, serie.signo));
+            valores[0] = static_cast<int>(v);
+            for (int i = 1; i < n; ++i)
+                valores[i] = static_cast<int>(v += static_cast<uint32_t>(DecodificaBits(d, true)));
+            break;
         }
-        break;
-    }
-    case PocosValores: {
-        const int k = Coge(BITS_INDICE);
-        const uint32_t distintos = Coge(k) + 1;
-        if (!cabe(static_cast<long long>(distintos) * w + static_cast<long long>(n) * k)) break;
-        std::vector<int> tabla(distintos);
-        for (int& v : tabla) v = DecodificaBits(w, serie.signo);
-        valores.resize(n);
-        for (int& v : valores) {
-            const uint32_t i = Coge(k);
-            if (i < distintos) v = tabla[i];
-            else fallo_ = true;
+        case CasiPequenyos: {
+            const int grande = ancho();
+            if (!cabe(n)) break;
+            valores.resize(n);
+            for (int& v : valores) v = DecodificaBits(Coge(1) ? grande : w, serie.signo);
+            break;
         }
-        break;
-    }
-    default: fallo_ = true;
+        case Tiradas: {
+            const int r = Coge(BITS_TIRADA);
+            while (!fallo_ && valores.size() < static_cast<size_t>(n)) {
+                const int v = DecodificaBits(w, serie.signo);
+                const uint32_t mas = Coge(r);
+                if (mas >= n - valores.size())
+                    fallo_ = true;
+                else
+                    valores.insert(valores.end(), mas + 1LL, v);
+            }
+            break;
+        }
+        case PocosValores: {
+            const int k = Coge(BITS_INDICE);
+            const uint32_t distintos = Coge(k) + 1;
+            if (!cabe(static_cast<long long>(distintos) * w + static_cast<long long>(n) * k)) break;
+            std::vector<int> tabla(distintos);
+            for (int& v : tabla) v = DecodificaBits(w, serie.signo);
+            valores.resize(n);
+            for (int& v : valores) {
+                const uint32_t i = Coge(k);
+                if (i < distintos)
+                    v = tabla[i];
+                else
+                    fallo_ = true;
+            }
+            break;
+        }
+        default:
+            fallo_ = true;
     }
     if (fallo_) {
         valores.assign(n, 0);

@@ -22,23 +22,23 @@ class TEncoderPacketBits {
 public:
     class TSerie;
 
-    void InitDynamic(int paso);    // begins anew, with room for so many bytes; grows as needed
-    void Alloc(int n);             // the same
+    void InitDynamic(int paso);  // begins anew, with room for so many bytes; grows as needed
+    void Alloc(int n);           // the same
 
     void CodificaBits2(int valor, int bits, bool signo);
-    void CodificaShort4o20(int valor);                // up to 7: 4 bits; else the width in 4 bits, then the value, of 15 bits at most
-    void Codifica2o24dif(int valor, int previo);      // 2 bits for previo ± 1, else 14, or 26 with the low 24 of the value
-    TEncoderPacketBits& operator<<(TSerie&);          // in the shortest of its forms, read back
+    void CodificaShort4o20(int valor);            // 4 bits for 0 to 7, else 4 and its own, 15 at most
+    void Codifica2o24dif(int valor, int previo);  // 2 bits for previo ± 1; else 14, or 26 with the low 24
+    TEncoderPacketBits& operator<<(TSerie&);      // in the shortest of its forms, read back
 
-    static int CalcBitsDelta(int valor, bool signo);    // bits that |valor| needs, one more with signo; 0 for 0
+    static int CalcBitsDelta(int valor, bool signo);  // bits that |valor| needs, one more with signo; 0 for 0
 
     int TotalSizeBytes() const { return static_cast<int>((bits_ + 7) / 8); }
-    TBuferFitx EndDynamic(int& n);    // hands the bytes over and leaves the encoder empty
+    TBuferFitx EndDynamic(int& n);  // hands the bytes over and leaves the encoder empty
 
 private:
     void Pon(uint32_t valor, int bits);
 
-    std::vector<unsigned char> bytes_;    // always 8 zero bytes more than are used
+    std::vector<unsigned char> bytes_;  // always 8 zero bytes more than are used
     long long bits_ = 0;
 };
 
@@ -48,7 +48,10 @@ public:
     // ancho, the nominal width in bits, is only a hint. An unsigned series takes values with
     // the top bit set only when it is 32.
     TSerie(int n, int ancho, bool signo);
-    TSerie& operator<<(int valor) { valores_.push_back(valor); return *this; }
+    TSerie& operator<<(int valor) {
+        valores_.push_back(valor);
+        return *this;
+    }
     void SetStats(FuncStats stats, const char* nombre);
 
 private:
@@ -70,11 +73,11 @@ public:
     int Decodifica2o24dif(int previo);
 
     struct TSerieRead {
-        int n = 0;             // set by the caller, as is signo
+        int n = 0;  // set by the caller, as is signo
         bool signo = false;
         std::vector<int> valores;
     };
-    TDecoderPacketBits& operator>>(TSerieRead&);    // a damaged series sets Fallo() and holds n zeros
+    TDecoderPacketBits& operator>>(TSerieRead&);  // a damaged series sets Fallo() and holds n zeros
 
     int PosBits() const { return static_cast<int>(pos_); }
     bool Fallo() const { return fallo_; }
@@ -84,7 +87,7 @@ private:
     uint32_t Coge(int bits);
 
     const unsigned char* datos_;
-    long long total_;    // bits
+    long long total_;  // bits
     long long pos_ = 0;
     bool fallo_ = false;
 };

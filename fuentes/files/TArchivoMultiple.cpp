@@ -42,7 +42,7 @@ static double Ahora() {
 struct TArchivoMultipleWrite::Obra {
     TFicheroZKV fichero;
     std::vector<TEntradaArchivo> entradas;
-    std::unordered_map<std::string, size_t> sitio;    // by the name in capitals
+    std::unordered_map<std::string, size_t> sitio;  // by the name in capitals
 
     // The entry of that name, new or again.
     TEntradaArchivo& Entrada(const DString& nombre) {
@@ -76,7 +76,8 @@ bool TArchivoMultipleWrite::Create(const TStringNomFitx& destino, DString& error
     return true;
 }
 
-bool TArchivoMultipleWrite::Anyade(DString& nombre, TFicheroZKV& origen, double fecha, DString& error, TMonitorProc* monitor) {
+bool TArchivoMultipleWrite::Anyade(DString& nombre, TFicheroZKV& origen, double fecha, DString& error,
+                                   TMonitorProc* monitor) {
     if (!obra_) {
         error << "No archive has been created";
         return false;
@@ -110,7 +111,8 @@ bool TArchivoMultipleWrite::Anyade(DString& nombre, TFicheroZKV& origen, double 
     return true;
 }
 
-bool TArchivoMultipleWrite::AddFile(const TStringNomFitx& fichero, TStringNomFitx& guardado, DString& error, TMonitorProc* monitor, bool) {
+bool TArchivoMultipleWrite::AddFile(const TStringNomFitx& fichero, TStringNomFitx& guardado, DString& error,
+                                    TMonitorProc* monitor, bool) {
     TFicheroZKV origen;
     if (!origen.Abre(fichero, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, &error, monitor)) return false;
     TTemps fecha;
@@ -121,7 +123,8 @@ bool TArchivoMultipleWrite::AddFile(const TStringNomFitx& fichero, TStringNomFit
     return true;
 }
 
-bool TArchivoMultipleWrite::AddFile(const char* entrada, const void* datos, int n, TStringNomFitx& guardado, DString& error, TMonitorProc* monitor, bool) {
+bool TArchivoMultipleWrite::AddFile(const char* entrada, const void* datos, int n, TStringNomFitx& guardado,
+                                    DString& error, TMonitorProc* monitor, bool) {
     TFicheroZKVdatos origen(TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, datos, n);
     DString nombre = entrada;
     if (!Anyade(nombre, origen, Ahora(), error, monitor)) return false;
@@ -129,7 +132,8 @@ bool TArchivoMultipleWrite::AddFile(const char* entrada, const void* datos, int 
     return true;
 }
 
-bool TArchivoMultipleWrite::AddFile(const char* entrada, TFicheroZKV& abierto, const char* carpeta, DString& error, TMonitorProc* monitor, bool) {
+bool TArchivoMultipleWrite::AddFile(const char* entrada, TFicheroZKV& abierto, const char* carpeta,
+                                    DString& error, TMonitorProc* monitor, bool) {
     DString nombre = carpeta;
     if (nombre.strlen() > 0) nombre << "/";
     nombre << entrada;
@@ -146,7 +150,8 @@ bool TArchivoMultipleWrite::CloseCreate(DString* error) {
     for (const TEntradaArchivo& e : obra->entradas) {
         pon(static_cast<uint16_t>(e.Nombre.strlen()));
         indice.append(e.Nombre.c_str(), e.Nombre.strlen() + 1);
-        pon(static_cast<int64_t>(e.Pos)), pon(static_cast<int64_t>(e.Tamanyo)), pon(e.Crc32), pon(static_cast<int64_t>(e.Fecha));
+        pon(static_cast<int64_t>(e.Pos)), pon(static_cast<int64_t>(e.Tamanyo)), pon(e.Crc32),
+            pon(static_cast<int64_t>(e.Fecha));
     }
     pon(static_cast<uint32_t>(crc32_z(0, reinterpret_cast<const Bytef*>(indice.data()), indice.size())));
     const long long pos = f.PosActual64();

@@ -32,9 +32,12 @@ public:
     // guardado: the entry name wanted, or empty for the file's name and extension; then the
     // name stored. carpeta, when not empty, stands before the name. A name added twice
     // replaces the first. The bool has no effect.
-    bool AddFile(const TStringNomFitx& fichero, TStringNomFitx& guardado, DString& error, TMonitorProc* = nullptr, bool = false);
-    bool AddFile(const char* entrada, const void* datos, int n, TStringNomFitx& guardado, DString& error, TMonitorProc* = nullptr, bool = false);
-    bool AddFile(const char* entrada, TFicheroZKV& abierto, const char* carpeta, DString& error, TMonitorProc* = nullptr, bool = false);    // from its position to its end
+    bool AddFile(const TStringNomFitx& fichero, TStringNomFitx& guardado, DString& error,
+                 TMonitorProc* = nullptr, bool = false);
+    bool AddFile(const char* entrada, const void* datos, int n, TStringNomFitx& guardado, DString& error,
+                 TMonitorProc* = nullptr, bool = false);
+    bool AddFile(const char* entrada, TFicheroZKV& abierto, const char* carpeta, DString& error,
+                 TMonitorProc* = nullptr, bool = false);  // from its position to its end
 
     bool CloseCreate(DString* error = nullptr);
 
@@ -54,12 +57,12 @@ private:
 bool Limpia_Nombre_Entrada(DString& nombre);
 
 struct TEntradaArchivo {
-    DString Nombre;            // as stored, with "/"; a folder's ends in "/"
-    long long Pos = -1;        // where its bytes stand in the archive; -1 in a zip
-    long long Tamanyo = 0;     // unpacked
-    long long Fecha = 0;       // seconds since 1970, UTC
-    uint32_t Crc32 = 0;        // 0 in a tar file, which has none
-    long long Cabecera = 0, Comprimido = 0;    // in a zip: where its own header stands, its packed size
+    DString Nombre;                          // as stored, with "/"; a folder's ends in "/"
+    long long Pos = -1;                      // where its bytes stand in the archive; -1 in a zip
+    long long Tamanyo = 0;                   // unpacked
+    long long Fecha = 0;                     // seconds since 1970, UTC
+    uint32_t Crc32 = 0;                      // 0 in a tar file, which has none
+    long long Cabecera = 0, Comprimido = 0;  // in a zip: where its own header stands, its packed size
     bool EsCarpeta() const;
 };
 
@@ -70,8 +73,9 @@ public:
 
     // The entry of that name: exactly, else without case; null when none.
     const TEntradaArchivo* Busca(const char* nombre) const;
-    const std::vector<TEntradaArchivo>& Entradas() const { return entradas_; }    // in archive order
-    const DString& Nombre_Malo() const { return malo_; }    // the first that was left out because its name isn't safe, or ""
+    const std::vector<TEntradaArchivo>& Entradas() const { return entradas_; }  // in archive order
+    // The first entry that was left out because its name isn't safe, or "".
+    const DString& Nombre_Malo() const { return malo_; }
     Tipo Clase() const { return tipo_; }
 
 private:
@@ -80,7 +84,7 @@ private:
 
     Tipo tipo_ = Tipo::Zip;
     std::vector<TEntradaArchivo> entradas_;
-    std::vector<uint32_t> orden_;    // by name without case
+    std::vector<uint32_t> orden_;  // by name without case
     DString malo_;
 };
 
@@ -90,7 +94,7 @@ private:
 // In all names "A/E", "A\E", "A!E" and "A!/E" mean the entry E of the archive A.
 class TMultipleFiles {
 public:
-    bool Activo() const;    // any archive known
+    bool Activo() const;  // any archive known
 
     // False when the name leads into no archive or the archive has no such entry.
     bool Busca(const TStringNomFitx& nombre, TStringNomFitx& archivo, TEntradaArchivo& entrada);
@@ -103,10 +107,12 @@ public:
     std::unique_ptr<TFuenteBytes> Abre(const TStringNomFitx& nombre, DString& error, TMonitorProc* = nullptr);
 
     // Copies an entry into a file, checked, and gone again when something fails.
-    bool Extrae(const TStringNomFitx& nombre, const TStringNomFitx& destino, DString& error, TMonitorProc* = nullptr);
+    bool Extrae(const TStringNomFitx& nombre, const TStringNomFitx& destino, DString& error,
+                TMonitorProc* = nullptr);
 
     // Null with a reason when it is no archive or a damaged one.
-    std::shared_ptr<const TDirectorioArchivo> Directorio(const TStringNomFitx& archivo, DString* error = nullptr);
+    std::shared_ptr<const TDirectorioArchivo> Directorio(const TStringNomFitx& archivo,
+                                                         DString* error = nullptr);
 
     void Vacia();
 
@@ -116,9 +122,10 @@ private:
         long long tamanyo, fecha;
         std::shared_ptr<const TDirectorioArchivo> directorio;
     };
-    bool Abre_Lector(const TStringNomFitx& nombre, LectorArchivo&, TStringNomFitx& archivo, TEntradaArchivo&, DString& error);
+    bool Abre_Lector(const TStringNomFitx& nombre, LectorArchivo&, TStringNomFitx& archivo, TEntradaArchivo&,
+                     DString& error);
 
     mutable std::mutex cerrojo_;
-    std::list<Conocido> conocidos_;    // the last used first
+    std::list<Conocido> conocidos_;  // the last used first
 };
 extern TMultipleFiles vMultipleFiles;

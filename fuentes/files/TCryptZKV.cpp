@@ -96,7 +96,8 @@ bool TCryptZKV::Encripta(const DString& claro, DString& cifrado) {
         cifrado = Escribe_Base64(bytes).c_str();
     } else {
         std::string salida;
-        for (unsigned char b : bytes) salida += "0123456789ABCDEF"[b >> 4], salida += "0123456789ABCDEF"[b & 15];
+        for (unsigned char b : bytes)
+            salida += "0123456789ABCDEF"[b >> 4], salida += "0123456789ABCDEF"[b & 15];
         cifrado = salida.c_str();
     }
     return true;
@@ -106,12 +107,13 @@ bool TCryptZKV::Desencripta(const DString& cifrado, std::vector<unsigned char>& 
     std::vector<unsigned char> todo;
     const std::string_view t = Recorta(cifrado);
     switch (forma_) {
-    case Forma::Ninguna: return false;
-    case Forma::Hexadecimal:
-        if (!Lee_Hexadecimal(t, todo)) return false;
-        break;
-    case Forma::Base64:
-        if (!Lee_Base64(t, todo)) return false;
+        case Forma::Ninguna:
+            return false;
+        case Forma::Hexadecimal:
+            if (!Lee_Hexadecimal(t, todo)) return false;
+            break;
+        case Forma::Base64:
+            if (!Lee_Base64(t, todo)) return false;
     }
     if (todo.size() <= BLOQUE) return true;
     if (todo.size() % BLOQUE || !Cifra(llave_, todo, true)) return false;

@@ -5,7 +5,7 @@
 #include "files/TFicheroZKV.h"
 #include "files/UTF8.h"
 
-#define XML_DTD    // declares the limits on entities, which every build of the library has
+#define XML_DTD  // declares the limits on entities, which every build of the library has
 #include <expat.h>
 
 #include <algorithm>
@@ -84,7 +84,11 @@ bool Dice_UTF8(std::string_view inicio) {
 class LectorXML {
 public:
     LectorXML(TGestorXML& gestor, TItemXML& raiz, long long base, bool con_nombre)
-        : gestor_(gestor), raiz_(raiz), base_(base), con_nombre_(con_nombre), analizador_(XML_ParserCreate(nullptr)) {
+        : gestor_(gestor),
+          raiz_(raiz),
+          base_(base),
+          con_nombre_(con_nombre),
+          analizador_(XML_ParserCreate(nullptr)) {
         if (!analizador_) throw std::bad_alloc();
         XML_SetUserData(analizador_, this);
         XML_SetElementHandler(analizador_, Al_Empezar, Al_Acabar);
@@ -97,7 +101,7 @@ public:
     LectorXML(const LectorXML&) = delete;
     LectorXML& operator=(const LectorXML&) = delete;
 
-    void Es_UTF8() { XML_SetEncoding(analizador_, "UTF-8"); }    // whatever the document says
+    void Es_UTF8() { XML_SetEncoding(analizador_, "UTF-8"); }  // whatever the document says
     void Sin_Demora() { XML_SetReparseDeferralEnabled(analizador_, XML_FALSE); }
     bool Acabado() const { return acabado_; }
 
@@ -123,7 +127,7 @@ public:
         const size_t buenos = Parte_Buena(t);
         if (t.data() != sitio || t.size() - buenos >= LETRA || (buenos < t.size() && ultimo))
             return Da(std::string(t), ultimo, !ultimo);
-        resto_ = t.substr(buenos);    // a letter may be cut by the block's end
+        resto_ = t.substr(buenos);  // a letter may be cut by the block's end
         dado_ += static_cast<long long>(buenos);
         return Mira(XML_ParseBuffer(analizador_, static_cast<int>(buenos), ultimo));
     }
@@ -141,7 +145,7 @@ private:
     // its parent has taken it.
     struct Nivel {
         std::unique_ptr<TItemXML> item;
-        std::string texto;    // since the last child
+        std::string texto;  // since the last child
         void* objeto;
         long long ini;
         bool con_hijos;
@@ -172,9 +176,11 @@ private:
                 resto_ = t;
                 return salida;
             }
-            const std::string letra = TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(t.substr(0, 1), 1252), 65001);
+            const std::string letra =
+                TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(t.substr(0, 1), 1252), 65001);
             salida += letra;
-            anyadidos_.emplace_back(dado_ + static_cast<long long>(salida.size()), static_cast<int>(letra.size()) - 1);
+            anyadidos_.emplace_back(dado_ + static_cast<long long>(salida.size()),
+                                    static_cast<int>(letra.size()) - 1);
             t.remove_prefix(1);
             buenos = UTF8::Parte_Valida(t);
         }
@@ -226,7 +232,8 @@ private:
     }
 
     void Empieza(const char* nombre, const char** atributos) {
-        if (nivel_ > 0) Corta_Texto(niveles_[nivel_ - 1]);
+        if (nivel_ > 0)
+            Corta_Texto(niveles_[nivel_ - 1]);
         else if (con_nombre_ && raiz_.Nombre.strlen() > 0 && raiz_.Nombre != nombre)
             return Para(std::string("expected <") + raiz_.Nombre.c_str() + ">, found <" + nombre + ">");
         if (nivel_ == MAX_NIVELES) return Para("nested too deeply");
@@ -260,7 +267,8 @@ private:
     void Corta_Texto(Nivel& n) {
         if (Blancos(n.texto) == n.texto.size()) {
             // Between two elements of one line a blank separates words.
-            const bool separa = gestor_.TextoMezclado && n.con_hijos && !n.texto.empty() && n.texto.find('\n') == n.texto.npos;
+            const bool separa = gestor_.TextoMezclado && n.con_hijos && !n.texto.empty() &&
+                                n.texto.find('\n') == n.texto.npos;
             if (separa) Guarda_Texto(n);
         } else if (gestor_.TextoMezclado) {
             Guarda_Texto(n);
@@ -276,7 +284,8 @@ private:
     void Acaba() {
         Nivel& n = niveles_[--nivel_];
         const bool en_blanco = Blancos(n.texto) == n.texto.size();
-        if (!en_blanco || (!n.con_hijos && n.texto.find('\n') == n.texto.npos)) Anyade(n.item->Valor, n.texto);
+        if (!en_blanco || (!n.con_hijos && n.texto.find('\n') == n.texto.npos))
+            Anyade(n.item->Valor, n.texto);
 
         const bool avisa_fin = n.objeto && gestor_.EvEndItem;
         if (nivel_ == 0) {
@@ -289,7 +298,8 @@ private:
         bool suelto = false;
         if (padre.objeto && gestor_.EvNewProp) {
             suelto = true;
-            const long long fin = Sitio(XML_GetCurrentByteIndex(analizador_) + XML_GetCurrentByteCount(analizador_));
+            const long long fin =
+                Sitio(XML_GetCurrentByteIndex(analizador_) + XML_GetCurrentByteCount(analizador_));
             gestor_.EvNewProp(gestor_.Usuario, padre.objeto, *n.item, suelto, n.ini, fin);
         } else if (avisa_fin && !padre.objeto) {
             suelto = true;
@@ -300,7 +310,7 @@ private:
 
     TGestorXML& gestor_;
     TItemXML& raiz_;
-    long long base_;    // from a place in what expat was given to one in the file
+    long long base_;  // from a place in what expat was given to one in the file
     const bool con_nombre_;
     XML_Parser analizador_;
     std::vector<Nivel> niveles_;
@@ -308,9 +318,9 @@ private:
     TItemXML atributo_;
     std::string motivo_;
     std::exception_ptr excepcion_;
-    long long dado_ = 0;                                // bytes given to expat
-    std::string resto_;                                 // of the last block
-    std::deque<std::pair<long long, int>> anyadidos_;    // where letters grew, and by how many bytes
+    long long dado_ = 0;                               // bytes given to expat
+    std::string resto_;                                // of the last block
+    std::deque<std::pair<long long, int>> anyadidos_;  // where letters grew, and by how many bytes
     bool empezado_ = false, en_utf8_ = true, acabado_ = false, parado_ = false;
 };
 
@@ -320,7 +330,8 @@ bool TGestorXML::Lee(const TStringNomFitx& nombre, TItemXML& raiz, DString& erro
 }
 
 bool TGestorXML::Lee(TFicheroZKV& fichero, TItemXML& raiz, DString& error, TMonitorProc* monitor) {
-    const long long total = fichero.FileSize64(), unidad = total / INT_MAX + 1;    // the monitor counts in an int
+    const long long total = fichero.FileSize64(),
+                    unidad = total / INT_MAX + 1;  // the monitor counts in an int
     LectorXML lector(*this, raiz, fichero.PosActual64(), false);
     TMonitorProc::Start(monitor, static_cast<int>(total / unidad));
     for (bool ultimo = false; !ultimo;) {
@@ -328,7 +339,8 @@ bool TGestorXML::Lee(TFicheroZKV& fichero, TItemXML& raiz, DString& error, TMoni
             lector.Explica(error, fichero.Nombre());
             return false;
         }
-        if (monitor && !monitor->Incre(static_cast<int>(fichero.PosActual64() / unidad) - monitor->Posicion)) {
+        if (monitor &&
+            !monitor->Incre(static_cast<int>(fichero.PosActual64() / unidad) - monitor->Posicion)) {
             error << "Operation canceled";
             return false;
         }
@@ -341,7 +353,8 @@ bool TGestorXML::Lee_Str(const DString& texto, TItemXML& raiz, DString& error, T
     std::string convertido;
     std::string_view t(texto.c_str(), texto.strlen());
     const int cp = texto.GetCodepage();
-    if (cp != 65001 && cp != 1) t = convertido = TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(t, cp), 65001);
+    if (cp != 65001 && cp != 1)
+        t = convertido = TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(t, cp), 65001);
     // It may have been something else when its declaration was written.
     if (UTF8::Parte_Valida(t) == t.size()) lector.Es_UTF8();
     if (lector.Da(t, true)) return true;

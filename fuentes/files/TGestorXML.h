@@ -17,8 +17,9 @@ class TMonitorProc;
 // end CR LF. What is written reads back the same.
 class TGestorXML {
 public:
-    bool Cabecera = true;          // write the declaration into open files and texts; a new file always has it
-    bool TextoMezclado = false;    // text before a child becomes an unnamed child there; what follows the last is the element's text
+    bool Cabecera = true;        // write the declaration into open files and texts; a new file always has it
+    bool TextoMezclado = false;  // text before a child becomes an unnamed child there; what follows the last
+                                 // is the element's text
 
     bool Lee(const TStringNomFitx& nombre, TItemXML& raiz, DString& error, TMonitorProc* = nullptr);
     bool Lee(TFicheroZKV& fichero, TItemXML& raiz, DString& error, TMonitorProc* = nullptr);
@@ -28,9 +29,10 @@ public:
     // name wants an element of that name.
     bool LeeItem(TFicheroZKV& fichero, TItemXML& item, DString& error, TMonitorProc* = nullptr);
 
+    // Into an open file the answer is always true: closing it tells. Guarda_aStr replaces the text.
     bool Guarda(const TStringNomFitx& nombre, const TItemXML& raiz, DString& error, TMonitorProc* = nullptr);
-    bool Guarda(TFicheroZKV& fichero, const TItemXML& raiz, DString& error, TMonitorProc* = nullptr);    // always true: closing tells
-    bool Guarda_aStr(DString& texto, const TItemXML& raiz, DString& error);    // replaces the text
+    bool Guarda(TFicheroZKV& fichero, const TItemXML& raiz, DString& error, TMonitorProc* = nullptr);
+    bool Guarda_aStr(DString& texto, const TItemXML& raiz, DString& error);
     bool GuardaItem(TFicheroZKV& fichero, const TItemXML& item, int nivel);
 
     // Callbacks, so that a file of any size needs little memory.
@@ -43,10 +45,11 @@ public:
     // All other items join their parent.
     void* Usuario = nullptr;
     void* (*EvNewItem)(void* usuario, void* obj_padre, const TItemXML& etiqueta) = nullptr;
-    int (*EvNewProp)(void* usuario, void* obj, TItemXML& prop, bool& consumido, long long ini, long long fin) = nullptr;
+    int (*EvNewProp)(void* usuario, void* obj, TItemXML& prop, bool& consumido, long long ini,
+                     long long fin) = nullptr;
     void (*EvEndItem)(void* usuario, void* obj) = nullptr;
 };
 
 // Take the HTML tags out of a text, in place; what stands between them stays.
-void Remove_HTML_Tags(TItemXML&);    // out of all its texts
+void Remove_HTML_Tags(TItemXML&);  // out of all its texts
 void Remove_HTML_Tags_Str(DString&);

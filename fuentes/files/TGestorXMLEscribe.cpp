@@ -56,8 +56,10 @@ private:
             if (con_hijos && !con_texto) texto += "\r\n";
             for (int i = 0; con_hijos && i < item.Numero(); ++i) {
                 const TItemXML& hijo = item[i];
-                if (Es_Texto(hijo)) Valor(hijo.Valor, false);
-                else if (!Es_Atributo(hijo)) Elemento(hijo, nivel + 1, !con_texto);
+                if (Es_Texto(hijo))
+                    Valor(hijo.Valor, false);
+                else if (!Es_Atributo(hijo))
+                    Elemento(hijo, nivel + 1, !con_texto);
             }
             Valor(item.Valor, false);
             if (con_hijos && !con_texto) texto.append(2 * nivel, ' ');
@@ -95,14 +97,29 @@ private:
             if (c > '>') continue;
             const char* en_vez = nullptr;
             switch (c) {
-            case '&': en_vez = "&amp;"; break;
-            case '<': en_vez = "&lt;"; break;
-            case '>': en_vez = "&gt;"; break;
-            case '"': en_vez = atributo ? "&quot;" : nullptr; break;
-            case '\r': en_vez = "&#13;"; break;
-            case '\n': en_vez = atributo ? "&#10;" : nullptr; break;
-            case '\t': en_vez = atributo ? "&#9;" : nullptr; break;
-            default: en_vez = c < ' ' ? "" : nullptr;    // XML has no way to say them
+                case '&':
+                    en_vez = "&amp;";
+                    break;
+                case '<':
+                    en_vez = "&lt;";
+                    break;
+                case '>':
+                    en_vez = "&gt;";
+                    break;
+                case '"':
+                    en_vez = atributo ? "&quot;" : nullptr;
+                    break;
+                case '\r':
+                    en_vez = "&#13;";
+                    break;
+                case '\n':
+                    en_vez = atributo ? "&#10;" : nullptr;
+                    break;
+                case '\t':
+                    en_vez = atributo ? "&#9;" : nullptr;
+                    break;
+                default:
+                    en_vez = c < ' ' ? "" : nullptr;  // XML has no way to say them
             }
             if (!en_vez) continue;
             texto.append(t, hecho, i - hecho);
@@ -126,9 +143,11 @@ void Escribe(TFicheroZKV& fichero, const TItemXML& raiz, bool cabecera) {
 
 }  // namespace
 
-bool TGestorXML::Guarda(const TStringNomFitx& nombre, const TItemXML& raiz, DString& error, TMonitorProc* monitor) {
+bool TGestorXML::Guarda(const TStringNomFitx& nombre, const TItemXML& raiz, DString& error,
+                        TMonitorProc* monitor) {
     TFicheroZKV fichero;
-    if (!fichero.Abre(nombre, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto | TFicheroZKV::MF_SinBOM, &error, monitor))
+    if (!fichero.Abre(nombre, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto | TFicheroZKV::MF_SinBOM,
+                      &error, monitor))
         return false;
     Escribe(fichero, raiz, true);
     const bool cancelado = TMonitorProc::HayStop(monitor);
@@ -161,11 +180,14 @@ void Remove_HTML_Tags_Str(DString& texto) {
     std::string salida;
     for (size_t i = 0; i < t.size();) {
         const char c = i + 1 < t.size() ? t[i + 1] : ' ';
-        const bool etiqueta = t[i] == '<' && (c == '/' || c == '!' || c == '?' || std::isalpha(static_cast<unsigned char>(c)));
+        const bool etiqueta =
+            t[i] == '<' && (c == '/' || c == '!' || c == '?' || std::isalpha(static_cast<unsigned char>(c)));
         const std::string_view fin = t.substr(i, 4) == "<!--" ? "-->" : ">";
         const size_t cierre = etiqueta ? t.find(fin, i + 1) : t.npos;
-        if (cierre == t.npos) salida += t[i++];
-        else i = cierre + fin.size();
+        if (cierre == t.npos)
+            salida += t[i++];
+        else
+            i = cierre + fin.size();
     }
     texto = DString(salida.c_str(), static_cast<int>(salida.size()), texto.GetCodepage());
 }

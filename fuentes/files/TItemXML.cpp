@@ -25,7 +25,8 @@ void TItemXML::CloneTo(TItemXML& copia) const {
 }
 
 long long TItemXML::MemoriaUsada() const {
-    long long total = sizeof *this + Nombre.memsize() + Valor.memsize() + hijos_.capacity() * sizeof hijos_[0];
+    long long total =
+        sizeof *this + Nombre.memsize() + Valor.memsize() + hijos_.capacity() * sizeof hijos_[0];
     for (const auto& hijo : hijos_) total += hijo->MemoriaUsada();
     return total;
 }
@@ -102,7 +103,9 @@ void TItemXML::AddIntHex(const char* nombre, unsigned valor, bool atributo, int 
 
 void TItemXML::AddFloat(const char* nombre, float valor, int decimales, bool atributo) {
     char texto[400];
-    auto fin = std::to_chars(texto, texto + sizeof texto, valor, std::chars_format::fixed, std::clamp(decimales, 0, 60)).ptr;
+    auto fin = std::to_chars(texto, texto + sizeof texto, valor, std::chars_format::fixed,
+                             std::clamp(decimales, 0, 60))
+                   .ptr;
     Nuevo(nombre, atributo, -1).Valor.Anyade(texto, static_cast<int>(fin - texto));
 }
 

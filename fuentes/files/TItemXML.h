@@ -19,34 +19,37 @@ public:
     TItemXML(TItemXML&&) noexcept;
     TItemXML& operator=(TItemXML&&) noexcept;
 
-    void Vacia();                     // name, text and children
+    void Vacia();  // name, text and children
     void Swap(TItemXML& otro);
     void CloneTo(TItemXML& copia) const;
-    long long MemoriaUsada() const;   // bytes, with all below
+    long long MemoriaUsada() const;  // bytes, with all below
 
     int Numero() const { return static_cast<int>(hijos_.size()); }
     bool Existe(int i) const { return i >= 0 && i < Numero(); }
-    TItemXML& operator[](int i);      // throws TXErrorVectoresDG outside the children
+    TItemXML& operator[](int i);  // throws TXErrorVectoresDG outside the children
     const TItemXML& operator[](int i) const;
-    TItemXML* at(int i);              // null outside the children
+    TItemXML* at(int i);  // null outside the children
     const TItemXML* at(int i) const;
     int CuentaItems(const char* nombre) const;
 
-    const char* operator[](const char* nombre) const;    // text of the first direct child of that name, or ""
-    TItemXML* Busca_Item(const char* nombre);            // itself, else the first below, depth first; null when none
+    const char* operator[](const char* nombre) const;  // text of the first direct child of that name, or ""
+    TItemXML* Busca_Item(const char* nombre);  // itself, else the first below, depth first; null when none
     const TItemXML* Busca_Item(const char* nombre) const;
 
-    TItemXML* NewItem(const char* nombre);               // at the end
-    void AddItem(TItemXML* ahora_suyo);                  // takes it over; null adds nothing
+    TItemXML* NewItem(const char* nombre);  // at the end
+    void AddItem(TItemXML* ahora_suyo);     // takes it over; null adds nothing
     void Elimina(int i);
 
     // Children with a value; pos -1 is the end.
-    void AddStr(const char* nombre, const char* valor, bool atributo = false, int pos = -1, bool con_vacio = true);
-    void AddStr(const char* nombre, const CDString& valor, bool atributo = false, int pos = -1, bool con_vacio = true);
+    void AddStr(const char* nombre, const char* valor, bool atributo = false, int pos = -1,
+                bool con_vacio = true);
+    void AddStr(const char* nombre, const CDString& valor, bool atributo = false, int pos = -1,
+                bool con_vacio = true);
     void AddInt(const char* nombre, int valor, bool atributo = false, int pos = -1);
-    void AddIntHex(const char* nombre, unsigned valor, bool atributo = false, int pos = -1);    // capitals
+    void AddIntHex(const char* nombre, unsigned valor, bool atributo = false, int pos = -1);  // capitals
     void AddFloat(const char* nombre, float valor, int decimales, bool atributo = false);
-    void AddTempsX(const char* nombre, const TTempsUTC& valor, bool atributo = false);          // 2024-03-05T08:05:09Z
+    void AddTempsX(const char* nombre, const TTempsUTC& valor,
+                   bool atributo = false);  // 2024-03-05T08:05:09Z
     bool GetValorTempsX(const char* nombre, TTempsUTC& valor) const;
 
 private:
@@ -56,4 +59,4 @@ private:
     std::vector<std::unique_ptr<TItemXML>> hijos_;
 };
 
-TItemXML* Busca_Item(TItemXML* item, const char* nombre);    // item may be null
+TItemXML* Busca_Item(TItemXML* item, const char* nombre);  // item may be null

@@ -33,7 +33,8 @@ private:
     const long long pos_, tamanyo_;
 };
 
-std::unique_ptr<TFuenteBytes> Trozo(const TStringNomFitx& fichero, long long pos, long long tamanyo, DString& error) {
+std::unique_ptr<TFuenteBytes> Trozo(const TStringNomFitx& fichero, long long pos, long long tamanyo,
+                                    DString& error) {
     int motivo = 0;
     auto todo = Abre_Fuente_Disco(Ruta_Disco(fichero), TFicheroZKV::MF_Lee, motivo);
     if (todo) return std::make_unique<FuenteTrozo>(std::move(todo), pos, tamanyo);
@@ -66,7 +67,8 @@ void TMultipleFiles::Vacia() {
 bool TMultipleFiles::Separa(const TStringNomFitx& nombre, TStringNomFitx& archivo, DString& resto) {
     const std::string todo = nombre.c_str();
     // From the right, to the first part that exists: all before a folder are folders.
-    for (size_t i = todo.find_last_of("/\\!"); i != todo.npos && i > 0; i = todo.find_last_of("/\\!", i - 1)) {
+    for (size_t i = todo.find_last_of("/\\!"); i != todo.npos && i > 0;
+         i = todo.find_last_of("/\\!", i - 1)) {
         const std::string ruta = Ruta_Disco(todo.substr(0, i).c_str());
         std::error_code ec;
         const fs::file_type tipo = fs::status(ruta, ec).type();
@@ -82,13 +84,15 @@ bool TMultipleFiles::Separa(const TStringNomFitx& nombre, TStringNomFitx& archiv
     return false;
 }
 
-std::shared_ptr<const TDirectorioArchivo> TMultipleFiles::Directorio(const TStringNomFitx& archivo, DString* error) {
+std::shared_ptr<const TDirectorioArchivo> TMultipleFiles::Directorio(const TStringNomFitx& archivo,
+                                                                     DString* error) {
     const std::string ruta = Ruta_Disco(archivo);
     std::error_code ec;
     const long long tamanyo = static_cast<long long>(fs::file_size(ruta, ec));
     const long long fecha = ec ? 0 : fs::last_write_time(ruta, ec).time_since_epoch().count();
     std::lock_guard cierre(cerrojo_);
-    auto i = std::find_if(conocidos_.begin(), conocidos_.end(), [&](const Conocido& c) { return c.ruta == ruta; });
+    auto i =
+        std::find_if(conocidos_.begin(), conocidos_.end(), [&](const Conocido& c) { return c.ruta == ruta; });
     if (i != conocidos_.end() && !ec && i->tamanyo == tamanyo && i->fecha == fecha) {
         conocidos_.splice(conocidos_.begin(), conocidos_, i);
         return conocidos_.front().directorio;
@@ -136,7 +140,8 @@ bool TMultipleFiles::Abre_Lector(const TStringNomFitx& nombre, LectorArchivo& le
     return lector.Abre(archivo, error, directorio);
 }
 
-std::unique_ptr<TFuenteBytes> TMultipleFiles::Abre(const TStringNomFitx& nombre, DString& error, TMonitorProc* monitor) {
+std::unique_ptr<TFuenteBytes> TMultipleFiles::Abre(const TStringNomFitx& nombre, DString& error,
+                                                   TMonitorProc* monitor) {
     LectorArchivo lector;
     TStringNomFitx archivo;
     TEntradaArchivo e;
@@ -157,13 +162,15 @@ std::unique_ptr<TFuenteBytes> TMultipleFiles::Abre(const TStringNomFitx& nombre,
     if (!lector.Extrae(e, temporal, error, monitor)) return nullptr;
     auto fuente = Trozo(temporal, 0, e.Tamanyo, error);
     std::error_code ec;
-    fs::remove(temporal.c_str(), ec);    // the open file stays until it is closed
+    fs::remove(temporal.c_str(), ec);  // the open file stays until it is closed
     return fuente;
 }
 
-bool TMultipleFiles::Extrae(const TStringNomFitx& nombre, const TStringNomFitx& destino, DString& error, TMonitorProc* monitor) {
+bool TMultipleFiles::Extrae(const TStringNomFitx& nombre, const TStringNomFitx& destino, DString& error,
+                            TMonitorProc* monitor) {
     LectorArchivo lector;
     TStringNomFitx archivo;
     TEntradaArchivo entrada;
-    return Abre_Lector(nombre, lector, archivo, entrada, error) && lector.Extrae(entrada, destino, error, monitor);
+    return Abre_Lector(nombre, lector, archivo, entrada, error) &&
+           lector.Extrae(entrada, destino, error, monitor);
 }

@@ -6,8 +6,8 @@
 // A row of bits read from hexadecimal text: 8 bits a byte, the lowest first.
 class TVectorBits {
 public:
-    bool ImportaStrHex(const DString&);    // false, and nothing changed, when it isn't hexadecimal
-    bool operator[](int i) const;          // false outside the row
+    bool ImportaStrHex(const DString&);  // false, and nothing changed, when it isn't hexadecimal
+    bool operator[](int i) const;        // false outside the row
     int Numero() const { return static_cast<int>(bytes_.size()) * 8; }
 
 private:

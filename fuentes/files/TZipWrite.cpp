@@ -40,7 +40,8 @@ bool TZipWrite::Create(const TStringNomFitx& destino, DString& error) {
     return false;
 }
 
-bool TZipWrite::AddFile(const char* entrada, const TStringNomFitx& fichero, DString& error, TMonitorProc* monitor) {
+bool TZipWrite::AddFile(const char* entrada, const TStringNomFitx& fichero, DString& error,
+                        TMonitorProc* monitor) {
     TFicheroZKV origen;
     return origen.Abre(fichero, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, &error, monitor) &&
            Anyade(entrada, origen, error, monitor);
@@ -63,11 +64,13 @@ bool TZipWrite::Anyade(const char* entrada, TFicheroZKV& origen, DString& error,
         return false;
     }
     zip_fileinfo info{};
-    info.dosDate = 1 << 21 | 1 << 16;    // 1980-01-01
+    info.dosDate = 1 << 21 | 1 << 16;  // 1980-01-01
     constexpr uLong hecho_en = 3 << 8 | 20, nombre_utf8 = 1 << 11;
     const bool enorme = origen.FileSize64() >= UINT_MAX;
-    bool bien = zipOpenNewFileInZip4_64(obra_->zip, nombre, &info, nullptr, 0, nullptr, 0, nullptr, Z_DEFLATED, Z_DEFAULT_COMPRESSION, 0,
-                                        -MAX_WBITS, DEF_MEM_LEVEL, Z_DEFAULT_STRATEGY, nullptr, 0, hecho_en, nombre_utf8, enorme) == ZIP_OK;
+    bool bien =
+        zipOpenNewFileInZip4_64(obra_->zip, nombre, &info, nullptr, 0, nullptr, 0, nullptr, Z_DEFLATED,
+                                Z_DEFAULT_COMPRESSION, 0, -MAX_WBITS, DEF_MEM_LEVEL, Z_DEFAULT_STRATEGY,
+                                nullptr, 0, hecho_en, nombre_utf8, enorme) == ZIP_OK;
     const long long total = origen.FileSize64() - origen.PosActual64();
     long long hecho = 0;
     std::vector<char> bloque(1 << 18);
@@ -75,14 +78,17 @@ bool TZipWrite::Anyade(const char* entrada, TFicheroZKV& origen, DString& error,
         const long long n = origen.LeeHasta(bloque.data(), static_cast<long long>(bloque.size()));
         if (n == 0) break;
         hecho += n;
-        bien = zipWriteInFileInZip(obra_->zip, bloque.data(), static_cast<unsigned>(n)) == ZIP_OK && !TMonitorProc::HayStop(monitor);
+        bien = zipWriteInFileInZip(obra_->zip, bloque.data(), static_cast<unsigned>(n)) == ZIP_OK &&
+               !TMonitorProc::HayStop(monitor);
     }
     bien = zipCloseFileInZip(obra_->zip) == ZIP_OK && bien && hecho == total;
     if (bien) return true;
     // What is half written can't be taken back.
     obra_->fallo = true;
-    if (TMonitorProc::HayStop(monitor)) error << "Operation canceled";
-    else error << "Can't copy into the archive: " << nombre;
+    if (TMonitorProc::HayStop(monitor))
+        error << "Operation canceled";
+    else
+        error << "Can't copy into the archive: " << nombre;
     return false;
 }
 

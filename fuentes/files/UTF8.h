@@ -34,8 +34,10 @@ private:
         for (int i = 1; i < largo; ++i)
             if ((p[i] & 0xC0) != 0x80) return 0;
         const unsigned segundo = p[1];
-        if ((c == 0xE0 && segundo < 0xA0) || (c == 0xED && segundo >= 0xA0) ||    // too long a form; half a pair
-            (c == 0xF0 && segundo < 0x90) || (c == 0xF4 && segundo >= 0x90)) return 0;
+        if ((c == 0xE0 && segundo < 0xA0) ||
+            (c == 0xED && segundo >= 0xA0) ||  // too long a form; half a pair
+            (c == 0xF0 && segundo < 0x90) || (c == 0xF4 && segundo >= 0x90))
+            return 0;
         return largo;
     }
 };

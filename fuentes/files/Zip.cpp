@@ -17,7 +17,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-std::shared_ptr<const TDirectorioArchivo> Directorio_Zip(const TStringNomFitx& zip, DString* error = nullptr) {
+std::shared_ptr<const TDirectorioArchivo> Directorio_Zip(const TStringNomFitx& zip,
+                                                         DString* error = nullptr) {
     auto directorio = vMultipleFiles.Directorio(zip, error);
     if (!directorio || directorio->Clase() == TDirectorioArchivo::Tipo::Zip) return directorio;
     if (error) *error << zip << ": it is no zip file";
@@ -41,7 +42,9 @@ bool Hay_Sitio(const TStringNomFitx& carpeta, long long bytes, DString& error) {
 
 }  // namespace
 
-bool Es_Extension_Zip(const TStringNomFitx& f) { return f.es_extension("zip") || f.es_extension("apk") || f.es_extension("kmz"); }
+bool Es_Extension_Zip(const TStringNomFitx& f) {
+    return f.es_extension("zip") || f.es_extension("apk") || f.es_extension("kmz");
+}
 
 bool TFicheroZKV_zip::Smell(const TStringNomFitx& f) { return Es_Extension_Zip(f.MainFile()); }
 
@@ -70,7 +73,8 @@ bool Verifica_ZIP(const TStringNomFitx& zip) {
     std::vector<char> bloque(1 << 18);
     for (const TEntradaArchivo& e : directorio->Entradas()) {
         if (!lector.AbreEntrada(e, error)) return false;
-        while (lector.Lee(bloque.data(), static_cast<long long>(bloque.size())) > 0) {}
+        while (lector.Lee(bloque.data(), static_cast<long long>(bloque.size())) > 0) {
+        }
         if (!lector.CierraEntrada(error)) return false;
     }
     return true;
@@ -86,7 +90,8 @@ bool Verifica_ZIP_Unzipped(const TStringNomFitx& zip, const char* carpeta) {
     return true;
 }
 
-bool Desen_ZIP_Monitor(const TStringNomFitx& zip, const char* carpeta, DString& error, TMonitorProc* monitor, VectorS<DString>* extraidos) {
+bool Desen_ZIP_Monitor(const TStringNomFitx& zip, const char* carpeta, DString& error, TMonitorProc* monitor,
+                       VectorS<DString>* extraidos) {
     const auto directorio = Directorio_Zip(zip, &error);
     LectorArchivo lector;
     if (!directorio || !lector.Abre(zip, error, directorio)) return false;
@@ -130,7 +135,8 @@ bool Desenzipa(const TStringNomFitx& zip, TStringNomFitx& entrada, TStringNomFit
 
     const TStringNomFitx guardada = hallada->Nombre;
     TStringNomFitx destino = salida;
-    if (destino.strlen() > 0 && std::strchr("/\\", destino[destino.strlen() - 1])) destino = Dentro(destino, guardada.nom_fitx_ext());
+    if (destino.strlen() > 0 && std::strchr("/\\", destino[destino.strlen() - 1]))
+        destino = Dentro(destino, guardada.nom_fitx_ext());
     LectorArchivo lector;
     if (!lector.Abre(zip, error, directorio) || !lector.Extrae(*hallada, destino, error)) return false;
     entrada = guardada;
@@ -138,7 +144,8 @@ bool Desenzipa(const TStringNomFitx& zip, TStringNomFitx& entrada, TStringNomFit
     return true;
 }
 
-bool Enzipa(const TStringNomFitx& zip, const VectorS<TStringNomFitx>& ficheros, const VectorS<DString>& entradas) {
+bool Enzipa(const TStringNomFitx& zip, const VectorS<TStringNomFitx>& ficheros,
+            const VectorS<DString>& entradas) {
     TZipWrite escritor;
     DString error;
     if (ficheros.Numero() != entradas.Numero() || !escritor.Create(zip, error)) return false;
@@ -147,7 +154,8 @@ bool Enzipa(const TStringNomFitx& zip, const VectorS<TStringNomFitx>& ficheros, 
     return escritor.CloseCreate();
 }
 
-bool Enzipa(const TStringNomFitx& zip, const VectorS<DString>& entradas, const VectorS<TStringNomFitx>& ficheros) {
+bool Enzipa(const TStringNomFitx& zip, const VectorS<DString>& entradas,
+            const VectorS<TStringNomFitx>& ficheros) {
     return Enzipa(zip, ficheros, entradas);
 }
 
@@ -159,7 +167,8 @@ bool Enzipa(const TStringNomFitx& zip, const TStringNomFitx& fichero, const char
     return Enzipa(zip, ficheros, entradas);
 }
 
-int ExecListaZip(const TStringNomFitx& zip, void* datos, void (*f)(void*, const TStringNomFitx&, const char*, int, const unsigned char*)) {
+int ExecListaZip(const TStringNomFitx& zip, void* datos,
+                 void (*f)(void*, const TStringNomFitx&, const char*, int, const unsigned char*)) {
     constexpr long long MAXIMO = 999999;
     DString error;
     LectorArchivo lector;
@@ -210,7 +219,7 @@ public:
     LectorGZ& operator=(const LectorGZ&) = delete;
 
     bool Abierto() const { return gz_ && !gzdirect(gz_); }
-    int Lee(void* buf, int n) { return gzread(gz_, buf, n); }    // -1: damaged
+    int Lee(void* buf, int n) { return gzread(gz_, buf, n); }  // -1: damaged
     long long Gastado() const { return gzoffset(gz_); }
     bool Entero() {
         int estado;
@@ -227,10 +236,13 @@ private:
 bool Desen_GZ(const TStringNomFitx& gz, const TStringNomFitx& destino) {
     LectorGZ lector(gz);
     TFicheroZKV salida;
-    if (!lector.Abierto() || !salida.Abre(destino, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario)) return false;
+    if (!lector.Abierto() || !salida.Abre(destino, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario))
+        return false;
     std::vector<char> bloque(1 << 18);
     int n;
-    while ((n = lector.Lee(bloque.data(), static_cast<int>(bloque.size()))) > 0 && salida.PonTokenBin(bloque.data(), n)) {}
+    while ((n = lector.Lee(bloque.data(), static_cast<int>(bloque.size()))) > 0 &&
+           salida.PonTokenBin(bloque.data(), n)) {
+    }
     const bool bien = n == 0 && lector.Entero();
     return salida.CierraEx(bien) && bien;
 }
@@ -263,7 +275,9 @@ bool Desen_TAR_GZ(const TStringNomFitx& tgz, const char* carpeta, TMonitorProc* 
     TMonitorProc::Start(monitor, 100);
     archive_entry* cabecera;
     int estado;
-    for (int numero = 0; (estado = archive_read_next_header(tar.get(), &cabecera)) == ARCHIVE_OK || estado == ARCHIVE_WARN; ++numero) {
+    for (int numero = 0;
+         (estado = archive_read_next_header(tar.get(), &cabecera)) == ARCHIVE_OK || estado == ARCHIVE_WARN;
+         ++numero) {
         const auto tipo = archive_entry_filetype(cabecera);
         if (archive_entry_hardlink(cabecera) || (tipo != AE_IFREG && tipo != AE_IFDIR)) continue;
         const char* guardado = archive_entry_pathname(cabecera);
@@ -271,7 +285,9 @@ bool Desen_TAR_GZ(const TStringNomFitx& tgz, const char* carpeta, TMonitorProc* 
         if (nombre == "." || nombre == "./") continue;
         if (!Limpia_Nombre_Entrada(nombre) || numero > 100000) return false;
         const TStringNomFitx destino = Dentro(carpeta, nombre);
-        if (!Hay_Sitio(destino, archive_entry_size(cabecera), error) || !TFitxUtils::Crea_Carpeta(destino, tipo == AE_IFREG)) return false;
+        if (!Hay_Sitio(destino, archive_entry_size(cabecera), error) ||
+            !TFitxUtils::Crea_Carpeta(destino, tipo == AE_IFREG))
+            return false;
         if (tipo == AE_IFDIR) continue;
 
         TFicheroZKV salida;
@@ -284,7 +300,8 @@ bool Desen_TAR_GZ(const TStringNomFitx& tgz, const char* carpeta, TMonitorProc* 
         while (bien && (trozo = archive_read_data_block(tar.get(), &datos, &n, &pos)) == ARCHIVE_OK) {
             bien = salida.Posicionate64(pos) && salida.PonTokenBin(datos, static_cast<long long>(n));
             if (monitor) {
-                const int avance = total > 0 ? static_cast<int>(origen.gz.Gastado() * 100 / total) - monitor->Posicion : 0;
+                const int avance =
+                    total > 0 ? static_cast<int>(origen.gz.Gastado() * 100 / total) - monitor->Posicion : 0;
                 bien = monitor->Incre(std::max(avance, 0)) && bien;
             }
         }
@@ -293,11 +310,13 @@ bool Desen_TAR_GZ(const TStringNomFitx& tgz, const char* carpeta, TMonitorProc* 
     }
     // What follows the last file must unpack too: only then is the whole archive good.
     int n = 1;
-    while (estado == ARCHIVE_EOF && n > 0) n = origen.gz.Lee(origen.bloque.data(), static_cast<int>(origen.bloque.size()));
+    while (estado == ARCHIVE_EOF && n > 0)
+        n = origen.gz.Lee(origen.bloque.data(), static_cast<int>(origen.bloque.size()));
     return estado == ARCHIVE_EOF && n == 0 && origen.gz.Entero();
 }
 
-TZiperReaderT::TZiperReaderT(const TStringNomFitx& ruta, bool anyade_zip, bool conserva_nombre, const char* carpeta) {
+TZiperReaderT::TZiperReaderT(const TStringNomFitx& ruta, bool anyade_zip, bool conserva_nombre,
+                             const char* carpeta) {
     TEntradaArchivo entrada;
     TStringNomFitx nombre = ruta;
     if (!vMultipleFiles.Busca(nombre, nom_zip, entrada)) {

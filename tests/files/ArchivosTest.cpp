@@ -121,11 +121,17 @@ TEST(Archives, AZipIsListedAndUnpacked) {
     EXPECT_EQ(vistos, "carpeta/Palabras.txt1300 suelto.bin256 doc.kml19 ");
 }
 
-TEST(Archives, PlacesBeyond4GBAreUnderstood) {
+TEST(Archives, HugeAndEmptyZipsAreUnderstood) {
     const CarpetaPrueba carpeta;
     const TStringNomFitx zip = carpeta.Pon("a.zip", HazZip({{"a", "hola"}, {"b", "adios", -1, true}}));
     EXPECT_EQ(Lee(carpeta / "a.zip/b"), "adios");
     EXPECT_TRUE(Verifica_ZIP(zip));
+
+    VectorS<DString> nombres;
+    DString error;
+    const TStringNomFitx vacio = carpeta.Pon("vacio.zip", HazZip({}));
+    EXPECT_FALSE(GetListaZip(vacio, nombres));
+    EXPECT_TRUE(Desen_ZIP_Monitor(vacio, carpeta.Ruta().c_str(), error, nullptr)) << error.c_str();
 }
 
 TEST(Archives, AReaderKeepsItsFileAsLongAsItLives) {
