@@ -1,0 +1,234 @@
+#include "elements/TElementoGPS.h"
+
+#include <utility>
+
+#include "elements/TThreadBlockElem.h"
+#include "elements/VinculosElementoGPS.h"
+#include "files/TFitxUtils.h"
+#include "geo/PuntoCoord.h"
+#include "geo/RectCoord.h"
+
+static_assert(sizeof(TElementoGPS) == 4 * sizeof(void*), "kept by the million");
+
+TElementoGPS::TElementoGPS(TTipoObjetoGPS tipo, TElementoGPS* p) : padre(p) {
+    bits.tipo = uint8_t(tipo);
+    bits.visible = true;
+}
+
+TElementoGPS::TElementoGPS(TElementoGPS&& otro) noexcept
+    : nombre(std::move(otro.nombre)), bits(otro.bits), padre(std::exchange(otro.padre, nullptr)) {
+    bits.nblw = bits.nblr = 0;  // who blocks the other one goes on blocking that
+    bits.vinculado = false;
+    if (otro.bits.vinculado) Vinculos_Muda(otro, *this);
+}
+
+TElementoGPS& TElementoGPS::operator=(TElementoGPS&& otro) noexcept {
+    if (this == &otro) return *this;
+    if (bits.vinculado) Vinculos_Olvida(*this);
+    nombre = std::move(otro.nombre);
+    const TBits viejos = bits;
+    bits = otro.bits;
+    bits.nblw = viejos.nblw;
+    bits.nblr = viejos.nblr;
+    bits.vinculado = false;
+    padre = std::exchange(otro.padre, nullptr);
+    if (otro.bits.vinculado) Vinculos_Muda(otro, *this);
+    return *this;
+}
+
+TElementoGPS::~TElementoGPS() {
+    if (bits.nblw || bits.nblr) [[unlikely]]
+        TThreadBlockElem::Suelta(*this);
+    if (padre) padre->Destroying(this);
+    if (bits.vinculado) [[unlikely]]
+        Vinculos_Olvida(*this);
+}
+
+void TElementoGPS::PreDelete() {
+    Destroying(this);
+    padre = nullptr;
+}
+
+void TElementoGPS::Destroying(TElementoGPS* e) {
+    if (padre) padre->Destroying(e);
+}
+
+void TElementoGPS::DesvinculaLink(TElementoGPS*) {
+    if (IsFile() && !TFitxUtils::Verifica_Existencia_Archivo(nombre)) UnLoad();
+}
+
+// ---- Files and names
+
+TElementoGPS* TElementoGPS::GetPersistentElem() const {
+    if (IsFile()) return const_cast<TElementoGPS*>(this);
+    return padre ? padre->GetPersistentElem() : nullptr;
+}
+
+bool TElementoGPS::CanShowCloseX() const { return IsFile(); }
+
+void TElementoGPS::Hint_Elemento(THintElementoParams& p) { p.texto = ""; }
+
+void TElementoGPS::Nom__Elemento(DString& texto) {
+    if (IsFile() || !nombre.Vista().starts_with("http://"))
+        texto = nombre.nom_fitx_ext();
+    else
+        texto = nombre;
+}
+
+void TElementoGPS::Vacia() {
+    bits.modificado = false;
+    bits.nuevo = true;
+}
+
+bool TElementoGPS::GravateI(DString& error, TMonitorProc* m) {
+    return GravateComo(TStringNomFitx(nombre), error, m, nullptr);
+}
+
+bool TElementoGPS::GravateComo(const TStringNomFitx&, DString& error, TMonitorProc*, const char*) {
+    error = "Save: Command not implemented";
+    return false;
+}
+
+bool TElementoGPS::Lee(const TStringNomFitx&, DString& error, TMonitorProc*) {
+    error = "Load: Command not implemented";
+    return false;
+}
+
+bool TElementoGPS::LeeEx(const TStringNomFitx& nom, DString& error, TMonitorProc* m, bool, const char*) {
+    return Lee(nom, error, m);
+}
+
+TStringNomFitx TElementoGPS::Get_Nom_Guardar_Como() const { return nombre; }
+
+TStringNomFitx TElementoGPS::GetFullPath() const {
+    const TElementoGPS* fichero = GetPersistentElem();
+    if (!fichero || fichero == this) return fichero ? nombre : TStringNomFitx();
+    DString texto;
+    for (auto* e = const_cast<TElementoGPS*>(this); e && e != fichero;) {
+        const DString abajo = texto;
+        e->Nom__Elemento(texto);
+        if (abajo.strlen()) texto << "#" << abajo;
+        TElementoGPS* arriba = e->GetPadre();
+        if (arriba == e) return {};
+        e = arriba;
+    }
+    TStringNomFitx todo = fichero->nombre;
+    todo.Texto() << "#" << texto;
+    return todo;
+}
+
+void TElementoGPS::Lista_Todos_Archivos(VectorS<TStringNomFitx>& principales, VectorS<TStringNomFitx>&) {
+    principales.Anyade(nombre);
+}
+
+DString TElementoGPS::StrForComparations() const { return nombre; }
+
+TDibIG* TElementoGPS::GetIcon(int& indice, TStringNomFitx& fichero) {
+    indice = -1;
+    fichero = "";
+    return nullptr;
+}
+
+bool TElementoGPS::SavedOk() {
+    return IsFile() && !Modificado() && TFitxUtils::Verifica_Existencia_Archivo(nombre);
+}
+
+bool TElementoGPS::FreeToCopy() const {
+    return !(padre && !padre->FreeToCopy()) && !bits.protegido && !bits.save_prohibido;
+}
+
+// ---- Places
+
+bool TElementoGPS::Incre_Extremos2(TRectCoordProy&) { return false; }
+
+bool TElementoGPS::Incre_Extremos(TRectCoord& r) {
+    const TPuntoCoord* p = CoordPtr(-1);
+    if (p) r.Incrementa(*p);
+    return p;
+}
+
+bool TElementoGPS::Busca_Objetos_en(const TPuntoCoord& p, float radio, VectorP<TElementoGPS>& lista) {
+    bool abajo = false;
+    for (int i = 0; i < Numero(); i++)
+        if (TElementoGPS* hijo = ElemN(i)) abajo |= hijo->Busca_Objetos_en(p, radio, lista);
+    if (abajo || !Punto_Interior(p, radio)) return abajo;
+    lista.Anyade(this);
+    return true;
+}
+
+int TElementoGPS::Click_Edit(TPuntoCoord&, long long&, TElementoGPS*, DString& mensaje, unsigned short) {
+    mensaje = "";
+    return 0;
+}
+
+// ---- Shown and changed
+
+void TElementoGPS::Modifica_Visible(bool visible) {
+    bits.visible = visible;
+    Visible_Modificado();
+}
+bool TElementoGPS::IsLoadChecked() const { return bits.visible; }
+bool TElementoGPS::IsVisible() { return bits.visible; }
+bool TElementoGPS::Load_Modificable() { return Visible_Modificable(); }
+bool TElementoGPS::Load() {
+    Modifica_Visible(true);
+    return true;
+}
+bool TElementoGPS::UnLoad() {
+    Modifica_Visible(false);
+    return true;
+}
+
+void TElementoGPS::TeModifique(TeModifiqueParam* p) {
+    if (bits.solo_lectura) return;
+    bits.modificado = true;
+    if (padre) padre->TeModifique(p);
+}
+bool TElementoGPS::Modificado() const { return bits.modificado; }
+void TElementoGPS::TeGuarde() { bits.modificado = bits.nuevo = false; }
+
+bool TElementoGPS::EsSoloLectura() const {
+    for (const TElementoGPS* e = this; e; e = e->padre)
+        if (e->bits.solo_lectura) return true;
+    return false;
+}
+
+void TElementoGPS::Obten_Campos_Listas(TCampos& campos) { Obten_Campos_Props(campos); }
+
+// ---- What the ancestors answer
+
+TElementoGPS* TElementoGPS::GetPadre() { return padre; }
+void TElementoGPS::SetPadre(TElementoGPS* e) { padre = e; }
+
+bool TElementoGPS::SaveElement(TElementoGPS* e) { return padre && padre->SaveElement(e); }
+bool TElementoGPS::DeleteElement(TElementoGPS* e, int interactivo) {
+    return padre && padre->DeleteElement(e, interactivo);
+}
+bool TElementoGPS::IsReadOnlyElement(const TElementoGPS* e) const {
+    return padre && padre->IsReadOnlyElement(e);
+}
+bool TElementoGPS::IsActiveElem(const TElementoGPS& e) const { return padre && padre->IsActiveElem(e); }
+void TElementoGPS::Post_DatosModificados(TElementoGPS* e) {
+    if (padre) padre->Post_DatosModificados(e);
+}
+
+bool TElementoGPS::GetCoordProximityCenter(TPuntoCoord& p) {
+    TElementoGPS* arriba = GetPadre();
+    return arriba && arriba->GetCoordProximityCenter(p);
+}
+bool TElementoGPS::GetCurrentBearing(float& rumbo) {
+    TElementoGPS* arriba = GetPadre();
+    return arriba && arriba->GetCurrentBearing(rumbo);
+}
+bool TElementoGPS::GetTitulo(DString& texto) {
+    TElementoGPS* arriba = GetPadre();
+    return arriba && arriba->GetTitulo(texto);
+}
+bool TElementoGPS::IsRadar() {
+    TElementoGPS* arriba = GetPadre();
+    return arriba && arriba->IsRadar();
+}
+TStringNomFitx TElementoGPS::GetPathIcons() {
+    TElementoGPS* arriba = GetPadre();
+    return arriba ? arriba->GetPathIcons() : TStringNomFitx();
+}

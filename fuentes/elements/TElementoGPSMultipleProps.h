@@ -1,0 +1,45 @@
+#pragma once
+#include "base/Vectores.h"
+#include "elements/TElementoGPS.h"
+
+// Several selected elements, treated as one: by the property sheet, menus, painting, saving and copying.
+//
+// The elements stay where they are, except those read from a stream, which are the caller's. The document
+// holds the two that the program uses.
+class TElementoGPSMultipleProps : public TElementoGPS {
+public:
+    TElementoGPS* actual = nullptr;  // the one shown first
+    VectorP<TElementoGPS> elems{10, 10, false};
+
+    TElementoGPSMultipleProps();
+
+    TTipoObjetoGPS Tipo_Obj_0() const;  // the first one's kind, OBJ_Ninguno when empty
+    bool Todos_Mismo_Tipo() const;      // false when empty
+    void Ordena_Menor_a_Mayor();        // by the area of their extents; those without a place first
+
+    void Nom__Elemento(DString& texto) override;
+    int Numero() const override;
+    int PuedeCopiarCortarPegarBorrar() override;
+    bool IsFile() const override;
+    bool PermisoBorrarArchivo() override;
+    bool Incre_Extremos(TRectCoord& r) override;
+    void Pinta_Elemento(IDCcoord& idc, TParamsSubTDib* sub, TTElementoGPS_Sels* sels) override;
+    int ObtenHijos_Adv(VectorP<TElementoGPS>& hijos, TObtenHijosParams* p) override;
+    void Lista_Todos_Archivos(VectorS<TStringNomFitx>& principales, VectorS<TStringNomFitx>& anexos) override;
+    bool Load() override;
+    void Vacia() override;
+
+    void Obten_Campos_Props(TCampos& campos) override;
+    bool Campo_Global_Editable(TEnumCampo campo) const override;
+    bool Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) override;
+    bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& valores) override;
+    bool Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error) override;
+
+    int Dragable(int tipo, int indice) override;
+    // Each under its own name in the folder and with the extension of `nom`; of two equal names the later one
+    // gets " (2)".
+    bool GravateComo(const TStringNomFitx& nom, DString& error, TMonitorProc* m,
+                     const char* opciones) override;
+    bool GravaStream(TFicheroStreamElementoGPS& s) override;
+    bool LeeStream(TFicheroStreamElementoGPS& s) override;
+};

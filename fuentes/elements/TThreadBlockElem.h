@@ -1,0 +1,36 @@
+#pragma once
+#include <thread>
+
+class TElementoGPS;
+
+// Holds an element for reading or writing until the end of its scope.
+//
+// Any number may read, or one thread write; a thread never waits for itself. Who can't have the element
+// within ten seconds raises warning 13001 (writing) or 13002 (reading) and takes it all the same; those that
+// held it then hold nothing. `deb` names the caller in that warning.
+//
+// For one operation at a time, never for each point: all blocks share one lock.
+class TThreadBlockElem {
+public:
+    TThreadBlockElem(const TElementoGPS& e, bool escritura, const char* deb = nullptr)
+        : TThreadBlockElem(&e, escritura, deb) {}
+    TThreadBlockElem(const TElementoGPS* e, bool escritura,
+                     const char* deb = nullptr);  // null: holds nothing
+    ~TThreadBlockElem();
+    TThreadBlockElem(const TThreadBlockElem&) = delete;
+    TThreadBlockElem& operator=(const TThreadBlockElem&) = delete;
+
+    static inline int Espera_ms = 10000;
+    static bool Bloqueado(const TElementoGPS& e);  // somebody holds it
+    static void Suelta(const TElementoGPS& e);     // the element goes: nobody holds it any more
+
+private:
+    bool Estorba(const TThreadBlockElem& otro) const;
+    void Entra();
+    void Sale();
+
+    const TElementoGPS* elemento_;  // under the lock, as all that follows
+    const bool escritura_;
+    const std::thread::id hilo_ = std::this_thread::get_id();
+    TThreadBlockElem *anterior_ = nullptr, *siguiente_ = nullptr;  // all blocks held
+};

@@ -1,0 +1,18 @@
+#pragma once
+#include <cstdint>
+
+class TElementoGPS;
+
+// Numbers for elements, for who has to find one again later without keeping its pointer.
+//
+// A number dies with its element and is never given twice; it may pass on to a copy that takes the element's
+// place. Main thread only.
+using TNumeroElem = uint64_t;  // 0: none
+
+TNumeroElem Numero_Elemento(TElementoGPS* e);      // the same each time; null gives 0
+TElementoGPS* Elemento_Numerado(TNumeroElem n);    // null when it is gone
+void Pasa_Numero(TNumeroElem n, TElementoGPS& e);  // e is that element from now on
+
+// For TElementoGPS itself, of elements with `bits.vinculado`.
+void Vinculos_Muda(TElementoGPS& de, TElementoGPS& a) noexcept;
+void Vinculos_Olvida(TElementoGPS& e);
