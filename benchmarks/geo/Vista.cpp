@@ -1,73 +1,51 @@
-#include <benchmark/benchmark.h>
 #include <cairo.h>
 
 #include <random>
 
+#include "Tabla.h"
 #include "geo/InterfaceGraficoCVAR.h"
 
 // Points of a map on their way to the screen, beside cairo.
+
 namespace {
+
 struct Vista : TInterfaceGraficoCVAR {
-    explicit Vista(int mode) {
-        modo = mode;
+    Vista() {
         world_to_screen = TMatriz3Desp({500, 400}) * TMatriz3Giro(0.3) * TMatrizEscala(0.02);
         world_to_screen.m[1][1] *= -1;
-        if (mode) world_to_screen.m[2][1] = 1e-6;
     }
     double Escala() const override { return 0.02; }
 };
 
-std::vector<TPointIG> Points() {
+}  // namespace
+
+void CompareViews() {
+    constexpr size_t n = 1000000;
     std::mt19937 random(1);
-    std::uniform_int_distribution<int> metres(4, 50000);
-    std::vector<TPointIG> points(10000);
-    for (TPointIG& p : points) p = {metres(random), metres(random)};
-    return points;
-}
-
-template <class Point, class Transform>
-void Recorre(benchmark::State& state, Transform transform) {
-    std::vector<Point> in;
-    for (const TPointIG& p : Points())
-        if constexpr (std::is_same_v<Point, TPointIG>)
-            in.push_back(p);
-        else
-            in.push_back(p.vec2D());
-    std::vector<TPointIG> out(in.size());
-    for (auto _ : state) {
-        for (size_t i = 0; i < in.size(); i++) transform(in[i], out[i]);
-        benchmark::DoNotOptimize(out.data());
-        benchmark::ClobberMemory();
-    }
-    state.SetItemsProcessed(int64_t(state.iterations() * in.size()));
-}
-
-void PointsToScreen(benchmark::State& state) {
-    Vista view(int(state.range(0)));
-    const TInterfaceGraficoCVAR* v = &view;
-    benchmark::DoNotOptimize(v);
-    Recorre<vector2D>(state, [v](const vector2D& in, TPointIG& out) { v->cvar_matrix(in, out); });
-}
-BENCHMARK(PointsToScreen)->ArgName("tilted")->Arg(0)->Arg(1);
-
-void WholePointsToScreen(benchmark::State& state) {
-    Vista view(int(state.range(0)));
-    const TInterfaceGraficoCVAR* v = &view;
-    benchmark::DoNotOptimize(v);
-    Recorre<TPointIG>(state, [v](const TPointIG& in, TPointIG& out) { v->cvar_matrixInt(in, out); });
-}
-BENCHMARK(WholePointsToScreen)->ArgName("tilted")->Arg(0)->Arg(1);
-
-void PointsToScreen_cairo(benchmark::State& state) {
-    Vista view(0);
+    std::uniform_real_distribution<double> metres(4, 50000);
+    std::vector<vector2D> points(n);
+    for (vector2D& p : points) p = {metres(random), metres(random)};
+    const Vista view;
     const auto& m = view.world_to_screen.m;
     cairo_matrix_t matrix;
     cairo_matrix_init(&matrix, m[0][0], m[1][0], m[0][1], m[1][1], m[0][2], m[1][2]);
-    Recorre<vector2D>(state, [&](const vector2D& in, TPointIG& out) {
-        double x = in.x, y = in.y;
-        cairo_matrix_transform_point(&matrix, &x, &y);
-        out = {TruncInt(x + 0.5), TruncInt(y + 0.5)};
-    });
+
+    std::vector<TPointIG> own(n), other(n);
+    Compare(
+        "map point to pixel", n,
+        {{"VarnoGPS", [&] { view.cvar_matrix(points, own); }},
+         {"cairo_matrix_transform_point",
+          [&] {
+              for (size_t i = 0; i < n; i++) {
+                  double x = points[i].x, y = points[i].y;
+                  cairo_matrix_transform_point(&matrix, &x, &y);
+                  other[i] = {TruncInt(x + 0.5), TruncInt(y + 0.5)};
+              }
+          }}},
+        [&] {
+            int apart = 0;
+            for (size_t i = 0; i < n; i++)
+                apart = std::max({apart, std::abs(own[i].x - other[i].x), std::abs(own[i].y - other[i].y)});
+            return Apart(apart, "pixels");
+        });
 }
-BENCHMARK(PointsToScreen_cairo);
-}  // namespace

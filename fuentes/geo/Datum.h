@@ -7,6 +7,12 @@
 class TDatumFileNTV2;
 class TFicheroZKV;
 
+// What an ellipsoid gives to the transverse Mercator plane, in Krüger's way: see TransversalMercator.cpp.
+struct TSeriesTM {
+    double radio = 0;  // of the circle as long as the meridian
+    double conforme[4] = {}, geografica[4] = {}, a_plano[4] = {}, de_plano[4] = {};
+};
+
 // One datum: its ellipsoid, and how far its centre lies from that of the reference
 // datum (number 0, WGS 84). Geocentric X, Y, Z plus (dx, dy, dz) gives the reference's.
 //
@@ -30,9 +36,7 @@ struct TDatum {
     double a2_b = 0;       // a² / b
     double arco[4] = {};   // meridian arc: arco[0] φ - arco[1] sin 2φ + arco[2] sin 4φ - arco[3] sin 6φ
     double pie[4] = {};    // footpoint latitude: μ + pie[0] sin 2μ + pie[1] sin 4μ + ...
-    // The transverse Mercator plane, in Krüger's way: see TransversalMercator.cpp.
-    double radio_arco = 0;  // of the circle as long as the meridian
-    double conforme[4] = {}, geografica[4] = {}, a_plano[4] = {}, de_plano[4] = {};
+    TSeriesTM tm;
 
     std::unique_ptr<TDatumFileNTV2> rejilla;  // the grid that leads to datum 0, or none
 

@@ -1,4 +1,6 @@
 #pragma once
+#include <span>
+
 #include "base/Vectores.h"
 #include "geo/Matrices.h"
 
@@ -35,6 +37,9 @@ public:
     virtual bool cvar_matrix(const vector3D& p, TPointIG& out) const;
     virtual bool cvar_matrix(const vector3D& p, vector2D& out) const;
     virtual bool cvar_matrix(const vector3D& p, vector3D& out) const;
+    // Many points at once, several times as fast. False when one of them lies behind the viewer; `delante`,
+    // when given, then tells for each whether it doesn't.
+    bool cvar_matrix(std::span<const vector2D> p, std::span<TPointIG> out, char* delante = nullptr) const;
     // Not yet divided: (x, y, w), for clipping against the viewer.
     bool cvarw_matrix(const vector3D& p, vector3D& out) const;
 

@@ -28,26 +28,31 @@ TProyeccionUTM::TProyeccionUTM(int numero, bool norte)
     nombre_id = "UTM";
 }
 
+const TPlanoTransversalMercator* TProyeccionUTM::Plano(int datum) const {
+    const auto* plano = planos_.Ver(datum, [this](const TDatum& d, auto& nuevo) {
+        TDatosProyTransversalMercator datos;
+        datos.Set_UTM(zona);
+        nuevo.emplace(d, datos);
+        return zona.numero != 0;
+    });
+    return plano ? &**plano : nullptr;
+}
+
 bool TProyeccionUTM::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const {
-    TPuntoUTM u;
-    DString error;
-    if (!zona.numero || !Grados_a_UTM(g, u, datum, datum, error, &zona)) return false;
-    v.x = u.x, v.y = u.y;
-    return true;
+    const TPlanoTransversalMercator* plano = Plano(datum);
+    return plano && plano->A_Plano(g.x, g.y, v.x, v.y);
 }
 
 bool TProyeccionUTM::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const {
-    DString error;
-    return zona.numero &&
-           UTM_a_Grados(TPuntoUTM(v.x, v.y, zona, static_cast<float>(v.z)), g, datum, datum, error);
+    const TPlanoTransversalMercator* plano = Plano(datum);
+    g.alt = static_cast<float>(v.z);
+    return plano && plano->A_Grados(v.x, v.y, g.x, g.y);
 }
 
 bool TProyeccionUTM::Proyecta(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy, int datum) const {
-    TDatosProyTransversalMercator datos;
-    datos.Set_UTM(zona);
-    return zona.numero && TPlanoTransversalMercator(Datums->Ver(datum), datos).A_Plano(puntos, xy)
-               ? Marca_Vacios(puntos, xy)
-               : TProyeccionVirtual::Proyecta(puntos, xy, datum);
+    const TPlanoTransversalMercator* plano = Plano(datum);
+    return plano && plano->A_Plano(puntos, xy) ? Marca_Vacios(puntos, xy)
+                                               : TProyeccionVirtual::Proyecta(puntos, xy, datum);
 }
 
 bool TProyeccionUTM::Coords_a_Proyeccion(const TPuntoCoordE& p, vector3D& v, int datum) const {
@@ -107,6 +112,7 @@ void TProyeccionUTM::GetParams(TParamsProy& p, bool) {
 }
 
 bool TProyeccionUTM::Calculos() {
+    planos_.Vacia();
     zona.Set_Letra_NS(norte ? 'N' : 'S');
     return true;
 }
@@ -114,6 +120,7 @@ bool TProyeccionUTM::Calculos() {
 void TProyeccionUTM::Set_Zona_UTM(const TZona& z) {
     zona = z;
     norte = !z.Es_Sur();
+    planos_.Vacia();
 }
 
 void TProyeccionUTM::Get_Zona_UTM(TZona& z) const {

@@ -1,6 +1,8 @@
 #pragma once
+#include "geo/PorDatum.h"
 #include "geo/ProyeccionVirtual.h"
 #include "geo/PuntoUTM.h"
+#include "geo/TransversalMercator.h"
 
 // One UTM zone. With number 0 it has none yet and converts nothing: see SetZonaOptima.
 class TProyeccionUTM : public TProyeccionVirtual {
@@ -41,7 +43,10 @@ public:
     TProyeccionVirtual* Crea_Copia() const override { return new TProyeccionUTM(*this); }
 
 private:
+    const TPlanoTransversalMercator* Plano(int datum) const;  // null without a zone
     TPuntoUTM En_Su_Zona(const TPuntoProyZona& p) const;
+
+    TPorDatum<std::optional<TPlanoTransversalMercator>> planos_;
 };
 
 // UTM in the zone that fits: for maps that the program makes by itself.

@@ -41,8 +41,8 @@ inline double Suma(const double (&p)[4], double s, double c) {
 // The same for x + iy in the plane, with the sine and cosine of 2x and the hyperbolic ones of 2y.
 inline void Suma(const double (&p)[4], double s, double c, double sh, double ch, double& x, double& y) {
     const double cr = c * ch, ci = -s * sh;
-    double r = p[3], i = 0;
-    for (int k = 2; k >= 0; k--) {
+    double r = p[3] * cr + p[2], i = p[3] * ci;
+    for (int k = 1; k >= 0; k--) {
         const double t = r * cr - i * ci + p[k];
         i = r * ci + i * cr;
         r = t;
@@ -64,7 +64,12 @@ void TDatosProyTransversalMercator::Set_UTM(const TZona& zona) {
 
 TPlanoTransversalMercator::TPlanoTransversalMercator(const TDatum& datum,
                                                      const TDatosProyTransversalMercator& datos)
-    : datum_(datum), datos_(datos), radio_(datos.escala * datum.radio_arco), y0_(datos.falso_norte) {
+    : valido_(datum.Valido()),
+      series_(datum.tm),
+      lon_origen_(datos.lon_origen),
+      x0_(datos.falso_este),
+      y0_(datos.falso_norte),
+      radio_(datos.escala * datum.tm.radio) {
     if (datos.lat_origen == 0) return;
     double x, y;
     Plano<true>(0, datos.lat_origen * rad, x, y);
@@ -86,7 +91,7 @@ inline bool TPlanoTransversalMercator::Plano(double la, double fi, double& x, do
         s = std::sin(fi), c = std::cos(fi), sl = std::sin(la);
         kl = 2 * std::sin(la / 2) * std::sin(la / 2);
     }
-    const double d = Suma(datum_.conforme, s, c);  // below a fifth of a degree
+    const double d = Suma(series_.conforme, s, c);  // below a fifth of a degree
     const double sd = d * (1 - d * d / 6), cd = 1 - d * d / 2 * (1 - d * d / 12);
     const double sf = s * cd + c * sd, cf = c * cd - s * sd, cl = 1 - kl;
 
@@ -104,35 +109,38 @@ inline bool TPlanoTransversalMercator::Plano(double la, double fi, double& x, do
         v = std::atanh(b);
     }
     double du, dv;
-    Suma(datum_.a_plano, 2 * sf * cf * cl / h, (cf * cf * cl * cl - sf * sf) / h, 2 * b / h, (1 + b2) / h, du,
-         dv);
-    x = datos_.falso_este + radio_ * (v + dv);
+    const double ih = 1 / h;
+    Suma(series_.a_plano, 2 * sf * cf * cl * ih, (cf * cf * cl * cl - sf * sf) * ih, 2 * b * ih,
+         (1 + b2) * ih, du, dv);
+    x = x0_ + radio_ * (v + dv);
     y = y0_ + radio_ * (u + du);
     return true;
 }
 
 bool TPlanoTransversalMercator::A_Plano(double lon, double lat, double& x, double& y) const {
-    if (!datum_.Valido()) return false;
-    const double la = (Junto_a(lon, datos_.lon_origen) - datos_.lon_origen) * rad, fi = lat * rad;
+    if (!valido_) return false;
+    const double la = (Junto_a(lon, lon_origen_) - lon_origen_) * rad, fi = lat * rad;
     return std::fabs(la) <= cerca && std::fabs(lat) <= 90 ? Plano<true>(la, fi, x, y)
                                                           : Plano<false>(la, fi, x, y);
 }
 
-// In blocks that the compiler computes several points at a time.
-bool TPlanoTransversalMercator::A_Plano(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy) const {
-    if (!datum_.Valido()) return false;
+// In blocks that the compiler computes several points at a time, four where the processor has AVX2.
+__attribute__((target_clones("avx2", "default"))) bool TPlanoTransversalMercator::A_Plano(
+    std::span<const TPuntoCoord> puntos, std::span<vector2D> xy) const {
+    if (!valido_) return false;
+    const TPlanoTransversalMercator plano = *this;  // which no result can overwrite
     constexpr size_t bloque = 64;
     double la[bloque] = {}, fi[bloque] = {}, x[bloque], y[bloque];
     for (size_t i = 0; i < puntos.size(); i += bloque) {
         const size_t n = std::min(bloque, puntos.size() - i);
         double lejos = 0;
         for (size_t j = 0; j < n; j++) {
-            la[j] = (Junto_a(puntos[i + j].Lon(), datos_.lon_origen) - datos_.lon_origen) * rad;
+            la[j] = (Junto_a(puntos[i + j].Lon(), lon_origen_) - lon_origen_) * rad;
             fi[j] = puntos[i + j].Lat() * rad;
             lejos = std::max(lejos, std::fabs(la[j]));
         }
         if (lejos <= cerca) {
-            for (size_t j = 0; j < bloque; j++) Plano<true>(la[j], fi[j], x[j], y[j]);
+            for (size_t j = 0; j < bloque; j++) plano.Plano<true>(la[j], fi[j], x[j], y[j]);
         } else {
             for (size_t j = 0; j < n; j++)
                 if (!Plano<false>(la[j], fi[j], x[j], y[j])) x[j] = y[j] = NAN;
@@ -143,14 +151,14 @@ bool TPlanoTransversalMercator::A_Plano(std::span<const TPuntoCoord> puntos, std
 }
 
 bool TPlanoTransversalMercator::A_Grados(double x, double y, double& lon, double& lat) const {
-    if (!datum_.Valido()) return false;
-    const double u = (y - y0_) / radio_, v = (x - datos_.falso_este) / radio_, e = std::exp(2 * v);
+    if (!valido_) return false;
+    const double u = (y - y0_) / radio_, v = (x - x0_) / radio_, e = std::exp(2 * v);
     double du, dv;
-    Suma(datum_.de_plano, std::sin(2 * u), std::cos(2 * u), (e - 1 / e) / 2, (e + 1 / e) / 2, du, dv);
+    Suma(series_.de_plano, std::sin(2 * u), std::cos(2 * u), (e - 1 / e) / 2, (e + 1 / e) / 2, du, dv);
     const double su = std::sin(u + du), cu = std::cos(u + du), sv = std::sinh(v + dv);
     const double c = std::copysign(std::hypot(cu, sv), cu), r = std::hypot(su, c);
-    lat = (std::atan2(su, c) + Suma(datum_.geografica, su / r, c / r)) * grados_por_rad;
-    lon = datos_.lon_origen + std::atan2(sv, std::fabs(cu)) * grados_por_rad;
+    lat = (std::atan2(su, c) + Suma(series_.geografica, su / r, c / r)) * grados_por_rad;
+    lon = lon_origen_ + std::atan2(sv, std::fabs(cu)) * grados_por_rad;
     return std::fabs(lat) < 90.01 && std::fabs(v) < 3;
 }
 

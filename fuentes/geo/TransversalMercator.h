@@ -1,10 +1,10 @@
 #pragma once
 #include <span>
 
+#include "geo/Datum.h"
 #include "geo/PuntoGrados.h"
 #include "geo/Zona.h"
 
-struct TDatum;
 struct TPuntoCoord;
 
 // The transverse Mercator plane: degrees to metres and back, on any datum.
@@ -22,7 +22,7 @@ struct TDatosProyTransversalMercator {
 };
 
 // One plane on one ellipsoid with everything worked out beforehand: for many points.
-// Never changes after construction, so threads may share it. The datum must outlive it.
+// Never changes after construction, so threads may share it.
 class TPlanoTransversalMercator {
 public:
     TPlanoTransversalMercator(const TDatum& datum, const TDatosProyTransversalMercator& datos);
@@ -37,9 +37,10 @@ private:
     template <bool Cerca>
     bool Plano(double la, double fi, double& x, double& y) const;
 
-    const TDatum& datum_;
-    TDatosProyTransversalMercator datos_;
-    double radio_, y0_;  // metres for one radian of the plane; the northing of the equator
+    bool valido_;
+    TSeriesTM series_;
+    double lon_origen_, x0_, y0_;  // the central meridian; easting there; northing of the equator
+    double radio_;                 // metres for one radian of the plane
 };
 
 // datum -1: the internal one

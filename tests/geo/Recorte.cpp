@@ -2,7 +2,9 @@
 
 #include <cmath>
 
+#include "geo/Cerca.h"
 #include "geo/GpcPolygon.h"
+#include "geo/RecorteVentana.h"
 
 namespace {
 double Area(const std::vector<vector2D>& v) {
@@ -126,4 +128,47 @@ TEST(Recorte, InflateMovesCornersOutwards) {
     other.GetPoint(0, 1, p);
     EXPECT_NEAR(p.x, 10, 1e-9);
     EXPECT_NEAR(p.y, -1, 1e-9);
+}
+
+TEST(RecorteVentana, KeepsWhatLiesInside) {
+    const TRectIGd window(0, 10, 10, 0);
+    const struct {
+        const char* what;
+        std::vector<vector2D> line;
+        std::vector<std::vector<vector2D>> pieces;
+    } lines[] = {
+        {"inside", {{1, 1}, {2, 2}, {10, 2}}, {{{1, 1}, {2, 2}, {10, 2}}}},
+        {"outside", {{-1, 1}, {-5, 20}}, {}},
+        {"round a corner", {{-3, 8}, {3, 14}}, {}},
+        {"across", {{-10, 5}, {20, 5}}, {{{0, 5}, {10, 5}}}},
+        {"out and in again", {{5, 5}, {15, 5}, {15, 8}, {5, 8}}, {{{5, 5}, {10, 5}}, {{10, 8}, {5, 8}}}},
+        {"across, then inside", {{-5, 5}, {15, 5}, {5, 5}}, {{{0, 5}, {10, 5}}, {{10, 5}, {5, 5}}}},
+        {"one point", {{5, 5}}, {}},
+    };
+    for (const auto& c : lines) {
+        TTramos t;
+        Recorta_Linea(c.line, window, t);
+        ASSERT_EQ(t.finales.size(), c.pieces.size()) << c.what;
+        size_t k = 0;
+        for (size_t i = 0; i < c.pieces.size(); i++) {
+            for (const vector2D& p : c.pieces[i]) EXPECT_TRUE(Cerca(t.puntos.at(k++), p.x, p.y)) << c.what;
+            EXPECT_EQ(t.finales[i], k) << c.what;
+        }
+    }
+
+    const struct {
+        std::vector<vector2D> ring;
+        double area;
+    } rings[] = {{{{1, 1}, {2, 1}, {2, 2}, {1, 2}}, 1},
+                 {{{-5, -5}, {5, -5}, {5, 5}, {-5, 5}}, 25},
+                 {{{-50, -50}, {50, -50}, {50, 50}, {-50, 50}}, 100},
+                 {{{11, 0}, {20, 0}, {20, 9}}, 0},
+                 {{{5, -5}, {15, 5}, {5, 15}, {-5, 5}}, 100},
+                 {{}, 0}};
+    for (const auto& c : rings) {
+        std::vector<vector2D> inside;
+        Recorta_Anillo(c.ring, window, inside);
+        EXPECT_NEAR(Area(inside), c.area, 1e-9);
+        for (const vector2D& p : inside) EXPECT_TRUE(window.Contains(p));
+    }
 }

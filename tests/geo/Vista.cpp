@@ -50,6 +50,13 @@ TEST(Vista, FlatThereAndBack) {
     EXPECT_TRUE(view.cvar_inv_matrix(TPointIG(16, 28), world));
     EXPECT_TRUE(Cerca(world, 3, 4));
     EXPECT_TRUE(view.cvar_matrix(vector2D(1e300, NAN), pixel));  // far off, not undefined
+    const vector2D many[] = {{3.3, 4}, {-1e300, 4}, {NAN, 4}};
+    TPointIG pixels[3];
+    EXPECT_TRUE(view.cvar_matrix(many, pixels));
+    for (int i = 0; i < 3; i++) {
+        view.cvar_matrix(many[i], pixel);
+        EXPECT_EQ(pixels[i], pixel);
+    }
     EXPECT_EQ(view.EscalaPuntY16(7), 131072);
 }
 
