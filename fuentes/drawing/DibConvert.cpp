@@ -60,10 +60,11 @@ inline void Row_To_555(const uint8_t* from, uint16_t* to, int n) {
     }
 }
 
-[[gnu::target_clones("avx2", "default")]] void Row_16_32(const uint16_t* from, uint32_t* to, int n) {
+[[gnu::target_clones("avx2", "default")]] void Row_16_32(const uint16_t* from, uint32_t* to, int n,
+                                                         uint32_t alpha) {
     for (int i = 0; i < n; i++) {
         uint32_t v = from[i];
-        to[i] = (v & 0x1F) << 3 | (v << 5 & 0xFC00) | (v << 8 & 0xF80000);
+        to[i] = (v & 0x1F) << 3 | (v << 5 & 0xFC00) | (v << 8 & 0xF80000) | alpha;
     }
 }
 
@@ -190,22 +191,24 @@ void TDibIG::ConvertDIB_16_32() {
     if (!Has(*this, 16) || !Create_Like(result, *this, 32, 0)) return;
     const uint8_t* plane = transparency.get();
     Each_Row<uint16_t, uint32_t>(*this, result, [&](const uint16_t* from, uint32_t* to, int n) {
-        for (int i = 0; i < n; i++) to[i] = undone(from[i], plane ? 255 - plane[i] : 255);
-        if (plane) plane += AlphaLineBytes();
+        if (!plane) return Row_16_32(from, to, n, 0xFF000000);
+        for (int i = 0; i < n; i++) to[i] = undone(from[i], 255 - plane[i]);
+        plane += AlphaLineBytes();
     });
     Toma_Pixeles(result);
     premultiplied = false;
 }
 
 void TDibIG::ConvertDIB_16_32b_c(int count, const uint16_t* from, uint32_t* to) {
-    Row_16_32(from, to, count);
+    Row_16_32(from, to, count, 0);
 }
 
 void TDibIG::ConvertDIB_16_32b(TDibIG& result) const {
     if (!Has(*this, 16)) return;
     if (!result.GetBits() && !Create_Like(result, *this, 32, 0)) return;
     if (!Has(result, 32) || result.mem->width != mem->width || result.mem->Rows() != mem->Rows()) return;
-    Each_Row<uint16_t, uint32_t>(*this, result, Row_16_32);
+    Each_Row<uint16_t, uint32_t>(
+        *this, result, [](const uint16_t* from, uint32_t* to, int n) { Row_16_32(from, to, n, 0); });
 }
 
 void TDibIG::ConvertDIB_48_24() {
