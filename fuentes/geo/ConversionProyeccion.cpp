@@ -81,7 +81,7 @@ bool TProyeccion::Coords_a_Proyeccion(const TRectCoord& r, TRectIGd& v, int datu
 }
 
 bool TProyeccion::Proyeccion_a_Coords(const vector3D& v, TPuntoCoord& p, int datum) const {
-    if (!def_ || !(std::fabs(v.x) <= 1e15)) return false;
+    if (!def_ || !(std::fabs(v.x) <= 1e15 && std::fabs(v.y) <= 1e15)) return false;
     const TUnidadesMapa u(def_->offsets);
     TPuntoGrados g;
     g.alt = static_cast<float>(v.z);

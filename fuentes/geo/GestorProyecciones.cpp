@@ -11,14 +11,17 @@ TGestorProyecciones::TGestorProyecciones() {
     Anyade(new TProyeccionMercator);
 }
 
-int TGestorProyecciones::Anyade(TProyeccionVirtual* definicion) {
+int TGestorProyecciones::Guarda(TProyeccionVirtual* definicion) {
     std::unique_ptr<TProyeccionVirtual> p(definicion);
+    const size_t n = static_cast<size_t>(n_);
+    if (n >= definiciones_.size()) return 0;
+    definiciones_[n].store(p.release(), std::memory_order_release);
+    return n_++;
+}
+
+int TGestorProyecciones::Anyade(TProyeccionVirtual* definicion) {
     const std::lock_guard cerrado(cerrojo_);
-    const int n = n_;
-    if (n >= static_cast<int>(definiciones_.size())) return 0;
-    definiciones_[static_cast<size_t>(n)].store(p.release(), std::memory_order_release);
-    n_ = n + 1;
-    return n;
+    return Guarda(definicion);
 }
 
 unsigned short TGestorProyecciones::Busca_o_Crea(const TProyeccionVirtual* definicion) {
@@ -26,5 +29,5 @@ unsigned short TGestorProyecciones::Busca_o_Crea(const TProyeccionVirtual* defin
     const std::lock_guard cerrado(cerrojo_);
     for (int i = 1; i < n_; i++)
         if (*Ver(static_cast<unsigned short>(i)) == *definicion) return static_cast<unsigned short>(i);
-    return static_cast<unsigned short>(Anyade(definicion->CreaCopia()));
+    return static_cast<unsigned short>(Guarda(definicion->CreaCopia()));
 }

@@ -20,9 +20,11 @@ public:
     const TProyeccionVirtual* Ver(unsigned short numero) const { return definiciones_[numero]; }  // or null
 
 private:
+    int Guarda(TProyeccionVirtual* definicion);  // with the lock held
+
     std::array<std::atomic<const TProyeccionVirtual*>, 65536> definiciones_{};
-    std::atomic<int> n_{0};
-    std::recursive_mutex cerrojo_;
+    int n_ = 0;
+    std::mutex cerrojo_;
 };
 
 extern TGestorProyecciones GestorProyecciones;

@@ -86,32 +86,32 @@ bool TListaProyecciones::Init(DString& error) {
 bool TListaProyecciones::Lee_Dir_Projections(const char* carpeta) {
     int codigo = PROY_Primera_De_Fichero;
     for (const TProyeccionVirtual& p : *this) codigo = std::max(codigo, p.codigo + 1);
-    bool hay = false;
-    // Calls lee(file, code, error) -> definition or null for each file of a kind.
-    const auto recorre = [&](const char* patron, int aviso, const char* texto, const char* fin, auto lee) {
-        TStringNomFitx busca = TStringNomFitx::Ret_Path_Exe();
-        busca << carpeta << patron;
-        for (TIteradorFitx f(busca); f.Siguiente();) {
-            hay = true;
-            DString error, mensaje = texto;
-            if (TProyeccionVirtual* p = lee(f, static_cast<EProyeccion>(codigo), error)) {
-                Anyade(p);
-                codigo++;
-                continue;
-            }
-            mensaje << (aviso == 58002 ? f.c_str() : f.nom_fitx_ext().c_str()) << fin << error;
-            Warning_VarnoGPS(aviso, mensaje, 1);
-        }
+    const auto ficheros = [carpeta](const char* patron) {
+        TStringNomFitx t = TStringNomFitx::Ret_Path_Exe();
+        return TIteradorFitx(t << carpeta << patron);
     };
-    recorre("VarnoTMProy_*.dat", 58002, "Error reading TM proy:  ", "\r\n ",
-            [](const TStringNomFitx& f, EProyeccion n, DString& error) -> TProyeccionVirtual* {
-                auto p = std::make_unique<TProyeccion_TM_File>(n);
-                return p->Lee(f, error) ? p.release() : nullptr;
-            });
-    recorre("VarnoProy_*.dat", 58003, "Error reading projection: ", " : ",
-            [this](const TStringNomFitx& f, EProyeccion n, DString& error) {
-                return Lee_Definicion(*this, f, n, error);
-            });
+    bool hay = false;
+    for (TIteradorFitx f = ficheros("VarnoTMProy_*.dat"); f.Siguiente(); hay = true) {
+        auto p = std::make_unique<TProyeccion_TM_File>(static_cast<EProyeccion>(codigo));
+        DString error;
+        if (p->Lee(f, error)) {
+            Anyade(p.release());
+            codigo++;
+            continue;
+        }
+        DString aviso = "Error reading TM proy:  ";
+        Warning_VarnoGPS(58002, aviso << f.c_str() << "\r\n " << error, 1);
+    }
+    for (TIteradorFitx f = ficheros("VarnoProy_*.dat"); f.Siguiente(); hay = true) {
+        DString error;
+        if (TProyeccionVirtual* p = Lee_Definicion(*this, f, static_cast<EProyeccion>(codigo), error)) {
+            Anyade(p);
+            codigo++;
+            continue;
+        }
+        DString aviso = "Error reading projection: ";
+        Warning_VarnoGPS(58003, aviso << f.nom_fitx_ext() << " : " << error, 1);
+    }
     return hay;
 }
 

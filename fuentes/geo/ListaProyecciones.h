@@ -15,8 +15,8 @@ public:
 
     const TProyeccionVirtual* Proyeccion_Nombre(const char* nombre) const;  // or null
     const TProyeccionVirtual* Proyeccion_Tipo(EProyeccion codigo) const;    // or null
-    const TProyeccionVirtual* Proyeccion_Config() const;     // the one in which the user sees points, or null
-    int PosVec_EProyeccion(EProyeccion codigo) const;  // or -1
+    const TProyeccionVirtual* Proyeccion_Config() const;  // the one in which the user sees points, or null
+    int PosVec_EProyeccion(EProyeccion codigo) const;     // or -1
 
     // By position.
     const char* NomProyeccion(int n) const;

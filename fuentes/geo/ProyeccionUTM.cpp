@@ -76,6 +76,7 @@ bool TProyeccionUTM::Lee_IMP(const TPalabrasStr& palabras) {
     if (palabras.Numero < 2) return false;
     const int n = DString(palabras[1]).atoi();
     if (n <= 0 && zona.numero > 0) return true;
+    if (n > 60) return false;
     zona.numero = static_cast<int8_t>(n);
     if (palabras.Numero > 2) norte = palabras[2][0] != 's' && palabras[2][0] != 'S';
     return Calculos();
@@ -166,7 +167,7 @@ bool TProyeccionUTM::Corta_Rect_Rejilla(TRectCoord& r) const {
 void TProyeccionUTM::SetZonaOptima(const TPuntoCoord& p) {
     TPuntoUTM u;
     if (!p.A_UTM(u)) return;
-    if (!u.zona.numero) u.zona.numero = 1;  // at 180 degrees west
+    u.zona.numero = std::clamp<int8_t>(u.zona.numero, 1, 60);  // 0 and 61 stand for 180 degrees west and east
     Set_Zona_UTM(u.zona);
 }
 

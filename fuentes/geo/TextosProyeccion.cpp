@@ -18,7 +18,7 @@ bool Falla(DString& error, const char* motivo, const char* texto = "") {
 
 TEnumUnidades Unidad(const char* nombre) { return *nombre ? Unidades.Busca_Unidad(nombre) : UNI_Metro; }
 
-DString Numero(double v) {
+DString Cifras(double v) {
     DString t;
     t.Print_Float_NoZeros(v);
     return t;
@@ -140,8 +140,8 @@ bool TProyeccion::Grava_PRJ(TFicheroZKV& f, DString&, int datum) const {
     linea("Units", grados ? "DD" : "METERS");
     const vector3D& v = Offsets().offsets;
     if (v.norma() > 1e-6) {
-        linea("Xshift", Numero(v.x));
-        linea("Yshift", Numero(v.y));
+        linea("Xshift", Cifras(v.x));
+        linea("Yshift", Cifras(v.y));
     }
     return true;
 }
@@ -195,16 +195,27 @@ namespace {
 
 constexpr double pie = 0.3048;
 
+// The number of a child such as UNIT["Meter",1]; `ninguno` when it has none.
+double Numero(const TItemXML& nodo, const char* nombre, double ninguno) {
+    for (int i = 0; i < nodo.Numero(); i++)
+        if (nodo[i].Nombre == nombre && nodo[i]["float"][0]) return Datof(nodo[i]["float"]);
+    return ninguno;
+}
+
 // The unit of the projected coordinates, in metres: 1, or a foot of one kind or another.
 bool Lee_Unidad(const TItemXML& proyeccion, double& metros, DString& error) {
-    metros = 1;
-    const TItemXML* u = nullptr;
-    for (int i = 0; i < proyeccion.Numero(); i++)
-        if (proyeccion[i].Nombre == "UNIT" && proyeccion[i]["float"][0]) u = &proyeccion[i];
-    if (!u) return true;
-    metros = Datof((*u)["float"]);
+    metros = Numero(proyeccion, "UNIT", 1);
     return std::fabs(metros - 1) < 1e-6 || std::fabs(metros - pie) < 1e-6 ||
-           Falla(error, "Unknown length unit in WKT prj file: ", u->Valor);
+           Falla(error, "Unknown length unit in WKT prj file: ", proyeccion["UNIT"]);
+}
+
+// Other angles than degrees from Greenwich would put everything elsewhere.
+bool Son_Grados(const TItemXML& geografico, DString& error) {
+    constexpr double grado = 0.017453292519943295;
+    if (std::fabs(Numero(geografico, "UNIT", grado) - grado) > 1e-6)
+        return Falla(error, "Unknown angle unit in WKT prj file: ", geografico["UNIT"]);
+    return std::fabs(Numero(geografico, "PRIMEM", 0)) < 1e-6 ||
+           Falla(error, "Unknown prime meridian in WKT prj file: ", geografico["PRIMEM"]);
 }
 
 // Brings the parameters from feet to metres. Those of surveyors are longer by some millionths, which goes
@@ -246,6 +257,7 @@ bool TProyeccion::Lee_PRJ_SHP(TFicheroZKV& f, DString& error, int& datum) {
 
     const TItemXML* geografico = raiz.Busca_Item("GEOGCS");
     if (!geografico) return Falla(error, "Datum info not found in WKT prj file");
+    if (!Son_Grados(*geografico, error)) return false;
     datum = Datums->Obten_Datum_Geotiff(geografico->Valor);
     if (datum < 0 && proyeccion) datum = Datums->Obten_Datum_Geotiff((*proyeccion)["DATUM"]);
     if (datum < 0) datum = Datums->Obten_Datum_Geotiff((*geografico)["DATUM"]);

@@ -9,7 +9,7 @@ struct TPuntoCoord;
 
 // The transverse Mercator plane: degrees to metres and back, on any datum.
 //
-// Exact to a hundredth of a millimetre up to 40 degrees from the central meridian, and sensible on
+// Exact to 0.02 mm up to 40 degrees from the central meridian, and sensible on
 // the whole half of the earth around it.
 struct TDatosProyTransversalMercator {
     double lon_origen = 0;  // central meridian, degrees

@@ -57,6 +57,7 @@ TEST_F(TextosProyeccion, CalibrationsOfAllKindsAreRead) {
         {"1", "1,Lat/Long,", ""},
         {"0,Lat/Long,", "1,Lat/Long,", ""},  // the name tells
         {"Mercator", "2,Mercator,", ""},
+        {"0,UTM,99,N", nullptr, "Error reading IMP file: UTM"},
         {"0,UTM,30,south,", "0,UTM,30,S,", ""},
         {"", "", "Projection not found"},
         {"77", "", "Error reading IMP file, projection not accepted: 77"},
@@ -169,6 +170,10 @@ TEST_F(TextosProyeccion, WellKnownText) {
         {"PROJCS[\"x\"," WGS84 ",PROJECTION[\"Albers\"]]", nullptr, "Cannot read this proyection params."},
         {"GEOGCS[\"GCS_Atlantis\",DATUM[\"D_Atlantis\"]]", nullptr,
          "Unknown Datum in WKT prj file:GCS_Atlantis"},
+        {"GEOGCS[\"GCS_NTF_Paris\",DATUM[\"D_NTF\"],PRIMEM[\"Paris\",2.337],UNIT[\"Grad\",0.01570796]]",
+         nullptr, "Unknown angle unit in WKT prj file: Grad"},
+        {"GEOGCS[\"GCS_MGI_Ferro\",DATUM[\"D_MGI\"],PRIMEM[\"Ferro\",-17.66667]]", nullptr,
+         "Unknown prime meridian in WKT prj file: Ferro"},
         {"VERT_CS[\"x\"]", nullptr, "Datum info not found in WKT prj file"},
         {"GEOGCS[\"x\",DATUM", nullptr, "EOF"},
         {"GEOGCS[x]", nullptr, "Token type error reading WKT"},
