@@ -53,10 +53,9 @@ struct TDrawingHooks {
         DescargaHTTP;
     std::function<TStringNomFitx(const char* url)> NuevoFicheroTemporal;  // deleted when the program ends
 
-    // Settings.
-    bool Save_Downloads_Permanent = false;
-    TStringNomFitx dir_downloads;
-    bool Usar_Texturas_24 = false;
+    // Settings
+    std::function<TStringNomFitx()> Carpeta_Descargas;  // where downloaded pictures stay; "": they don't
+    std::function<bool()> Usar_Texturas_24;
 
     std::function<std::shared_ptr<void>()> RelojTierra;  // the busy indicator, while what it answers lives
 };

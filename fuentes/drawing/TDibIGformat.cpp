@@ -81,12 +81,14 @@ struct TBytesOfrecidos {
 
 // Fetches a picture from a server into a file of its own.
 bool Download(const TStringNomFitx& url, TStringNomFitx& file, DString& error, TMonitorProc* monitor) {
-    if (DrawingHooks.Save_Downloads_Permanent && DrawingHooks.dir_downloads.strlen()) {
+    const TStringNomFitx folder =
+        DrawingHooks.Carpeta_Descargas ? DrawingHooks.Carpeta_Descargas() : TStringNomFitx();
+    if (folder.strlen()) {
         DString path = url.SubString(0, int(std::strcspn(url.c_str(), "?#")));
         TStringNomFitx own = path.SubString(path.strchr_inv('/') + 1);
         own.Filtra_Path_Special_Chars();
         if (own.strlen() && !(own == "..") && !(own == ".")) {
-            own.Set_Path(DrawingHooks.dir_downloads);
+            own.Set_Path(folder);
             file = own;
             if (TFitxUtils::Verifica_Existencia_Archivo(file)) return true;
         }

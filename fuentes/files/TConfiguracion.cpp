@@ -12,8 +12,6 @@ static constexpr auto intervalo_escritura = 10s;
 static constexpr int aviso_fichero = 34001;
 static constexpr long long max_fichero = 64 << 20;  // no settings are that large
 
-static std::string Nombre(const char* sec, const char* clave) { return std::string(sec) + '\n' + clave; }
-
 // False only when there is a file that can't be read.
 static bool LeeFichero(const TStringNomFitx& nombre, std::string& texto, DString& error) {
     if (!TFitxUtils::Verifica_Existencia_Archivo(nombre)) return true;
@@ -42,10 +40,15 @@ private:
 TConfiguracion::TConfiguracion(const char* fichero, bool sin_fichero)
     : fichero_(fichero), sin_fichero_(sin_fichero) {}
 
+template <class F>
+void TConfiguracion::Cada_Uno(F f) const {
+    for (const auto& [nombre, primero] : elementos_)
+        for (TvarConfig* v = primero; v; v = v->gemelo_) f(*v);
+}
+
 TConfiguracion::~TConfiguracion() {
     Guarda();
-    for (auto& [nombre, iguales] : elementos_)
-        for (TvarConfig* v : iguales) v->Almacen = nullptr;
+    Cada_Uno([](TvarConfig& v) { v.Almacen = nullptr; });
 }
 
 static void Avisa(const DString& error) {
@@ -98,8 +101,7 @@ void TConfiguracion::ReInitElems() {
 }
 
 void TConfiguracion::Relee() {
-    for (auto& [nombre, iguales] : elementos_)
-        for (TvarConfig* v : iguales) v->ReInit();
+    Cada_Uno([](TvarConfig& v) { v.ReInit(); });
 }
 
 void TConfiguracion::Escucha(const TvarConfig& v, std::function<void()> f) {
@@ -132,8 +134,7 @@ void TConfiguracion::SetByDefault(DString& semilla) {
         const Dentro dentro(*this);
         texto_.reset();  // so nothing goes into the old text
         cambiado_ = false;
-        for (auto& [nombre, iguales] : elementos_)
-            for (TvarConfig* v : iguales) v->ResetValor();
+        Cada_Uno([](TvarConfig& v) { v.ResetValor(); });
         Relee();
         if (!sin_fichero_) {
             if (!ruta_.empty()) TFitxUtils::Delete_File(ruta_.c_str());
@@ -171,20 +172,31 @@ bool TConfiguracion::SetValorDefault(const char* sec, const char* clave) {
 
 void TConfiguracion::Registra(TvarConfig* v) {
     const Dentro dentro(*this);
-    elementos_[Nombre(v->Sec, v->Clave)].push_back(v);
+    const auto [i, nuevo] = elementos_.try_emplace({v->Sec.Vista(), v->Clave.Vista()}, v);
+    if (nuevo) return;
+    TvarConfig* ultimo = i->second;
+    while (ultimo->gemelo_) ultimo = ultimo->gemelo_;
+    ultimo->gemelo_ = v;
 }
 
 void TConfiguracion::Olvida(TvarConfig* v) {
     const Dentro dentro(*this);
-    const auto i = elementos_.find(Nombre(v->Sec, v->Clave));
-    std::erase(i->second, v);
-    if (i->second.empty()) elementos_.erase(i);
     oyentes_.erase(v);
+    const auto i = elementos_.find({v->Sec.Vista(), v->Clave.Vista()});
+    TvarConfig* anterior = i->second;
+    if (anterior != v) {
+        while (anterior->gemelo_ != v) anterior = anterior->gemelo_;
+        anterior->gemelo_ = v->gemelo_;
+        return;
+    }
+    elementos_.erase(i);
+    if (TvarConfig* otro = v->gemelo_)
+        elementos_.emplace(Nombre{otro->Sec.Vista(), otro->Clave.Vista()}, otro);
 }
 
 TvarConfig* TConfiguracion::Busca(const char* sec, const char* clave) const {
-    const auto i = elementos_.find(Nombre(sec, clave));
-    return i == elementos_.end() ? nullptr : i->second.front();
+    const auto i = elementos_.find({sec, clave});
+    return i == elementos_.end() ? nullptr : i->second;
 }
 
 const char* TConfiguracion::Lee(const char* sec, const char* clave, std::string& hueco) const {

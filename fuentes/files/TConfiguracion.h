@@ -4,6 +4,7 @@
 #include <memory>
 #include <mutex>
 #include <string>
+#include <string_view>
 #include <unordered_map>
 #include <vector>
 
@@ -41,8 +42,8 @@ public:
     bool SetValorStr(const char* sec, const char* clave, const char* texto);
     bool SetValorDefault(const char* sec, const char* clave);  // false, nothing done: no such setting object
 
-    // `f` is called after each change of `v`, and whenever all are read again. It may read and change settings,
-    // but not wait for another thread: the settings are locked meanwhile.
+    // `f` is called after each change of `v`, and whenever all are read again. It may read and change
+    // settings, but not wait for another thread: the settings are locked meanwhile.
     void Escucha(const TvarConfig& v, std::function<void()> f);
 
     DString Fichero();  // the file in use; "" without one
@@ -55,6 +56,8 @@ private:
     TvarConfig* Busca(const char* sec, const char* clave) const;  // the first one registered
     const char* Lee(const char* sec, const char* clave, std::string& hueco) const;  // null: in neither file
     void Escribe(const char* sec, const char* clave, const char* texto);
+    template <class F>
+    void Cada_Uno(F f) const;
     void Relee();  // marks all as not read
     void Cambiado(const TvarConfig& v);
     void Cambiados();  // tells all who listen
@@ -70,7 +73,18 @@ private:
 
     std::recursive_mutex cerrojo_;  // guards all below; held through `Dentro`
     int dentro_ = 0;                // how often it is held
-    std::unordered_map<std::string, std::vector<TvarConfig*>> elementos_;
+    // The first setting registered under each name; it knows the others. The names are its own.
+    struct Nombre {
+        std::string_view sec, clave;
+        bool operator==(const Nombre&) const = default;
+    };
+    struct Hash {
+        size_t operator()(const Nombre& n) const {
+            const std::hash<std::string_view> hash;
+            return hash(n.clave) * 31 + hash(n.sec);
+        }
+    };
+    std::unordered_map<Nombre, TvarConfig*, Hash> elementos_;
     std::unordered_map<const TvarConfig*, std::vector<std::function<void()>>> oyentes_;
     std::unique_ptr<TTextoIni> texto_, defecto_;  // null before `Init`
     bool cambiado_ = false;

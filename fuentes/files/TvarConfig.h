@@ -53,6 +53,7 @@ protected:
 
 private:
     mutable bool leyendo_ = false;
+    TvarConfig* gemelo_ = nullptr;  // the next one registered with the same names
 };
 
 // What the numbers have in common: a value that is read without a lock.

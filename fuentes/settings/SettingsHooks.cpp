@@ -56,6 +56,12 @@ void Une_Ajustes(TConfig& config) {
         config.SetValorStr("Coordenadas", clave, std::to_string(valor).c_str());
     };
 
+    DrawingHooks.Carpeta_Descargas = [&config]() -> TStringNomFitx {
+        return config.Internet.Save_Downloads_Permanent ? config.Directorios.dir_downloads.d_str()
+                                                        : DString();
+    };
+    DrawingHooks.Usar_Texturas_24 = [&config] { return config._3D.Usar_Texturas_24.GetValor(); };
+
     const auto sigue = [&config](auto& valor, auto& ajuste) {
         config.Escucha(ajuste, [&] { valor = ajuste.GetValor(); });
     };
@@ -67,9 +73,6 @@ void Une_Ajustes(TConfig& config) {
     sigue(GeoHooks.Modo_Grados_Min_Seg, coords.Modo_Grados_Min_Seg);
     sigue(GeoHooks.Precision_Display, coords.Precision_Display);
     sigue(GeoHooks.Friction_Inertial_Panning, config.Vistas.Friction_Inertial_Panning);
-    sigue(DrawingHooks.Save_Downloads_Permanent, config.Internet.Save_Downloads_Permanent);
-    sigue(DrawingHooks.Usar_Texturas_24, config._3D.Usar_Texturas_24);
-    sigue(DrawingHooks.dir_downloads, config.Directorios.dir_downloads);
 
     const auto& ram = config.Mapa.Maximum_MegaRAM_for_Maps;
     config.Escucha(ram, [&] { TGestorRAM::Limite = ram * 1048576.0; });
@@ -83,6 +86,8 @@ void Suelta_Ajustes() {
     TIdiomaDef::FuncIdioma = nullptr;
     GeoHooks.Recent_Datums = nullptr;
     GeoHooks.Guarda = nullptr;
+    DrawingHooks.Carpeta_Descargas = nullptr;
+    DrawingHooks.Usar_Texturas_24 = nullptr;
 }
 
 bool TRegistroUsuario::GetDatosLogin(DString& login, DString& maquina) {

@@ -246,8 +246,7 @@ TEST_F(ImageFiles, ChosenByOptionFromArchivesAndMemory) {
 
 TEST_F(ImageFiles, DownloadsOnce) {
     int downloads = 0;
-    DrawingHooks.Save_Downloads_Permanent = true;
-    DrawingHooks.dir_downloads = folder.c_str();
+    DrawingHooks.Carpeta_Descargas = [&] { return TStringNomFitx(folder.c_str()); };
     DrawingHooks.DescargaHTTP = [&](const char*, const TStringNomFitx& file, DString&, TMonitorProc*) {
         downloads++;
         return std::filesystem::copy_file(Fixture("rgb.png").c_str(), file.c_str());

@@ -186,6 +186,20 @@ TEST_F(Configuracion, TellsWhoListens) {
     EXPECT_EQ(a.Fichero(), (appdata / "gps.ini").c_str());
 }
 
+TEST_F(Configuracion, TheFirstOfEqualNamesAnswers) {
+    TConfiguracion c("", true);
+    std::vector<std::unique_ptr<TintConfig>> iguales;
+    for (int i = 0; i < 4; ++i) iguales.push_back(std::make_unique<TintConfig>(true, "A", "n", c, i));
+    DString t;
+    for (const int quitado : {2, 0, 1, 3}) {
+        const int primero = quitado == 2 || quitado == 0 ? 0 : quitado;
+        EXPECT_TRUE(c.GetValorStr("A", "n", t));
+        EXPECT_EQ(t.atoi(), primero);
+        iguales[quitado].reset();
+    }
+    EXPECT_FALSE(c.GetValorStr("A", "n", t));
+}
+
 TEST_F(Configuracion, SettingsTakeValuesNotKeys) {
     Ajustes a;
     a.Init();
