@@ -120,7 +120,7 @@ void TConfigPuertos::Solo_1_Puerto(TConfigPuerto& puerto) {
 void TConfigPuertos::SetConfigComm(int i, DString& puerto, DString& protocolo, int velocidad) {
     if (Existe(i)) {
         TConfigPuerto& p = puertos_[i];
-        p.puerto = Dstrncmpi(puerto, "com", 3) ? 0 : atoi(puerto.c_str() + 3) - 1;
+        p.puerto = Dstrncmpi(puerto, "com", 3) ? 0 : std::max(atoi(puerto.c_str() + 3) - 1, 0);
         if (!puerto.Strcmpi("usb")) p.puerto = PUERTO_USB;
         p.nombre_protocolo = protocolo;
         p.velocidad = velocidad;

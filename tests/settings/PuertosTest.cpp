@@ -41,7 +41,7 @@ TEST_F(Puertos, ChangesAreStored) {
     const struct {
         const char* texto;
         int puerto;
-    } casos[] = {{"COM3", 2}, {"com12", 11}, {"Usb", PUERTO_USB}, {"tty", 0}};
+    } casos[] = {{"COM3", 2}, {"com12", 11}, {"Usb", PUERTO_USB}, {"com", 0}, {"tty", 0}};
     for (const auto& caso : casos) {
         DString texto(caso.texto), nombre("NMEA");
         p.SetConfigComm(2, texto, nombre, 19200);
