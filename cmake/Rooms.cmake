@@ -8,6 +8,7 @@ endif()
 add_compile_options(-Wall -Wextra -Werror -fno-delete-null-pointer-checks)
 if(VARNO_ASAN)
   add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer -O1)
+  add_compile_options(-Wno-maybe-uninitialized)  # the checks' own code sets it off in std::regex
   add_link_options(-fsanitize=address,undefined)
 endif()
 

@@ -330,22 +330,21 @@ bool TGestorXML::Lee(const TStringNomFitx& nombre, TItemXML& raiz, DString& erro
 }
 
 bool TGestorXML::Lee(TFicheroZKV& fichero, TItemXML& raiz, DString& error, TMonitorProc* monitor) {
-    const long long total = fichero.FileSize64(),
-                    unidad = total / INT_MAX + 1;  // the monitor counts in an int
+    const long long total = fichero.FileSize64();
+    const long long unidad = total / INT_MAX + 1;  // the monitor counts in an int
     LectorXML lector(*this, raiz, fichero.PosActual64(), false);
+    bool cancelado = TMonitorProc::HayStop(monitor);  // Start would take it back
     TMonitorProc::Start(monitor, static_cast<int>(total / unidad));
-    for (bool ultimo = false; !ultimo;) {
+    for (bool ultimo = false; !ultimo && !cancelado;) {
         if (!lector.Da(fichero, ultimo)) {
             lector.Explica(error, fichero.Nombre());
             return false;
         }
-        if (monitor &&
-            !monitor->Incre(static_cast<int>(fichero.PosActual64() / unidad) - monitor->Posicion)) {
-            error << "Operation canceled";
-            return false;
-        }
+        const int hecho = static_cast<int>(fichero.PosActual64() / unidad);
+        cancelado = monitor && !monitor->Incre(hecho - monitor->Posicion);
     }
-    return true;
+    if (cancelado) error << "Operation canceled";
+    return !cancelado;
 }
 
 bool TGestorXML::Lee_Str(const DString& texto, TItemXML& raiz, DString& error, TMonitorProc*) {

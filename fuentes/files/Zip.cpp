@@ -102,6 +102,10 @@ bool Desen_ZIP_Monitor(const TStringNomFitx& zip, const char* carpeta, DString& 
     long long total = 0;
     for (const TEntradaArchivo& e : directorio->Entradas()) total += e.Tamanyo;
     if (!Hay_Sitio(Dentro(carpeta, ""), total, error)) return false;
+    if (TMonitorProc::HayStop(monitor)) {
+        error << "Operation canceled";
+        return false;
+    }
 
     TMonitorProc::Start(monitor, static_cast<int>(directorio->Entradas().size()));
     for (const TEntradaArchivo& e : directorio->Entradas()) {
@@ -259,6 +263,7 @@ bool Desen_TAR_GZ(const TStringNomFitx& tgz, const char* carpeta, TMonitorProc* 
     } origen{LectorGZ(tgz), std::vector<char>(1 << 18)};
     std::error_code ec;
     if (!origen.gz.Abierto() || !fs::is_directory(Ruta_Disco(carpeta), ec)) return false;
+    if (TMonitorProc::HayStop(monitor)) return false;
 
     const std::unique_ptr<archive, int (*)(archive*)> tar(archive_read_new(), archive_read_free);
     archive_read_support_format_tar(tar.get());

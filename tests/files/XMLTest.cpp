@@ -183,7 +183,9 @@ TEST(XML, DamagedAndHostileDocumentsEndInAnError) {
     EXPECT_THAT(error.c_str(), HasSubstr("malo.gpx"));
     TMonitorProc monitor;
     monitor.Cancelar();
-    EXPECT_FALSE(TGestorXML().Lee(carpeta / "no.gpx", raiz, error, &monitor));
+    error = "";
+    EXPECT_FALSE(TGestorXML().Lee(carpeta.Pon("bueno.gpx", "<gpx/>"), raiz, error, &monitor));
+    EXPECT_STREQ(error, "Operation canceled");
 }
 
 TEST(XML, AnItemAmongOtherLinesIsReadAlone) {
