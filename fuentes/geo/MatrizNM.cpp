@@ -148,8 +148,8 @@ bool sistema(double** filas, double* b, double* x, int n) {
     return std::all_of(x, x + n, [](double v) { return std::isfinite(v); });
 }
 
-// Each pivot is the largest in proportion to its row. What is left of a row against its size at the start tells
-// whether it hangs on the others.
+// Each pivot is the largest in proportion to its row. What is left of a row against its size at the start
+// tells whether it hangs on the others.
 bool lu(double** filas, int n, int* pivotes) {
     const auto mayor = [filas, n](int fila, int desde) {
         double v = 0;

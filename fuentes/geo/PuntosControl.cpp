@@ -7,7 +7,8 @@
 
 namespace {
 
-// Moves the middle of the points to the origin and makes them about 1 large, so that the sums keep their digits.
+// Moves the middle of the points to the origin and makes them about 1 large, so that the sums keep their
+// digits.
 struct TNorma {
     vector2D centro{0, 0};
     double k = 1;
