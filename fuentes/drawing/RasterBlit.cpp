@@ -1,5 +1,7 @@
 #include "drawing/RasterBlit.h"
 
+#include <algorithm>
+
 namespace {
 
 // Target to source, with 16 fractional bits. Wide pictures need more than 32 bits.

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "drawing/RasterBlit.h"
 
 bool TRasterizerZKV::InitEx(int new_width, int new_height, int new_format, const void* data, int new_bits,

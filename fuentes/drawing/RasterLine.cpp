@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <utility>
 
 #include "drawing/PenAsBrush.h"
@@ -82,22 +83,28 @@ void TRasterizerZKV16s::CalculTrigWidths2(int ax, int ay, int& left, int& right)
 void TRasterizerZKV16s::Line1(const TPointIG& p1, const TPointIG& p2, unsigned pixel) {
     TPointIG q1, q2;
     int no_value = -1;
-    if (!ClipLine(p1, p2, q1, q2, no_value, no_value, 0)) return;
+    const int seen = ClipLine(p1, p2, q1, q2, no_value, no_value, 0);
+    if (!seen) return;
     if (q1 == q2) return SetPixel(q1, pixel);
+    // The end isn't drawn, but where the line goes on outside it reaches the edge.
+    bool cut1 = !(seen & 1), cut2 = !(seen & 2);
     if (q1.x == q2.x || q1.y == q2.y) {
         Calcula_pLineDir(true, pixel, 0, nullptr, false, 0);
-        return q1.y == q2.y ? HorizLineDirs(q1.x, q2.x, q1.y) : VertLineDirs(q1.x, q1.y, q2.y);
+        return q1.y == q2.y ? HorizLineDirs(q1.x, q2.x, q1.y, cut2) : VertLineDirs(q1.x, q1.y, q2.y, cut2);
     }
 
     const int ax = std::abs(q2.x - q1.x), ay = std::abs(q2.y - q1.y);
     const bool steep = ax < ay;
-    if (steep ? q2.y < q1.y : q2.x < q1.x) std::swap(q1, q2);
+    if (steep ? q2.y < q1.y : q2.x < q1.x) {
+        std::swap(q1, q2);
+        std::swap(cut1, cut2);
+    }
     const int side = (steep ? q2.x < q1.x : q2.y < q1.y) ? -1 : 1;
     const int inc = steep ? (ay << 8) / ax : (ax << 8) / ay;
     TPointIG p = q1;
     int& along = steep ? p.y : p.x;
     int& across = steep ? p.x : p.y;
-    const int end = steep ? q2.y + 1 : q2.x;  // the last row counts, the last column doesn't
+    const int end = steep ? q2.y + 1 : q2.x + cut2;  // the last row counts, the last column doesn't
     for (int rest = inc; along < end; along++, rest -= 256) {
         if (rest <= 0) {
             across += side;
@@ -151,7 +158,7 @@ void TRasterizerZKV16s::SweepLine(TPointIG q1, TPointIG q2, TPointIG before, TPo
     const bool steep = ax < ay;
     int left, right;
     CalculTrigWidths2(ax, ay, left, right);
-    const TLineDir writer = Calcula_pLineDir(steep, pen_pixel, pen_alpha, &pen_colour, false, line_style);
+    const TLineDir writer = Calcula_pLineDir(steep, pen_pixel, pen_alpha, &pen_colour, false, 0);
 
     if (steep ? q2.y < q1.y : q2.x < q1.x) {
         std::swap(q1, q2);
@@ -193,9 +200,8 @@ void TRasterizerZKV16s::SweepLine(TPointIG q1, TPointIG q2, TPointIG before, TPo
 void TRasterizerZKV16s::HorizLine(int x1, int x2, int y) {
     const int top = y - half_left, bottom = y + half_right;
     const bool dashed = (line_style >= 1 && line_style <= 5) || line_style == 8;
-    const bool fading = line_style >= 1240 && line_style <= 1242;
-    if ((dashed || fading) && line_width >= 2) {
-        const TLineDir writer = Calcula_pLineDir(false, pen_pixel, pen_alpha, &pen_colour, false, line_style);
+    if ((dashed || Fades()) && line_width >= 2) {
+        const TLineDir writer = Calcula_pLineDir(false, pen_pixel, pen_alpha, &pen_colour, false, 0);
         for (int x = min_i(x1, x2); x < max_i(x1, x2); x++) {
             if (PatternOn()) {
                 writer(*this, x, top, bottom + 1);
@@ -206,8 +212,7 @@ void TRasterizerZKV16s::HorizLine(int x1, int x2, int y) {
         }
         return;
     }
-    const TLineDir writer =
-        Calcula_pLineDir(true, pen_pixel, pen_alpha, &pen_colour, line_style != 0, line_style);
+    const TLineDir writer = Calcula_pLineDir(true, pen_pixel, pen_alpha, &pen_colour, line_style != 0, 0);
     for (int row = max_i(top, 0); row <= min_i(bottom, height - 1); row++)
         writer(*this, max_i(x1, 0), min_i(x2, width), row);
 }
@@ -215,8 +220,7 @@ void TRasterizerZKV16s::HorizLine(int x1, int x2, int y) {
 void TRasterizerZKV16s::VertLine(int x, int y1, int y2) {
     const int left = max_i(x - half_left, 0), right = min_i(x + half_right, width - 1);
     if (left > right) return;
-    const TLineDir writer =
-        Calcula_pLineDir(true, pen_pixel, pen_alpha, &pen_colour, line_style != 0, line_style);
+    const TLineDir writer = Calcula_pLineDir(true, pen_pixel, pen_alpha, &pen_colour, line_style != 0, 0);
     for (int y = max_i(min_i(y1, y2), 0); y <= min_i(max_i(y1, y2), height - 1); y++) {
         if (PatternOn()) {
             writer(*this, left, right + 1, y);
@@ -236,9 +240,8 @@ void TRasterizerZKV16s::Polyline(const TPointIG* points, int n, bool closed, con
     last_segment_.reset();
     if (n <= 0) return;
     PenAsBrush pen(*this);
-    const bool fading = line_style >= 1240 && line_style <= 1242;
     auto joint = [&](int i) {
-        if (line_width > minRadioBolas && pen_alpha == 0 && !fading) CircleSolid(points[i], half_left);
+        if (line_width > minRadioBolas && pen_alpha == 0 && !Fades()) CircleSolid(points[i], half_left);
     };
     if (cap_style == 2 && !closed && !colours) {
         joint(0);

@@ -82,7 +82,7 @@ void TRasterizerZKV16s::LineAA(const TPointIG& p1, const TPointIG& p2) {
 }
 
 void TRasterizerZKV16s::PolylineAA(const TPointIG* points, int n, bool closed) {
-    if ((line_style >= 1 && line_style <= 5) || line_style == 8 || (line_style >= 1240 && line_style <= 1242))
+    if ((line_style >= 1 && line_style <= 5) || line_style == 8 || Fades())
         return Polyline(points, n, closed, nullptr);
     last_segment_.reset();
     if (n <= 0) return;

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <climits>
 
 #include "drawing/TRasterizerZKV.h"
@@ -30,15 +31,20 @@ void StepDisc(int r, Rows rows) {
     }
 }
 
-// Corners can't be rounder than the rectangle allows.
-int CornerRadius(const TRectIG& rect, int diameter) {
-    return max_i(min_i(diameter, min_i(rect.Ancho(), rect.Alto())) / 2, 0);
-}
+struct TRounded {
+    TRectIG rect, inner;  // the inner one reaches to the middle of the corners
+    int r;
 
-TRectIG Shrunk(TRectIG rect, int r) {
-    rect.Inflate(-r, -r);
-    return rect;
-}
+    // Corners can't be rounder than the rectangle allows.
+    TRounded(const TRectIG& wanted, int diameter) {
+        auto near = [](int x) { return std::clamp(x, -kFar, kFar); };
+        rect = {near(wanted.left), near(wanted.top), near(wanted.right), near(wanted.bottom)};
+        r = max_i(min_i(diameter, min_i(rect.Ancho(), rect.Alto())) / 2, 0);
+        inner = rect;
+        inner.Inflate(-r, -r);
+    }
+    static constexpr int kFar = 1 << 29;  // beyond any picture, and sums of it still fit
+};
 
 }  // namespace
 
@@ -186,31 +192,29 @@ void TRasterizerZKV16s::RoundEnds(const TRectIG& inner, int r, TLineDir writer) 
     });
 }
 
-void TRasterizerZKV16s::Rectangle_Arrodonit(const TRectIG& rect, int diameter) {
-    const int r = CornerRadius(rect, diameter);
-    const TRectIG inner = Shrunk(rect, r);
+void TRasterizerZKV16s::Rectangle_Arrodonit(const TRectIG& wanted, int diameter) {
+    const auto [rect, inner, r] = TRounded(wanted, diameter);
     RoundEnds(inner, r, Calcula_pLineDir(true, brush_pixel, 0, nullptr, true, 0));
     Rectangle({rect.left, inner.top, rect.right, inner.bottom});
 }
 
-void TRasterizerZKV16s::Rectangle_Arrodonit_Alpha(const TRectIG& rect, int diameter, int alpha) {
-    const int r = CornerRadius(rect, diameter);
-    const TRectIG inner = Shrunk(rect, r);
+void TRasterizerZKV16s::Rectangle_Arrodonit_Alpha(const TRectIG& wanted, int diameter, int alpha) {
+    const auto [rect, inner, r] = TRounded(wanted, diameter);
     RoundEnds(inner, r, Calcula_pLineDir2(true, brush_pixel, alpha, true, 0));
     // The ends have drawn the first and the last row of the band.
     RectangleA({rect.left, inner.top + 1, rect.right, inner.bottom - 1}, alpha);
 }
 
-void TRasterizerZKV16s::Rectangle_Arrodonit_Vacio(const TRectIG& rect, int diameter) {
-    const int r = CornerRadius(rect, diameter);
-    const TRectIG inner = Shrunk(rect, r);
+void TRasterizerZKV16s::Rectangle_Arrodonit_Vacio(const TRectIG& wanted, int diameter) {
+    const auto [rect, inner, r] = TRounded(wanted, diameter);
     Calcula_pLineDir(true, pen_pixel, 0, nullptr, false, line_style);
     HorizLineDirs(inner.left, inner.right - 1, rect.bottom - 1);
     VertLineDirs(rect.right - 1, inner.top, inner.bottom - 1);
     HorizLineDirs(inner.left, inner.right - 1, rect.top);
     VertLineDirs(rect.left, inner.top, inner.bottom - 1);
 
-    auto miss = [r](int64_t x, int64_t y) { return std::abs(x * x + y * y - int64_t{r} * r); };
+    const int64_t squared = int64_t{r} * r;
+    auto miss = [squared](int64_t x, int64_t y) { return std::abs(x * x + y * y - squared); };
     for (int i = 0, y = r; i == 0 || i <= y; i++) {
         if (PatternOn()) {
             const int right = inner.right - 1, bottom = inner.bottom - 1;

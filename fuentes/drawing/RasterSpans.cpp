@@ -125,8 +125,8 @@ TLineDir TRasterizerZKV16s::Calcula_pLineDir(bool horizontal, unsigned pixel, in
     span_brush = use_brush;
 
     // Fills in the colour of the pen are parts of a line: its joins, its tapered pieces. Others don't fade.
-    const bool fades = line_style >= 1240 && line_style <= 1242 && (!use_brush || pixel == pen_pixel);
-    if (fades) return horizontal ? TH_HorizLineDirPenAdv : TH_VertLineDirPenAdv;
+    if (Fades() && (!use_brush || pixel == pen_pixel))
+        return horizontal ? TH_HorizLineDirPenAdv : TH_VertLineDirPenAdv;
     if (translucent) return horizontal ? TH_HorizLineDirAlphaPM : TH_VertLineDirAlphaPM;
     if (type == 5 && !use_brush) return TH_LineDirNULL;
     return horizontal ? TH_HorizLineDir : TH_VertLineDir;
