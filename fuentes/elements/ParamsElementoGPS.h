@@ -1,4 +1,6 @@
 #pragma once
+#include <unordered_set>
+
 #include "base/DString.h"
 #include "base/Vectores.h"
 #include "elements/TTipoObjetoGPS.h"
@@ -81,12 +83,12 @@ struct TTElementoGPS_Sels {
     int GetSelMask(const TElementoGPS* e, int indice) const;
 
 private:
-    // The lists in the order of their addresses, as each painted element is looked up.
-    struct Orden {
+    // What a list holds, as each painted element is looked up.
+    struct Indice {
         const VectorP<TElementoGPS>* de = nullptr;
         int numero = 0;
-        std::vector<const TElementoGPS*> elems;
+        std::unordered_set<const TElementoGPS*> elems;
         bool Contiene(const VectorP<TElementoGPS>* lista, const TElementoGPS* e);
     };
-    mutable Orden orden_multi_, orden_marcados_;
+    mutable Indice indice_multi_, indice_marcados_;
 };

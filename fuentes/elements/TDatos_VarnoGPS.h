@@ -45,8 +45,12 @@ struct ColeccionDocumento {
     std::function<bool(TElementoGPS&, DString& error)> anyade;
     std::function<bool()> vacia;  // nothing in it that the user opened
     std::function<size_t()> memoria;
+    std::function<void()> olvida_carpetas;  // its data folders are scanned again when next shown
+    // Values of the document that this collection knows.
+    std::function<bool(TEnumCampo, TValCampo&, TParamsRetValCampo&)> campo;
     const char* seccion = nullptr;  // the node's name in the translations
     int texto = 0;
+    bool mayuscula = false;  // the name gets a capital letter
     EnArbol arbol = HIJOS;
 };
 
@@ -80,24 +84,31 @@ public:
     TDatos_VarnoGPS& operator=(const TDatos_VarnoGPS&) = delete;
     virtual ~TDatos_VarnoGPS();
 
-    // The window. flags and answers are those of TElemsIO::MessageBoxIO.
+    // The window. flags and answers are those of TElemsIO::MessageBoxIO; with bit 30 the answer is 1 and
+    // nothing is shown.
     virtual int MessageBoxGPS(const char* texto, const char* titulo, int flags, int arg = 0,
                               TCallbackVarno* cb = nullptr);
-    virtual int AlertPopup(const char* campo, const char* valor, const char* unidad, int encima);
-    virtual void Modificado_Objetos(bool seleccion, TElementoGPS* e) = 0;  // loaded data changed
+    // A field left its limits; encima: upwards.
+    virtual int AlertPopup(const char* /*campo*/, const char* /*valor*/, const char* /*unidad*/,
+                           int /*encima*/) {
+        return 0;
+    }
+    virtual void Modificado_Objetos(bool encaja,
+                                    TElementoGPS* e) = 0;  // data changed; encaja: fit the view to it
     virtual void InvalidateAll(const TTipoInvalidate* tipo) = 0;
     virtual void Invalidate(const TTipoInvalidate* tipo) = 0;
     virtual double GetEscalaPorcent() { return 1; }
     virtual double GetEscalaMPix() { return 1; }
     virtual bool Verifica_Objeto(const TElementoGPS* e);  // it is loaded: ask before using a kept pointer
-    virtual bool MensajeVarnoGPSAPI_F_2(const char* mensaje, DString& respuesta);
-    virtual void SetMenuPopupEditMapaVectorial(TVectorComandas& menu, bool submenu,
-                                               TCjtoPolilineasCoords* cjto);
-    virtual void SetMenuPopupEditRelive(TVectorComandas& menu, bool submenu);
-    virtual void SetMenuPopupEditTrack(TVectorComandas& menu, bool submenu);
+    virtual bool MensajeVarnoGPSAPI_F_2(const char*, DString&) { return false; }
+    // What the editors add to a menu.
+    virtual void SetMenuPopupEditMapaVectorial(TVectorComandas&, bool /*submenu*/, TCjtoPolilineasCoords*) {}
+    virtual void SetMenuPopupEditRelive(TVectorComandas&, bool /*submenu*/) {}
+    virtual void SetMenuPopupEditTrack(TVectorComandas&, bool /*submenu*/) {}
 
     // An empty element of a kind, the caller's; null for kinds that can't be made this way.
     static TElementoGPS* CreaElementoGPS(TTipoObjetoGPS tipo, TElementoGPS* padre);
+    static inline TElementoGPS* (*CreaOtro)(TTipoObjetoGPS, TElementoGPS*) = nullptr;  // elements of tests
 
     bool Anyade_Objeto(TElementoGPS* e, DString& error);  // true: the document owns it now
     // Gives an element, and its file, another name. Without an extension it keeps its own.
@@ -120,6 +131,7 @@ public:
     TControlFlota& Flota();
     TIndiceMapas& IndiceMapas();
 
+    void Anyade_Coleccion(ColeccionDocumento c) { colecciones_.push_back(std::move(c)); }
     const std::vector<ColeccionDocumento>& Colecciones() const { return colecciones_; }
     TElementoGPS* Coleccion(TTipoObjetoGPS nodo) const;  // the node of that kind, or null
     TLoadedElements& Cargados() { return *cargados_; }   // stands for the document in the data tree
@@ -149,5 +161,6 @@ private:
     std::unique_ptr<TLoadedElements> cargados_;
 };
 
-// The collections of a new document in the order of the data tree. Each room adds its own there.
-std::vector<ColeccionDocumento> Crea_Colecciones(TDatos_VarnoGPS& datos, TElementoGPS* padre);
+// Gives a new document its collections, in the order of the data tree. Each room adds its own there. `padre`
+// is the root of the data tree.
+void Crea_Colecciones(TDatos_VarnoGPS& datos, TElementoGPS* padre);

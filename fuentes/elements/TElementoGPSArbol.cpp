@@ -4,7 +4,9 @@
 #include <vector>
 
 #include "elements/TElementoGPS.h"
+#include "elements/TElemsIO.h"
 #include "files/TFitxUtils.h"
+#include "files/TIdiomaDef.h"
 
 TElementoGPS* TElementoGPS::GetPadreTipo(TTipoObjetoGPS tipo) {
     for (TElementoGPS* e = this; e;) {
@@ -84,6 +86,16 @@ bool TElementoGPS::Obten_Estado_Boton(int comanda, int& estado, int&, bool& acti
     return true;
 }
 
+bool TElementoGPS::Pregunta_Firma_Editable(bool cambia_puntos) {
+    if (EsSoloLectura()) return false;
+    const int firma = Tipo_Firma();
+    if (firma == 0 || (firma == 1 && !cambia_puntos)) return true;
+    const DString pregunta = nombre.nom_fitx_ext() << ": " << PtrIdiomaDef->Vuelos[124];
+    if (ElemsIO.MessageBoxIO(pregunta, PtrIdiomaDef->DudazUZI[1], 4) != 6) return false;
+    Cancela_Firma(cambia_puntos ? 1 : 2);
+    return true;
+}
+
 static void Ordena(VectorP<TElementoGPS>& lista, int primero, int ultimo, bool visibles_antes) {
     struct Clave {
         TElementoGPS* e;
@@ -120,21 +132,20 @@ void TElementoGPS::Ordena_Por_Visible_Nombre(VectorP<TElementoGPS>& lista, int p
     Ordena(lista, primero, ultimo, true);
 }
 
-bool TTElementoGPS_Sels::Orden::Contiene(const VectorP<TElementoGPS>* lista, const TElementoGPS* e) {
+bool TTElementoGPS_Sels::Indice::Contiene(const VectorP<TElementoGPS>* lista, const TElementoGPS* e) {
     if (lista != de || lista->Numero() != numero) {
         de = lista;
         numero = lista->Numero();
         elems.clear();
-        for (const TElementoGPS& uno : *lista) elems.push_back(&uno);
-        std::sort(elems.begin(), elems.end(), std::less<>());
+        for (const TElementoGPS& uno : *lista) elems.insert(&uno);
     }
-    return std::binary_search(elems.begin(), elems.end(), e, std::less<>());
+    return elems.contains(e);
 }
 
 int TTElementoGPS_Sels::GetSelMask(const TElementoGPS* e, int indice) const {
     int mascara = (e == sel ? 1 : 0) | (e == sel2 ? 2 : 0);
     if (indice >= 0 && indice_sub == indice && sel && e && e->padre == sel) mascara |= 1;
-    if (multi && !(mascara & 1) && multi->Numero() >= 2 && orden_multi_.Contiene(multi, e)) mascara |= 1;
-    if (marcados && marcados->Numero() > 0 && orden_marcados_.Contiene(marcados, e)) mascara |= 4;
+    if (multi && !(mascara & 1) && multi->Numero() >= 2 && indice_multi_.Contiene(multi, e)) mascara |= 1;
+    if (marcados && marcados->Numero() > 0 && indice_marcados_.Contiene(marcados, e)) mascara |= 4;
     return mascara;
 }

@@ -1,4 +1,80 @@
-// What every element adds to a menu.
+// What elements add to menus.
+#include "app/Comandas.h"
+#include "base/TRegistroUsuario.h"
+#include "elements/TDatos_VarnoGPS.h"
 #include "elements/TElementoGPS.h"
+#include "elements/TElementoGPSMultipleProps.h"
+#include "elements/TLoadedElements.h"
+#include "files/TFitxUtils.h"
+#include "files/TIdiomaDef.h"
+#include "settings/TConfig.h"
 
-bool TElementoGPS::SetMenuRaro(TVectorComandas&, const DString&, const DString&, bool) const { return false; }
+void TElementoGPS::Anyade_Submenu_SubItem_Conjunto(TVectorComandas& menu) const {
+    const TElementoGPS* fichero = GetPersistentElem();
+    if (!fichero) return;
+    const DString nom = fichero->nombre.nom_fitx_ext();
+    TVectorComandas submenu;
+    submenu.Anyade_Comanda(2604);
+    for (const auto& [comanda, texto] : {std::pair{2617, 614}, {598, 615}}) {
+        DString titulo = PtrIdiomaDef->Menu[texto];
+        titulo.Sustituye("%s", nom);
+        submenu.Anyade_Comanda(comanda, false, titulo);
+    }
+    menu.Anyade_Popup(nom, submenu);
+}
+
+bool TElementoGPS::SetMenuRaro(TVectorComandas& menu, const DString& titulo, const DString& opciones,
+                               bool submenu) const {
+    if (opciones.strstr("+gpx") < 0 || IsFile()) return false;
+    TVectorComandas comandas(titulo, 1);
+    Anyade_Submenu_SubItem_Conjunto(comandas);
+    menu.Anyade(comandas, submenu);
+    return true;
+}
+
+void TElementoGPS::AddSentToFriends(TVectorComandas& menu, TVectorComandas& compartir) {
+    if (!Config->GPRS.GPRS_Sending_Email.d_str().strlen()) return;
+    menu.Anyade_Comanda(2626);
+    compartir.Anyade_Comanda(2631, false, &menu == &compartir ? PtrIdiomaDef->Menu[1100] : nullptr);
+}
+
+void TElementoGPS::Anyade_Command_Popup_SendTo(TVectorComandas& menu, TElementoGPS* e, TTipoObjetoGPS tipo) {
+    if (!e) return;
+    DString param;
+    param << int(tipo == OBJ_Ninguno ? e->Tipo() : tipo) << "," << reinterpret_cast<uintptr_t>(e);
+    menu.Anyade_Comanda(2610, false, nullptr, param);
+}
+
+int TElementoGPSMultipleProps::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
+    if (!elems.Numero()) return 0;
+    const TTipoObjetoGPS tipo = Tipo_Obj_0();
+    bool ficheros = false, borrables = false;
+    for (TElementoGPS& e : elems) {
+        ficheros |= e.Tipo() != OBJ_Carpeta && e.nombre.Path_Absoluto() &&
+                    TFitxUtils::Verifica_Existencia_Archivo(e.nombre);
+        borrables |= bool(e.PuedeCopiarCortarPegarBorrar() & 8);
+    }
+    if (tipo == OBJ_Carpeta && Todos_Mismo_Tipo()) menu.Anyade_Comanda(597, true);
+    if (Registro.EsModoProto()) menu.Anyade_Comanda(151);
+    menu.Anyade_Comanda(123);
+    if (tipo == OBJ_Carpeta)
+        menu.Anyade_Comanda(598);
+    else if (ficheros)
+        menu.Anyade_Comanda(2604);
+    else if (borrables)
+        menu.Anyade_Comanda(1909);
+    if (Todos_Mismo_Tipo()) {
+        if (tipo == OBJ_Track || tipo == OBJ_Ruta || tipo == OBJ_Balizas || tipo == OBJ_Mapa)
+            menu.Anyade_Comanda(582);
+        Anyade_Command_Popup_SendTo(menu, this, tipo);
+    }
+    return 1;
+}
+
+int TLoadedElements::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
+    menu.Anyade_Comanda(566, false, PtrIdiomaDef->Menu[926], "Vistas|Tree_Open_Branched");
+    TVectorComandas submenu;
+    submenu.Anyade_Comanda(509, false, nullptr, "");
+    menu.Anyade_Popup(PtrIdiomaDef->Windows[29], submenu);
+    return 1;
+}

@@ -36,6 +36,7 @@ public:
     bool Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error) override;
 
     int Dragable(int tipo, int indice) override;
+    int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int indice) override;
     // Each under its own name in the folder and with the extension of `nom`; of two equal names the later one
     // gets " (2)".
     bool GravateComo(const TStringNomFitx& nom, DString& error, TMonitorProc* m,

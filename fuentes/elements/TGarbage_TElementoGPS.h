@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <utility>
 #include <vector>
 
 class TElementoGPS;
@@ -10,10 +11,11 @@ class TElementoGPS;
 class TGarbage_TElementoGPS {
 public:
     TGarbage_TElementoGPS();
-    ~TGarbage_TElementoGPS();  // deletes all that is left
+    ~TGarbage_TElementoGPS();
 
-    void Push(TElementoGPS& e);  // takes it over; call its PreDelete before. Twice is once.
-    void TimerBeat();            // to be called every second
+    void Push(TElementoGPS& e);                  // takes it over; call its PreDelete before. Twice is once.
+    void TimerBeat();                            // to be called every second
+    void Vacia() { std::exchange(elems_, {}); }  // deletes all at once
     int Numero() const { return int(elems_.size()); }
 
     std::function<double()> Reloj;  // milliseconds; the machine's clock

@@ -1,5 +1,6 @@
 #pragma once
 #include <deque>
+#include <functional>
 #include <memory>
 
 #include "base/DString.h"
@@ -14,7 +15,7 @@ class TVisorUndo {
 public:
     virtual ~TVisorUndo() = default;
     virtual bool Conoce(const TElementoGPS* e) = 0;      // it is loaded
-    virtual bool Elimina(TElementoGPS* e) = 0;           // without asking
+    virtual void Elimina(TElementoGPS* e) = 0;           // without asking
     virtual TElementoGPS* Seleccionado(int& punto) = 0;  // punto: of it, -1 none
     virtual void Selecciona(TElementoGPS* e, int punto) = 0;
 };
@@ -37,7 +38,9 @@ public:
     TUndoEditElementoGPS();
     ~TUndoEditElementoGPS();
 
-    TVisorUndo* visor = nullptr;  // without one nothing that the view must confirm is undone
+    TVisorUndo* visor = nullptr;                     // without one only a TUndoVirtual can be undone
+    std::function<std::unique_ptr<TDibIG>()> Icono;  // the undo command's picture, from the skin
+    size_t Memoria_Max = size_t(1) << 30;            // bytes of copies; the last action is always kept
 
     // agrupado: goes with the step before it. False: nothing was pushed, as for an element without parent or
     // of a kind that can't be copied.
@@ -56,13 +59,17 @@ public:
 
 private:
     struct TUnUndoEditElementoGPS;
-    class Turno;
+    using Pasos = std::deque<std::unique_ptr<TUnUndoEditElementoGPS>>;  // the oldest first
 
-    bool Deshaz(TUnUndoEditElementoGPS& paso);
-    void Olvida_Antiguos(size_t maximo);
-    void Olvida_Grupo();
+    void Guarda(std::unique_ptr<TUnUndoEditElementoGPS> paso);
+    void Olvida_Accion();         // the oldest one
+    size_t Pasos_Accion() const;  // of the last one
+    bool Conoce(const TElementoGPS* e) const;
+    bool Cabe_Restaurar() const;
+    bool Deshaz(TUnUndoEditElementoGPS& paso, bool borra);
 
-    std::deque<std::unique_ptr<TUnUndoEditElementoGPS>> pasos_;  // the oldest first
+    Pasos pasos_;
+    size_t memoria_ = 0;
     std::unique_ptr<TDibIG> icono_, icono_reciente_;
-    bool ocupado_ = false;
+    bool ocupado_ = false;  // what an undo changes is no edit of the user
 };

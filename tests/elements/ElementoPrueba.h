@@ -1,13 +1,18 @@
 #pragma once
-#include <utility>
+#include <fstream>
+#include <vector>
 
 #include "elements/TElementoGPS.h"
+#include "elements/TFicheroStreamElementoGPS.h"
+#include "elements/TValCampo.h"
+#include "files/TFicheroZKV.h"
 
 // An element that owns children and notes what it is told.
 class ElementoPrueba : public TElementoGPS {
 public:
     VectorP<TElementoGPS> hijos{10, 10, true};
     bool fichero = false;
+    double valor = 0;  // its field 22
     std::vector<const TElementoGPS*> destruidos, desvinculados;
 
     explicit ElementoPrueba(const char* nom = "", TElementoGPS* padre = nullptr,
@@ -44,6 +49,47 @@ public:
         destruidos.push_back(e);
         hijos.EliminaP_sinDelete(e);
         TElementoGPS::Destroying(e);
+    }
+    bool Clonate(TParamsClonate& p) const override {
+        if (p.tipo != Tipo()) return false;
+        auto& a = static_cast<ElementoPrueba&>(*p.destino);
+        a.nombre = nombre;
+        a.valor = valor;
+        return true;
+    }
+    size_t MemoriaUsada() override { return 1000; }
+    bool Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& v, TParamsRetValCampo&) override {
+        if (int(campo) != 22) return false;
+        v.valor = valor;
+        v.texto.itoa(int(valor));
+        return true;
+    }
+    bool Modifica_Campo_Global2(TEnumCampo campo, TValCampo& v, DString&) override {
+        if (int(campo) != 22) return false;
+        valor = v.valor;
+        return true;
+    }
+    bool Retorna_Val_Campo_Global1(TEnumCampo campo, TValCampo& v, bool, bool) override {
+        TParamsRetValCampo p{};
+        return Retorna_Val_Campo_Global2(campo, v, p);
+    }
+    bool GravaStream(TFicheroStreamElementoGPS& s) override {
+        *s.fichero << nombre << valor;
+        return valor >= 0;
+    }
+    bool LeeStream(TFicheroStreamElementoGPS& s) override {
+        *s.fichero >> nombre >> valor;
+        return nombre.strlen() > 0;
+    }
+    bool GravateComo(const TStringNomFitx& nom, DString&, TMonitorProc*, const char*) override {
+        std::ofstream(nom.c_str()) << nombre.c_str();
+        return valor >= 0;
+    }
+    bool PermisoBorrarArchivo() override { return fichero; }
+    bool Busca_Elemento_GPS(const TElementoGPS& e) const override {
+        for (const TElementoGPS& h : hijos)
+            if (&h == &e || h.Busca_Elemento_GPS(e)) return true;
+        return false;
     }
     void DesvinculaLink(TElementoGPS* e) override { desvinculados.push_back(e); }
 };

@@ -1,0 +1,203 @@
+#include "elements/TElementoGPSMultipleProps.h"
+
+#include <algorithm>
+
+#include "elements/TDatos_VarnoGPS.h"
+#include "elements/TFicheroStreamElementoGPS.h"
+#include "elements/TValCampo.h"
+#include "files/TFicheroZKVdatos.h"
+#include "geo/RectCoord.h"
+
+TElementoGPSMultipleProps::TElementoGPSMultipleProps() : TElementoGPS(OBJ_Multiple, nullptr) {}
+
+TTipoObjetoGPS TElementoGPSMultipleProps::Tipo_Obj_0() const {
+    return elems.Numero() ? elems[0].Tipo() : OBJ_Ninguno;
+}
+
+bool TElementoGPSMultipleProps::Todos_Mismo_Tipo() const {
+    for (const TElementoGPS& e : elems)
+        if (e.bits.tipo != elems[0].bits.tipo) return false;
+    return elems.Numero() > 0;
+}
+
+void TElementoGPSMultipleProps::Ordena_Menor_a_Mayor() {
+    std::vector<std::pair<float, TElementoGPS*>> areas;
+    for (TElementoGPS& e : elems) {
+        TRectCoord r;
+        const bool hay = e.Incre_Extremos(r);
+        areas.push_back({hay ? float(r.Ancho() * r.Alto()) : 0, &e});
+    }
+    std::stable_sort(areas.begin(), areas.end(), [](auto& a, auto& b) { return a.first < b.first; });
+    elems.Vacia(false);
+    for (const auto& a : areas) elems.Anyade(a.second);
+}
+
+void TElementoGPSMultipleProps::Nom__Elemento(DString& texto) { texto = "Multiselect"; }
+int TElementoGPSMultipleProps::Numero() const { return elems.Numero(); }
+int TElementoGPSMultipleProps::PuedeCopiarCortarPegarBorrar() { return 1 | 2 | 8; }
+void TElementoGPSMultipleProps::Vacia() { elems.Vacia(false); }
+
+bool TElementoGPSMultipleProps::IsFile() const {
+    for (const TElementoGPS& e : elems)
+        if (!e.IsFile()) return false;
+    return true;
+}
+
+bool TElementoGPSMultipleProps::PermisoBorrarArchivo() {
+    for (TElementoGPS& e : elems)
+        if (!e.PermisoBorrarArchivo()) return false;
+    return true;
+}
+
+bool TElementoGPSMultipleProps::Incre_Extremos(TRectCoord& r) {
+    bool alguno = false;
+    for (TElementoGPS& e : elems) alguno |= e.Incre_Extremos(r);
+    return alguno;
+}
+
+void TElementoGPSMultipleProps::Pinta_Elemento(IDCcoord& idc, TParamsSubTDib* sub, TTElementoGPS_Sels* sels) {
+    for (TElementoGPS& e : elems) e.Pinta_Elemento(idc, sub, sels);
+}
+
+int TElementoGPSMultipleProps::ObtenHijos_Adv(VectorP<TElementoGPS>& hijos, TObtenHijosParams*) {
+    for (TElementoGPS& e : elems) hijos.Anyade(&e);
+    return hijos.Numero();
+}
+
+void TElementoGPSMultipleProps::Lista_Todos_Archivos(VectorS<TStringNomFitx>& principales,
+                                                     VectorS<TStringNomFitx>& anexos) {
+    for (TElementoGPS& e : elems) e.Lista_Todos_Archivos(principales, anexos);
+}
+
+bool TElementoGPSMultipleProps::Load() {
+    VectorP<TElementoGPS> copia(10, 10, false);  // loading may change the selection
+    ObtenHijos_Adv(copia, nullptr);
+    bool alguno = false;
+    for (TElementoGPS& e : copia) alguno |= e.Load();
+    return alguno;
+}
+
+int TElementoGPSMultipleProps::Dragable(int tipo, int indice) {
+    int todos = 3;
+    for (TElementoGPS& e : elems) todos &= e.Dragable(tipo, indice) | (e.nombre.npath().strlen() ? 1 : 0);
+    return todos;
+}
+
+// ---- Fields
+
+void TElementoGPSMultipleProps::Obten_Campos_Props(TCampos& campos) {
+    if (elems.Numero()) elems[0].Obten_Campos_Props(campos);
+}
+
+bool TElementoGPSMultipleProps::Campo_Global_Editable(TEnumCampo campo) const {
+    return elems.Numero() && elems[0].Campo_Global_Editable(campo);
+}
+
+bool TElementoGPSMultipleProps::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val,
+                                                          TParamsRetValCampo& p) {
+    bool hay = false;
+    for (TElementoGPS& e : elems) {
+        TValCampo suyo;
+        if (!e.Retorna_Val_Campo_Global2(campo, suyo, p)) continue;
+        if (!hay)
+            val = suyo;
+        else if (!(suyo.texto == val.texto))
+            val.texto = "";
+        hay = true;
+    }
+    return hay;
+}
+
+bool TElementoGPSMultipleProps::Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo,
+                                                VectorP<TValCampo>& valores) {
+    for (TElementoGPS& e : elems)
+        if (e.Get_Lista_Campo(idc, campo, valores)) return true;
+    return false;
+}
+
+bool TElementoGPSMultipleProps::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error) {
+    bool alguno = false;
+    for (TElementoGPS& e : elems) {
+        TValCampo suyo = val;  // an element may change what it is given
+        alguno |= e.Modifica_Campo_Global2(campo, suyo, error);
+    }
+    return alguno;
+}
+
+// ---- Files
+
+bool TElementoGPSMultipleProps::GravateComo(const TStringNomFitx& nom, DString& error, TMonitorProc* m,
+                                            const char* opciones) {
+    std::vector<TStringNomFitx> dados;
+    const auto ocupado = [&](const TStringNomFitx& t, const TElementoGPS& de) {
+        if (std::find(dados.begin(), dados.end(), t) != dados.end()) return true;
+        for (const TElementoGPS& e : elems)
+            if (&e != &de && e.nombre == t) return true;  // it may still be read
+        return false;
+    };
+    for (TElementoGPS& e : elems) {
+        const DString base = e.nombre.nom_fitx_sinext();
+        TStringNomFitx suyo = nom;
+        if (base.strlen()) suyo.Set_nom_fitx_sinext(base);
+        const DString primero = suyo.nom_fitx_sinext();
+        for (int n = 2; ocupado(suyo, e); n++) suyo.Set_nom_fitx_sinext(DString(primero) << " (" << n << ")");
+        dados.push_back(suyo);
+        if (!e.GravateComo(suyo, error, m, opciones)) return false;
+    }
+    return true;
+}
+
+static constexpr const char* marca = "TElementoGPSMultipleProps";
+
+// The mark, int32 1 and int32 count; then for each element its kind and length, int32, and so many bytes that
+// it wrote itself.
+bool TElementoGPSMultipleProps::GravaStream(TFicheroStreamElementoGPS& s) {
+    if (s.formato == 3) return false;
+    TFicheroZKV& f = *s.fichero;
+    f.SetModoToken(true);
+    f << marca << 1 << elems.Numero();
+    for (TElementoGPS& e : elems) {
+        TFicheroZKVdatos memoria(TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto, 100000);
+        TFicheroStreamElementoGPS suyo(s);
+        suyo.fichero = &memoria;
+        if (!e.GravaStream(suyo)) {
+            s.error = suyo.error;
+            return false;
+        }
+        int n = 0;
+        const TBuferFitx datos = memoria.Cierra_Retornando_Ptr(n);
+        if (!datos) return false;
+        f << int(e.bits.tipo) << n;
+        if (!f.PonTokenBin(datos.get(), n)) return false;
+    }
+    return true;
+}
+
+bool TElementoGPSMultipleProps::LeeStream(TFicheroStreamElementoGPS& s) {
+    if (s.formato == 3) return false;
+    TFicheroZKV& f = *s.fichero;
+    f.SetModoToken(true);
+    DString texto;
+    f >> texto;
+    if (!(texto == marca)) return false;
+    int version = 0, cuantos = 0;
+    f >> version >> cuantos;
+    std::vector<std::unique_ptr<TElementoGPS>> leidos;
+    for (int i = 0; i < cuantos && !f.eof(); i++) {
+        int tipo = 0, largo = 0;
+        f >> tipo >> largo;
+        const long long fin = f.PosActual64() + largo;
+        if (largo < 0 || fin > f.FileSize64()) return false;
+        std::unique_ptr<TElementoGPS> e(TDatos_VarnoGPS::CreaElementoGPS(TTipoObjetoGPS(tipo), this));
+        std::vector<char> datos(e ? size_t(largo) : 0);
+        if (e && f.LeeTokenBin(datos.data(), largo)) {
+            TFicheroZKVdatos memoria(TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, datos.data(), largo);
+            TFicheroStreamElementoGPS suyo(s);
+            suyo.fichero = &memoria;
+            if (e->LeeStream(suyo)) leidos.push_back(std::move(e));
+        }
+        f.Posicionate64(fin);
+    }
+    for (auto& e : leidos) elems.Anyade(e.release());
+    return !leidos.empty();
+}

@@ -1,0 +1,153 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "app/Comandas.h"
+#include "elements/ElementoPrueba.h"
+#include "elements/TDatos_VarnoGPS.h"
+#include "elements/TElementoGPSMultipleProps.h"
+#include "files/TFicheroZKVdatos.h"
+#include "geo/RectCoord.h"
+
+namespace {
+
+class Multiple : public testing::Test {
+protected:
+    ElementoPrueba raiz{"root"};
+    TElementoGPSMultipleProps m;
+
+    void TearDown() override { TDatos_VarnoGPS::CreaOtro = nullptr; }
+    ElementoPrueba& Anyade(const char* nom, TTipoObjetoGPS tipo = OBJ_Baliza, double valor = 0) {
+        ElementoPrueba& e = raiz.Anyade(nom, tipo);
+        e.valor = valor;
+        m.elems.Anyade(&e);
+        return e;
+    }
+    std::string Menu() {
+        TVectorComandas menu;
+        m.SetMenuPopup(menu, CME_Ninguno, -1);
+        std::string t;
+        for (const TItemComanda& c : menu)
+            t += (t.empty() ? "" : " ") + std::to_string(c.id) + (c.defecto ? "*" : "");
+        return t;
+    }
+};
+
+TEST_F(Multiple, ShowsWhatItsElementsShare) {
+    TValCampo v;
+    TParamsRetValCampo p{};
+    EXPECT_FALSE(m.Retorna_Val_Campo_Global2(TEnumCampo(22), v, p));
+    EXPECT_FALSE(m.Todos_Mismo_Tipo());
+    EXPECT_EQ(m.Tipo_Obj_0(), OBJ_Ninguno);
+    EXPECT_TRUE(m.IsFile());
+    Anyade("a", OBJ_Baliza, 5);
+    Anyade("b", OBJ_Baliza, 5);
+    EXPECT_TRUE(m.Retorna_Val_Campo_Global2(TEnumCampo(22), v, p));
+    EXPECT_EQ(v.texto, "5");
+    EXPECT_FALSE(m.Retorna_Val_Campo_Global2(TEnumCampo(1), v, p));
+    Anyade("c", OBJ_Track, 7);
+    EXPECT_FALSE(m.Todos_Mismo_Tipo());
+    EXPECT_TRUE(m.Retorna_Val_Campo_Global2(TEnumCampo(22), v, p));
+    EXPECT_EQ(v.texto, "");
+    v.valor = 9;
+    DString error;
+    EXPECT_TRUE(m.Modifica_Campo_Global2(TEnumCampo(22), v, error));
+    for (TElementoGPS& e : raiz.hijos) EXPECT_EQ(static_cast<ElementoPrueba&>(e).valor, 9);
+}
+
+TEST_F(Multiple, MenuFollowsTheKinds) {
+    EXPECT_EQ(Menu(), "");
+    Anyade("a", OBJ_Balizas);
+    EXPECT_EQ(Menu(), "123 582 2610");
+    Anyade("b", OBJ_Track);
+    EXPECT_EQ(Menu(), "123");
+    m.Vacia();
+    EXPECT_EQ(raiz.hijos.Numero(), 2);
+    Anyade("/tmp", OBJ_Carpeta);
+    EXPECT_EQ(Menu(), "597* 123 598 2610");
+}
+
+TEST_F(Multiple, SortsByArea) {
+    struct Zona : ElementoPrueba {
+        double grados;
+        Zona(const char* n, double g, TElementoGPS* p) : ElementoPrueba(n, p), grados(g) {}
+        bool Incre_Extremos(TRectCoord& r) override {
+            if (grados == 0) return false;
+            TPuntoCoord a, b;
+            a.Set_Grados(1, 41);
+            b.Set_Grados(1 + grados, 41 + grados);
+            r.Incrementa(a);
+            r.Incrementa(b);
+            return true;
+        }
+    };
+    for (const auto& [n, g] : {std::pair{"b", 2.0}, {"-", 0.0}, {"a", 0.5}, {"c", 3.0}}) {
+        auto* z = new Zona(n, g, &raiz);
+        raiz.hijos.Anyade(z);
+        m.elems.Anyade(z);
+    }
+    m.Ordena_Menor_a_Mayor();
+    std::string t;
+    for (TElementoGPS& e : m.elems) t += e.nombre.c_str();
+    EXPECT_EQ(t, "-abc");
+}
+
+TEST_F(Multiple, FilesOfOneNameDontReplaceEachOther) {
+    const auto dir = std::filesystem::temp_directory_path() / ("multi" + std::to_string(getpid()));
+    std::filesystem::create_directories(dir);
+    for (const char* n : {"/x/a.trk", "/y/A.trk", "/z/b.trk", "/w/a.gpx"}) Anyade(n, OBJ_Track);
+    DString error;
+    EXPECT_TRUE(m.GravateComo((dir / "any.igc").c_str(), error, nullptr, nullptr));
+    std::map<std::string, std::string> hay;
+    for (const auto& f : std::filesystem::directory_iterator(dir))
+        std::getline(std::ifstream(f.path()), hay[f.path().filename()]);
+    const std::map<std::string, std::string> esperado = {
+        {"a.igc", "/x/a.trk"}, {"A (2).igc", "/y/A.trk"}, {"b.igc", "/z/b.trk"}, {"a (3).igc", "/w/a.gpx"}};
+    EXPECT_EQ(hay, esperado);
+    std::filesystem::remove_all(dir);
+}
+
+TEST_F(Multiple, PassesThroughAStream) {
+    TDatos_VarnoGPS::CreaOtro = [](TTipoObjetoGPS tipo, TElementoGPS* padre) -> TElementoGPS* {
+        return tipo == OBJ_Baliza ? new ElementoPrueba("", padre, tipo) : nullptr;
+    };
+    Anyade("a", OBJ_Baliza, 1);
+    Anyade("x", OBJ_Track, 2);  // not made by the factory: passed over
+    Anyade("b", OBJ_Baliza, 3);
+    const auto graba = [&](int formato) {
+        TFicheroZKVdatos f(18);
+        TFicheroStreamElementoGPS s(f);
+        s.formato = formato;
+        if (!m.GravaStream(s)) return std::string();
+        int n = 0;
+        const auto datos = f.Cierra_Retornando_Ptr(n);
+        return std::string(reinterpret_cast<const char*>(datos.get()), size_t(n));
+    };
+    const auto lee = [](const std::string& datos, TElementoGPSMultipleProps& a) {
+        TFicheroZKVdatos f(17, datos.data(), int(datos.size()));
+        TFicheroStreamElementoGPS s(f);
+        return a.LeeStream(s);
+    };
+    EXPECT_EQ(graba(3), "");
+    const std::string datos = graba(1);
+    TElementoGPSMultipleProps copia;
+    ASSERT_TRUE(lee(datos, copia));
+    ASSERT_EQ(copia.Numero(), 2);
+    EXPECT_EQ(copia.elems[1].nombre, "b");
+    EXPECT_EQ(static_cast<ElementoPrueba&>(copia.elems[1]).valor, 3);
+    for (TElementoGPS& e : copia.elems) delete &e;
+    copia.Vacia();
+
+    std::string largo = datos, negativo = datos;  // the first element's length
+    const size_t sitio = 2 + strlen("TElementoGPSMultipleProps") + 1 + 12;
+    largo.replace(sitio, 4, "\xff\xff\xff\x7f", 4);
+    negativo.replace(sitio, 4, "\xff\xff\xff\xff", 4);
+    for (const std::string& malo : {largo, negativo, datos.substr(0, sitio), datos.substr(5), std::string()})
+        EXPECT_FALSE(lee(malo, copia));
+    EXPECT_EQ(copia.Numero(), 0);
+
+    static_cast<ElementoPrueba&>(m.elems[0]).valor = -1;  // can't be written
+    EXPECT_EQ(graba(1), "");
+}
+
+}  // namespace
