@@ -195,7 +195,9 @@ void TwxVCLform::Fija_Tamanyo(TDataDFM& data) {
     wxWindow* window = Ventana();
     if (!window) return;
     if (data.ClientWidth >= 2) {
-        window->SetClientSize(TRectwxDlg(data.ClientWidth, data.ClientHeight, *this).Size());
+        wxSize size = TRectwxDlg(data.ClientWidth, data.ClientHeight, *this).Size();
+        if (data.ClientHeight < 1) size.y = window->GetClientSize().y;
+        window->SetClientSize(size);
     } else if (data.Width >= 2 && data.Height >= 2) {
         window->SetSize(TRectwxDlg(data.Width, data.Height, *this).Size());
         const wxSize client = window->GetClientSize();

@@ -112,6 +112,7 @@ public:
         TClientSizeMng(TForm& form, bool height) : form_(form), height_(height) {}
         TClientSizeMng& operator=(int pixels);
         TClientSizeMng& operator=(const TClientSizeMng& o) { return *this = static_cast<int>(o); }
+        TClientSizeMng& operator+=(int pixels) { return *this = *this + pixels; }
         operator int() const;
 
     private:

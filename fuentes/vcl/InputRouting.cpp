@@ -321,7 +321,7 @@ void TControl::DoOnContextMenu(wxContextMenuEvent& e) {
     if (!menu && FormVCL && DatosDFM.PopupMenu.strlen()) menu = FormVCL->BuscaPopupMenu(DatosDFM.PopupMenu);
     if (!menu) return;
     last_shift_ = {};  // the menu gets the release
-    menu->SetInvokingWindow(window.get());
+    menu->SetVentana(window.get());
     menu->Popup(at.x, at.y);
 }
 

@@ -32,7 +32,7 @@ public:
     // Shows the menu and returns when it has closed; by then the chosen item's handler has run. At a point of the
     // screen, or of the window set before, which counts once.
     void Popup(int x, int y);
-    void SetInvokingWindow(wxWindow* window) { over_ = window; }
+    void SetVentana(wxWindow* window) { over_ = window; }
 
 private:
     static void Olvida_Ids(TControl& items);

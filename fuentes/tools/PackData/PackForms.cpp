@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <map>
-#include <regex>
 
 #include "tools/PackData/PackData.h"
 #include "vcl/FormGrammar.h"
@@ -26,18 +25,30 @@ bool Has(const Table& table, std::string_view word, Field field = {}) {
     return std::ranges::find(table, word, field) != std::end(table);
 }
 
+// The identifier that stands at this place, after blanks.
+std::string Word(std::string_view t, size_t from) {
+    constexpr auto letters = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789_";
+    from = std::min(t.find_first_not_of(" \n", from), t.size());
+    return std::string(t.substr(from, t.find_first_not_of(letters, from) - from));
+}
+
 // Which handlers the forms declare, "TForm_Datum::BotOkClick", and from which class each form derives.
 class Declared {
 public:
     explicit Declared(Packing& p) {
-        static const std::regex handler(R"re("(T\w+::\w+)")re");
-        static const std::regex derived(R"(class (T\w+)\s*(?:final)?\s*:\s*public (T\w+))");
         for (const Path& file : p.Sources()) {
             const std::string text = p.Read(file);
-            for (std::sregex_iterator i(text.begin(), text.end(), handler), end; i != end; ++i)
-                handlers_.insert((*i)[1]);
-            for (std::sregex_iterator i(text.begin(), text.end(), derived), end; i != end; ++i)
-                bases_[(*i)[1]] = (*i)[2];
+            constexpr std::string_view quote = "\"T", derived = "class T", base = ": public T";
+            for (size_t i = 0; (i = text.find(quote, i)) != text.npos; ++i) {
+                const std::string form = Word(text, i + 1);
+                const size_t colons = i + 1 + form.size();
+                if (text.compare(colons, 2, "::") == 0) handlers_.insert(form + "::" + Word(text, colons + 2));
+            }
+            for (size_t i = 0; (i = text.find(derived, i)) != text.npos; ++i) {
+                const size_t colon = text.find_first_of(":;{", i);
+                if (colon != text.npos && text.compare(colon, base.size(), base) == 0)
+                    bases_[Word(text, i + derived.size() - 1)] = Word(text, colon + base.size() - 1);
+            }
         }
     }
     bool Has(std::string form, std::string_view handler) const {
