@@ -70,6 +70,7 @@ enum eTipoEventos {
     eOnCompare = 40,
     eOnPostExecute = 41,  // never raised: deferred calls need no handler
     eOnDrawPanel = 42,    // of a status bar
+    eOnEndMove = 43,      // never raised
     eOnMoved = 44,
     eOnCanResize = 45,
     NumTiposEventos

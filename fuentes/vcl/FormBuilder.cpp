@@ -1,6 +1,7 @@
 #include <typeinfo>
 
 #include <wx/app.h>
+#include <wx/button.h>
 
 #include "base/TStringNomFitx.h"
 #include "files/TFicheroZKV.h"
@@ -179,6 +180,11 @@ void TwxVCLform::Crea_WXControl(const TDataDFM& data, int entry) {
     if (!data.Visible) window->Hide();
     if (!data.Enabled) window->Disable();
     if (data.Color != -1) control->Color = TColorIG(static_cast<uint32_t>(data.Color));
+
+    // Enter presses a dialog's OK button.
+    if (auto* button = dynamic_cast<wxButton*>(window);
+        button && (data.ModalResult == 1 || data.ButtonKind == 1) && dynamic_cast<TForm*>(this))
+        button->SetDefault();
 
     // A container that has the size it was drawn with tells how far the control stays from its edges; others,
     // and the form, only have it later.

@@ -1,7 +1,10 @@
 #include "vcl/Forms.h"
 
+#include <wx/app.h>
 #include <wx/cursor.h>
+#include <wx/utils.h>
 
+#include "base/TProcesosLentos.h"
 #include "vcl/InputRouting.h"
 
 namespace {
@@ -156,7 +159,20 @@ void TApplication::SetMainFormWX(wxWindow* main) {
     if (!main_form_) main_form_ = std::make_unique<TFormM>(main);
 }
 
+void Init_VCLwx() {
+    TProcesosLentosCB::Publica = [](std::function<void()> call) { wxTheApp->CallAfter(std::move(call)); };
+    TRelojTierra::Cursor_Ocupado = [](bool busy) {
+        if (!wxIsMainThread()) return;
+        if (busy)
+            wxBeginBusyCursor();
+        else
+            wxEndBusyCursor();
+    };
+}
+
 void Delete_Globals_VCLwx() {
+    TProcesosLentosCB::Publica = nullptr;
+    TRelojTierra::Cursor_Ocupado = nullptr;
     delete std::exchange(Screen, nullptr);
     delete std::exchange(Application, nullptr);
 }
@@ -171,10 +187,11 @@ void* TTopForms::GetTopHWND(bool) {
     return window ? window->GetHandle() : nullptr;
 }
 
+// Not as a dialog, which would end its modal loop.
 void TTopForms::Hide() {
-    if (top_form) top_form->Visible = false;
+    if (top_form) top_form->wxTopLevelWindow::Show(false);
 }
 
 void TTopForms::UnHide() {
-    if (top_form) top_form->Visible = true;
+    if (top_form) top_form->wxTopLevelWindow::Show(true);
 }

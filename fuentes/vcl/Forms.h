@@ -129,7 +129,7 @@ public:
 
     int FormStyle = 0, BorderStyle = 2, Position = 1;  // for the forms' own use
     TClientSizeMng ClientWidth{*this, false}, ClientHeight{*this, true};
-    TOnEventMng OnMove{this, eOnMoved};
+    TOnEventMng OnMove{this, eOnMoved}, OnEndMove{this, eOnEndMove};
 
 private:
     void OnClose(wxCloseEvent& e);
@@ -189,6 +189,7 @@ private:
 };
 extern TApplication* Application;
 
+void Init_VCLwx();            // at the program's start, once the toolkit runs: for the rooms below
 void Delete_Globals_VCLwx();  // at the program's end
 
 // The form that lies over all others at present.

@@ -1,5 +1,7 @@
 #include "vcl/InputRouting.h"
 
+#include <wx/textctrl.h>
+
 #include "vcl/Forms.h"
 #include "vcl/PopupMenus.h"
 
@@ -295,8 +297,12 @@ void TControl::DoOnKeyDown(wxKeyEvent& e) {
     p.Key = static_cast<unsigned short>(Codigo_Tecla(e.GetKeyCode()));
     p.Shift.LeeKeyEvent(e);
     const wxWeakRef<wxWindow> window = window_;
-    DoEvent(eOnKeyDown, nullptr, &p);
-    e.Skip(p.Key != 0 && window);
+    const bool handled = DoEvent(eOnKeyDown, nullptr, &p);
+    if (!window) return;
+    // Where a handler waits for Enter, it must not press the dialog's OK button too.
+    const auto* line = dynamic_cast<wxTextCtrl*>(window.get());
+    const bool enter = p.Key == WXK_RETURN && handled && line && line->IsSingleLine();
+    e.Skip(p.Key != 0 && !enter);
 }
 
 void TControl::DoOnKeyUp(wxKeyEvent& e) {

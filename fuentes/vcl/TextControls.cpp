@@ -2,6 +2,18 @@
 
 #include "vcl/Forms.h"
 
+TTextMng& TTextMng::operator=(const DString& text) {
+    if (owner_.Ventana()->GetHandle())
+        entry_.SetValue(text);
+    else
+        owner_.DatosDFM.Text = text;
+    return *this;
+}
+
+TTextMng::operator DString() const {
+    return owner_.Ventana()->GetHandle() ? DString(entry_.GetValue()) : owner_.DatosDFM.Text;
+}
+
 TvclObject* TLabel::Creat(TControl* parent) {
     const TRectwxDlg r(DatosDFM, *parent);
     long style = DatosDFM.Alignment == 1   ? wxALIGN_RIGHT | wxST_NO_AUTORESIZE

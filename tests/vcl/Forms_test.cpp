@@ -1,3 +1,5 @@
+#include <wx/textctrl.h>
+
 #include "Ventanas.h"
 #include "vcl/Buttons.h"
 #include "vcl/TextControls.h"
@@ -98,6 +100,33 @@ TEST_F(Ventanas, AFormRunsUntilItsButtonIsPressed) {
     EXPECT_EQ(form.ShowModal(), 1);
     EXPECT_EQ(form.clicks, 1);
     EXPECT_THAT(warnings, testing::IsEmpty());
+}
+
+TEST_F(Ventanas, EnterPressesTheOkButton) {
+    Describe({{"Unit_Form_Saludo.dfm", saludo}});
+    TForm_Saludo form;
+    auto* text = new wxTextCtrl(&form, wxID_ANY);
+    Despues([&] {
+        text->SetFocus();
+        Espera();
+        wxUIActionSimulator().Char(WXK_RETURN);
+    });
+    EXPECT_EQ(form.ShowModal(), 1);
+}
+
+TEST_F(Ventanas, TheTopFormHidesWithoutEnding) {
+    Describe({{"Unit_Form_Saludo.dfm", saludo}});
+    TForm_Saludo form;
+    TTopForms::Push(&form);
+    Despues([&] {
+        TTopForms::Hide();
+        Espera();
+        EXPECT_TRUE(form.IsModal() && !form.IsShown());
+        TTopForms::UnHide();
+        Espera(200);
+        Pulsa(*form.BotOk);
+    });
+    EXPECT_EQ(form.ShowModal(), 1);
 }
 
 void Click(TButton& b) {
