@@ -68,6 +68,7 @@ inline void* data_fonts = nullptr;
 inline int modo_idc_opengl = 2;         // 1: draws into a window; 3: its picture is copied back to a bitmap
 inline bool usar_poligonos_zkv = true;  // false: no polygons in software
 
+// What a context forgets when it is closed.
 struct TEstadoIDC {
     float screen_scale = 1;  // above 1 on dense screens; scales fonts
     float width = -1, height = -1;

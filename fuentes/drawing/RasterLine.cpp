@@ -153,6 +153,13 @@ bool TRasterizerZKV16s::NarrowClip(const TPointIG* corners, int margin) {
     return true;
 }
 
+void TRasterizerZKV16s::Across(TLineDir writer, int a, int b, int c) {
+    const uint8_t counter = pattern_counter, bits = std::exchange(pattern_bits, uint8_t(0xff));
+    writer(*this, a, b, c);
+    pattern_counter = counter;
+    pattern_bits = bits;
+}
+
 void TRasterizerZKV16s::SweepLine(TPointIG q1, TPointIG q2, TPointIG before, TPointIG after) {
     const int ax = std::abs(q2.x - q1.x), ay = std::abs(q2.y - q1.y);
     const bool steep = ax < ay;
@@ -172,7 +179,7 @@ void TRasterizerZKV16s::SweepLine(TPointIG q1, TPointIG q2, TPointIG before, TPo
     auto span = [&](int along, int across, bool edges) {
         const int a = across - left, b = across + right;
         if (PatternOn()) {
-            steep ? writer(*this, a, b + 1, along) : writer(*this, along, a, b + 1);
+            steep ? Across(writer, a, b + 1, along) : Across(writer, along, a, b + 1);
         } else if (edges) {
             SetPixel(steep ? TPointIG(a, along) : TPointIG(along, a), pen_pixel);
             SetPixel(steep ? TPointIG(b, along) : TPointIG(along, b), pen_pixel);
@@ -204,7 +211,7 @@ void TRasterizerZKV16s::HorizLine(int x1, int x2, int y) {
         const TLineDir writer = Calcula_pLineDir(false, pen_pixel, pen_alpha, &pen_colour, false, 0);
         for (int x = min_i(x1, x2); x < max_i(x1, x2); x++) {
             if (PatternOn()) {
-                writer(*this, x, top, bottom + 1);
+                Across(writer, x, top, bottom + 1);
             } else if (outline) {
                 SetPixel({x, top}, pen_pixel);
                 SetPixel({x, bottom}, pen_pixel);

@@ -258,6 +258,8 @@ private:
     // To the box of a segment's four corners, grown by the margin; false when nothing of it is visible.
     bool NarrowClip(const TPointIG* corners, int margin);
     // A thick line from q1 to q2, by spans across it. It runs on to the points before q1 and after q2.
+    // A span across a thick line: its dashes run along the line only.
+    void Across(TLineDir writer, int a, int b, int c);
     void SweepLine(TPointIG q1, TPointIG q2, TPointIG before, TPointIG after);
 
     void SetWidthAndStyle(int width);
