@@ -76,13 +76,9 @@ void PhotoPreview(benchmark::State& state) {
     TFile file("jpg", 4000, 3000);
     for (auto _ : state) {
         TDibIGformat dib;
-        TDibIG preview;
         DString error;
-        TParamsSubTDib params;
-        params.dib = &preview;
-        TRectIG target(0, 0, 400, 300), all(0, 0, 4000, 3000);
-        if (!dib.Lee(file.name, error, nullptr, "/forcetiles") || !dib.Genera_SubTdib2(target, all, params))
-            std::abort();
+        if (!dib.Lee(file.name, error, nullptr, "/x=400 /y=300")) std::abort();
+        benchmark::DoNotOptimize(dib.GetBits());
     }
 }
 BENCHMARK(PhotoPreview)->Unit(benchmark::kMillisecond);

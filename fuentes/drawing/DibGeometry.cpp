@@ -19,6 +19,19 @@ std::vector<int> Positions(int n, int start, double step, int limit) {
     return positions;
 }
 
+// Width, depth and palette of a picture in one piece or in strips, which are alike; null without pixels.
+const TDibMem16* Model(const TDibIG& dib) {
+    const TDibIG* first = dib.mem ? &dib : dib.strips.Numero() ? &dib.strips[0] : nullptr;
+    return first && first->GetBits() ? first->mem.get() : nullptr;
+}
+
+int Rows_Of(const TDibIG& dib) {
+    if (dib.mem) return dib.mem->Rows();
+    int rows = 0;
+    for (const TDibIG& strip : dib.strips) rows += std::abs(strip.Height());
+    return rows;
+}
+
 struct TRowAt {
     const TDibMem16* mem;
     const uint8_t* plane;
@@ -98,52 +111,48 @@ void Add_Plane(TDibIG& dib, const TDibIG& source) {
 }  // namespace
 
 bool TDibIG::StretchDIBits(const TRectIG& dest, const TRectIG& rect, const TDibIG& source) {
-    if (!Es_Ok(15) || !(source.Es_Ok(15) || source.strips.Numero()) || !GetBits()) return false;
-    int top = std::min(dest.top, dest.bottom), height = std::abs(dest.Alto()), width = dest.Ancho();
-    int from_top = std::min(rect.top, rect.bottom), from_height = std::abs(rect.Alto()),
-        from_width = rect.Ancho();
-    if (dest.left < 0 || top < 0 || width < 0 || dest.right > mem->width || top + height > mem->Rows())
+    const TDibMem16* from = Model(source);
+    if (!GetBits() || !from) return false;
+    int left = dest.left, top = std::min(dest.top, dest.bottom), from_top = std::min(rect.top, rect.bottom);
+    if (left < 0 || top < 0 || dest.right < left || dest.right > mem->width ||
+        std::max(dest.top, dest.bottom) > mem->Rows())
         return false;
-    int source_width = source.Width(), source_height = std::abs(source.Height());
-    if (!source.mem && source.strips.Numero()) {
-        source_width = source.strips[0].Width();
-        source_height = 0;
-        for (const TDibIG& strip : source.strips) source_height += std::abs(strip.Height());
-    }
-    if (from_width <= 0 || !from_height || rect.left < 0 || from_top < 0 || rect.right > source_width ||
-        from_top + from_height > source_height)
+    if (rect.left < 0 || from_top < 0 || rect.right <= rect.left || rect.right > from->width ||
+        rect.top == rect.bottom || std::max(rect.top, rect.bottom) > Rows_Of(source))
         return false;
+    int width = dest.Ancho(), height = std::abs(dest.Alto());
+    int from_width = rect.Ancho(), from_height = std::abs(rect.Alto());
     Add_Plane(*this, source);
     Deletea_Textura();
 
-    bool same_depth = source.GetBits() && source.mem->bits == mem->bits;
-    if (same_depth && mem->bits == 8 && width == from_width && height == from_height)
-        std::copy_n(source.mem->palette.get(), std::min(source.mem->num_colors, mem->num_colors),
-                    mem->palette.get());
-    if (same_depth && !source.transparency && !transparency && mem->bits >= 8 && width == from_width &&
-        height == from_height) {
-        int64_t size = mem->bits / 8;
-        for (int y = 0; y < height; y++)
-            std::memmove(mem->Row(top + y) + dest.left * size,
-                         source.mem->Row(from_top + y) + rect.left * size, size_t(width * size));
-        return true;
+    bool same_depth = from->bits == mem->bits;
+    if (same_depth && mem->bits >= 8 && source.mem && width == from_width && height == from_height) {
+        if (mem->bits == 8)
+            std::copy_n(from->palette.get(), std::min(from->num_colors, mem->num_colors), mem->palette.get());
+        if (!source.transparency && !transparency) {
+            int64_t size = mem->bits / 8;
+            for (int y = 0; y < height; y++)
+                std::memmove(mem->Row(top + y) + left * size, from->Row(from_top + y) + rect.left * size,
+                             size_t(width * size));
+            return true;
+        }
     }
 
-    std::vector<int> rows = Positions(height, from_top, double(from_height) / height, source_height);
+    std::vector<int> rows = Positions(height, from_top, double(from_height) / height, Rows_Of(source));
     std::vector<int> columns(static_cast<size_t>(width));
     double x = rect.left, step = double(from_width) / width;
-    for (int& column : columns) column = std::min(TruncInt(x), source_width - 1), x += step;
-    if (same_depth) return Copy_Pixels(source, *this, dest.left, top, rows, columns);
+    for (int& column : columns) column = std::min(TruncInt(x), from->width - 1), x += step;
+    if (same_depth) return Copy_Pixels(source, *this, left, top, rows, columns);
 
-    bool indexes = mem->bits <= 8;
     for (int i = 0; i < height; i++) {
         for (int j = 0; j < width; j++) {
             TColorIG color = source.GetPixel(columns[size_t(j)], rows[size_t(i)]);
-            if (indexes)
-                SetPixel(dest.left + j, top + i,
-                         IndexColorPal(TColorIG(color.Blue(), color.Green(), color.Red()).color, true));
-            else
-                SetPixel(dest.left + j, top + i, color, -1);
+            if (mem->bits > 8) {
+                SetPixel(left + j, top + i, color, -1);
+            } else {
+                color.Invierte_Rojo_Azul();
+                SetPixel(left + j, top + i, IndexColorPal(color.color, true));
+            }
         }
     }
     return true;
@@ -151,33 +160,30 @@ bool TDibIG::StretchDIBits(const TRectIG& dest, const TRectIG& rect, const TDibI
 
 bool TDibIG::Genera_SubTdib_dir(const TRectIG& target, const TRectIG& rect, TDibIG& result, bool,
                                 TMonitorProc* monitor) const {
-    const TDibIG* first = mem ? this : strips.Numero() ? &strips[0] : nullptr;
+    const TDibMem16* from = Model(*this);
     int width = target.Ancho(), height = target.Alto(), from_width = rect.Ancho(), from_height = rect.Alto();
-    if (!first || !first->GetBits() || from_width <= 0 || from_height <= 0) return false;
+    if (!from || from_width <= 0 || from_height <= 0) return false;
     if (width > from_width || height > from_height) width = from_width, height = from_height;
     if (width <= 0 || height <= 0) return false;
 
-    const TDibMem16& like = *first->mem;
+    const TDibIG& first = mem ? *this : strips[0];
     TDibIG cut;
-    if (!cut.Crea(like.width < 0 ? 0 : width, like.height < 0 ? -height : height, like.bits,
-                  first->GetNumColorsPallete(), first->GetPallete()))
+    if (!cut.Crea(width, from->height < 0 ? -height : height, from->bits, first.TDibIG::GetNumColorsPallete(),
+                  from->palette.get()))
         return false;
-    cut.blue_first = first->blue_first;
+    cut.blue_first = first.blue_first;
     cut.SetAllPixels(WHITE);
-    if (like.bits <= 8) {
+    if (from->bits <= 8) {
         int white = cut.IndexColorPal(0xFFFFFF, true);
-        cut.SetAllBytes8(like.bits == 8 ? white : like.bits == 4 ? white * 0x11 : -white);
+        cut.SetAllBytes8(from->bits == 8 ? white : from->bits == 4 ? white * 0x11 : -white);
     }
-    Add_Plane(cut, *first);
+    Add_Plane(cut, first);
     TMonitorProc::Start(monitor, height);
-    int rows = 0;
-    if (mem) rows = like.Rows();
-    for (const TDibIG& strip : strips) rows += mem ? 0 : std::abs(strip.Height());
-    bool whole =
-        Copy_Pixels(*this, cut, 0, 0, Positions(height, rect.top, double(from_height) / height, rows),
-                    Positions(width, rect.left, double(from_width) / width, like.width), monitor);
+    bool whole = Copy_Pixels(*this, cut, 0, 0,
+                             Positions(height, rect.top, double(from_height) / height, Rows_Of(*this)),
+                             Positions(width, rect.left, double(from_width) / width, from->width), monitor);
     result.Toma_Pixeles(cut);
-    result.premultiplied = first->premultiplied;
+    result.premultiplied = first.premultiplied;
     return whole;
 }
 

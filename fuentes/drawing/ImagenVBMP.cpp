@@ -109,10 +109,12 @@ bool TDibIG::Lee_VBMP(TFicheroZKV& file, DString&, DString* text) {
         if (text) *text = words.c_str();
         return true;
     };
-    if (read()) return true;
-    Deletea();
-    premultiplied = false;
-    return false;
+    if (!read()) {
+        Deletea();
+        return false;
+    }
+    if (mem->bits == 16 && !transparency) premultiplied = false;  // by nothing
+    return true;
 }
 
 bool TDibIG::Lee_Cabecera_File_VBMP(const TStringNomFitx& name, int& width, int& height, int& bits) {

@@ -142,7 +142,7 @@ bool TDibIGformat::Genera_SubTdib2(TRectIG& target, TRectIG& source, TParamsSubT
             if (!params.texto_error.strlen()) params.texto_error = "Genera_SubTdib2-err3";
             return false;
         }
-    } catch (const std::exception&) {
+    } catch (...) {
         params.texto_error = "Exception in pVisorGrandesBitmaps->Lee_Zona_Ex";
         return false;
     }
@@ -176,9 +176,14 @@ bool TDibIGformat::PrepareToPaint(int width, int height) {
     if (!nom_fitx.es_extension("svg") || width == Width() || height == std::abs(Height())) return true;
     DString options, error;
     options << " /x=" << width << " /y=" << height;
-    TStringNomFitx name = nom_fitx;
-    Deletea();
-    return Lee2(name, error, nullptr, options);
+    TDibIGformat again;
+    if (!again.Lee2(nom_fitx, error, nullptr, options)) return false;
+    std::swap(again.nom_fitx, nom_fitx);
+    Swap(again);
+    std::swap(again.pVisorGrandesBitmaps, pVisorGrandesBitmaps);
+    std::swap(again.owns_visor, owns_visor);
+    std::swap(again.fuente_, fuente_);
+    return true;
 }
 
 // ---- Writing

@@ -60,6 +60,7 @@ void TDibIG::Deletea() {
     transparency = nullptr;
     Deletea_Textura();
     keep_depth = 0;
+    premultiplied = false;
     Borra_Exif();
 }
 
@@ -104,8 +105,7 @@ bool TDibIG::Crea3(int width, int height, int bits, int count, const uint32_t* p
     mem->width = width, mem->height = height, mem->bits = bits;
     mem->row_bytes = row > 0 ? row : ScanBytes(width, bits);
     mem->pixels.reset(pixels);
-    mem->SetPalette(palette, palette ? count : 0);
-    mem->num_colors = count;
+    mem->SetPalette(palette, count);
     format = short(count);
     Calc_rgbOrder(count);
     return true;

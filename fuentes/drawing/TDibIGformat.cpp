@@ -21,6 +21,7 @@ namespace {
 constexpr int MODE_READ = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario;
 constexpr int MODE_WRITE = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario;
 constexpr int DEM9_SIDE = 128;
+constexpr int CELL = 256;  // of readers that don't say
 
 bool Has(const char* options, const char* word) { return options && std::strstr(options, word); }
 
@@ -211,6 +212,7 @@ bool TDibIGformat::Lee_PlugIn(const TStringNomFitx& name, DString& error, TMonit
     TParamsCacheVisor params;
     bool cached = DrawingHooks.Usar_Cache_Params && DrawingHooks.Usar_Cache_Params(*reader, params);
     if ((cached || forced) && !whole) {
+        if (params.celda_ancho <= 0 || params.celda_alto <= 0) params.celda_ancho = params.celda_alto = CELL;
         reader = With_Cache(std::move(reader), params);
     } else if (Has(options, "/onlyPaged")) {
         error = errOnlyPaged;

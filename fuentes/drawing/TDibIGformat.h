@@ -15,7 +15,7 @@ class TItemXML;
 //   /OnlyHeader     open without reading pixels       /nocache      no cell cache: own formats are read whole
 //   /forcetiles     keep it in pieces                 /notiles      plug-in formats: read it whole
 //   /nobits         plug-in formats: only see whether it opens
-//   /x= /y=         the size at which a vector image is drawn
+//   /x= /y=         the size at which a vector image is drawn, and below which a JPEG photo isn't reduced
 class TDibIGformat : public TDibIG {
 public:
     TDibIGformat() = default;

@@ -1,9 +1,27 @@
 #include "drawing/TVisorPngJpeg.h"
 
 #include <cstdlib>
+#include <cstring>
 
 #include "drawing/MemoriaOfrecida.h"
 #include "files/TFicheroZKV.h"
+
+namespace {
+constexpr int MOST = 8;  // that the library reduces while it decodes
+
+int Option(const char* options, const char* key) {
+    const char* at = options ? std::strstr(options, key) : nullptr;
+    return at ? std::atoi(at + std::strlen(key)) : 0;
+}
+
+// How many times smaller a JPEG picture can be decoded and still be as large as wanted.
+int Reduction(int width, int height, int wanted_width, int wanted_height, int most) {
+    int n = 1;
+    if (wanted_width <= 0 || wanted_height <= 0) return n;
+    while (n < most && width / (2 * n) >= wanted_width && height / (2 * n) >= wanted_height) n *= 2;
+    return n;
+}
+}  // namespace
 
 bool TVisorPngJpeg::Es_Extension(const TStringNomFitx& name) {
     for (const char* extension : {"png", "jpg", "jpeg", "jpe"})
@@ -15,11 +33,13 @@ void TVisorPngJpeg::Deletea() {
     file_ = {};
     bytes_ = {};
     data_ = {};
+    reduction_ = 1;
     whole_.Deletea();
     width = height = 0;
 }
 
-bool TVisorPngJpeg::Abre(const TStringNomFitx& name, DString& error, bool, const char*, TMonitorProc*) {
+bool TVisorPngJpeg::Abre(const TStringNomFitx& name, DString& error, bool, const char* options,
+                         TMonitorProc*) {
     if (Abierto()) return true;
     if (TMemoriaOfrecida::Es_Nombre(name)) {
         size_t size = 0;
@@ -36,12 +56,17 @@ bool TVisorPngJpeg::Abre(const TStringNomFitx& name, DString& error, bool, const
         Deletea();
         return false;
     }
-    width = data_.width, height = -data_.height;
+    if (!Es_PNG())
+        reduction_ =
+            Reduction(data_.width, data_.height, Option(options, "/x="), Option(options, "/y="), MOST);
+    width = (data_.width + reduction_ - 1) / reduction_,
+    height = -((data_.height + reduction_ - 1) / reduction_);
     return true;
 }
 
 bool TVisorPngJpeg::Lee(TDibIG& dib, DString& error, TMonitorProc* monitor, int reduction) const {
-    return Es_PNG() ? Lee_PNG(file_, dib, error, monitor) : Lee_JPEG(file_, dib, error, monitor, reduction);
+    return Es_PNG() ? Lee_PNG(file_, dib, error, monitor)
+                    : Lee_JPEG(file_, dib, error, monitor, reduction_ * reduction);
 }
 
 bool TVisorPngJpeg::Lee_Zona_Ex(const TRectIG& source, const TRectIG& target, TParamsSubTDib& params) {
@@ -55,9 +80,7 @@ bool TVisorPngJpeg::Lee_Zona_Ex(const TRectIG& source, const TRectIG& target, TP
         params.pintado = whole_.Genera_SubTdib_dir(target, source, *params.dib, false, nullptr);
         return params.pintado;
     }
-    int reduction = 1;
-    while (reduction < 8 && width / (2 * reduction) >= wanted && -height / (2 * reduction) >= high)
-        reduction *= 2;
+    int reduction = Reduction(width, -height, wanted, high, MOST / reduction_);
     if (!Lee(*params.dib, params.texto_error, params.monitor, reduction)) return false;
     if (wanted < width || high < -height) {
         DString ignored;

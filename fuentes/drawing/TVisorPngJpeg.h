@@ -7,7 +7,8 @@
 // Reads a PNG or JPEG file as a big image, from disk, an archive or memory on offer (TMemoriaOfrecida).
 //
 // Such files only open from their start, so the reader advises to hold the picture whole; asked for parts, it
-// keeps it itself. JPEG pictures wanted much smaller are decoded smaller. Any thread may ask for zones.
+// keeps it itself. JPEG pictures wanted much smaller (by the options /x= and /y=, or by the request) are
+// decoded smaller, in a fraction of the time. Any thread may ask for zones.
 class TVisorPngJpeg : public TVisorGrandesBitmaps {
 public:
     static bool Es_Extension(const TStringNomFitx& name);
@@ -28,6 +29,7 @@ private:
     std::span<const uint8_t> file_;
     std::vector<uint8_t> bytes_;  // of the file, unless it is in memory already
     TDatosImagen data_;
+    int reduction_ = 1;  // 1, 2, 4 or 8: how much smaller than the file's picture this is
     TDibIG whole_;
     std::mutex mutex_;
 };

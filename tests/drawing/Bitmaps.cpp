@@ -8,6 +8,7 @@
 #include "drawing/TDibIG.h"
 #include "drawing/TDibIGyMask.h"
 #include "drawing/TTexturasCondenadas.h"
+#include "geo/Matrices.h"
 
 namespace {
 // Rows of hexadecimal pixels, as they stand in memory.
@@ -422,6 +423,21 @@ TEST(BitmapGeometry, Turning) {
         ASSERT_TRUE(turned.Copia_Girando_NSEW(dib, direction, 0, false, 0));
         EXPECT_EQ(Indexes(turned), expected) << direction;
     }
+}
+
+TEST(BitmapGeometry, ThroughAMatrix) {
+    TDibIG dib, dest;
+    dib.Crea(8, -8, 16);
+    dib.SetAllPixels(TColoresIG::LtRed);
+    dest.Crea(32, -32, 16);
+    TMatriz3 matrix;
+    matrix.m[0][0] = matrix.m[1][1] = 2;
+    matrix.m[0][2] = matrix.m[1][2] = 10;
+    ASSERT_TRUE(dib.StretchDIBitsMatrix16({0, 0, 32, 32}, {0, 0, 8, 8}, dest, matrix));
+    EXPECT_EQ(dest.Bits_Per_Pixel(), 16);
+    EXPECT_EQ(dest.GetPixel(17, 17), dib.GetPixel(0, 0));
+    EXPECT_EQ(dest.GetPixel(5, 17), TColoresIG::Black);
+    EXPECT_EQ(dest.GetPixel(29, 29), TColoresIG::Black);
 }
 
 TEST(BitmapGeometry, PhotosTurnedUpright) {

@@ -175,7 +175,7 @@ TEST_F(ImageFiles, OwnFormatKeepsTransparencyAndText) {
             file >> next;
             EXPECT_EQ(next, 77);
             EXPECT_TRUE(read == text);
-            EXPECT_TRUE(back.premultiplied);
+            EXPECT_EQ(back.premultiplied, transparent || bits != 16);
             ASSERT_EQ(back.transparency != nullptr, transparent);
             if (transparent) {
                 EXPECT_EQ(back.transparency[40 * 30 - 1], 9);
@@ -323,6 +323,8 @@ TEST_F(ImageFiles, PartsOfPictures) {
             EXPECT_TRUE(Compara_Colores(part.GetPixel(50, 50), RED, 2));
         }
         EXPECT_TRUE(Compara_Colores(large.GetPixel(799, 599), RED, 2));
+        ASSERT_TRUE(large.Lee(At(name), error, nullptr, "/x=190 /y=140"));
+        EXPECT_EQ(large.Width(), name[2] == 'j' ? 200 : 800);
     }
 }
 
