@@ -35,8 +35,9 @@ void Start() {
     std::string text = "object F: TForm_Cien\n  ClientWidth = 600\n  ClientHeight = 300\n";
     for (int i = 0; i < controls; i++) {
         const std::string n = std::to_string(i);
-        text += "  object C" + n + (i % 2 ? ": TButton\n    OnClick = Click\n" : ": TLabel\n") + "    Caption = 'C" + n +
-                "'\n    Left = " + std::to_string(Place(i).x) + "\n    Top = " + std::to_string(Place(i).y) +
+        text += "  object C" + n + (i % 2 ? ": TButton\n    OnClick = Click\n" : ": TLabel\n") +
+                "    Caption = 'C" + n + "'\n    Left = " + std::to_string(Place(i).x) +
+                "\n    Top = " + std::to_string(Place(i).y) +
                 "\n    Width = 55\n    Height = 25\n    Anchors = [akLeft, akTop, akRight]\n  end\n";
     }
     text += "end\n";

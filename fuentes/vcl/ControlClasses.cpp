@@ -7,8 +7,8 @@
 #include "vcl/TTimer.h"
 #include "vcl/TextControls.h"
 
-// The control classes that form descriptions may name. A new control adds its header and its line, and its name
-// stands in FormGrammar.h.
+// The control classes that form descriptions may name. A new control adds its header and its line, and its
+// name stands in FormGrammar.h.
 
 namespace {
 
@@ -21,12 +21,8 @@ constexpr struct {
     std::string_view name;
     std::unique_ptr<TControl> (*make)();
 } classes[] = {
-    {"TButton", Nuevo<TButton>},
-    {"TLabel", Nuevo<TLabel>},
-    {"TMenuItem", Nuevo<TMenuItem>},
-    {"TPopupMenu", Nuevo<TPopupMenu>},
-    {"TSplitter", Nuevo<TSplitter>},
-    {"TTimer", Nuevo<TTimer>},
+    {"TButton", Nuevo<TButton>},       {"TLabel", Nuevo<TLabel>},       {"TMenuItem", Nuevo<TMenuItem>},
+    {"TPopupMenu", Nuevo<TPopupMenu>}, {"TSplitter", Nuevo<TSplitter>}, {"TTimer", Nuevo<TTimer>},
 };
 
 }  // namespace

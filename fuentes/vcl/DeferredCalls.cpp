@@ -5,8 +5,8 @@
 
 #include "vcl/TTimer.h"
 
-// One queue for the whole program: calls posted by any thread, in their order, taken out on the main thread. A
-// call leaves it when the object that posted it or the one that it is for is deleted.
+// One queue for the whole program: calls posted by any thread, in their order, taken out on the main thread.
+// A call leaves it when the object that posted it or the one that it is for is deleted.
 
 namespace {
 

@@ -305,7 +305,7 @@ public:
     }
 
     explicit operator bool() const { return static_cast<bool>(call_); }
-    int Signature() const { return signature_; }                             // -1: none
+    int Signature() const { return signature_; }  // -1: none
     bool NeedsParams() const { return signature_ > 1 && signature_ != 4; }
     // False when nothing was called: no such method, or an object of another class.
     bool operator()(TvclObject* target, TvclObject* sender, TwxvclEventParams& p) const {

@@ -61,16 +61,19 @@ void TwxVCLform::Create_wx(wxWindow* parent, bool create_window, const char* uni
 
 bool TwxVCLform::Crea_Ventana(wxWindow* parent) {
     if (auto* dialog = dynamic_cast<wxDialog*>(this)) {
-        constexpr long usual = wxCAPTION | wxSYSTEM_MENU | wxCLOSE_BOX | wxRESIZE_BORDER | wxFRAME_FLOAT_ON_PARENT;
+        constexpr long usual =
+            wxCAPTION | wxSYSTEM_MENU | wxCLOSE_BOX | wxRESIZE_BORDER | wxFRAME_FLOAT_ON_PARENT;
         const long style = DatosDFM.BorderStyle == 0   ? long{wxBORDER_NONE}
                            : DatosDFM.BorderStyle == 4 ? usual | wxFRAME_TOOL_WINDOW
                                                        : usual;
         if (!parent && wxTheApp) parent = wxTheApp->GetTopWindow();
-        return dialog->Create(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style, "dialog");
+        return dialog->Create(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style,
+                              "dialog");
     }
     if (auto* panel = dynamic_cast<wxPanel*>(this)) {
         if (!parent) ErrorWXVCL("A frame has no parent");
-        if (!panel->Create(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxTAB_TRAVERSAL | wxBORDER_NONE, "panel"))
+        if (!panel->Create(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize,
+                           wxTAB_TRAVERSAL | wxBORDER_NONE, "panel"))
             return false;
         panel->SetSize(0, 0, 200, 200);
         return true;
@@ -92,8 +95,8 @@ void TwxVCLform::CreaControlesVCL(const char* unit) {
     ReorderSplitters();
 }
 
-// Reads an object up to its "end". Its control is made before the first object inside it, which then finds its
-// parent.
+// Reads an object up to its "end". Its control is made before the first object inside it, which then finds
+// its parent.
 void TwxVCLform::Lee_Object(TFicheroZKV& file, int level, const char* keyword, const DString& first) {
     TDataDFM data;
     data.Level = level;
@@ -259,7 +262,8 @@ void TwxVCLform::BuscaDatosFrame(const char* name, TControl*& parent, int& index
     if (!place) return;
     parent = this;
     for (index = 0; &controls_[index] != place; index++)
-        if (controls_[index].level == place->level - 1 && controls_[index].control) parent = controls_[index].control;
+        if (controls_[index].level == place->level - 1 && controls_[index].control)
+            parent = controls_[index].control;
 }
 
 TwxVCLform* TwxVCLform::GetFormParent() {

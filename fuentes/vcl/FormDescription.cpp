@@ -112,7 +112,9 @@ TDataDFM& TDataDFM::operator<<(const TDataDFM& other) {
     return *this;
 }
 
-void TDataDFM::AddEvent(eTipoEventos kind, const DString& handler) { Events.Anyade({kind, handler, {}, nullptr}); }
+void TDataDFM::AddEvent(eTipoEventos kind, const DString& handler) {
+    Events.Anyade({kind, handler, {}, nullptr});
+}
 
 const TwxvclEvent* TDataDFM::BuscaEvento(eTipoEventos kind) const {
     for (const TwxvclEvent& e : Events)

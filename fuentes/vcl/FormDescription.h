@@ -7,9 +7,9 @@ class TFicheroZKV;
 class TwxVCLform;
 class wxRect;
 
-// One object of a form description: what its lines say about a control, with the defaults for what they don't.
-// FormGrammar.h lists the keys. Positions and sizes are in description units (TRectwxDlg turns them to pixels).
-// Each control keeps its own copy, and the layout reads it.
+// One object of a form description: what its lines say about a control, with the defaults for what they
+// don't. FormGrammar.h lists the keys. Positions and sizes are in description units (TRectwxDlg turns them to
+// pixels). Each control keeps its own copy, and the layout reads it.
 struct TDataDFM {
     int Level = 0;  // 0: the form itself
     int Order = 0;  // among its siblings, set by the layout
@@ -17,7 +17,7 @@ struct TDataDFM {
 
     DString Caption, Text;
     bool Visible = true, Enabled = true;
-    int Color = -1;  // -1: the toolkit's
+    int Color = -1;                    // -1: the toolkit's
     int ButtonKind = 0, DateKind = 0;  // both from "Kind": 1 OK, 2 cancel, 6 close; 1 time
     int ModalResult = 333;             // 333: none
     int Left = 0, Top = 0, Width = 100, Height = 100;

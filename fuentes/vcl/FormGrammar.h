@@ -3,8 +3,8 @@
 
 #include "vcl/FormDescription.h"
 
-// The words of form descriptions. The program and the packer, which refuses a description with any other word,
-// read the same tables.
+// The words of form descriptions. The program and the packer, which refuses a description with any other
+// word, read the same tables.
 //
 //     object BotOk: TButton
 //       Left = 10
@@ -17,17 +17,17 @@ inline constexpr std::string_view keywords[] = {"object", "inline", "inherited",
 
 // ControlClasses.cpp makes them.
 inline constexpr std::string_view classes[] = {
-    "TLabel",          "TEdit",         "TMaskEdit",    "TMemo",        "TLabeledEdit", "TRichEdit",
-    "TPopupMenu",      "TMenuItem",     "TListView",    "TTreeView",    "TPageControl", "TTabSheet",
-    "TButton",         "TBitBtn",       "TSpeedButton", "TCheckBox",    "TRadioButton", "TRadioGroup",
-    "TCheckListBox",   "TComboBox",     "TListBox",     "TStringGrid",  "TStatusBar",   "TSplitter",
-    "TDateTimePicker", "TTrackBar",     "TScrollBar",   "TProgressBar", "TPanel",       "TGroupBox",
-    "TImageList",      "TPaintBox",     "TImage",       "TToolBar",     "TCoolBar",     "TToolButton",
+    "TLabel",          "TEdit",     "TMaskEdit",    "TMemo",        "TLabeledEdit", "TRichEdit",
+    "TPopupMenu",      "TMenuItem", "TListView",    "TTreeView",    "TPageControl", "TTabSheet",
+    "TButton",         "TBitBtn",   "TSpeedButton", "TCheckBox",    "TRadioButton", "TRadioGroup",
+    "TCheckListBox",   "TComboBox", "TListBox",     "TStringGrid",  "TStatusBar",   "TSplitter",
+    "TDateTimePicker", "TTrackBar", "TScrollBar",   "TProgressBar", "TPanel",       "TGroupBox",
+    "TImageList",      "TPaintBox", "TImage",       "TToolBar",     "TCoolBar",     "TToolButton",
     "THotKey",         "TTimer"};
 
 struct TextKey {
     std::string_view key;
-    DString TDataDFM::* field;
+    DString TDataDFM::*field;
     bool quoted;  // else kept as written
 };
 inline constexpr TextKey texts[] = {{"Caption", &TDataDFM::Caption, true},
@@ -38,7 +38,7 @@ inline constexpr TextKey texts[] = {{"Caption", &TDataDFM::Caption, true},
 
 struct NumberKey {
     std::string_view key;
-    int TDataDFM::* field;
+    int TDataDFM::*field;
 };
 inline constexpr NumberKey numbers[] = {{"Left", &TDataDFM::Left},
                                         {"Top", &TDataDFM::Top},
@@ -61,7 +61,7 @@ inline constexpr std::string_view paddings[] = {"Padding.Left", "Padding.Top", "
 // "True" or "False"; `exactly` is the only word that counts.
 struct FlagKey {
     std::string_view key;
-    bool TDataDFM::* field;
+    bool TDataDFM::*field;
     std::string_view exactly;
 };
 inline constexpr FlagKey flags[] = {{"Visible", &TDataDFM::Visible, "False"},
@@ -71,7 +71,7 @@ inline constexpr FlagKey flags[] = {{"Visible", &TDataDFM::Visible, "False"},
 
 struct WordKey {
     std::string_view key, word;
-    int TDataDFM::* field;
+    int TDataDFM::*field;
     int value;
 };
 inline constexpr WordKey words[] = {{"BorderStyle", "bsNone", &TDataDFM::BorderStyle, 0},

@@ -48,7 +48,8 @@ int TForm::ShowModal() {
 // Escape closes a dialog, unless the control that has the focus sees to keys by itself.
 void TForm::OnCharHook(wxKeyEvent& e) {
     auto* control = dynamic_cast<TControl*>(e.GetEventObject());
-    if (e.GetKeyCode() != WXK_ESCAPE || e.HasAnyModifiers() || (control && control->DatosDFM.BuscaEvento(eOnKeyDown)))
+    if (e.GetKeyCode() != WXK_ESCAPE || e.HasAnyModifiers() ||
+        (control && control->DatosDFM.BuscaEvento(eOnKeyDown)))
         return e.Skip();
     Close();
 }
@@ -127,7 +128,8 @@ void TFrame::SetFocus() {
 
 void TFrame::InitWithData(TwxVCLform& form, int index) {
     auto& places = form.controls_;
-    const std::unique_ptr<TDataDFM> data = places.Existe(index) ? std::move(places[index].frame_data) : nullptr;
+    const std::unique_ptr<TDataDFM> data =
+        places.Existe(index) ? std::move(places[index].frame_data) : nullptr;
     if (!data) return ErrorWXVCL("!dataFr creating Frane.");
     DatosDFM << *data;
     if (TControl* parent = Parent) {
@@ -136,7 +138,8 @@ void TFrame::InitWithData(TwxVCLform& form, int index) {
     }
     // The objects inside are controls of the frame that the form has handlers for.
     for (int i = index + 1; places.Existe(i) && places[i].level > places[index].level; i++)
-        if (const std::unique_ptr<TDataDFM> inherited = std::move(places[i].frame_data)) SetControlInherited(*inherited);
+        if (const std::unique_ptr<TDataDFM> inherited = std::move(places[i].frame_data))
+            SetControlInherited(*inherited);
     Link_Events();
     if (TControl* parent = Parent) parent->RelayoutVCL();
 }

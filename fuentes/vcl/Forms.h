@@ -8,9 +8,9 @@
 
 // Forms (dialogs) and frames (panels inside other windows), built from their form descriptions.
 //
-// A form class stands in the global namespace. Its constructor calls Create_wx as the last thing, which makes the
-// window, reads the description of the class (TForm_Datum: "Unit_Form_Datum.dfm" in the data folder's dfm.zip),
-// makes the controls, calls DeclareControls and connects the events:
+// A form class stands in the global namespace. Its constructor calls Create_wx as the last thing, which makes
+// the window, reads the description of the class (TForm_Datum: "Unit_Form_Datum.dfm" in the data folder's
+// dfm.zip), makes the controls, calls DeclareControls and connects the events:
 //
 //     class TForm_Datum : public TForm {
 //     public:
@@ -153,8 +153,8 @@ public:
     void Create_WX(wxWindow* parent) { TwxVCLform::Create_wx(parent, true, nullptr); }
     TvclObject* Creat(TControl* parent) override;
 
-    // Puts a frame into the place that a form's description keeps for it, with the handlers named there. In the
-    // form's DeclareControls, after its events are declared:
+    // Puts a frame into the place that a form's description keeps for it, with the handlers named there. In
+    // the form's DeclareControls, after its events are declared:
     //     TControl* parent = this; int index = -1;
     //     BuscaDatosFrame("Frame_Coord", parent, index);
     //     Coord = new TFrame_Coord(parent);   // its constructor calls Create_wx(parent)

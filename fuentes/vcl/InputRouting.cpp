@@ -45,8 +45,8 @@ int Codigo_Tecla(int key) {
 }
 
 unsigned Modificadores(const wxKeyboardState& e) {
-    return (e.ControlDown() || e.MetaDown() ? TShiftState::Ctrl : 0u) | (e.AltDown() ? TShiftState::Alt : 0u) |
-           (e.ShiftDown() ? TShiftState::Shift : 0u);
+    return (e.ControlDown() || e.MetaDown() ? TShiftState::Ctrl : 0u) |
+           (e.AltDown() ? TShiftState::Alt : 0u) | (e.ShiftDown() ? TShiftState::Shift : 0u);
 }
 
 }  // namespace
@@ -178,9 +178,9 @@ void TControl::TVCLEvtH::OnMouseDown(wxMouseEvent& e) {
 
 void TControl::TVCLEvtH::OnMouseUp(wxMouseEvent& e) {
     const bool click = std::exchange(clicks_, Idle) != DoubleClicked;
-    Pasa<wxMouseEvent>(e, eOnMouseUp,
-                       click ? [](TControl& c, wxMouseEvent& e) { c.DoOnMouseUp(e); }
-                             : [](TControl&, wxMouseEvent&) {});
+    Pasa<wxMouseEvent>(
+        e, eOnMouseUp,
+        click ? [](TControl& c, wxMouseEvent& e) { c.DoOnMouseUp(e); } : [](TControl&, wxMouseEvent&) {});
 }
 
 void TControl::TVCLEvtH::OnDblClick(wxMouseEvent& e) {

@@ -7,8 +7,9 @@
 
 class wxWindow;
 
-// The items of a combo box, list box, check-list box or radio group: a text each, with a pointer that form code
-// may attach. Indexes count from 0; a negative one means the end. Each control class has its own kind of list.
+// The items of a combo box, list box, check-list box or radio group: a text each, with a pointer that form
+// code may attach. Indexes count from 0; a negative one means the end. Each control class has its own kind of
+// list.
 //
 // Many texts are added fast between BeginUpdate and EndUpdate: they appear together at the end.
 class TwxvclItemsA {

@@ -13,8 +13,8 @@ void SetRectVCL(wxWindow& window, const wxRect& r) {
     window.SetSize(r.x, r.y, r.width, r.height, wxSIZE_AUTO);
 }
 
-// From description units to pixels. With the font that descriptions were drawn for, whose dialog units are 1.5 by
-// 1.625 pixels, one unit is one pixel; with a larger font forms grow.
+// From description units to pixels. With the font that descriptions were drawn for, whose dialog units
+// are 1.5 by 1.625 pixels, one unit is one pixel; with a larger font forms grow.
 
 TRectwxDlg::TRectwxDlg(const TDataDFM& data, const TControl& control)
     : x(data.Left), y(data.Top), width(data.Width), height(data.Height) {
@@ -68,7 +68,10 @@ int TControl::func_ordear_controles(const TControl& a, const TControl& b, void*)
 }
 
 void TControl::RelayoutVCL() {
-    if (window_ && window_->GetHandle()) RelayoutVCL(window_->GetClientRect());
+    if (!window_ || !window_->GetHandle()) return;
+    wxRect area = window_->GetClientRect();
+    AplyPadding(area);
+    RelayoutVCL(area);
 }
 
 void TControl::RelayoutVCL(const wxRect& area) {
@@ -77,7 +80,8 @@ void TControl::RelayoutVCL(const wxRect& area) {
         children_[i].DatosDFM.Order = i;
         sorted.push_back(&children_[i]);
     }
-    std::ranges::sort(sorted, [](const TControl* a, const TControl* b) { return func_ordear_controles(*a, *b) < 0; });
+    std::ranges::sort(sorted,
+                      [](const TControl* a, const TControl* b) { return func_ordear_controles(*a, *b) < 0; });
 
     wxRect left = area;
     for (TControl* child : sorted) {
@@ -90,8 +94,10 @@ void TControl::RelayoutVCL(const wxRect& area) {
             if (!data.AnchorsComputed) data.CalcAnchors(area, *this);
             const int right = area.width - data.AnchorDistance.right;
             const int bottom = area.height - data.AnchorDistance.bottom;
-            if (data.Anchors.right) (data.Anchors.left ? r.width : r.x) = right - (data.Anchors.left ? r.x : r.width);
-            if (data.Anchors.bottom) (data.Anchors.top ? r.height : r.y) = bottom - (data.Anchors.top ? r.y : r.height);
+            if (data.Anchors.right)
+                (data.Anchors.left ? r.width : r.x) = right - (data.Anchors.left ? r.x : r.width);
+            if (data.Anchors.bottom)
+                (data.Anchors.top ? r.height : r.y) = bottom - (data.Anchors.top ? r.y : r.height);
         } else {
             switch (data.Align) {
                 case 1:

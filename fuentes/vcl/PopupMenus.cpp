@@ -48,7 +48,9 @@ void TPopupMenu::Popup(int x, int y) {
     wxWindow* over = std::exchange(over_, nullptr);
     wxPoint at(x, y);
     if (!over) {
-        over = FormVCL ? FormVCL->Ventana() : owner_ && owner_->Ventana() ? owner_->Ventana() : wxTheApp->GetTopWindow();
+        over = FormVCL                       ? FormVCL->Ventana()
+               : owner_ && owner_->Ventana() ? owner_->Ventana()
+                                             : wxTheApp->GetTopWindow();
         if (!over) return;
         at = over->ScreenToClient(at);
     }
@@ -83,7 +85,8 @@ void TPopupMenu::CreaMenuWX(wxMenu& menu, TControl& items, int& id) {
                 menu.AppendSeparator();
             } else {
                 item->menu_id_ = id;
-                wxMenuItem* entry = item->Checked ? menu.AppendCheckItem(id, caption) : menu.Append(id, caption);
+                wxMenuItem* entry =
+                    item->Checked ? menu.AppendCheckItem(id, caption) : menu.Append(id, caption);
                 entry->Enable(item->Enabled);
                 if (item->Checked) entry->Check();
             }

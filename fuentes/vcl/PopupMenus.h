@@ -3,8 +3,8 @@
 
 #include "vcl/TControl.h"
 
-// Popup menus. The items are controls without windows, in a tree; the toolkit's menu is made from them whenever
-// it is shown, so changes count from the next time on.
+// Popup menus. The items are controls without windows, in a tree; the toolkit's menu is made from them
+// whenever it is shown, so changes count from the next time on.
 
 class TMenuItem : public TControl {
 public:
@@ -29,8 +29,8 @@ public:
     void Add(TMenuItem* item);  // takes it over
     TMenuItem* BuscaItem(int id);
 
-    // Shows the menu and returns when it has closed; by then the chosen item's handler has run. At a point of the
-    // screen, or of the window set before, which counts once.
+    // Shows the menu and returns when it has closed; by then the chosen item's handler has run. At a point of
+    // the screen, or of the window set before, which counts once.
     void Popup(int x, int y);
     void SetVentana(wxWindow* window) { over_ = window; }
 

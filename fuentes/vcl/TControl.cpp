@@ -76,7 +76,8 @@ TwxVCLform* TControl::GetForm() const { return FormVCL ? FormVCL->GetTopForm() :
 
 TvclObject* TControl::Creat(TControl*) { return this; }
 
-// The toolkit takes no identifier above 32766, and gives a meaning to those from 4999 to 5999 ("OK", "Cancel").
+// The toolkit takes no identifier above 32766, and gives a meaning to those from 4999 to 5999 ("OK",
+// "Cancel").
 int TControl::GetID() {
     static int last = 1;
     if (++last == wxID_LOWEST) last = wxID_HIGHEST + 1;

@@ -15,9 +15,9 @@
 
 // What the program talks to when it talks to a window: the base of every control, form and frame.
 //
-// A control class derives from its toolkit class first and from TControl second (a TLabel is a wxStaticText and
-// a TControl), or from TControl alone when it has no window. It is constructed without a window; `Creat` makes
-// the window under a parent. A control with a parent is in its parent's list, and is deleted with it.
+// A control class derives from its toolkit class first and from TControl second (a TLabel is a wxStaticText
+// and a TControl), or from TControl alone when it has no window. It is constructed without a window; `Creat`
+// makes the window under a parent. A control with a parent is in its parent's list, and is deleted with it.
 // Usual properties are members that one assigns and reads like values; that acts on the window at once, or as
 // soon as it is made.
 // All on the main thread, but for PostExecuteF.
@@ -41,7 +41,8 @@ class TPopupMenu;
 class TwxVCLform;
 class wxCursor;
 
-// 1 and above: a slot of `Screen`. 0, -2 arrow; -3 cross; -4 west-east; -5, -11 north-south; -7 hand; -19 busy.
+// 1 and above: a slot of `Screen`. 0, -2 arrow; -3 cross; -4 west-east; -5, -11 north-south; -7 hand; -19
+// busy.
 using TCursor = int;
 
 // The properties. They belong to one control and live in it.
@@ -181,10 +182,11 @@ public:
     TwxVCLform* FormVCL = nullptr;  // the form or frame that the control belongs to; a form's own is itself
     TwxVCLform* GetForm() const;    // ... and the dialog around that, or null
 
-    // Makes the toolkit's window under the parent, from DatosDFM. Answers what form code knows the control as.
+    // Makes the toolkit's window under the parent, from DatosDFM. Answers what form code knows the control
+    // as.
     virtual TvclObject* Creat(TControl* parent);
-    void PostCreate();         // applies the description's font and cursor to the new window
-    static int GetID();        // the next window identifier
+    void PostCreate();   // applies the description's font and cursor to the new window
+    static int GetID();  // the next window identifier
     virtual void SetCaption(const char* text);
     virtual void iSetVisible(bool visible);
 
@@ -197,9 +199,9 @@ public:
     bool ContainsControl(const TControl*) const { return false; }
 
     // Layout: places the children by alignment and anchors.
-    void RelayoutVCL();                          // in the whole client area
+    void RelayoutVCL();  // in the client area without the inner margins
     virtual void RelayoutVCL(const wxRect& area);
-    virtual void AplyPadding(wxRect&) const {}   // takes the inner margins off a client area
+    virtual void AplyPadding(wxRect&) const {}  // takes the inner margins off a client area
     static int func_ordear_controles(const TControl& a, const TControl& b, void* = nullptr);
 
     TPointIG ClientToScreenV(const TPointIG& p) const;
@@ -207,7 +209,8 @@ public:
 
     // Events. True when a handler ran (never for eOnDrawItem). The control may be gone afterwards.
     bool DoEvent(eTipoEventos kind, TvclObject* sender = nullptr, TwxvclEventParams* params = nullptr);
-    // Makes the toolkit's events that raise this kind reach the control; false for a kind that it can't raise.
+    // Makes the toolkit's events that raise this kind reach the control; false for a kind that it can't
+    // raise.
     virtual bool CreaEvento_WX(eTipoEventos kind);
     virtual bool AddEvent_RunTime(TvclObject* target, const UEventFuncts& method, eTipoEventos kind);
     wxWindow* cevh();  // the window, with the control's own event handler connected to it
@@ -229,8 +232,9 @@ public:
     void DoOnContextMenu(wxContextMenuEvent& e);
 
     // Calls a method later on the main thread, when the present event is over, or after so many milliseconds.
-    // The method has one parameter, `void*` or `TvclObject*`: the data. Any thread may call this. Calls without
-    // delay run in their order. A call whose control or target is deleted before is dropped, its data too.
+    // The method has one parameter, `void*` or `TvclObject*`: the data. Any thread may call this. Calls
+    // without delay run in their order. A call whose control or target is deleted before is dropped, its data
+    // too.
     void PostExecuteF(const UEventFuncts& method, void* data = nullptr, int delay = 0,
                       TvclObject* target = nullptr);  // null: this control
     // Drops the delayed calls that wait for this control, whatever their method and data.

@@ -4,8 +4,8 @@
 #include "vcl/TControl.h"
 
 // Two panes side by side with a sash between them that the user drags. In a form description the two objects
-// that follow the splitter, in the same container, are its panes; a pane that is hidden leaves its room to the
-// other.
+// that follow the splitter, in the same container, are its panes; a pane that is hidden leaves its room to
+// the other.
 class TSplitter : public wxSplitterWindow, public TControl {
 public:
     explicit TSplitter(TControl* = nullptr) : TControl(this) {}

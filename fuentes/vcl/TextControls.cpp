@@ -25,7 +25,9 @@ TvclObject* TLabel::Creat(TControl* parent) {
 }
 
 // The click comes from how the button is released.
-bool TLabel::CreaEvento_WX(eTipoEventos kind) { return TControl::CreaEvento_WX(kind == eOnClick ? eOnMouseUp : kind); }
+bool TLabel::CreaEvento_WX(eTipoEventos kind) {
+    return TControl::CreaEvento_WX(kind == eOnClick ? eOnMouseUp : kind);
+}
 
 TLabel::TFont::TColorMng& TLabel::TFont::TColorMng::operator=(const TColorIG& colour) {
     label_.SetForegroundColour(colour);

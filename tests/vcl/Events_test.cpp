@@ -14,22 +14,30 @@ public:
     void Close(TvclObject*, TCloseAction& a) { a = TCloseAction::Close, heard.push_back("close"); }
     void Drop(TvclObject*, TvclObject* source, int x, int y) { Note("drop", source ? 1 : 0, x, y); }
     void Change(TvclObject*, TListItem* item, TItemChange) { Note("change", item ? 1 : 0); }
-    void Context(TvclObject*, const TPointIG& p, bool& handled) { Note("context", p.x, p.y), handled = refuse; }
+    void Context(TvclObject*, const TPointIG& p, bool& handled) {
+        Note("context", p.x, p.y), handled = refuse;
+    }
     void Query(TvclObject*, bool& accept) { Note("query", accept), accept = !refuse; }
     void Down(TvclObject*, TMouseButton b, TShiftState s, int x, int y) {
         Note("down", b, static_cast<int>(s & 7), x, y);
     }
-    void Up(TvclObject*, TMouseButton b, TShiftState s, int x, int y) { Note("up", b, static_cast<int>(s & 7), x, y); }
+    void Up(TvclObject*, TMouseButton b, TShiftState s, int x, int y) {
+        Note("up", b, static_cast<int>(s & 7), x, y);
+    }
     void Move(TvclObject*, TShiftState s, int x, int y) { Note("move", static_cast<int>(s), x, y); }
     void Key(TvclObject*, unsigned short& key, TShiftState s) {
         Note("key", key, static_cast<int>(s));
         if (refuse) key = 0;
     }
-    void Wheel(TvclObject*, TShiftState, int turn, TPointIG&, bool& handled) { Note("wheel", turn), handled = true; }
+    void Wheel(TvclObject*, TShiftState, int turn, TPointIG&, bool& handled) {
+        Note("wheel", turn), handled = true;
+    }
     void Draw(TControl* control, int index, const TRectIG& r, TOwnerDrawState s) {
         Note("draw", control ? 1 : 0, index, r.right, s);
     }
-    void Text(TvclObject*, int column, int row, DString text) { heard.push_back(text.c_str()), Note("cell", column, row); }
+    void Text(TvclObject*, int column, int row, DString text) {
+        heard.push_back(text.c_str()), Note("cell", column, row);
+    }
     void Compare(TvclObject*, TListItem*, TListItem*, int, int& result) { result = -1; }
     void Resize(TvclObject*, int&, int&, bool&) { heard.push_back("never"); }
 
@@ -103,7 +111,8 @@ TEST_F(Eventos, HandlersGetWhatTheirParametersAskFor) {
     EXPECT_FALSE(control.DoEvent(eOnCanResize, nullptr, &p));
     EXPECT_FALSE(control.DoEvent(eOnCloseQuery));  // needs its parameters
     EXPECT_FALSE(control.DoEvent(eOnTimer));       // nobody hears it
-    EXPECT_THAT(Heard(), ElementsAre("simple", "close", "drop 1 3 4", "change 0", "query 1", "draw 0 5 6 1", "abc", "cell 3 4"));
+    EXPECT_THAT(Heard(), ElementsAre("simple", "close", "drop 1 3 4", "change 0", "query 1", "draw 0 5 6 1",
+                                     "abc", "cell 3 4"));
 }
 
 TEST_F(Eventos, AHandlerOfAnotherClassIsNotCalled) {
@@ -125,7 +134,8 @@ TEST_F(Eventos, AClickStaysWhereItBegan) {
     Mouse(wxEVT_MOTION, 61, 20);
     EXPECT_TRUE(Mouse(wxEVT_LEFT_UP, 75, 20));
     Mouse(wxEVT_MOTION, 61, 20);
-    EXPECT_THAT(Heard(), ElementsAre("down 0 1 60 20", "move 1 61 20", "up 0 1 75 20", "simple", "move 0 61 20"));
+    EXPECT_THAT(Heard(),
+                ElementsAre("down 0 1 60 20", "move 1 61 20", "up 0 1 75 20", "simple", "move 0 61 20"));
     Mouse(wxEVT_LEFT_DOWN, 60, 20);
     Mouse(wxEVT_LEFT_UP, 76, 20);
     EXPECT_THAT(Heard(), ElementsAre("down 0 1 60 20", "up 0 1 76 20"));

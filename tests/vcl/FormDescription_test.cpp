@@ -24,19 +24,26 @@ TDataDFM Lee(const std::string& lines) {
 TEST(FormDescription, ReadsTexts) {
     const struct {
         const char *line, *caption;
-    } cases[] = {{"Caption = ' a b '", "a b"},    {"Caption = a b", "a b"}, {"Caption = 'it''s'", "it''s"},
-                 {"Caption = only end'", "only end"}, {"Caption = 'only start", "'only start"},
-                 {"Caption=x=y", "x=y"},          {"caption = 'x'", ""},    {"= 'x'", ""}};
+    } cases[] = {{"Caption = ' a b '", "a b"},
+                 {"Caption = a b", "a b"},
+                 {"Caption = 'it''s'", "it''s"},
+                 {"Caption = only end'", "only end"},
+                 {"Caption = 'only start", "'only start"},
+                 {"Caption=x=y", "x=y"},
+                 {"caption = 'x'", ""},
+                 {"= 'x'", ""}};
     for (const auto& c : cases) EXPECT_STREQ(Lee(c.line).Caption, c.caption) << c.line;
     EXPECT_STREQ(Lee("PasswordChar = '*'").PasswordChar, "'*'");
 }
 
 TEST(FormDescription, ReadsNumbersWordsAndSets) {
-    const TDataDFM d = Lee(
-        "Visible = false\nWordWrap = true\nReadOnly = True\nClientWidth = 300\nWidth = 320\nHeight = 7\n"
-        "ClientHeight = 9\nAnchors = [akLeft, akRight]\nColor = clBtnFace\nFont.Color = clBtnFace\nFont.Style = [fsUnderline]\n"
-        "BevelOuter = bvSpace\nAlign = alClient\nPadding.Right = 4\nKind = bkClose\nCursor = crSizeNS\nOnClick = A\nOnClick = B\n"
-        "MultiSelectStyle = [msControlSelect, msShiftSelect]\nDragMode = dmAutomatic\nLeft = -3px\n");
+    const TDataDFM d =
+        Lee("Visible = false\nWordWrap = true\nReadOnly = True\nClientWidth = 300\nWidth = 320\nHeight = 7\n"
+            "ClientHeight = 9\nAnchors = [akLeft, akRight]\nColor = clBtnFace\nFont.Color = "
+            "clBtnFace\nFont.Style = [fsUnderline]\n"
+            "BevelOuter = bvSpace\nAlign = alClient\nPadding.Right = 4\nKind = bkClose\nCursor = "
+            "crSizeNS\nOnClick = A\nOnClick = B\n"
+            "MultiSelectStyle = [msControlSelect, msShiftSelect]\nDragMode = dmAutomatic\nLeft = -3px\n");
     EXPECT_TRUE(d.Visible);  // only "False" clears it, and only "True" sets the next
     EXPECT_FALSE(d.WordWrap);
     EXPECT_TRUE(d.ReadOnly);
@@ -62,7 +69,8 @@ TEST(FormDescription, ReadsNumbersWordsAndSets) {
 }
 
 TEST(FormDescription, ReadsColumnsAndPictures) {
-    const TDataDFM d = Lee("Columns = <\n  item\n  Caption = 'a'\n  Width = 5\nend>\nGlyph.Data = {\n 42 4D\n0A}\nTop = 3\n");
+    const TDataDFM d = Lee(
+        "Columns = <\n  item\n  Caption = 'a'\n  Width = 5\nend>\nGlyph.Data = {\n 42 4D\n0A}\nTop = 3\n");
     EXPECT_STREQ(d.Columns, "<\r\nitem\r\nCaption = 'a'\r\nWidth = 5");
     EXPECT_STREQ(d.GlyphData, "42 4D0A");
     EXPECT_EQ(d.Top, 3);

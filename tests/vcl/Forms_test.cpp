@@ -136,10 +136,12 @@ void Click(TButton& b) {
 }
 
 TEST_F(Ventanas, AFormMayRefuseToClose) {
-    Describe({{"Unit_Form_Cierre.dfm",
-               "object F: TForm_Cierre\nClientWidth = 200\nOnCloseQuery = Asked\nOnClose = Closes\nOnCreate = Notes\n"
-               "OnPaint = Notes\nOnActivate = Later\nItems = <\nitem\nText = 'a'\nend\nitem\nText = 'b'\nend>\n"
-               "object X: TUnknown\nend\nobject Y: TButton\nend\nend\n"}});
+    Describe(
+        {{"Unit_Form_Cierre.dfm",
+          "object F: TForm_Cierre\nClientWidth = 200\nOnCloseQuery = Asked\nOnClose = Closes\nOnCreate = "
+          "Notes\n"
+          "OnPaint = Notes\nOnActivate = Later\nItems = <\nitem\nText = 'a'\nend\nitem\nText = 'b'\nend>\n"
+          "object X: TUnknown\nend\nobject Y: TButton\nend\nend\n"}});
     TForm_Cierre form;
     EXPECT_EQ(form.heard, ".");
     EXPECT_EQ(form.DatosDFM.ClientWidth, 200);
@@ -164,14 +166,15 @@ TEST_F(Ventanas, AFormMayRefuseToClose) {
 }
 
 TEST_F(Ventanas, AFormTakesAFrameIntoItsPlace) {
-    Describe({{"Unit_Frame_Coord.dfm",
-               "object Frame_Coord: TFrame_Coord\nClientWidth = 100\nClientHeight = 40\n"
-               "object Ok: TButton\nWidth = 30\nHeight = 20\nOnClick = Own\nModalResult = 4\nend\n"
-               "object No: TButton\nWidth = 30\nHeight = 20\nLeft = 50\nOnClick = Own\nend\nend\n"},
-              {"Unit_Form_Con_Frame.dfm",
-               "object F: TForm_Con_Frame\nClientWidth = 300\nClientHeight = 200\ninline Coord: TFrame_Coord\n"
-               "Left = 150\nTop = 100\nWidth = 100\nHeight = 40\nAnchors = [akRight, akBottom]\n"
-               "inherited Ok: TButton\nOnClick = Mine\nend\nend\nobject Last: TLabel\nend\nend\n"}});
+    Describe(
+        {{"Unit_Frame_Coord.dfm",
+          "object Frame_Coord: TFrame_Coord\nClientWidth = 100\nClientHeight = 40\n"
+          "object Ok: TButton\nWidth = 30\nHeight = 20\nOnClick = Own\nModalResult = 4\nend\n"
+          "object No: TButton\nWidth = 30\nHeight = 20\nLeft = 50\nOnClick = Own\nend\nend\n"},
+         {"Unit_Form_Con_Frame.dfm",
+          "object F: TForm_Con_Frame\nClientWidth = 300\nClientHeight = 200\ninline Coord: TFrame_Coord\n"
+          "Left = 150\nTop = 100\nWidth = 100\nHeight = 40\nAnchors = [akRight, akBottom]\n"
+          "inherited Ok: TButton\nOnClick = Mine\nend\nend\nobject Last: TLabel\nend\nend\n"}});
     TForm_Con_Frame form;
     ASSERT_TRUE(form.Coord && form.Coord->Ok && form.Coord->No);
     EXPECT_NEAR(form.Coord->Left, form.ClientWidth / 2, 1);
@@ -199,7 +202,8 @@ TEST_F(Ventanas, AMissingDescriptionLeavesTheFormEmpty) {
     Describe({});
     TForm_Saludo form;
     EXPECT_EQ(form.Texto, nullptr);
-    EXPECT_THAT(warnings, testing::ElementsAre("31001 Event Not Found in DFM-WX-VCL TForm_Saludo::BotOkClick"));
+    EXPECT_THAT(warnings,
+                testing::ElementsAre("31001 Event Not Found in DFM-WX-VCL TForm_Saludo::BotOkClick"));
 }
 
 TEST_F(Ventanas, TheMainWindowStandsForAForm) {

@@ -80,8 +80,10 @@ TEST_F(Disposicion, AnchoredControlsFollowTheirEdges) {
     // Also where the font makes units larger than pixels, and the anchored control would fall off the form.
     Describe({{"Unit_Form_Anclas.dfm",
                "object F: TForm_Anclas\nClientWidth = 300\nClientHeight = 200\n"
-               "object A: TButton\nLeft = 200\nTop = 10\nWidth = 80\nHeight = 40\nAnchors = [akLeft, akRight, akTop]\nend\n"
-               "object B: TButton\nLeft = 200\nTop = 120\nWidth = 80\nHeight = 40\nAnchors = [akRight, akBottom]\nend\nend\n"}});
+               "object A: TButton\nLeft = 200\nTop = 10\nWidth = 80\nHeight = 40\nAnchors = [akLeft, "
+               "akRight, akTop]\nend\n"
+               "object B: TButton\nLeft = 200\nTop = 120\nWidth = 80\nHeight = 40\nAnchors = [akRight, "
+               "akBottom]\nend\nend\n"}});
     for (const float scale : {0.0f, 1.0f, -2.0f}) {
         TForm_Anclas form(scale);
         const int width = form.ClientWidth;
@@ -108,8 +110,10 @@ TEST_F(Disposicion, UnitsBecomePixels) {
 
 TEST_F(Disposicion, ASplitterDividesTwoPanes) {
     Describe({{"Unit_Form_Panes.dfm",
-               "object F: TForm_Panes\nClientWidth = 400\nClientHeight = 300\nobject Box: TSplitter\nWidth = 400\nHeight = 300\n"
-               "object Splitter: TSplitter\nWidth = 400\nHeight = 300\nend\nobject A: TSplitter\nend\nobject B: TSplitter\nend\n"
+               "object F: TForm_Panes\nClientWidth = 400\nClientHeight = 300\nobject Box: TSplitter\nWidth = "
+               "400\nHeight = 300\n"
+               "object Splitter: TSplitter\nWidth = 400\nHeight = 300\nend\nobject A: TSplitter\nend\nobject "
+               "B: TSplitter\nend\n"
                "end\nend\n"}});
     TForm_Panes form;
     form.Show();
@@ -122,6 +126,27 @@ TEST_F(Disposicion, ASplitterDividesTwoPanes) {
     EXPECT_FALSE(form.Splitter->IsSplit());
     form.A->Visible = true;
     EXPECT_TRUE(form.Splitter->IsSplit());
+}
+
+TEST_F(Disposicion, AControlTakesItsChildrenWithIt) {
+    struct Hijo : TControl {
+        Hijo(TControl& parent, std::string name, std::string& out) : TControl(nullptr), name(name), out(out) {
+            parent.Adopta(*this);
+            parent.items_Anyade(*this);
+        }
+        ~Hijo() override { out += name; }
+        std::string name;
+        std::string& out;
+    };
+    std::string out;
+    {
+        TControl parent(nullptr);
+        new Hijo(parent, "1", out);
+        delete new Hijo(parent, "2", out);
+        new Hijo(*new Hijo(parent, "3", out), "4", out);
+        EXPECT_EQ(parent.Controles().Numero(), 2);
+    }
+    EXPECT_EQ(out, "2341");
 }
 
 TEST_F(Disposicion, AFormGrowsForAControl) {

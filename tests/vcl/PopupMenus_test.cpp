@@ -19,7 +19,8 @@ protected:
         return item;
     }
     // Shows the menu, looks at it and presses these keys.
-    void Popup(std::vector<int> keys, const std::function<void()>& look = [] {}) {
+    void Popup(
+        std::vector<int> keys, const std::function<void()>& look = [] {}) {
         Despues([=] {
             look();
             for (const int key : keys) wxUIActionSimulator().Char(key), Espera(20);

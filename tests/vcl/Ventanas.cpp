@@ -79,7 +79,8 @@ void Ventanas::Describe(const std::vector<std::pair<std::string, std::string>>& 
     DString error;
     ASSERT_TRUE(zip.Create((Carpeta() + "/dfm.zip").c_str(), error)) << error.c_str();
     for (const auto& [name, text] : entries)
-        ASSERT_TRUE(zip.AddFile(name.c_str(), text.data(), static_cast<int>(text.size()), error)) << error.c_str();
+        ASSERT_TRUE(zip.AddFile(name.c_str(), text.data(), static_cast<int>(text.size()), error))
+            << error.c_str();
     ASSERT_TRUE(zip.CloseCreate(&error)) << error.c_str();
 }
 

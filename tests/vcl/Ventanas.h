@@ -11,8 +11,8 @@
 
 #include "vcl/Forms.h"
 
-// Tests of windows: the program's toolkit runs, a failed assertion of the toolkit fails the test, and forms find
-// the descriptions that a test gives.
+// Tests of windows: the program's toolkit runs, a failed assertion of the toolkit fails the test, and forms
+// find the descriptions that a test gives.
 //
 //     class TForm_Prueba : public TForm { ... };      // in the global namespace
 //     TEST_F(Ventanas, ...) { Describe({{"Unit_Form_Prueba.dfm", R"(object ...)"}}); TForm_Prueba form; ... }
@@ -20,7 +20,7 @@ class Ventanas : public testing::Test {
 public:
     // What the data folder's archive of form descriptions holds from now on.
     static void Describe(const std::vector<std::pair<std::string, std::string>>& entries);
-    static void Espera(int ms = 50);                            // lets the toolkit's events happen
+    static void Espera(int ms = 50);                              // lets the toolkit's events happen
     static bool Espera_Hasta(const std::function<bool()>& done);  // ... until then, 5 seconds at most
     // Does this later, also inside a dialog, menu or drag that the test runs meanwhile.
     static void Despues(std::function<void()> action, int ms = 300);

@@ -4,9 +4,9 @@
 #include "tools/PackData/PackData.h"
 #include "vcl/FormGrammar.h"
 
-// Packs the form descriptions of data/dfm into dfm.zip, with the pictures of the standard buttons. The program
-// reads a description leniently and would show a form without some of its controls, so all that it would pass
-// over is an error here.
+// Packs the form descriptions of data/dfm into dfm.zip, with the pictures of the standard buttons. The
+// program reads a description leniently and would show a form without some of its controls, so all that it
+// would pass over is an error here.
 
 namespace {
 
@@ -42,7 +42,8 @@ public:
             for (size_t i = 0; (i = text.find(quote, i)) != text.npos; ++i) {
                 const std::string form = Word(text, i + 1);
                 const size_t colons = i + 1 + form.size();
-                if (text.compare(colons, 2, "::") == 0) handlers_.insert(form + "::" + Word(text, colons + 2));
+                if (text.compare(colons, 2, "::") == 0)
+                    handlers_.insert(form + "::" + Word(text, colons + 2));
             }
             for (size_t i = 0; (i = text.find(derived, i)) != text.npos; ++i) {
                 const size_t colon = text.find_first_of(":;{", i);
@@ -68,7 +69,8 @@ private:
 
 class Description {
 public:
-    Description(Packing& p, const Path& file, const Declared& declared) : p_(p), file_(file), declared_(declared) {
+    Description(Packing& p, const Path& file, const Declared& declared)
+        : p_(p), file_(file), declared_(declared) {
         text_ = p.Read(file);
         for (std::string_view rest = text_; !rest.empty();) {
             const size_t end = std::min(rest.find('\n'), rest.size());
@@ -107,7 +109,8 @@ private:
     void Object(bool form) {
         if (form && !Next()) return;
         const size_t blank = line_.find(' '), colon = line_.find(':');
-        if (blank == line_.npos || colon == line_.npos || colon < blank) return Error("this line isn't: object Name: TClass");
+        if (blank == line_.npos || colon == line_.npos || colon < blank)
+            return Error("this line isn't: object Name: TClass");
         const std::string_view keyword = line_.substr(0, blank);
         const std::string name(Trim(line_.substr(blank, colon - blank)));
         const std::string_view type = Trim(line_.substr(colon + 1));
@@ -115,11 +118,13 @@ private:
             form_ = type;
             if ("Unit_" + form_.substr(std::min<size_t>(1, form_.size())) != file_.stem())
                 Error("the file's name isn't that of the class ", type);
-        } else if (keyword == "object" ? !Has(dfm::classes, type) : keyword == "inline" && !type.starts_with("TFrame")) {
+        } else if (keyword == "object" ? !Has(dfm::classes, type)
+                                       : keyword == "inline" && !type.starts_with("TFrame")) {
             Error("there is no control class ", type);
         }
         // The objects inside an embedded frame are the frame's own.
-        if (keyword != "inherited" && !names_.insert(name).second) Error("another object has the name ", name);
+        if (keyword != "inherited" && !names_.insert(name).second)
+            Error("another object has the name ", name);
 
         while (Next() && line_ != "end") {
             if (Has(dfm::keywords, line_.substr(0, line_.find(' '))))
@@ -138,7 +143,8 @@ private:
         };
         if (key == "Columns") {
             if (value != "<") return Error("the columns stand in lines between < and end>");
-            while (Next() && line_ != "end>") {}
+            while (Next() && line_ != "end>") {
+            }
         } else if (value.starts_with('<')) {
             Error("only Columns may be a collection, not ", key);
         } else if (key == "Glyph.Data") {
@@ -148,11 +154,13 @@ private:
         } else if (Has(dfm::flags, key, &dfm::FlagKey::key)) {
             known(value == "True" || value == "False");
         } else if (Has(dfm::events, key, &dfm::EventKey::key)) {
-            if (!declared_.Has(form_, value)) Error(("no DeclareControls declares " + form_ + "::").c_str(), value);
+            if (!declared_.Has(form_, value))
+                Error(("no DeclareControls declares " + form_ + "::").c_str(), value);
         } else if (Has(dfm::words, key, &dfm::WordKey::key)) {
             known(std::ranges::any_of(dfm::words, [&](auto& w) { return w.key == key && w.word == value; }));
         } else if (key == "Color" || key == "Font.Color") {
-            known(Has(dfm::colours, value, &dfm::ColourName::name) || (key == "Color" && value == "clBtnFace"));
+            known(Has(dfm::colours, value, &dfm::ColourName::name) ||
+                  (key == "Color" && value == "clBtnFace"));
         } else if (key == "Anchors") {
             Anchors(value);
         } else if (key == "MultiSelectStyle") {
@@ -176,7 +184,8 @@ private:
         if (value != "{") return Error("a picture stands in lines between { and }");
         do {
             if (!Next()) return;
-            if (line_.find_first_not_of("0123456789ABCDEFabcdef}") != line_.npos) return Error("these are no hexadecimal digits");
+            if (line_.find_first_not_of("0123456789ABCDEFabcdef}") != line_.npos)
+                return Error("these are no hexadecimal digits");
         } while (!line_.ends_with('}'));
     }
 
