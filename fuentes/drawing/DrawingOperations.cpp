@@ -24,16 +24,41 @@ TVerticesGL Corners(const TRectIG& r) {
     return vertices;
 }
 
-vector3D At(const TPointIG& p) { return {double(p.x), double(p.y), 0}; }
-
-// Draws with OpenGL in a colour of this opacity; the brush stays as it is.
+// Draws with the brush of OpenGL, opaque where alpha isn't between 1 and 254.
 template <class F>
-void Blended(IDCOpenGL& gl, TColorIG brush, int alpha, F draw) {
+void Filled(IDCOpenGL& gl, TColorIG brush, int alpha, F draw) {
+    gl.UsaBrush();
+    if (alpha <= 0 || alpha > 254) return draw();
     brush.SetAlpha(alpha);
     gl.SetBlend(true);
     gl.SetColor(brush);
     draw();
     gl.SetBlend(false);
+}
+
+void Fill(IDCOpenGL& gl, const TRectIG& r) {
+    const TPointIG corners[] = {{r.left, r.top}, {r.right, r.top}, {r.right, r.bottom}, {r.left, r.bottom}};
+    gl.Polygon_Adv(corners, 4, nullptr, 0, nullptr, false);
+}
+
+// A closed ring: a rectangle whose corners are quarters of an ellipse.
+std::vector<TPointIG> Rounded(const TRectIG& r, int rx, int ry) {
+    constexpr int steps = 12;
+    std::vector<TPointIG> ring;
+    for (int i = 0; i <= 4 * steps + 3; i++) {
+        const int corner = i / (steps + 1) % 4;
+        const double angle = std::numbers::pi / 2 * (corner + double(i % (steps + 1)) / steps);
+        const bool left = corner == 1 || corner == 2, top = corner > 1;
+        ring.emplace_back(RoundIntI((left ? r.left + rx : r.right - rx) + rx * std::cos(angle)),
+                          RoundIntI((top ? r.top + ry : r.bottom - ry) + ry * std::sin(angle)));
+    }
+    ring.push_back(ring[0]);
+    return ring;
+}
+
+std::vector<TPointIG> Rounded(const TRectIG& r, int diameter) {
+    const int radius = max_i(0, min_i(diameter, min_i(r.Ancho(), r.Alto())) / 2);
+    return Rounded(r, radius, radius);
 }
 
 // OpenGL knows no holes: it gets strips of triangles between them.
@@ -47,9 +72,13 @@ void DrawStrips(IDCOpenGL& gl, const TPointIG* points, const int* counts, int pa
     gpc_tristrip strips;
     gpc_polygon_to_tristrip(polygon, strips);
     for (const std::vector<vector2D>& strip : strips) {
-        TVerticesGL vertices;
-        for (const vector2D& v : strip) Add(vertices, RoundIntI(v.x), RoundIntI(v.y));
-        gl.DrawElements_sh(vertices.data(), int(strip.size()), GL_TRIANGLE_STRIP, 3);
+        std::vector<float> vertices, hatch;
+        for (const vector2D& v : strip) {
+            vertices.insert(vertices.end(), {float(v.x), float(v.y), 0});
+            hatch.insert(hatch.end(), {float(v.x), float(v.y)});
+        }
+        gl.DrawElementsV_t(vertices.data(), GL_FLOAT, hatch.data(), GL_FLOAT, int(strip.size()),
+                           GL_TRIANGLE_STRIP, 0);
     }
 }
 
@@ -76,19 +105,21 @@ TColorIG IDC::GetPixel(const TPointIG& p) const { return rasterizer ? rasterizer
 // ---- Lines ----
 
 void IDC::Line(const TPointIG& a, const TPointIG& b, int round_start) {
-    if (IDCOpenGL* gl = EnOpenGL())
-        gl->Line(At(a), At(b));
-    else if (rasterizer)
+    if (IDCOpenGL* gl = EnOpenGL()) {
+        const TPointIG ends[] = {a, b};
+        gl->Polyline_Adv(ends, 2, nullptr, false);
+    } else if (rasterizer) {
         rasterizer->Line(a, b, round_start);
-    else if (device)
-        return device->DoDrawLine(a, b);
-    else
+    } else {
+        if (device) device->DoDrawLine(a, b);
         return;
+    }
     pos = b;
 }
 
 void IDC::Line(const vector2D& a, const vector2D& b) {
     if (IDCOpenGL* gl = EnOpenGL()) {
+        gl->UsaPen();
         gl->Line({a.x, a.y, 0}, {b.x, b.y, 0});
         pos = TPointIG(b);
     } else if (rasterizer) {
@@ -97,7 +128,17 @@ void IDC::Line(const vector2D& a, const vector2D& b) {
 }
 
 void IDC::LineAlpha(int x1, int y1, int x2, int y2, int alpha) {
-    if (!EnOpenGL() && rasterizer) rasterizer->LineAlpha({x1, y1}, {x2, y2}, alpha);
+    if (IDCOpenGL* gl = EnOpenGL()) {
+        const TColorIG opaque = pen_color;
+        TColorIG faint = opaque;
+        faint.SetAlpha(std::clamp(alpha, 0, 255));
+        if (!faint.Alpha()) return;
+        gl->SetPen(faint, pen_width, pen_style, pen_pattern, brush_color);
+        Line(x1, y1, x2, y2);
+        gl->SetPen(opaque, pen_width, pen_style, pen_pattern, brush_color);
+    } else if (rasterizer) {
+        rasterizer->LineAlpha({x1, y1}, {x2, y2}, alpha);
+    }
 }
 
 void IDC::Cruz(const TPointIG& c, int half) {
@@ -110,12 +151,7 @@ void IDC::MoveTo(const TPointIG& p) {
 }
 
 void IDC::LineTo(const TPointIG& p) {
-    if (IDCOpenGL* gl = EnOpenGL()) {
-        const TPointIG ends[] = {pos, p};
-        gl->Polyline_Adv(ends, 2, nullptr, false);
-    } else {
-        Line(pos, p);
-    }
+    Line(pos, p);
     MoveTo(p);
 }
 
@@ -208,6 +244,17 @@ void IDC::LineTrapezoid(const TPointIG& a, int width_a, const TPointIG& b, int w
     if (!EnOpenGL() && rasterizer) return rasterizer->LineaTrapz(a, width_a, b, width_b, 0x10000, smooth);
     vector2D side = (b - a).vec2D().perpendicular();
     if (!side.Normalizate()) return;
+    if (IDCOpenGL* gl = EnOpenGL()) {
+        auto beside = [&](const TPointIG& p, double w) {
+            const vector2D at = p.vec2D() + side * (w / 2);
+            return TPointIG(RoundIntI(at.x), RoundIntI(at.y));
+        };
+        const TPointIG corners[] = {beside(a, width_a), beside(b, width_b), beside(b, -width_b),
+                                    beside(a, -width_a)};
+        gl->UsaPen();
+        gl->Polygon_Adv(corners, 4, nullptr, 0, nullptr, false);
+        return;
+    }
     const int old_width = pen_width, half = (width_b - width_a) / 2;
     SetPen(pen_color, width_a, pen_style, pen_pattern);
     Line(a, b);
@@ -220,9 +267,7 @@ void IDC::LineTrapezoid(const TPointIG& a, int width_a, const TPointIG& b, int w
 
 bool IDC::Polygon(const TPointIG* points, int n, bool smooth) {
     if (IDCOpenGL* gl = EnOpenGL()) {
-        std::vector<vector3D> vertices(size_t(max_i(n, 0)));
-        for (int i = 0; i < n; i++) vertices[size_t(i)] = At(points[i]);
-        gl->Polygon(vertices.data(), n, nullptr, 0, false);
+        Filled(*gl, brush_color, 255, [&] { gl->Polygon_Adv(points, n, nullptr, 0, nullptr, false); });
     } else if (rasterizer && usar_poligonos_zkv) {
         if (smooth)
             rasterizer->PolygonAA(points, n, rasterizer->brush_pixel);
@@ -234,18 +279,14 @@ bool IDC::Polygon(const TPointIG* points, int n, bool smooth) {
 
 void IDC::PolyPolygon(const TPointIG* points, const int* counts, int parts) {
     if (IDCOpenGL* gl = EnOpenGL())
-        DrawStrips(*gl, points, counts, parts);
+        Filled(*gl, brush_color, 255, [&] { DrawStrips(*gl, points, counts, parts); });
     else if (rasterizer && usar_poligonos_zkv)
         rasterizer->PolyPolygonY(points, counts, parts, rasterizer->brush_pixel, 255);
 }
 
 bool IDC::AlphaBlend_Polygon_i(const TPointIG* points, int n, int alpha, unsigned char* shape, bool flag) {
     if (IDCOpenGL* gl = EnOpenGL()) {
-        auto draw = [&] { gl->Polygon_Adv(points, n, nullptr, 0, shape, flag); };
-        if (alpha <= 0 || alpha > 254)
-            draw();
-        else
-            Blended(*gl, brush_color, alpha, draw);
+        Filled(*gl, brush_color, alpha, [&] { gl->Polygon_Adv(points, n, nullptr, 0, shape, flag); });
         return true;
     }
     if (!rasterizer || !usar_poligonos_zkv) return false;
@@ -256,10 +297,7 @@ bool IDC::AlphaBlend_Polygon_i(const TPointIG* points, int n, int alpha, unsigne
 
 bool IDC::AlphaBlend_PolyPolygon_i(const TPointIG* points, const int* counts, int parts, int alpha) {
     if (IDCOpenGL* gl = EnOpenGL()) {
-        if (alpha <= 0 || alpha > 254)
-            DrawStrips(*gl, points, counts, parts);
-        else
-            Blended(*gl, brush_color, alpha, [&] { DrawStrips(*gl, points, counts, parts); });
+        Filled(*gl, brush_color, alpha, [&] { DrawStrips(*gl, points, counts, parts); });
         return true;
     }
     return rasterizer && usar_poligonos_zkv &&
@@ -299,14 +337,19 @@ void IDC::Circle(const TPointIG& centre, float radius) {
 }
 
 void IDC::Elipse(const TRectIG& r, bool solid) {
-    if (!EnOpenGL() && rasterizer) rasterizer->EllipseSolid(r.Centro(), r.Ancho() / 2, r.Alto() / 2, solid);
+    if (EnOpenGL()) {
+        const std::vector<TPointIG> ring = Rounded(r, r.Ancho() / 2, r.Alto() / 2);
+        solid ? void(Polygon(ring.data(), int(ring.size()))) : Polyline(ring.data(), int(ring.size()));
+    } else if (rasterizer) {
+        rasterizer->EllipseSolid(r.Centro(), r.Ancho() / 2, r.Alto() / 2, solid);
+    }
 }
 
 // ---- Rectangles ----
 
 void IDC::Rectangle(const TRectIG& rect) {
     if (IDCOpenGL* gl = EnOpenGL())
-        gl->DrawElements_sh(Corners(rect).data(), 4, GL_TRIANGLE_FAN, 3);
+        Filled(*gl, brush_color, 255, [&] { Fill(*gl, rect); });
     else if (rasterizer)
         rasterizer->Rectangle(rect);
     else if (device)
@@ -315,8 +358,7 @@ void IDC::Rectangle(const TRectIG& rect) {
 
 void IDC::RectangleA(const TRectIG& rect, int alpha) {
     if (IDCOpenGL* gl = EnOpenGL())
-        Blended(*gl, brush_color, alpha,
-                [&] { gl->DrawElements_sh(Corners(rect).data(), 4, GL_TRIANGLE_FAN, 3); });
+        Filled(*gl, brush_color, alpha, [&] { Fill(*gl, rect); });
     else if (rasterizer)
         rasterizer->RectangleA(rect, alpha);
 }
@@ -330,22 +372,33 @@ void IDC::Rectangle_Vacio(const TRectIG& r) {
 }
 
 void IDC::Rectangle_Arrodonit(const TRectIG& rect, int corners) {
-    if (!EnOpenGL() && rasterizer) rasterizer->Rectangle_Arrodonit(rect, corners);
+    if (EnOpenGL())
+        Rectangle_Arrodonit_Alpha(rect, corners, 255);
+    else if (rasterizer)
+        rasterizer->Rectangle_Arrodonit(rect, corners);
 }
 
 void IDC::Rectangle_Arrodonit_Alpha(const TRectIG& rect, int corners, int alpha) {
-    if (!EnOpenGL() && rasterizer) rasterizer->Rectangle_Arrodonit_Alpha(rect, corners, alpha);
+    if (EnOpenGL()) {
+        const std::vector<TPointIG> ring = Rounded(rect, corners);
+        AlphaBlend_Polygon_i(ring.data(), int(ring.size()), alpha);
+    } else if (rasterizer) {
+        rasterizer->Rectangle_Arrodonit_Alpha(rect, corners, alpha);
+    }
 }
 
 void IDC::Rectangle_Arrodonit_Vacio(const TRectIG& rect, int corners) {
-    if (EnOpenGL())
-        Rectangle_Vacio(rect);
-    else if (rasterizer)
+    if (EnOpenGL()) {
+        const std::vector<TPointIG> ring = Rounded(rect, corners);
+        Polyline(ring.data(), int(ring.size()));
+    } else if (rasterizer) {
         rasterizer->Rectangle_Arrodonit_Vacio(rect, corners);
+    }
 }
 
 void IDC::RectangleGradient(const TRectIG& rect, bool flag, const TColorIG& top, const TColorIG& bottom) {
     if (IDCOpenGL* gl = EnOpenGL()) {
+        gl->UsaPen();  // no hatch
         int colours[] = {int(top.color), int(top.color), int(bottom.color), int(bottom.color)};
         return gl->DrawElementsV_c(Corners(rect).data(), GL_SHORT, colours, 4, GL_TRIANGLE_FAN);
     }

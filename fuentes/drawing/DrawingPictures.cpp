@@ -101,17 +101,7 @@ bool IDC::StretchDIBits_Adv(const TRectIG& dest, const TRectIG& source, const TD
     const bool turned = options.matriz || options.matriz_int || options.matriz_gl;
     const bool tinted = options.flags & TData::Colorea, faint = options.flags & TData::Alpha;
 
-    if (IDCOpenGL* gl = EnOpenGL()) {
-        const TColorIG* tint = tinted ? &options.color : nullptr;
-        return turned ? gl->StretchDIBits_Adv(dest, source, dib, &options, tint)
-                      : gl->StretchDIBits(dest, source, dib, tint, faint ? options.alpha : -1);
-    }
-    if (options.flags == TData::Transparente && !dib.Tiene_Alphas())
-        return StretchDIBits_Transparent(dest, source, dib);
-    if (!rasterizer) return false;
-    if (!turned && !tinted && !(faint && options.alpha != 255)) return StretchDIBits(dest, source, dib);
-
-    if (dib.strips.Numero() && options.matriz) {
+    if (FastCliping() && dib.strips.Numero() && options.matriz) {
         const TMatriz3 whole = *options.matriz;
         TRectIG part = source;
         int above = 0;
@@ -126,6 +116,16 @@ bool IDC::StretchDIBits_Adv(const TRectIG& dest, const TRectIG& source, const TD
         }
         return true;
     }
+    if (IDCOpenGL* gl = EnOpenGL()) {
+        const TColorIG* tint = tinted ? &options.color : nullptr;
+        return turned ? gl->StretchDIBits_Adv(dest, source, dib, &options, tint)
+                      : gl->StretchDIBits(dest, source, dib, tint, faint ? options.alpha : -1);
+    }
+    if (options.flags == TData::Transparente && !dib.Tiene_Alphas())
+        return StretchDIBits_Transparent(dest, source, dib);
+    if (!rasterizer) return false;
+    if (!turned && !tinted && !(faint && options.alpha != 255)) return StretchDIBits(dest, source, dib);
+
     if (dib.Tiene_Alphas()) Changeable(dib).Set_PreMultiplied();
     return BltDib(dest, source, Changeable(dib), options);
 }

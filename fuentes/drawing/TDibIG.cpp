@@ -51,7 +51,8 @@ void TDibIG::Borra_Exif() {
 }
 
 void TDibIG::Deletea_Textura() {
-    if (texture.name) ZkvOpenGL_DeleteTexture(texture.name);
+    // In another rendering context the name may mean another texture.
+    if (texture.name && texture.generation == auto_idgl) ZkvOpenGL_DeleteTexture(texture.name);
     texture = {};
 }
 

@@ -14,6 +14,11 @@ void TTexturasCondenadas::Borra_Texturas_Condenadas() {
     names_.clear();
 }
 
+void TTexturasCondenadas::Olvida() {
+    TCriticalSectionZKVEntra lock(crit_);
+    names_.clear();
+}
+
 void TTexturasCondenadas::Abandona() {
     TCriticalSectionZKVEntra lock(crit_);
     abandonada_ = true;

@@ -1,4 +1,5 @@
 #pragma once
+#include <atomic>
 #include <vector>
 
 #include "base/TCriticalSectionZKV.h"
@@ -11,6 +12,7 @@ class TTexturasCondenadas {
 public:
     void CondenaTextura(unsigned name);
     void Borra_Texturas_Condenadas();
+    void Olvida();    // the rendering context that they belong to is gone
     void Abandona();  // painting has ended for good: names waiting and those to come are forgotten
     int Numero();     // names waiting
 
@@ -19,6 +21,9 @@ private:
     bool abandonada_ = false;
     TCriticalSectionZKV crit_;
 };
+
+// Which rendering context textures belong to: counts up whenever the window system replaces it.
+inline std::atomic<int> auto_idgl = 0;
 
 TTexturasCondenadas& TexturasCondenadas();  // the one list, there at any time of the program
 

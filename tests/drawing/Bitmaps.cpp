@@ -163,7 +163,7 @@ TEST(Bitmap, TexturesOutliveTheirPixels) {
     int before = TexturasCondenadas().Numero();
     {
         TDibIG dib;
-        dib.texture = {5, 1, 100, 64, -32, false};
+        dib.texture = {5, auto_idgl, 100, 64, -32, false};
         EXPECT_TRUE(dib.Es_Ok(15));
         EXPECT_FALSE(dib.Es_Ok(1));
         EXPECT_EQ(dib.Width(), 64);

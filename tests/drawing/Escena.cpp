@@ -153,9 +153,9 @@ void Pictures(IDC& dc) {
 
 const std::vector<TPuntoEscena> PuntosEscena = {
     {"a solid line", {23, 60}, kBlue},
-    {"the inside of a double line", {303, 50}, kYellow},
+    {"the inside of a double line", {303, 50}, kYellow, 4, true},  // OpenGL: from a picture
     {"a translucent line on white", {240, 120}, {241, 166, 166}},
-    {"the second colour of a polyline", {170, 232}, kGreen},
+    {"the second colour of a polyline", {170, 232}, kGreen, 4, true},  // OpenGL: a gradient
     {"a polygon with a hole", {35, 300}, kGreen},
     {"its hole", {70, 310}, TColoresIG::White},
     {"a hollow polygon", {320, 280}, TColoresIG::White},

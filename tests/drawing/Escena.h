@@ -10,7 +10,8 @@ struct TPuntoEscena {
     const char* what;
     TPointIG at;
     TColorIG color;
-    int tolerance = 4;  // of each channel
+    int tolerance = 4;           // of each channel
+    bool only_software = false;  // OpenGL draws it in another way
 };
 extern const std::vector<TPuntoEscena> PuntosEscena;
 
