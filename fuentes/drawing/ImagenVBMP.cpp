@@ -76,7 +76,7 @@ bool TDibIG::Guarda_VBMP(TFicheroZKV& file, DString& error, const DString* text)
     return !text || file.PonTokenBin(text->c_str(), text->strlen() + 1);
 }
 
-bool TDibIG::Lee_VBMP(TFicheroZKV& file, DString&, DString* text) {
+bool TDibIG::Lee_VBMP(TFicheroZKV& file, DString& error, DString* text) {
     Deletea();
     TCabeceraVBMP h;
     if (!Read_Header(file, h)) return false;
@@ -111,6 +111,7 @@ bool TDibIG::Lee_VBMP(TFicheroZKV& file, DString&, DString* text) {
     };
     if (!read()) {
         Deletea();
+        error = "The picture is damaged or cut off";
         return false;
     }
     if (mem->bits == 16 && !transparency) premultiplied = false;  // by nothing
