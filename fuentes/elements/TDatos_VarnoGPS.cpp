@@ -14,7 +14,6 @@
 #include "files/TIdiomaDef.h"
 #include "settings/TConfig.h"
 
-// Stands for "no element" where one is asked for.
 class TDatos_VarnoGPS::TElementoGPSvacio : public TElementoGPS {
 public:
     TElementoGPSvacio() : TElementoGPS(OBJ_Otro, nullptr) {}
@@ -92,6 +91,8 @@ int TDatos_VarnoGPS::MessageBoxGPS(const char* texto, const char* titulo, int fl
     RegistraComun(DString("MessageBox ") << texto << "\n", true);
     return ElemsIO.MessageBoxIO(texto, titulo, flags);
 }
+
+int TDatos_VarnoGPS::AlertPopup(const char*, const char*, const char*, int) { return 0; }
 
 static bool Mismo_Archivo(const TStringNomFitx& a, const TStringNomFitx& b) {
     std::error_code error;

@@ -89,12 +89,9 @@ public:
     virtual int MessageBoxGPS(const char* texto, const char* titulo, int flags, int arg = 0,
                               TCallbackVarno* cb = nullptr);
     // A field left its limits; encima: upwards.
-    virtual int AlertPopup(const char* /*campo*/, const char* /*valor*/, const char* /*unidad*/,
-                           int /*encima*/) {
-        return 0;
-    }
-    virtual void Modificado_Objetos(bool encaja,
-                                    TElementoGPS* e) = 0;  // data changed; encaja: fit the view to it
+    virtual int AlertPopup(const char* campo, const char* valor, const char* unidad, int encima);
+    // Loaded data changed; encaja: the view is to show all of it.
+    virtual void Modificado_Objetos(bool encaja, TElementoGPS* e) = 0;
     virtual void InvalidateAll(const TTipoInvalidate* tipo) = 0;
     virtual void Invalidate(const TTipoInvalidate* tipo) = 0;
     virtual double GetEscalaPorcent() { return 1; }
@@ -134,14 +131,14 @@ public:
     void Anyade_Coleccion(ColeccionDocumento c) { colecciones_.push_back(std::move(c)); }
     const std::vector<ColeccionDocumento>& Colecciones() const { return colecciones_; }
     TElementoGPS* Coleccion(TTipoObjetoGPS nodo) const;  // the node of that kind, or null
+    TElementoGPS& Vacio() { return *vacio_; }            // for who needs an element and has none
     TLoadedElements& Cargados() { return *cargados_; }   // stands for the document in the data tree
 
     // What the view and its commands work on. Not owned; Verifica_Objeto before use.
     TElementoGPS* seleccionado = nullptr;
     TElementoGPS* en_edicion = nullptr;
     TElementoGPS* ancla_camara = nullptr;  // the 3D camera follows it
-    TElementoGPS* prestado =
-        nullptr;  // lent by a window that works on it; counts as loaded with all below it
+    TElementoGPS* prestado = nullptr;      // by a window that works on it; counts as loaded, with all below
 
     TPuntoCoord raton;  // the place under the mouse, empty when there is none
     TAnimador09 animador;

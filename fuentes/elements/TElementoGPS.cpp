@@ -6,7 +6,7 @@
 #include "elements/VinculosElementoGPS.h"
 #include "files/TFitxUtils.h"
 #include "geo/PuntoCoord.h"
-#include "geo/RectCoord.h"
+#include "geo/RectCoordProy.h"
 
 static_assert(sizeof(TElementoGPS) == 4 * sizeof(void*), "kept by the million");
 
@@ -139,13 +139,13 @@ bool TElementoGPS::FreeToCopy() const {
 
 // ---- Places
 
-bool TElementoGPS::Incre_Extremos2(TRectCoordProy&) { return false; }
-
 bool TElementoGPS::Incre_Extremos(TRectCoord& r) {
     const TPuntoCoord* p = CoordPtr(-1);
     if (p) r.Incrementa(*p);
     return p;
 }
+
+bool TElementoGPS::Incre_Extremos2(TRectCoordProy& r) { return Incre_Extremos(r.rect); }
 
 bool TElementoGPS::Busca_Objetos_en(const TPuntoCoord& p, float radio, VectorP<TElementoGPS>& lista) {
     bool abajo = false;

@@ -51,7 +51,7 @@ enum TEnumTipoMagnitudes : int;
 // each kind copies its own members.
 class TElementoGPS {
 public:
-    // Each group of 8 bits is written on its own: `bloqueos` from any thread, the others from the main one.
+    // Each byte is written on its own: the counts of blocks from any thread, the others from the main one.
     struct TBits {
         uint8_t nuevo : 1;         // has no file in its own format yet: saving asks for a name
         uint8_t autoguardar : 1;   // saved without asking

@@ -159,7 +159,9 @@ bool TUndoEditElementoGPS::Deshaz(TUnUndoEditElementoGPS& p, bool borra) {
             return true;
         case MODIFICA: {
             TElementoGPS::TParamsClonate a{p.copia->Tipo(), e, true};
-            return p.copia->Clonate(a);
+            if (!p.copia->Clonate(a)) return false;
+            e->TeModifique();  // it may have been saved since
+            return true;
         }
         case CAMPO:
             return e->Modifica_Campo_Global2(p.campo, p.valor, error);

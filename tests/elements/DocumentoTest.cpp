@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "app/Comandas.h"
 #include "app/TDatos_VarnoGPS_PC.h"
 #include "elements/ElementoPrueba.h"
 #include "elements/TElemsIO.h"
@@ -196,6 +197,44 @@ TEST_F(Documento, AsksBeforeASignatureIsLost) {
     EXPECT_FALSE(e.Pregunta_Firma_Editable(true));
     EXPECT_EQ(preguntas, 3);
     ElemsIO.SetCallbackMessageBox({});
+}
+
+TEST_F(Documento, MenusOfAnElement) {
+    ElementoPrueba fichero("/m/spain.gpx");
+    fichero.fichero = true;
+    ElementoPrueba& track = fichero.Anyade("t", OBJ_Track);
+    const auto texto = [](const TVectorComandas& menu, const auto& yo) -> std::string {
+        std::string t;
+        for (const TItemComanda& c : menu) {
+            t += std::to_string(c.id) + "'" + c.nombre.c_str() + "'" + c.param.c_str();
+            t += c.submenu ? "(" + yo(*c.submenu, yo) + ") " : " ";
+        }
+        return t;
+    };
+    TVectorComandas plantilla, menu;
+    plantilla.Anyade_Comanda(10);
+    plantilla.Anyade_Comanda(1, false, "File", "+gpx+submenu+");
+    menu.Anyade(plantilla, &track);
+    EXPECT_EQ(texto(menu, texto),
+              "10'' -1'File'(-1'spain.gpx'(2604'' 2617'Remove spain.gpx from the open data' "
+              "598'Delete spain.gpx from the disk' ) ) ");
+    menu.Vacia();
+    menu.Anyade(plantilla, &fichero);  // a file has no menu of its own file
+    EXPECT_EQ(texto(menu, texto), "10'' ");
+
+    menu.Vacia();
+    TElementoGPS::AddSentToFriends(menu, menu);
+    EXPECT_EQ(menu.Numero(), 0);
+    Config->GPRS.GPRS_Sending_Email = "a@b.invalid";
+    TElementoGPS::AddSentToFriends(menu, menu);
+    EXPECT_EQ(texto(menu, texto), "2626'' 2631'Share with friends' ");
+    menu.Vacia();
+    TElementoGPS::Anyade_Command_Popup_SendTo(menu, &track, OBJ_Ninguno);
+    EXPECT_EQ(texto(menu, texto), "2610''0," + std::to_string(reinterpret_cast<uintptr_t>(&track)) + " ");
+
+    menu.Vacia();
+    datos->Cargados().SetMenuPopup(menu, CME_Arbol, -1);
+    EXPECT_EQ(texto(menu, texto), "566'Group by kind'Vistas|Tree_Open_Branched -1'Recent files'(509'' ) ");
 }
 
 TEST_F(Documento, TheWindowHearsOfChanges) {

@@ -60,8 +60,10 @@ TEST_F(Undo, GoesBackThroughADeletion) {
     auto& vuelto = static_cast<ElementoPrueba&>(p.hijos[1]);
     EXPECT_EQ(sel, &vuelto);
     EXPECT_EQ(vuelto.valor, 3);
+    p.TeGuarde();
     EXPECT_TRUE(undo.Undo());  // the older steps find the restored one
     EXPECT_EQ(vuelto.valor, 2);
+    EXPECT_TRUE(p.Modificado());
     EXPECT_TRUE(undo.Undo());
     EXPECT_EQ(vuelto.valor, 1);
     EXPECT_FALSE(undo.Undo());

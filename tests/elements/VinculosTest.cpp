@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "elements/ElementoPrueba.h"
+#include "elements/TElementoGPS_Singleton.h"
 #include "elements/TFicheroStreamElementoGPS.h"
 #include "elements/TGarbage_TElementoGPS.h"
 #include "elements/TTablaLinksElemGPS.h"
@@ -63,6 +64,25 @@ TEST(Numeros, PassToTheCopyThatTakesTheElementsPlace) {
     EXPECT_EQ(Numero_Elemento(&copia), n);
     EXPECT_EQ(Numero_Elemento(nullptr), 0u);
     EXPECT_EQ(Elemento_Numerado(0), nullptr);
+}
+
+TEST(Singletons, EndWithTheProgram) {
+    ElementoPrueba mostrado("shown"), otro("other");
+    struct Panel : TElementoGPS_Singleton {
+        const TElementoGPS* dentro = nullptr;
+        bool Busca_Elemento_GPS(const TElementoGPS& e) const override { return &e == dentro; }
+    };
+    auto* a = new Panel;
+    auto* b = new Panel;
+    a->SetPadre(&mostrado);
+    b->dentro = &otro;
+    for (const TElementoGPS* e : {(const TElementoGPS*)a, (const TElementoGPS*)b, (const TElementoGPS*)&otro})
+        EXPECT_TRUE(Singletons_Verifica_Objeto(e));
+    EXPECT_FALSE(Singletons_Verifica_Objeto(&mostrado));
+    EXPECT_FALSE(Singletons_Verifica_Objeto(nullptr));
+    Singletons_DeleteAll();
+    EXPECT_TRUE(mostrado.destruidos.empty());
+    EXPECT_FALSE(Singletons_Verifica_Objeto(&otro));
 }
 
 TEST(Basura, DeletesAfterThirtySeconds) {

@@ -1,0 +1,27 @@
+#include "elements/TElementoGPS_Singleton.h"
+
+#include <algorithm>
+#include <vector>
+
+static std::vector<TElementoGPS_Singleton*>& Singletons() {
+    static auto& todos = *new std::vector<TElementoGPS_Singleton*>;
+    return todos;
+}
+
+TElementoGPS_Singleton::TElementoGPS_Singleton() : TElementoGPS(OBJ_Otro, nullptr) {
+    Singletons().push_back(this);
+}
+
+TElementoGPS_Singleton::~TElementoGPS_Singleton() {
+    padre = nullptr;
+    std::erase(Singletons(), this);
+}
+
+void Singletons_DeleteAll() {
+    while (!Singletons().empty()) delete Singletons().back();
+}
+
+bool Singletons_Verifica_Objeto(const TElementoGPS* e) {
+    return e && std::any_of(Singletons().begin(), Singletons().end(),
+                            [=](const auto* s) { return s == e || s->Busca_Elemento_GPS(*e); });
+}
