@@ -303,6 +303,7 @@ void IDCOpenGL::SetPen(const TColorIG& color, int width, int style, TDibIG* patt
             two_colours_.Asigna(*pattern);
             two_colours_.SustituyeColoresBN(background, color);
             two_colours_.nom_fitx = "dibStyle_ST2";
+            two_colours_.is_mask = false;
             two_colours_of_ = pattern;
             two_colours_pen_ = color;
             two_colours_back_ = background;

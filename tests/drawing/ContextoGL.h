@@ -2,7 +2,6 @@
 #include <EGL/egl.h>
 #include <EGL/eglext.h>
 #include <GL/gl.h>
-#include <gtest/gtest.h>
 
 #include "drawing/IDC.h"
 #include "drawing/IDCOpenGL.h"
@@ -63,8 +62,3 @@ private:
     EGLSurface surface_ = EGL_NO_SURFACE;
     EGLContext context_ = EGL_NO_CONTEXT;
 };
-
-inline testing::AssertionResult Looks(const TColorIG& seen, const TColorIG& expected, int tolerance = 2) {
-    if (Compara_Colores(seen, expected, uint8_t(tolerance))) return testing::AssertionSuccess();
-    return testing::AssertionFailure() << seen.Red() << ' ' << seen.Green() << ' ' << seen.Blue();
-}

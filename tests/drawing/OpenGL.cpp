@@ -5,6 +5,7 @@
 
 #include "ContextoGL.h"
 #include "Escena.h"
+#include "Parecido.h"
 #include "drawing/GLWideLine.h"
 #include "drawing/TDibIGrasterizable.h"
 
@@ -201,4 +202,21 @@ TEST(OpenGL, PatternsRepeatAlongLines) {
     }
     EXPECT_TRUE(Looks(context.At(30, 80), kBlue));
     EXPECT_TRUE(Looks(context.At(70, 80), kWhite));
+}
+
+TEST(OpenGL, GreyPatternsTakePenAndBrush) {
+    TDibIG chess;
+    ASSERT_TRUE(chess.Crea(2, -1, 32, 321));
+    chess.SetPixel(0, 0, kWhite, 255);
+    chess.SetPixel(1, 0, TColoresIG::Black, 255);
+    TContextoGL context;
+    ASSERT_TRUE(context.ok);
+    context.dc.Clear(kWhite);
+    for (const TColorIG& pen : {kBlue, kRed}) {
+        context.dc.SetBrush(TColoresIG::Yellow);
+        context.dc.SetPen(pen, 10, 14, &chess);
+        context.dc.Line(10, 50, 90, 50);
+        EXPECT_TRUE(Looks(context.At(15, 50), TColoresIG::Yellow));
+        EXPECT_TRUE(Looks(context.At(25, 50), pen));
+    }
 }

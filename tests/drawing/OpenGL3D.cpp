@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "ContextoGL.h"
+#include "Parecido.h"
 
 namespace {
 

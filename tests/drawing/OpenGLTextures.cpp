@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "ContextoGL.h"
+#include "Parecido.h"
 #include "drawing/DrawingHooks.h"
 #include "drawing/TDibIGyMask.h"
 #include "drawing/TTexturasCondenadas.h"
