@@ -373,3 +373,62 @@ TEST_F(ImageFiles, SinglePixelsComeFromBands) {
     EXPECT_EQ(reader.GetPixel_Ex(7, 300, params), TColorIG(0));
     EXPECT_EQ(TVisorGrandesBitmaps::CalculaLevelView({0, 0, 1024, 1}, {0, 0, 100, 1}), 3);
 }
+
+TEST_F(ImageFiles, BigImagesOfOtherRooms) {
+    struct TReader : TDibIGFragmenterGrandesBitmaps {
+        using TDibIGFragmenterGrandesBitmaps::TDibIGFragmenterGrandesBitmaps;
+        bool small = false;
+        bool RecomendableLeerloTodo() const override { return small; }
+        TSizeIG GetTileSize(bool) const override { return {64, 32}; }
+    };
+    bool small = false, wants_cache = false;
+    TParamsCacheVisor cache;
+    auto make = [&]() -> TDrawingHooks::TVisor {
+        TPainted dib(24);
+        auto reader = std::make_unique<TReader>(dib);
+        reader->small = small;
+        return reader;
+    };
+    DrawingHooks.NuevoVisorVarnoGPS = DrawingHooks.NuevoVisorPlugIn = make;
+    DrawingHooks.AbreTiles = [&](const TStringNomFitx&, TItemXML*, DString&) { return make(); };
+    DrawingHooks.EsFicheroRaster = [](const TStringNomFitx& name, bool write) {
+        return !write && name.es_extension("tif");
+    };
+    DrawingHooks.Usar_Cache_Params = [&](TVisorGrandesBitmaps&, TParamsCacheVisor&) { return wants_cache; };
+    DrawingHooks.NuevaCacheCeldas = [&](TDrawingHooks::TVisor source, const TParamsCacheVisor& params) {
+        cache = params;
+        return source;
+    };
+    std::ofstream(folder + "/a.tif") << "any";
+
+    struct {
+        const char *name, *options;
+        bool small, wants_cache;
+        bool read, in_pieces;
+        int cell;  // 0: without a cache
+    } const cases[] = {
+        {"a.rmap", "", false, false, true, true, 64},
+        {"a.rmap", "", true, false, true, false, 64},
+        {"a.rmap", "/nocache", false, false, true, false, 64},
+        {"a.rmap", "/nocache /forcetiles", true, false, true, true, 64},
+        {"a.rtile", "", false, false, true, true, 64},
+        {"a.rtile", "/OnlyHeader", false, false, true, true, 0},
+        {"a.tif", "", false, true, true, true, 256},
+        {"a.tif", "", true, false, true, false, 0},
+        {"a.tif", "/forcetiles", true, false, true, true, 256},
+        {"a.tif", "/notiles", false, true, true, false, 0},
+        {"a.tif", "/onlyPaged", false, false, false, false, 0},
+        {"a.tif", "/onlyPaged", false, true, true, true, 256},
+        {"a.tif", "/nobits", false, false, true, false, 0},
+    };
+    for (auto& c : cases) {
+        small = c.small, wants_cache = c.wants_cache;
+        cache = {};
+        TDibIGformat dib;
+        EXPECT_EQ(dib.Lee(At(c.name), error, nullptr, c.options), c.read) << c.name << c.options;
+        EXPECT_EQ(dib.EsDinamico(), c.in_pieces) << c.name << c.options;
+        EXPECT_EQ(cache.celda_ancho, c.cell) << c.name << c.options;
+        bool empty = !c.read || !strcmp(c.options, "/nobits");
+        EXPECT_EQ(dib.Width(), empty ? 0 : 40) << c.name << c.options;
+    }
+}
