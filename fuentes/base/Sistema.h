@@ -58,6 +58,7 @@ void Mac_GetPathDocs(DString& t);
 DString Mac_GetPathExe();
 void Mac_GetAllPathsLibrary(
     VectorS<TStringNomFitx>& v);          // appends the folders that hold fonts and shared data
+TStringNomFitx Fichero_Fuente(const char* familia);  // the system's regular font of that family; "": none
 void Mac_GetOSDisplayString(DString& t);  // appends the system's name and version
 bool iPhoneMac_MachineId(
     DString& t);  // 20 capitals and digits of this machine; false with a fixed text when unknown

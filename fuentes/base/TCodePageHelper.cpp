@@ -395,13 +395,7 @@ void DUString::Reverse(int primero, int ultimo) {
 void DUString::ReverseFrase(int desde, int hasta) {
     desde = std::max(desde, 0);
     hasta = std::min(hasta, wcslen() - 1);
-    Reverse(desde, hasta);
-    const auto de_derecha = [](char16_t c) {
-        return (c >= 0x590 && c <= 0x6FF) || (c >= 0xFB10 && c <= 0xFDFF) || (c >= 0xFE70 && c <= 0xFEFE);
-    };
-    for (int i = desde; i <= hasta; ++i) {
-        const int inicio = i;
-        while (i <= hasta && !de_derecha(texto_[i])) ++i;
-        Reverse(inicio, i - 1);
-    }
+    if (desde <= hasta)
+        ReverseFrase(std::span(texto_).subspan(size_t(desde), size_t(hasta - desde) + 1),
+                     [](char16_t c) { return c; });
 }

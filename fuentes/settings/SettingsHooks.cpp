@@ -4,6 +4,7 @@
 #include "base/TRegistroUsuario.h"
 #include "base/TUnidades.h"
 #include "drawing/DrawingHooks.h"
+#include "drawing/text/TextEngineSettings.h"
 #include "files/TIdiomaDef.h"
 #include "geo/GeoHooks.h"
 #include "settings/MachineId.h"
@@ -60,6 +61,11 @@ void Une_Ajustes(TConfig& config) {
         return config.Internet.Save_Downloads_Permanent ? config.Directorios.dir_downloads.d_str()
                                                         : DString();
     };
+    TextEngineSettings.num_idioma = [&config] { return config.General.num_idioma.GetValor(); };
+    TextEngineSettings.dir_fonts_extended = [&config] {
+        return TStringNomFitx(config.Directorios.dir_fonts_extended.d_str());
+    };
+    TextEngineSettings.Temporal = [&config] { return TStringNomFitx(config.Directorios.Temporal.d_str()); };
     DrawingHooks.Usar_Texturas_24 = [&config] { return config._3D.Usar_Texturas_24.GetValor(); };
 
     const auto sigue = [&config](auto& valor, auto& ajuste) {
@@ -88,6 +94,7 @@ void Suelta_Ajustes() {
     GeoHooks.Guarda = nullptr;
     DrawingHooks.Carpeta_Descargas = nullptr;
     DrawingHooks.Usar_Texturas_24 = nullptr;
+    TextEngineSettings = {};
 }
 
 bool TRegistroUsuario::GetDatosLogin(DString& login, DString& maquina) {

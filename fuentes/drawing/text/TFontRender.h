@@ -23,7 +23,7 @@ public:
     std::unique_ptr<TPDAUIEngineFontManager> manager;
 
 private:
-    bool SetFont_p(const char* name, bool bold, bool underline);
+    bool Load(const char* name);  // looks for a font and warns, once for each name
 
     bool bold_ = false, underline_ = false;
     DString font_name_;

@@ -25,7 +25,7 @@ struct TPDAUIEngineFont {
     TPDAUIEngineFont(const TPDAUIEngineFont& other, int size) : TPDAUIEngineFont(other) { this->size = size; }
 
     // The font of records without a name.
-    static DString nameDefault;
+    static inline DString nameDefault;
     static const DString& NameDefault();  // "arial" until a manager chooses another
 
     bool equals(const TPDAUIEngineFont& other) const;

@@ -98,12 +98,12 @@ public:
     VectorP<TFontRenderer> renderers{2, 2};
 
 private:
-    TFontRenderer* Renderer(const char* name) const;
+    TFontRenderer* Renderer(const char* name);
 
     bool custom_renderer_ = false;
     TGetImage get_image_ = nullptr;
     void* image_data_ = nullptr;
-    std::map<std::string, TFontRenderer*> substitutes_;  // by the name in small letters
+    std::map<std::string, int> substitutes_;  // names in small letters: which renderer
     bool fallback_tried_ = false;
     // The last name that was looked for.
     mutable DString last_name_;

@@ -26,9 +26,10 @@ public:
         int ink_width = 0, advance = 0;
         int left = 0, top = 0;
         int width = 0, rows = 0;  // of the picture
-        TFace* face = nullptr;    // null: no font has it
+        TFace* face = nullptr;    // where it comes from; null: it has no picture
+        int pixel_size = 0;
 
-        // Both by DrawCharacter's rules: 255 is full ink, rows follow without gaps.
+        // Made when they are needed first. 255 is full ink; rows follow without gaps.
         std::vector<uint8_t> ink;
         std::vector<uint8_t> halo;  // a pixel wider on all sides
         std::unique_ptr<TDibIGyMask> bitmap;
@@ -78,6 +79,7 @@ public:
         return GetOrCreateCachedSize(font.size, font.bold, font.italic);
     }
     TCachedChar& GetOrCreateCachedChar(const TCachedSize& size, char32_t c);
+    bool HasCharacter(char32_t c) const { return FaceWith(c) != nullptr; }
     static void Render(TCachedChar& c);      // fills `ink`
     static void RenderHalo(TCachedChar& c);  // ... and `halo`
     // Letters that look better a little closer, or farther apart.
@@ -95,7 +97,8 @@ private:
 
     TFace* FaceFor(bool bold, bool italic) const;
     std::unique_ptr<TFace> Open(const TStringNomFitx& file);
-    bool Missing(const TFace& face, char32_t c) const;
+    static bool Missing(const TFace& face, char32_t c);
+    TFace* FaceWith(char32_t c) const;  // null: none of the family
 
     void* library_ = nullptr;
     std::array<std::unique_ptr<TFace>, 4> faces_;  // regular, bold, italic, both

@@ -56,6 +56,6 @@ struct TTextLayout {
     int HeightOf(int n) const;
 };
 
-// Sets one text. `text` has the form in which it is drawn; see RightToLeft.h.
-TTextLayout SetText(TPDAUIEngineFontRendererTTF& renderer, const TPDAUIEngineFont& font, std::u16string text,
-                    int format, int max_width, int max_lines);
+// Sets one text, whose letters have the form in which they are drawn; see RightToLeft.h. `rich`: with marks.
+TTextLayout SetText(TPDAUIEngineFontRendererTTF& renderer, const TPDAUIEngineFont& font,
+                    std::u16string_view text, bool rich, int format, int max_width, int max_lines);
