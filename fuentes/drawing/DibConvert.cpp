@@ -1,6 +1,7 @@
 // Depths of bitmaps and their alpha.
 #include <cstring>
 
+#include "drawing/PixelRows.h"
 #include "drawing/TDibIG.h"
 
 // Row loops come in a version for newer processors too; the program picks one when it starts.
@@ -39,12 +40,6 @@ inline void Row_To_555(const uint8_t* from, uint16_t* to, int n) {
     Row_To_16<4>(from, to, n);
 }
 
-[[gnu::target_clones("avx2", "default")]] void Row_24_32(const uint8_t* from, uint32_t* to, int n,
-                                                         uint32_t alpha) {
-    for (int i = 0; i < n; i++, from += 3)
-        to[i] = from[0] | uint32_t(from[1]) << 8 | uint32_t(from[2]) << 16 | alpha << 24;
-}
-
 [[gnu::target_clones("avx2", "default")]] void Row_32_24(const uint32_t* from, uint8_t* to, int n) {
     for (int i = 0; i < n; i++, to += 3)
         to[0] = uint8_t(from[i]), to[1] = uint8_t(from[i] >> 8), to[2] = uint8_t(from[i] >> 16);
@@ -57,14 +52,6 @@ inline void Row_To_555(const uint8_t* from, uint16_t* to, int n) {
         to[0] = uint8_t((from[0] * a + rest * b) >> 8);
         to[1] = uint8_t((from[1] * a + rest * g) >> 8);
         to[2] = uint8_t((from[2] * a + rest * r) >> 8);
-    }
-}
-
-[[gnu::target_clones("avx2", "default")]] void Row_16_32(const uint16_t* from, uint32_t* to, int n,
-                                                         uint32_t alpha) {
-    for (int i = 0; i < n; i++) {
-        uint32_t v = from[i];
-        to[i] = (v & 0x1F) << 3 | (v << 5 & 0xFC00) | (v << 8 & 0xF80000) | alpha;
     }
 }
 
@@ -169,7 +156,7 @@ void TDibIG::ConvertDIB_24_32(int alpha) {
     if (!Has(*this, 24) || !Create_Like(result, *this, 32, Order(*this))) return;
     Each_Row<uint8_t, uint32_t>(
         *this, result,
-        [a = uint32_t(alpha & 255)](const uint8_t* from, uint32_t* to, int n) { Row_24_32(from, to, n, a); });
+        [a = uint32_t(alpha & 255) << 24](const uint8_t* from, uint32_t* to, int n) { Row_24_32(from, to, n, a); });
     Toma_Pixeles(result);
 }
 

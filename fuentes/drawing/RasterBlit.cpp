@@ -1,15 +1,13 @@
 #include "drawing/RasterBlit.h"
 
 #include <algorithm>
+#include <array>
 
 namespace {
 
 // Target to source, with 16 fractional bits. Wide pictures need more than 32 bits.
-struct TMatrix {
-    int64_t m[9];
-    int shift = 16;
-    int64_t one = 65536;
-};
+constexpr int64_t kOne = 65536;
+using TMatrix = std::array<int64_t, 9>;
 
 // Nearly singular matrices stay where sums with them fit into 64 bits.
 int64_t Fixed(double x) { return TruncInt64(std::clamp(x, -0x1p44, 0x1p44)); }
@@ -29,14 +27,13 @@ void CutColumns(int64_t start, int64_t step, int64_t low, int64_t high, int& fro
 }
 
 bool Draw(TRasterizerZKV16& target, TRectIG& box, TRectIG& src, const TRasterizerZKV& source,
-          const TMatrix& matrix, const uint8_t* mask, int alpha) {
+          const TMatrix& m, const uint8_t* mask, int alpha) {
     if (!source.bytes) return false;
     src = {std::clamp(src.left, 0, source.width), std::clamp(src.top, 0, source.height),
            std::clamp(src.right, 0, source.width), std::clamp(src.bottom, 0, source.height)};
     box = {max_i(box.left, target.clip.left), max_i(box.top, target.clip.top),
            min_i(box.right, target.clip.right), min_i(box.bottom, target.clip.bottom)};
     if (box.left >= box.right || box.top >= box.bottom) return false;
-    const int64_t* m = matrix.m;
     if (m[6] != 0) return true;
     src = {src.left - (src.left > 0), src.top - (src.top > 0), src.right + (src.right < source.width - 1),
            src.bottom + (src.bottom < source.height - 1)};
@@ -45,34 +42,32 @@ bool Draw(TRasterizerZKV16& target, TRectIG& box, TRectIG& src, const TRasterize
     row.target = &target;
     row.source = &source;
     row.mask = source.bits == 32 ? nullptr : mask;
-    row.shift = matrix.shift;
     row.alpha = alpha == 257 ? alpha : std::clamp(alpha, 0, 255);
-    const int64_t unit = int64_t{1} << matrix.shift;
-    const bool may_filter = target.smooth_scaling && !row.mask && matrix.shift == 16 &&
+    const bool may_filter = target.smooth_scaling && !row.mask &&
                             !(source.bits == 32 && (source.width > 64 || source.height > 64));
-    const bool straight = m[1] == 0 && m[3] == 0 && m[7] == 0 && m[8] == matrix.one;
-    TBilinearRows filtered;
+    const bool straight = m[1] == 0 && m[3] == 0 && m[7] == 0 && m[8] == kOne;
+    TStretchedRows stretched;
     for (row.row = box.top; row.row < box.bottom; row.row++) {
         const int64_t w = m[7] * row.row + m[8];
         if (w <= 0) continue;
         int64_t k[6];
-        const double nearer = double(matrix.one) / double(w);
-        for (int i = 0; i < 6; i++) k[i] = w == matrix.one ? m[i] : Fixed(m[i] * nearer);
-        const int64_t rounding = w == matrix.one ? 127 : 0;
+        const double nearer = double(kOne) / double(w);
+        for (int i = 0; i < 6; i++) k[i] = w == kOne ? m[i] : Fixed(m[i] * nearer);
+        const int64_t rounding = w == kOne ? 127 : 0;
         row.x_step = k[0];
         row.y_step = k[3];
         row.x = k[1] * row.row + k[2] + rounding;
         row.y = k[4] * row.row + k[5] + rounding;
         row.from = box.left;
         row.to = box.right;
-        CutColumns(row.x, row.x_step, src.left * unit, src.right * unit - 1, row.from, row.to);
-        CutColumns(row.y, row.y_step, src.top * unit, src.bottom * unit - 1, row.from, row.to);
+        CutColumns(row.x, row.x_step, src.left * kOne, src.right * kOne - 1, row.from, row.to);
+        CutColumns(row.y, row.y_step, src.top * kOne, src.bottom * kOne - 1, row.from, row.to);
         if (row.from >= row.to) continue;
         row.x += row.from * row.x_step;
         row.y += row.from * row.y_step;
         row.bilinear = may_filter && std::abs(row.x_step) <= 0x8000 && std::abs(row.y_step) <= 0x8000;
-        if (row.bilinear && straight)
-            filtered.Draw(row);
+        if (straight && !row.mask && (row.bilinear || std::abs(m[4]) < kOne))
+            stretched.Draw(row);
         else if (TFuncBltLine fast = GetFunc_BltLine(row))
             fast(row);
         else
@@ -87,9 +82,9 @@ bool TRasterizerZKV16::Blt(const TRectIG& dest, const TRectIG& source_rect, cons
                            const uint8_t* mask, int alpha) {
     TMatriz3int scale;
     if (!scale.CalcMatrixRectToRect(source_rect, dest)) return false;
-    TMatrix m{{scale.m[0], 0, 0, 0, scale.m[4], 0, 0, 0, scale.one}};
-    m.m[2] = source_rect.left * m.one - m.m[0] * dest.left;
-    m.m[5] = source_rect.top * m.one - m.m[4] * dest.top;
+    TMatrix m = {scale.m[0], 0, 0, 0, scale.m[4], 0, 0, 0, kOne};
+    m[2] = source_rect.left * kOne - m[0] * dest.left;
+    m[5] = source_rect.top * kOne - m[4] * dest.top;
     TRectIG box = dest, src = source_rect;
     box.Normalize();
     return Draw(*this, box, src, source, m, mask, alpha);
@@ -121,14 +116,14 @@ bool TRasterizerZKV16::BltMatrix(const TRectIG& dest, const TRectIG& source_rect
     }
     if (!seen) return false;
     TMatrix m{};
-    for (int i = 0; i < 9; i++) m.m[i] = Fixed(m.one * inverse.m[i / 3][i % 3]);
+    for (int i = 0; i < 9; i++) m[i] = Fixed(kOne * inverse.m[i / 3][i % 3]);
     TRectIG src = source_rect;
     return Draw(*this, box, src, source, m, mask, alpha);
 }
 
 bool TRasterizerZKV16::BltMatrix2(TRectIG& box, TRectIG& source_rect, const TRasterizerZKV& source,
                                   const TMatriz3int& matrix, const uint8_t* mask, int alpha) {
-    TMatrix m{{}, matrix.shift, matrix.one};
-    std::copy_n(matrix.m, 9, m.m);
+    TMatrix m;
+    for (int i = 0; i < 9; i++) m[i] = matrix.m[i] * kOne / matrix.one;
     return Draw(*this, box, source_rect, source, m, mask, alpha);
 }

@@ -1,10 +1,11 @@
 #pragma once
+#include <cstring>
 #include <type_traits>
 
 #include "drawing/TRasterizerZKV.h"
 
 // One row of a picture on its way into the target: what BltMatrix2 hands to the writers of rows. All its
-// columns have a pixel in the source. Positions there have `shift` fractional bits.
+// columns have a pixel in the source. Positions there are in 1/65536 of a pixel.
 struct TDataFunc_BltLine {
     TRasterizerZKV16* target;
     const TRasterizerZKV* source;
@@ -12,7 +13,6 @@ struct TDataFunc_BltLine {
     int from, to, row;    // columns, without the last
     int64_t x, y;         // at the first column
     int64_t x_step, y_step;
-    int shift;
     bool bilinear;
     int alpha;
 };
@@ -25,19 +25,23 @@ TFuncBltLine GetFunc_BltLine(const TDataFunc_BltLine& row);
 void BltLine_000100_HorizFastAlpha32(const TDataFunc_BltLine& row);
 void BltLine(const TDataFunc_BltLine& row);
 
-// Rows of a picture that is filtered but not turned: each source row is stretched once for all the rows
-// around it.
-class TBilinearRows {
+// Rows of a picture that is enlarged but not turned: each source row is stretched once for all the rows that
+// show it. Without a mask.
+class TStretchedRows {
 public:
     void Draw(const TDataFunc_BltLine& row);
 
 private:
-    // A source row at the target's columns, in lanes of 16 bits: blue and red, green and alpha.
-    struct TStretched {
+    void DrawNearest(const TDataFunc_BltLine& row);
+    void DrawFiltered(const TDataFunc_BltLine& row);
+    // The pixels of a source row that are needed, and where among them the first column lies.
+    const uint32_t* Line(const TDataFunc_BltLine& row, int y, int64_t& x);
+
+    struct TStretched {  // as DrawFiltered needs it; DrawNearest takes `even` alone
         int y = -1;
         std::vector<uint32_t> even, odd;
     };
-    const TStretched& Stretched(const TDataFunc_BltLine& row, int y, int other);  // `other` must stay
+    TStretched& Widened(const TDataFunc_BltLine& row, int y, int other);  // `other` must stay
 
     TStretched rows_[2];
     std::vector<uint32_t> line_;
@@ -54,7 +58,12 @@ uint32_t SourceColour(const TRasterizerZKV& s, int64_t pos) {
         const uint32_t v = reinterpret_cast<const uint16_t*>(b)[pos];
         return (v & 0x1f) << 3 | (v << 5 & 0xfc00) | (v << 8 & 0xf80000);
     }
-    if constexpr (bits == 24) return b[pos] | b[pos + 1] << 8 | b[pos + 2] << 16;
+    if constexpr (bits == 24) {
+        if (pos == 0) return b[0] | b[1] << 8 | b[2] << 16;
+        uint32_t v;  // with the byte before: never beyond the end
+        std::memcpy(&v, b + pos - 1, sizeof v);
+        return v >> 8;
+    }
     if constexpr (bits == 32) return s.words[pos];
 }
 

@@ -101,16 +101,20 @@ void TRasterizerZKV16s::Line1(const TPointIG& p1, const TPointIG& p2, unsigned p
     }
     const int side = (steep ? q2.x < q1.x : q2.y < q1.y) ? -1 : 1;
     const int inc = steep ? (ay << 8) / ax : (ax << 8) / ay;
-    TPointIG p = q1;
-    int& along = steep ? p.y : p.x;
-    int& across = steep ? p.x : p.y;
-    const int end = steep ? q2.y + 1 : q2.x + cut2;  // the last row counts, the last column doesn't
-    for (int rest = inc; along < end; along++, rest -= 256) {
+    // In the end the shorter side may have moved a little too far.
+    const int low = steep ? clip.left : clip.top, high = steep ? clip.right : clip.bottom;
+    const int start = max_i(steep ? q1.y : q1.x, steep ? clip.top : clip.left);
+    const int end = min_i(steep ? q2.y + 1 : q2.x + cut2, steep ? clip.bottom : clip.right);
+    const int64_t across_step = steep ? 1 : stride, along_step = steep ? stride : 1;
+    const bool solid = pattern_bits == 0xff;
+    uint32_t* row = pixels + start * along_step;
+    int across = steep ? q1.x : q1.y;
+    for (int along = start, rest = inc; along < end; along++, rest -= 256, row += along_step) {
         if (rest <= 0) {
             across += side;
             rest += inc;
         }
-        if (PatternOn()) SetPixel(p, pixel);
+        if ((solid || PatternOn()) && across >= low && across < high) row[across * across_step] = pixel;
     }
 }
 

@@ -27,28 +27,31 @@ template <class Fill>
 void TRasterizerZKV16s::ScanRows(int first, int last, Fill fill) {
     std::sort(edges_.begin(), edges_.end(), [](const TEdge& a, const TEdge& b) { return a.first < b.first; });
     int* crossings = SetBufferAuxInt(int(edges_.size()));
-    active_.clear();
-    size_t next = 0;
+    if (active_.size() < edges_.size()) active_.resize(edges_.size());
+    TEdge* const active = active_.data();
+    const TEdge* next = edges_.data();
+    const TEdge* const end = next + edges_.size();
+    int count = 0;
     for (int row = first; row <= last; row++) {
-        for (; next < edges_.size() && edges_[next].first == row; next++) active_.push_back(edges_[next]);
+        for (; next != end && next->first == row; next++) active[count++] = *next;
         // The order hardly changes from row to row.
-        for (size_t i = 1; i < active_.size(); i++) {
-            if (active_[i - 1].x <= active_[i].x) continue;
-            const TEdge edge = active_[i];
-            size_t at = i;
-            for (; at > 0 && active_[at - 1].x > edge.x; at--) active_[at] = active_[at - 1];
-            active_[at] = edge;
+        for (int i = 1; i < count; i++) {
+            if (active[i - 1].x <= active[i].x) continue;
+            const TEdge edge = active[i];
+            int at = i;
+            for (; at > 0 && active[at - 1].x > edge.x; at--) active[at] = active[at - 1];
+            active[at] = edge;
         }
-        size_t left = 0;
-        const int count = int(active_.size());
+        int left = 0;
         for (int i = 0; i < count; i++) {
-            TEdge& edge = active_[i];
+            TEdge& edge = active[i];
             crossings[i] = SaturaInt(edge.x);
             edge.x += edge.slope;
-            if (edge.last > row) active_[left++] = edge;
+            if (edge.last == row) continue;
+            if (left != i) active[left] = edge;
+            left++;
         }
-        active_.resize(left);
-        fill(row, crossings, count);
+        fill(row, crossings, std::exchange(count, left));
     }
 }
 

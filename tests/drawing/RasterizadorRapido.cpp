@@ -54,6 +54,50 @@ TEST(FastRaster, RowsOfPictures) {
     EXPECT_EQ(dst, by_mask);
 }
 
+// Dashes tested pixel by pixel, from line to line.
+TEST(FastRaster, ThinLinesOfEveryStyle) {
+    struct {
+        int style, bits, unit;  // unit: pixels to a bit, of lines one pixel wide
+    } cases[] = {{0, 0xff, 4}, {1, 0xee, 4}, {2, 0xaa, 4}, {3, 0x3a, 4},
+                 {4, 0xea, 4}, {5, 0xaa, 2}, {12, 0xaa, 1}};
+    for (const auto& k : cases) {
+        Lienzo c(200, 150);
+        c.r.SetLineStyle(k.style);
+        std::vector<uint32_t> want = c.Pixels();
+        int counter = 0;
+        auto put = [&](int x, int y, uint32_t pixel) {
+            const bool on = k.bits >> (counter++ % 256 / k.unit % 8) & 1;
+            if (on && x >= 0 && x < 200 && y >= 0 && y < 150) want[size_t(y * 200 + x)] = pixel;
+        };
+        for (uint32_t pixel = 1; pixel < 500; pixel++) {
+            TPointIG a(In(0, 199), In(0, 149)), b(In(0, 199), In(0, 149));
+            if (In(0, 5) == 0) b.y = a.y;
+            if (a == b) continue;
+            c.r.Line1(a, b, pixel);
+            const int ax = std::abs(b.x - a.x), ay = std::abs(b.y - a.y);
+            if (ax == 0 || ay == 0) {  // in order, without the end given second
+                const TPointIG step((b.x > a.x) - (b.x < a.x), (b.y > a.y) - (b.y < a.y));
+                std::vector<TPointIG> line;
+                for (TPointIG p = a; p != b; p += step) line.push_back(p);
+                if (step.x < 0 || step.y < 0) std::ranges::reverse(line);
+                for (const TPointIG& p : line) put(p.x, p.y, pixel);
+                continue;
+            }
+            if (ax < ay ? b.y < a.y : b.x < a.x) std::swap(a, b);
+            const int side = (ax < ay ? b.x < a.x : b.y < a.y) ? -1 : 1;
+            const int inc = std::max(ax, ay) * 256 / std::min(ax, ay);
+            int rest = inc;
+            for (TPointIG p = a; ax < ay ? p.y <= b.y : p.x < b.x; rest -= 256) {
+                int& across = ax < ay ? p.x : p.y;
+                if (rest <= 0) across += side, rest += inc;
+                put(p.x, p.y, pixel);
+                (ax < ay ? p.y : p.x)++;
+            }
+        }
+        ASSERT_EQ(c.Pixels(), want) << k.style;
+    }
+}
+
 // Every edge looked at in every row.
 std::vector<uint32_t> PlainPolygon(const Lienzo& c, std::vector<std::vector<TPointIG>> rings, bool by_x,
                                    uint32_t pixel, int alpha) {
