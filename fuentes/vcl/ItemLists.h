@@ -5,7 +5,8 @@
 
 #include "base/DString.h"
 
-class wxWindow;
+class wxItemContainer;
+class wxRadioBox;
 
 // The items of a combo box, list box, check-list box or radio group: a text each, with a pointer that form
 // code may attach. Indexes count from 0; a negative one means the end. Each control class has its own kind of
@@ -14,7 +15,7 @@ class wxWindow;
 // Many texts are added fast between BeginUpdate and EndUpdate: they appear together at the end.
 class TwxvclItemsA {
 public:
-    explicit TwxvclItemsA(wxWindow* owner) : owner_(owner) {}
+    TwxvclItemsA() = default;
     virtual ~TwxvclItemsA() = default;
     TwxvclItemsA(const TwxvclItemsA&) = delete;
     TwxvclItemsA& operator=(const TwxvclItemsA&) = delete;
@@ -33,9 +34,44 @@ public:
     virtual void SetClientData(int index, void* data) = 0;
     virtual DString GetString(int index) const = 0;
 
-protected:
-    wxWindow* owner_;  // whose items they are
-
 private:
     std::optional<wxArrayString> waiting_;
+};
+
+class TwxvclItemsC : public TwxvclItemsA {  // of a combo box
+public:
+    explicit TwxvclItemsC(wxItemContainer& owner) : owner_(owner) {}
+    void Clear() override;
+    int InsertObjectV(int index, const DString& text, void* data) override;
+    void AppendVecString(const wxArrayString& texts) override;
+    void Delete(int index) override;
+    int GetCount() const override;
+    void* GetClientData(int index) const override;
+    void SetClientData(int index, void* data) override;
+    DString GetString(int index) const override;
+
+private:
+    wxItemContainer& owner_;
+};
+
+class TwxvclItemsL : public TwxvclItemsC {  // of a list box or check-list box
+public:
+    using TwxvclItemsC::TwxvclItemsC;
+};
+
+// Of a radio group: its items only get other texts. Nothing is added or removed, and no data is kept.
+class TwxvclItemsR : public TwxvclItemsA {
+public:
+    explicit TwxvclItemsR(wxRadioBox& owner) : owner_(owner) {}
+    void Clear() override {}
+    int InsertObjectV(int, const DString&, void*) override { return -1; }
+    void AppendVecString(const wxArrayString& texts) override;
+    void Delete(int) override {}
+    int GetCount() const override;
+    void* GetClientData(int) const override { return nullptr; }
+    void SetClientData(int, void*) override {}
+    DString GetString(int index) const override;
+
+private:
+    wxRadioBox& owner_;
 };
