@@ -1,4 +1,7 @@
 #pragma once
+#include <string>
+#include <unordered_map>
+
 #include "base/DString.h"
 #include "base/TUnidades.h"
 #include "base/Vectores.h"
@@ -40,28 +43,39 @@ int Espesor_Campo(TEnumCampo campo);  // width in lists, in pixels
 TEnumTipoMagnitudes AlturaProps_Campo(TEnumCampo campo, int& valor, int& etiqueta);
 int Tipo_Archivo_Campo(TEnumCampo campo);  // the kind of file dialog for a field that names a file
 bool Es_Campo_Ok(TEnumCampo campo);
+TEnumTipoMagnitudes Magnitud_de_Archivo(
+    int magnitud);  // read from a file: MAG_Nula when there is no such one
 
 // ---- Registered fields
 
 struct TCampoRegistrado {
-    int id;         // its TEnumCampo
+    int id = -1;    // its TEnumCampo
     DString clave;  // unique, such as "TrkPnt:velcad"
     DString nombre;
     DString nombre_sin_traducir;  // when `nombre` was made from text references such as "{E12}"
-    int magnitud;
-    int grupo;    // TTipoObjetoGPS whose elements have it, or -1
-    int comando;  // that it runs, or -1
+    int magnitud = 0;
+    int grupo = -1;    // TTipoObjetoGPS whose elements have it
+    int comando = -1;  // that it runs
     int mostrar = 1;
 };
 
+// In the order of their numbers; none ever leaves.
 class TCamposRegistrados : public VectorP<TCampoRegistrado> {
 public:
     TCamposRegistrados() : VectorP(0, 10, true) {}
-    TCampoRegistrado* Busca(TEnumCampo campo) const;
-    void Anyade_CamposR_tipo(TCampos& campos, TTipoObjetoGPS tipo) const;  // appends those of that group
+    TCampoRegistrado* Busca(TEnumCampo campo);
+    TCampoRegistrado* Busca(const char* clave);
+    TCampoRegistrado& Registra(const char* clave);                   // a new one, or the one with that key
+    void Anyade_CamposR_tipo(TCampos& campos, TTipoObjetoGPS tipo);  // appends those of that group
+
+private:
+    std::unordered_map<std::string, TCampoRegistrado*> claves_;
 };
 
 TCamposRegistrados& CamposRegistrados();
+
+// The name of a command, for fields that run one. Filled by the table of commands.
+inline void (*Campos_NomComanda)(int comando, DString& nombre) = nullptr;
 
 // Registers a field, or finds the one with that key, which then takes the magnitude. A key that begins with
 // "TrkPnt:", "Wpt:" or "Trk:" chooses the group.
