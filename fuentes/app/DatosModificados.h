@@ -1,0 +1,8 @@
+#pragma once
+
+// What has changed in the data, for those who show them. Other values mean the same as General.
+enum EFlgaDatosModificados : int {
+    DM_General = 0,
+    DM_Abiertos = 4,     // files were opened
+    DM_Sustituido = 26,  // an element stands where its placeholder was
+};
