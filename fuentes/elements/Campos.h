@@ -74,9 +74,6 @@ private:
 
 TCamposRegistrados& CamposRegistrados();
 
-// The name of a command, for fields that run one. Filled by the table of commands.
-inline void (*Campos_NomComanda)(int comando, DString& nombre) = nullptr;
-
 // Registers a field, or finds the one with that key, which then takes the magnitude. A key that begins with
 // "TrkPnt:", "Wpt:" or "Trk:" chooses the group.
 TEnumCampo RegistraCampo(const char* clave, const char* nombre, TEnumTipoMagnitudes magnitud, int grupo,

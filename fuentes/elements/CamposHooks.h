@@ -1,0 +1,21 @@
+#pragma once
+#include <functional>
+
+#include "base/TStringNomFitx.h"
+#include "base/Vectores.h"
+
+class IDCcoord;
+class TDibIG;
+class TValCampo;
+
+// What fields need of other rooms, which fill it in at start-up. An empty one means that there is none: no
+// name, no picture, no list. Pictures belong to who hands them out.
+struct TCamposHooks {
+    std::function<void(int comando, DString& nombre)> NomComanda;
+    std::function<TDibIG*(const char* nombre)> Tira_Iconos;        // a strip of icons of the current skin
+    std::function<TDibIG*(const TStringNomFitx& nombre)> Simbolo;  // a symbol or picture file
+    std::function<TDibIG*(const TStringNomFitx& nombre)> Icono_3D;
+    std::function<void(IDCcoord* idc, double escala, VectorP<TValCampo>& lista)> Lista_Escalas;  // of maps
+};
+
+inline TCamposHooks CamposHooks;
