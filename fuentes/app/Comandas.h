@@ -31,6 +31,8 @@ int IDiconComanda(TComandasVarnoGPS id, bool marcada = false,
                   bool = false);               // its place in the strip of icons; -1
 bool ComandaRepetitiva(TComandasVarnoGPS id);  // runs on while its button is held
 
+bool ComandaMarcable(TComandasVarnoGPS id);  // shows by a tick whether it is on
+
 // The menus, toolbars and key tables that the user can edit.
 enum ETipoComandasVarnoGPS {
     TC_Botones = 0,

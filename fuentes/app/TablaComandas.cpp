@@ -78,6 +78,11 @@ bool ComandaRepetitiva(TComandasVarnoGPS id) {
     return c && c->repetitiva;
 }
 
+bool ComandaMarcable(TComandasVarnoGPS id) {
+    const Comanda* c = Busca(id);
+    return c && c->conjuntos.ends_with('x');
+}
+
 void TListaTodasComandas::Set_Comandas(int tipo) {
     clear();
     const char letra = Letra(tipo);

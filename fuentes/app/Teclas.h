@@ -45,4 +45,12 @@ inline std::string Texto(int tecla) {  // "" for a key without a name
            (tecla & Shift ? "Shift+" : "") + t;
 }
 
+inline std::string Texto_Menu(int tecla) {  // as the toolkit wants it behind a menu's text; may be ""
+    std::string t = Texto(tecla);
+    for (const auto& [nuestro, suyo] :
+         {std::pair{"Plus", "+"}, {"Minus", "-"}, {"Comma", ","}, {"Period", "."}})
+        if (t.ends_with(nuestro)) t.replace(t.size() - std::string_view(nuestro).size(), t.npos, suyo);
+    return t.find("Num") == t.npos && t.find("VK_") == t.npos ? t : "";
+}
+
 }  // namespace teclas

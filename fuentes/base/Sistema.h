@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <memory>
 
 #include "base/DString.h"
@@ -77,6 +78,8 @@ struct TVolumenMontado {
     TStringNomFitx raiz;  // with its final "/"
 };
 void Volumenes_Montados(VectorS<TVolumenMontado>& v);
+// Tells from now on, on a thread of its own, what is mounted (1) and unmounted (0), by name. Null: no longer.
+void Vigila_Volumenes(std::function<void(int que, const char* volumen)> avisa);
 TStringNomFitx Raiz_Volumen(const char* nombre);  // "/Volumes/NAME/" when it isn't mounted
 DString Volumen_de_Path(const char* path);   // the volume that a path lies on; "" for the machine's own disc
 bool Es_Disco_Permanente(const char* path);  // neither removable, nor in memory, nor over the network

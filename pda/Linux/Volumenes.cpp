@@ -1,6 +1,9 @@
 // Cards, sticks and discs: where they are mounted, and what kind of disc a file is on.
+#include <fcntl.h>
 #include <linux/magic.h>
+#include <poll.h>
 #include <pwd.h>
+#include <sys/eventfd.h>
 #include <sys/stat.h>
 #include <sys/sysmacros.h>
 #include <sys/vfs.h>
@@ -14,6 +17,7 @@
 #include <vector>
 
 #include "base/Sistema.h"
+#include "base/TThreadZKV.h"
 
 namespace fs = std::filesystem;
 
@@ -116,4 +120,55 @@ bool Es_Disco_Permanente(const char* path) {
         if (std::ifstream f(disco + donde); f >> removible) return removible == 0;
     }
     return true;
+}
+
+// The system wakes this thread whenever something is mounted or unmounted.
+class TVigiaVolumenes : public TThreadZKV {
+public:
+    explicit TVigiaVolumenes(std::function<void(int, const char*)> avisa)
+        : TThreadZKV("TVigiaVolumenes"), avisa_(std::move(avisa)) {}
+    ~TVigiaVolumenes() override {
+        Parar = true;
+        eventfd_write(despierta_, 1);
+        Espera_Fin();
+        close(despierta_);
+    }
+    void Run() override {
+        const int montajes = open("/proc/self/mountinfo", O_RDONLY | O_CLOEXEC);
+        const int pausa = getenv("VARNOGPS_VOLUMES") ? 1000 : -1;  // its folders aren't mounted
+        std::vector<std::string> antes = Nombres();
+        while (!Parar) {
+            pollfd esperas[] = {{despierta_, POLLIN, 0}, {montajes, POLLPRI, 0}};
+            if (poll(esperas, 2, pausa) < 0 && errno != EINTR) break;
+            if (Parar) break;
+            const std::vector<std::string> ahora = Nombres();
+            for (const std::string& n : antes)
+                if (!std::binary_search(ahora.begin(), ahora.end(), n)) avisa_(0, n.c_str());
+            for (const std::string& n : ahora)
+                if (!std::binary_search(antes.begin(), antes.end(), n)) avisa_(1, n.c_str());
+            antes = ahora;
+        }
+        if (montajes >= 0) close(montajes);
+    }
+
+private:
+    static std::vector<std::string> Nombres() {
+        VectorS<TVolumenMontado> v;
+        Volumenes_Montados(v);
+        std::vector<std::string> nombres;
+        for (const TVolumenMontado& m : v) nombres.emplace_back(m.nombre.c_str());
+        std::sort(nombres.begin(), nombres.end());
+        return nombres;
+    }
+
+    const std::function<void(int, const char*)> avisa_;
+    const int despierta_ = eventfd(0, EFD_CLOEXEC);
+};
+
+void Vigila_Volumenes(std::function<void(int, const char*)> avisa) {
+    static std::unique_ptr<TVigiaVolumenes> vigia;
+    vigia.reset();
+    if (!avisa) return;
+    vigia = std::make_unique<TVigiaVolumenes>(std::move(avisa));
+    vigia->Start();
 }

@@ -89,13 +89,14 @@ void Packing::Error(const Path& file, int line, const std::string& text) {
     failed_ = true;
 }
 
-// The stamp lists what was written, so that the next run can clear away what no longer comes.
+// The stamp lists what was written, so that the next run can clear away what no longer comes. A file whose
+// source is still there is now another packer's.
 bool Packing::Finish() {
     if (failed_) return false;
     if (fs::exists(stamp_)) {
         std::istringstream former(ReadFile(stamp_));
         for (std::string name; std::getline(former, name);)
-            if (!written_.contains(name)) fs::remove(out_ / name);
+            if (!written_.contains(name) && !fs::exists(Full(name))) fs::remove(out_ / name);
     }
     std::string depends = stamp_.string() + ":", names;
     for (const Path& file : read_) {

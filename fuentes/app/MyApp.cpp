@@ -1,0 +1,158 @@
+#include "app/MyApp.h"
+
+#include <clocale>
+#include <cstdlib>
+#include <filesystem>
+
+#include "app/Comandas.h"
+#include "app/Mensajes.h"
+#include "app/MyFrame.h"
+#include "app/Rutas.h"
+#include "base/Sistema.h"
+#include "base/TCodePageHelper.h"
+#include "base/TRegistra.h"
+#include "drawing/IDC.h"
+#include "drawing/text/TFontRender.h"
+#include "elements/Campos.h"
+#include "elements/TElementoGPS_Singleton.h"
+#include "files/TFitxUtils.h"
+#include "files/TIdiomaDef.h"
+#include "settings/CommandLine.h"
+#include "settings/MachineId.h"
+#include "settings/TConfig.h"
+#include "vcl/Forms.h"
+
+wxIMPLEMENT_APP(MyApp);
+
+namespace {
+
+// The toolkit's own messages go to the log, not into boxes.
+class TRegistroToolkit : public wxLog {
+    void DoLogTextAtLevel(wxLogLevel, const wxString& texto) override { RegistraComun(DString(texto)); }
+};
+
+// The services end in this order, after all windows. Each function also bears a service that never started.
+constexpr void (*limpieza[])() = {
+    Campos_DeleteGlobals,
+    Singletons_DeleteAll,
+    [] {
+        delete std::exchange(Config, nullptr);
+        Vacia_ID_Maquina();
+    },
+    Comandas_DeleteGlobals,
+    [] { FontRender.Delete(); },
+    IDC::DeleteGlobals,
+    Delete_Globals_VCLwx,
+    TCodePageHelper::DeleteGlobals,
+    Borra_Rutas_Provisionales,
+};
+
+}  // namespace
+
+bool MyApp::Initialize(int& argc, wxChar** argv) {
+    if (getenv("DISPLAY")) setenv("GDK_BACKEND", "x11", 1);  // maps are drawn with OpenGL, which needs it
+    if (!wxApp::Initialize(argc, argv)) return false;
+    Vigila_Volumenes([this](int que, const char* volumen) { DeviceChange(que, volumen); });
+    return true;
+}
+
+bool MyApp::OnInit() {
+    wxSetAssertHandler([](const wxString& fichero, int linea, const wxString&, const wxString& condicion,
+                          const wxString& mensaje) {
+        RegistraComun(DString(wxString::Format("%s:%d: %s %s", fichero, linea, condicion, mensaje)));
+    });
+    delete wxLog::SetActiveTarget(new TRegistroToolkit);
+    setlocale(LC_NUMERIC, "C");
+    SetAppName("VarnoGPSPerdo");
+
+    DString carpeta;
+    const bool escribible = CalculaRutas(carpeta);
+    CopiaDescargadores();
+    Init_VCLwx();
+    Config->Init();
+    Documentos_Propios(Config->General.MAC_AskFolderCreationInDocuments2 == 1);
+    Linea_de_Comandos();
+    ventana_ = new MyFrame;
+    ventana_->ActivateSplash();
+    PreguntaCarpetaDocumentos();
+    ventana_->Show();
+    if (!escribible) {
+        DString aviso;
+        aviso.Dsprintf(PtrIdiomaDef->DudazUZI[911], carpeta.c_str());
+        CallAfter([aviso] { Application_MessageBox(aviso, nullptr, 64); });
+    }
+    return true;
+}
+
+bool MyApp::CalculaRutas(DString& error) { return Apple_Init_Paths("VarnoGPS", error); }
+
+// Where maps, tracks and waypoints lie: in the user's documents, or with the settings.
+void MyApp::Documentos_Propios(bool si) {
+    if (si) {
+        const TCarpetasSistema c = Carpetas_del_Sistema();
+        TStringNomFitx::Set_Carpetas(c.programa, c.datos, TStringNomFitx::Ret_Path_AppData(), c.docs,
+                                     TStringNomFitx::Ret_Path_Cache(), c.temp);
+    }
+    Config->Crea_Carpetas(false);
+}
+
+// The program's downloaders work from a place of their own, when they came with it.
+void MyApp::CopiaDescargadores() {
+    for (const char* nombre : {"VarnoGPSDownloader.app", "VarnoGPSDownloader2.app"}) {
+        TStringNomFitx de(nombre), a(nombre);
+        de.Set_Path_Exe();
+        a.Set_Path_AppData();
+        DString error;
+        if (TFitxUtils::Verifica_Existencia_Carpeta(de) && !TFitxUtils::Verifica_Existencia_Carpeta(a) &&
+            !TFitxUtils::Copy(de, a, error, false))
+            RegistraComun(error);
+    }
+}
+
+// Names of files are kept with their whole path, since the program may work in another folder later.
+void MyApp::Linea_de_Comandos() {
+    static std::vector<std::string> textos;
+    static std::vector<char*> punteros;
+    for (int i = 0; i < argc; i++) {
+        std::string t = argv[i].utf8_string();
+        if (i && !t.empty() && t[0] != '-' && t[0] != '/') {
+            std::error_code fallo;
+            t = std::filesystem::absolute(t, fallo).lexically_normal().string();
+        }
+        textos.push_back(t);
+    }
+    for (std::string& t : textos) punteros.push_back(t.data());
+    punteros.push_back(nullptr);
+    Ejecuta_CmdLineP(argc, punteros.data());
+}
+
+void MyApp::PreguntaCarpetaDocumentos() {
+    auto& ajuste = Config->General.MAC_AskFolderCreationInDocuments2;
+    if (ajuste != -1) return;
+    const bool si = Application_MessageBox(PtrIdiomaDef->DudazUZI[912], nullptr, 36) == 6;
+    ajuste = si ? 1 : 0;
+    if (si) Documentos_Propios(true);
+}
+
+void MyApp::CleanUp() {
+    Vigila_Volumenes(nullptr);
+    for (const auto limpia : limpieza) limpia();
+    wxApp::CleanUp();
+}
+
+bool MyApp::OnExceptionInMainLoop() {
+    try {
+        throw;
+    } catch (const std::exception& e) {
+        RegistraComun(DString() << "Exception in the main loop: " << e.what());
+    } catch (...) {
+        RegistraComun("Exception in the main loop");
+    }
+    return true;
+}
+
+void MyApp::DeviceChange(int que, const char* volumen) {
+    CallAfter([this, que, v = DString(volumen)] {
+        if (ventana_ && VentanaPrincipal) ventana_->Cambio_Dispositivos(que, v);
+    });
+}

@@ -1,0 +1,25 @@
+#pragma once
+#include <wx/app.h>
+
+#include "base/DString.h"
+
+class MyFrame;
+
+// The program: its start and its end.
+class MyApp : public wxApp {
+public:
+    bool Initialize(int& argc, wxChar** argv) override;
+    bool OnInit() override;
+    void CleanUp() override;  // also after a start that failed
+    bool OnExceptionInMainLoop() override;
+    void DeviceChange(int que, const char* volumen);  // a volume was mounted (1) or unmounted (0); any thread
+
+private:
+    bool CalculaRutas(DString& error);
+    void Documentos_Propios(bool si);
+    void CopiaDescargadores();
+    void PreguntaCarpetaDocumentos();
+    void Linea_de_Comandos();
+
+    MyFrame* ventana_ = nullptr;  // the toolkit's
+};

@@ -1,0 +1,357 @@
+#include "app/MyFrame.h"
+
+#include <wx/app.h>
+#include <wx/display.h>
+#include <wx/dnd.h>
+#include <wx/textentry.h>
+
+#include "app/Mensajes.h"
+#include "app/Teclas.h"
+#include "app/VentanasPropias.h"
+#include "base/TProcesosLentos.h"
+#include "base/TRegistra.h"
+#include "drawing/text/TFontRender.h"
+#include "elements/Campos.h"
+#include "files/TIdiomaDef.h"
+#include "files/Warning_VarnoGPS.h"
+#include "settings/TConfig.h"
+
+// What is made while the window is built, in this order. A step that fails is logged and told to the user
+// once; the window opens all the same.
+const MyFrame::Paso MyFrame::pasos[] = {
+    {"warnings",
+     [](MyFrame& v, DString&) {
+         CallbackWarningsVarnoGPS.Func = [&v](int codigo, const char* texto, int tipo) {
+             if (tipo != 1 && tipo != 3) return;
+             DString t;
+             t << texto << " (" << codigo << ")";
+             wxTheApp->CallAfter([&v, t] { VentanaPrincipal == &v ? v.Estado(0, t) : void(); });
+         };
+         return true;
+     }},
+    {"text renderer",
+     [](MyFrame&, DString&) {
+         FontRender.Init();
+         return true;
+     }},
+    {"core", [](MyFrame& v, DString& error) { return v.nucleo_->Inicializa(error); }},
+    {"map",
+     [](MyFrame& v, DString&) {
+         Crea_Centro(v);
+         return true;
+     }},
+    {"commands",
+     [](MyFrame&, DString& error) {
+         Carga_Comandas(error);
+         return !error.strlen();
+     }},
+    {"menus",
+     [](MyFrame& v, DString&) {
+         v.Crea_Menus();
+         return true;
+     }},
+};
+
+namespace {
+
+// Files that are dropped on the window are opened.
+class TSoltarFicheros : public wxFileDropTarget {
+public:
+    explicit TSoltarFicheros(MyFrame& ventana) : ventana_(ventana) {}
+    bool OnDropFiles(wxCoord, wxCoord, const wxArrayString& nombres) override {
+        VectorS<TStringNomFitx> ficheros;
+        for (const wxString& n : nombres) ficheros.Anyade(TStringNomFitx(DString(n)));
+        ventana_.AbreFicheros(ficheros);
+        return true;
+    }
+
+private:
+    MyFrame& ventana_;
+};
+
+}  // namespace
+
+MyFrame::MyFrame() : wxFrame(nullptr, wxID_ANY, "VarnoGPSPerdo", wxDefaultPosition, wxDefaultSize) {
+    Application->SetMainFormWX(this);
+    VentanaPrincipal = this;
+    nucleo_ = std::make_unique<TNucleo>(*this);
+    beat_.Start(1000);
+    LeePosicion();
+    CreateStatusBar(3);
+    const int anchos[] = {-4, -3, -2};
+    SetStatusWidths(3, anchos);
+    frames_ = std::make_unique<TGestorFormsPpal>(*this);
+
+    manejadores_ = {
+        [this](int id, const char* param, intptr_t&, DString&) {
+            return frames_->Ejecuta_Comanda(id, param);
+        },
+        [this](int id, const char* param, intptr_t&, DString&) {
+            return Ejecuta_Ventana_Propia(*this, id, param);
+        },
+        [this](int id, const char* param, intptr_t& resultado, DString& error) {
+            return nucleo_->Comanda(id, param, resultado, error);
+        },
+    };
+    TMenuVarnoGPSCreator::Ejecuta = [this](int id, const char* param) { Ejecuta_Comanda(id, param); };
+    TMenuVarnoGPSCreator::Estado = [this](int id, const char* param) { return Estado_Comanda(id, param); };
+
+    Bind(wxEVT_MENU, &MyFrame::OnMenuClick, this);
+    Bind(wxEVT_CHAR_HOOK, &MyFrame::OnKey, this);
+    Bind(wxEVT_TIMER, &MyFrame::OnBeat, this, 2);
+    Bind(wxEVT_CLOSE_WINDOW, &MyFrame::OnClose, this);
+    Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
+        if (!IsMaximized() && !IsFullScreen() && !IsIconized()) normal_ = GetRect();
+        e.Skip();
+    });
+    Bind(wxEVT_MOVE, [this](wxMoveEvent& e) {
+        if (!IsMaximized() && !IsFullScreen() && !IsIconized()) normal_ = GetRect();
+        frames_->ParaCada([](TFrameFlotante& p) { p.FormMainMoved(); });
+        e.Skip();
+    });
+    FormCreate();
+    SetDropTarget(new TSoltarFicheros(*this));
+}
+
+MyFrame::~MyFrame() {
+    VentanaPrincipal = nullptr;
+    CallbackWarningsVarnoGPS.Func = nullptr;
+    TMenuVarnoGPSCreator::Ejecuta = nullptr;
+    TMenuVarnoGPSCreator::Estado = nullptr;
+    frames_.reset();
+    nucleo_.reset();
+}
+
+void MyFrame::FormCreate() {
+    for (const Paso& paso : pasos) {
+        DString error;
+        bool hecho = false;
+        try {
+            hecho = paso.ejecuta(*this, error);
+        } catch (const std::exception& e) {
+            error << e.what();
+        }
+        if (hecho) continue;
+        RegistraComun(DString() << "Start-up, " << paso.nombre << ": " << error);
+        avisos_ << error << "\n";
+    }
+}
+
+void MyFrame::ActivateSplash() {
+    Crea_Menus();
+    if (!frames_->LeeDisposicion([this](int comanda) { Ejecuta_Comanda(comanda, nullptr); }) &&
+        Config->Vistas.View_Tree && Estado_Comanda(CMD_ArbolDatos, nullptr) & ComandaActiva)
+        Ejecuta_Comanda(CMD_ArbolDatos, nullptr);
+    Config->Escucha(Config->General.num_idioma, [] {
+        wxTheApp->CallAfter([] { VentanaPrincipal ? VentanaPrincipal->Traduce_Todo() : void(); });
+    });
+    // Once the window is seen.
+    CallAfter([this] {
+        if (avisos_.strlen()) Application_MessageBox(std::exchange(avisos_, ""), nullptr, 16);
+        bool cierra = false;
+        nucleo_->AbreInicio(cierra);
+        if (cierra) Close();
+    });
+}
+
+// Menus and toolbars
+
+void MyFrame::Crea_Menus() {
+    if (!GetMenuBar()) SetMenuBar(new wxMenuBar);
+    menus_.Vacia();
+    menus_.Crea_MenuBar(*GetMenuBar(), CjtoComandas_MenuPpal, CjtoComandas_Teclas);
+    wxToolBar* barra = GetToolBar();
+    if (!barra) barra = CreateToolBar(wxTB_HORIZONTAL | wxTB_FLAT | wxTB_NODIVIDER);
+    botones_.Vacia();
+    botones_.Crea_Botones(*barra, CjtoComandas_Botones);
+    barra->Show(barra->GetToolsCount() > 0);
+    Actu_Checks_Global();
+}
+
+void MyFrame::Actu_Botones_Configurables() {
+    Crea_Menus();
+    SendSizeEvent();
+}
+
+void MyFrame::OnMenuClick(wxCommandEvent& e) {
+    for (const TMenuVarnoGPSCreator* c : {&menus_, &botones_})
+        if (const TMenuVarnoGPSCreator::Entrada* entrada = c->Busca(e.GetId())) {
+            const TMenuVarnoGPSCreator::Entrada copia = *entrada;  // the menu may be made anew meanwhile
+            Ejecuta_Comanda(copia.id, copia.param);
+            return Actu_Checks_Global();
+        }
+    e.Skip();
+}
+
+// Keys with Ctrl or Alt, and the function keys, run their command wherever the focus is, unless a text field
+// needs them. All others belong to the panel that has the focus.
+void MyFrame::OnKey(wxKeyEvent& e) {
+    const int tecla = Tecla_Pulsada(e), sola = tecla & 0xFF;
+    wxWindow* const foco = FindFocus();
+    const bool en_texto = dynamic_cast<wxTextEntry*>(foco);
+    const bool funcion = sola >= 112 && sola <= 135;
+    const bool de_texto =
+        tecla & teclas::Ctrl && (std::string_view("ACVXYZ").find(char(sola)) < 6 || sola < 48);
+    bool en_centro = !foco || foco == this;
+    for (wxWindow* w = foco; w && !en_centro; w = w->GetParent())
+        en_centro = w == frames_->Centro() || w == GetToolBar();
+    const bool libre =
+        tecla & (teclas::Ctrl | teclas::Alt) ? !(en_texto && de_texto) : funcion || (en_centro && !en_texto);
+    if (tecla && libre)
+        for (const TItemComanda& item : CjtoComandas_Teclas)
+            if (item.tecla == tecla && Estado_Comanda(item.id, item.param) & ComandaActiva) {
+                const TItemComanda copia = item;
+                Ejecuta_Comanda(copia.id, copia.param);
+                return Actu_Checks_Global();
+            }
+    e.Skip();
+}
+
+void MyFrame::Actu_Checks_Global() {
+    if (std::exchange(checks_pedidos_, true)) return;
+    CallAfter([this] {
+        checks_pedidos_ = false;
+        if (wxMenuBar* barra = GetMenuBar()) menus_.Actualiza(*barra);
+        if (wxToolBar* barra = GetToolBar()) botones_.Actualiza(*barra);
+        frames_->ParaCada([](TFrameFlotante& p) { p.Actu_Checks_Global_Frame(); });
+    });
+}
+
+// Commands
+
+intptr_t MyFrame::EvEjecutaComanda(int id, const char* param, DString& error) {
+    const DString copia = param;  // whoever asked may be gone before it is done
+    intptr_t resultado = 0;
+    try {
+        for (const TManejador& m : manejadores_)
+            if (m(id, copia, resultado, error)) return resultado == 1 ? 0 : resultado;
+        RegistraComun(DString() << "Nobody takes command " << id);
+    } catch (const std::exception& e) {
+        error << e.what();
+        RegistraComun(DString() << "Command " << id << ": " << e.what());
+    }
+    return 0;
+}
+
+intptr_t MyFrame::Ejecuta_Comanda(int id, const char* param) {
+    DString error;
+    const intptr_t resultado = EvEjecutaComanda(id, param, error);
+    if (error.strlen()) Application_MessageBox(error, nullptr, 16);
+    return resultado;
+}
+
+void MyFrame::PostComanda(int id, const char* param) {
+    wxTheApp->CallAfter([id, p = DString(param)] {
+        if (VentanaPrincipal) VentanaPrincipal->Ejecuta_Comanda(id, p);
+    });
+}
+
+int MyFrame::Estado_Comanda(int id, const char* param) {
+    if (const int estado = frames_->Estado_Comanda(id, param); estado >= 0) return estado;
+    if (const int estado = Estado_Ventana_Propia(*this, id); estado >= 0) return estado;
+    return nucleo_->Estado(id, param);
+}
+
+void MyFrame::PantallaCompleta() { ShowFullScreen(!IsFullScreen()); }
+
+// News for the panels
+
+void MyFrame::Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados que) {
+    frames_->ParaCada([&](TFrameFlotante& p) { p.Datos_Modificados(e, que); });
+    Actu_Checks_Global();
+}
+void MyFrame::InvalidateAll(const TTipoInvalidate* tipo) {
+    frames_->ParaCada([&](TFrameFlotante& p) { p.InvalidateAll(tipo); });
+}
+void MyFrame::Invalidate(const TTipoInvalidate* tipo) {
+    if (TFrameFlotante* centro = frames_->Centro()) centro->InvalidateAll(tipo);
+}
+void MyFrame::Modificado_Objetos(bool, TElementoGPS* e) { Datos_Modificados(e, DM_General); }
+
+void MyFrame::Cambia_Objeto_Seleccionado() {
+    TElementoGPS* e = nucleo_->Datos()->seleccionado;
+    if (e && nucleo_->Datos()->Verifica_Objeto(e))
+        frames_->ParaCada([&](TFrameFlotante& p) { p.Set_Seleccionado(*e, -1); });
+    Actu_Checks_Global();
+}
+
+void MyFrame::Traduce_Todo() {
+    TIdiomaDef::Cambia_Idioma(Config->General.num_idioma);
+    nucleo_->Datos()->Init_Nombres();
+    Campos_ReTranslate();
+    Crea_Menus();
+    frames_->Traduce();
+    Datos_Modificados(nullptr, DM_General);
+}
+
+bool MyFrame::isFrameOn(int comanda, TFrameFlotante* panel, TElementoGPS* e) {
+    if (!panel) panel = frames_->Busca(comanda);
+    return frames_->Tiene(panel) && (!e || panel->GetMainElem() == e);
+}
+
+void MyFrame::Estado(int campo, const char* texto) {
+    const wxString t = DString(texto);
+    if (campo >= 0 && campo < 3 && GetStatusBar() && GetStatusBar()->GetStatusText(campo) != t)
+        SetStatusText(t, campo);
+}
+
+int MyFrame::MessageBoxGPS(const char* texto, const char* titulo, int flags) {
+    return Application_MessageBox(texto, titulo, flags);
+}
+
+int MyFrame::AlertPopup(const char* campo, const char* valor, const char* unidad, int) {
+    Estado(0, DString() << campo << ": " << valor << " " << unidad);
+    return 0;
+}
+
+void MyFrame::AbreFicheros(VectorS<TStringNomFitx>& ficheros) { nucleo_->AbreFicheros(ficheros); }
+
+void MyFrame::Cambio_Dispositivos(int, const DString&) { Datos_Modificados(nullptr, DM_General); }
+
+void MyFrame::OnBeat(wxTimerEvent&) {
+    nucleo_->Beat();
+    if (cierra_luego_ && !Procesos_Lentos_On()) Close();
+}
+
+// The end
+
+void MyFrame::OnClose(wxCloseEvent& e) {
+    if (Procesos_Lentos_On() && e.CanVeto()) {  // the job is cancelled; the window goes once it has ended
+        cierra_luego_ = true;
+        return e.Veto();
+    }
+    cierra_luego_ = false;
+    if ((!frames_->QueryClose() || !nucleo_->PuedeCerrar()) && e.CanVeto()) return e.Veto();
+    beat_.Stop();
+    GuardaPosicion();
+    frames_->GuardaDisposicion();
+    Destroy();
+}
+
+// The window's place: "x,y,width,height,maximised"
+
+void MyFrame::GuardaPosicion() {
+    if (IsIconized() || IsFullScreen()) return;
+    DString sitio;
+    const wxRect r = IsMaximized() ? normal_ : GetRect();
+    sitio << r.x << "," << r.y << "," << r.width << "," << r.height << "," << (IsMaximized() ? 1 : 0);
+    Config->Windows.UIWindowBounds = sitio;
+}
+
+void MyFrame::LeePosicion() {
+    int x, y, ancho, alto, maximizada = 0;
+    const DString sitio = Config->Windows.UIWindowBounds.d_str();
+    const bool hay = sscanf(sitio.c_str(), "%d,%d,%d,%d,%d", &x, &y, &ancho, &alto, &maximizada) >= 4;
+    const int pantalla = hay ? wxDisplay::GetFromPoint({x + ancho / 2, y + alto / 2}) : wxNOT_FOUND;
+    const wxRect area = wxDisplay(pantalla == wxNOT_FOUND ? 0u : unsigned(pantalla)).GetClientArea();
+    wxRect r = hay ? wxRect(x, y, ancho, alto) : wxRect(wxSize(area.width * 4 / 5, area.height * 4 / 5));
+    r.width = std::clamp(r.width, std::min(400, area.width), area.width);
+    r.height = std::clamp(r.height, std::min(300, area.height), area.height);
+    if (!hay) r = r.CentreIn(area);
+    r.x = std::clamp(r.x, area.x, area.GetRight() + 1 - r.width);
+    r.y = std::clamp(r.y, area.y, area.GetBottom() + 1 - r.height);
+    SetMinSize(FromDIP(wxSize(400, 300)));
+    SetSize(r);
+    normal_ = r;
+    if (maximizada) Maximize();
+}

@@ -1,0 +1,81 @@
+#pragma once
+#include <wx/frame.h>
+#include <wx/timer.h>
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "app/GestorForms.h"
+#include "app/Menus.h"
+#include "app/Nucleo.h"
+#include "app/TDatos_VarnoGPS_PC.h"
+#include "app/VentanaPrincipal.h"
+
+// The main window: it leads commands to who carries them out, and news to all panels.
+//
+// What a new room brings is hung in by one line: a step of the start-up (pasos, in MyFrame.cpp), or a panel
+// or dialog of its own with the command that opens it (VentanasPropias.cpp).
+class MyFrame : public wxFrame, public TVentanaPrincipal, public TVentanaDatos {
+public:
+    // Takes part in the command chain; true ends it.
+    using TManejador = std::function<bool(int id, const char* param, intptr_t& resultado, DString& error)>;
+
+    MyFrame();
+    ~MyFrame() override;
+    void ActivateSplash();  // after the constructor: toolbars, panels, and later what the user wants opened
+
+    // TVentanaPrincipal
+    intptr_t Ejecuta_Comanda(int id, const char* param) override;
+    intptr_t EvEjecutaComanda(int id, const char* param, DString& error) override;
+    void PostComanda(int id, const char* param) override;
+    int Estado_Comanda(int id, const char* param) override;
+    void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados que) override;
+    void InvalidateAll(const TTipoInvalidate* tipo) override;
+    void Actu_Checks_Global() override;
+    void Cambia_Objeto_Seleccionado() override;
+    void Traduce_Todo() override;
+    void Actu_Botones_Configurables() override;
+    void Estado(int campo, const char* texto) override;
+    void AbreFicheros(VectorS<TStringNomFitx>& ficheros) override;
+    TGestorFormsPpal& Frames() override { return *frames_; }
+    TDatos_VarnoGPS* Datos() override { return nucleo_->Datos(); }
+
+    // TVentanaDatos
+    void Modificado_Objetos(bool encaja, TElementoGPS* e) override;
+    void Invalidate(const TTipoInvalidate* tipo) override;
+    int MessageBoxGPS(const char* texto, const char* titulo, int flags) override;
+    int AlertPopup(const char* campo, const char* valor, const char* unidad, int encima) override;
+    double GetEscalaPorcent() override { return 1; }
+    double GetEscalaMPix() override { return 1; }
+
+    bool isFrameOn(int comanda, TFrameFlotante* panel, TElementoGPS* e);  // it is open, or shows that element
+    TNucleo& Nucleo() { return *nucleo_; }
+    void PantallaCompleta();
+    void Cambio_Dispositivos(int que, const DString& volumen);
+
+private:
+    struct Paso {
+        const char* nombre;
+        bool (*ejecuta)(MyFrame&, DString& error);
+    };
+    static const Paso pasos[];
+
+    void FormCreate();
+    void Crea_Menus();
+    void OnMenuClick(wxCommandEvent& e);
+    void OnKey(wxKeyEvent& e);
+    void OnBeat(wxTimerEvent&);
+    void OnClose(wxCloseEvent& e);
+    void GuardaPosicion();
+    void LeePosicion();
+
+    std::unique_ptr<TNucleo> nucleo_;
+    std::unique_ptr<TGestorFormsPpal> frames_;
+    std::vector<TManejador> manejadores_;
+    TMenuVarnoGPSCreator menus_{20000}, botones_{24000};
+    wxTimer beat_{this, 2};
+    wxRect normal_;   // where the window is when it isn't maximised
+    DString avisos_;  // of the start-up, shown once the window stands
+    bool checks_pedidos_ = false, cierra_luego_ = false;
+};

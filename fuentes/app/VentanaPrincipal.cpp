@@ -1,0 +1,3 @@
+#include "app/VentanaPrincipal.h"
+
+TVentanaPrincipal* VentanaPrincipal = nullptr;

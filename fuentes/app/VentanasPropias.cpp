@@ -1,0 +1,64 @@
+#include "app/VentanasPropias.h"
+
+#include "app/MyFrame.h"
+#include "settings/TConfig.h"
+#include "vcl/TControl.h"
+
+namespace {
+
+// A panel is opened by its command, and closed by the same one.
+struct Panel {
+    int comanda;
+    TFrameFlotante* (*crea)(MyFrame&);
+};
+const std::vector<Panel> paneles = {};
+
+struct Dialogo {
+    int comanda;
+    void (*abre)(MyFrame&, const char* param);
+};
+const std::vector<Dialogo> dialogos = {
+    {CMD_Salir, [](MyFrame& v, const char*) { v.Close(); }},
+    {CMD_PantallaCompleta, [](MyFrame& v, const char*) { v.PantallaCompleta(); }},
+};
+
+// The map area while there is no map view.
+class TCentroVacio : public TFrameFlotante {
+public:
+    void Construct() override { SetBackgroundColour(wxColour(Config->ColorFondoMapa())); }
+    void GetTitle(DString& t) override { t = ""; }
+    bool CanClose() override { return false; }
+};
+
+template <class T>
+const T* Busca(const std::vector<T>& v, int id) {
+    for (const T& x : v)
+        if (x.comanda == id) return &x;
+    return nullptr;
+}
+
+}  // namespace
+
+bool Ejecuta_Ventana_Propia(MyFrame& ventana, int id, const char* param) {
+    TGestorFormsPpal& frames = ventana.Frames();
+    if (const Panel* p = Busca(paneles, id)) {
+        if (TFrameFlotante* abierto = frames.Busca(id))
+            frames.Cierra_Frame_new(abierto);
+        else
+            frames.Muestra_Frame(p->crea(ventana), id);
+    } else if (const Dialogo* d = Busca(dialogos, id)) {
+        d->abre(ventana, param);
+    } else {
+        return false;
+    }
+    ventana.Actu_Checks_Global();
+    return true;
+}
+
+int Estado_Ventana_Propia(MyFrame& ventana, int id) {
+    if (!Busca(paneles, id) && !Busca(dialogos, id)) return -1;
+    const bool marca = ventana.Frames().Busca(id) || (id == CMD_PantallaCompleta && ventana.IsFullScreen());
+    return ComandaActiva | ComandaVisible | (marca ? ComandaMarcada : 0);
+}
+
+void Crea_Centro(MyFrame& ventana) { ventana.Frames().Set_Centro(new TCentroVacio); }

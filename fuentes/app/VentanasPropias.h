@@ -1,0 +1,11 @@
+#pragma once
+#include <cstdint>
+
+class MyFrame;
+
+// The panels and dialogs that the window itself opens.
+
+// True when the command opened or closed one of them.
+bool Ejecuta_Ventana_Propia(MyFrame& ventana, int id, const char* param);
+int Estado_Ventana_Propia(MyFrame& ventana, int id);  // -1: not its command
+void Crea_Centro(MyFrame& ventana);                   // the map
