@@ -1,8 +1,12 @@
 #include <string_view>
 
 #include "vcl/Buttons.h"
+#include "vcl/DateRichColour.h"
 #include "vcl/Forms.h"
+#include "vcl/PageControl.h"
+#include "vcl/Panels.h"
 #include "vcl/PopupMenus.h"
+#include "vcl/StringGrid.h"
 #include "vcl/TSplitter.h"
 #include "vcl/TTimer.h"
 #include "vcl/TextControls.h"
@@ -21,8 +25,37 @@ constexpr struct {
     std::string_view name;
     std::unique_ptr<TControl> (*make)();
 } classes[] = {
-    {"TButton", Nuevo<TButton>},       {"TLabel", Nuevo<TLabel>},       {"TMenuItem", Nuevo<TMenuItem>},
-    {"TPopupMenu", Nuevo<TPopupMenu>}, {"TSplitter", Nuevo<TSplitter>}, {"TTimer", Nuevo<TTimer>},
+    // clang-format off
+    {"TButton", Nuevo<TButton>},
+    {"TCheckBox", Nuevo<TCheckBox>},
+    {"TCheckListBox", Nuevo<TCheckListBox>},
+    {"TCoolBar", Nuevo<TCoolBar>},
+    {"TDateTimePicker", Nuevo<TDateTimePicker>},
+    {"TEdit", Nuevo<TEdit>},
+    {"TGroupBox", Nuevo<TGroupBox>},
+    {"THotKey", Nuevo<THotKey>},
+    {"TImageList", Nuevo<TImageList>},
+    {"TLabel", Nuevo<TLabel>},
+    {"TLabeledEdit", Nuevo<TLabeledEdit>},
+    {"TMaskEdit", Nuevo<TMaskEdit>},
+    {"TMemo", Nuevo<TMemo>},
+    {"TMenuItem", Nuevo<TMenuItem>},
+    {"TPageControl", Nuevo<TPageControl>},
+    {"TPanel", Nuevo<TPanel>},
+    {"TPopupMenu", Nuevo<TPopupMenu>},
+    {"TProgressBar", Nuevo<TProgressBar>},
+    {"TRadioButton", Nuevo<TRadioButton>},
+    {"TRadioGroup", Nuevo<TRadioGroup>},
+    {"TRichEdit", Nuevo<TRichEdit>},
+    {"TScrollBar", Nuevo<TScrollBar>},
+    {"TSplitter", Nuevo<TSplitter>},
+    {"TStringGrid", Nuevo<TStringGrid>},
+    {"TTabSheet", Nuevo<TTabSheet>},
+    {"TTimer", Nuevo<TTimer>},
+    {"TToolBar", Nuevo<TToolBar>},
+    {"TToolButton", Nuevo<TToolButton>},
+    {"TTrackBar", Nuevo<TTrackBar>},
+    // clang-format on
 };
 
 }  // namespace

@@ -5,18 +5,6 @@
 
 namespace {
 
-// Without the quotes around it: the last one first, and the first only when there was a last.
-DString Unquoted(const DString& value) {
-    std::string_view t = value.Vista();
-    if (t.size() >= 2 && t.ends_with('\'')) {
-        t.remove_suffix(1);
-        if (t.starts_with('\'')) t.remove_prefix(1);
-    }
-    DString text(t.data(), static_cast<int>(t.size()), value.Codepage_Propia());
-    text.Saca_EspaciosTabs_AntesDespues();
-    return text;
-}
-
 // The lines of a collection, up to its "end>".
 DString Collection(TFicheroZKV& file) {
     DString all = "<", line;
@@ -39,6 +27,18 @@ DString DataBlock(const DString& value, TFicheroZKV& file) {
 bool Contains(std::string_view text, std::string_view word) { return text.find(word) != text.npos; }
 
 }  // namespace
+
+// The last quote goes first, and the first only when there was a last.
+DString Lee_Texto_DFM(const DString& value) {
+    std::string_view t = value.Vista();
+    if (t.size() >= 2 && t.ends_with('\'')) {
+        t.remove_suffix(1);
+        if (t.starts_with('\'')) t.remove_prefix(1);
+    }
+    DString text(t.data(), static_cast<int>(t.size()), value.Codepage_Propia());
+    text.Saca_EspaciosTabs_AntesDespues();
+    return text;
+}
 
 int Lee_Color_DFM(const DString& name) {
     for (const auto& c : dfm::colours)
@@ -70,7 +70,7 @@ void TDataDFM::Parse_DFM_Line(const DString& line, TFicheroZKV& file) {
         }
     for (const auto& k : dfm::texts)
         if (key == k.key) {
-            this->*k.field = k.quoted ? Unquoted(value) : value;
+            this->*k.field = k.quoted ? Lee_Texto_DFM(value) : value;
             return;
         }
     for (const auto& k : dfm::flags)

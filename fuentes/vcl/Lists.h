@@ -39,13 +39,15 @@ public:
     ~TComboBox() override;
     TvclObject* Creat(TControl* parent) override;
     bool CreaEvento_WX(eTipoEventos kind) override;
+    void ShowPopup() override;
 
     TwxvclItemsA* const Items = &items_;
     TStyleMng Style;
     TTextMng Text{*this, *this};
     TValorMng<int> ItemIndex{[this] { return GetSelection(); },
                              [this](int i) { SetSelection(i); }};  // -1: none
-    TValorMng<bool> DroppedDown{[this] { return IsPopupShown(); }, [this](bool down) { Despliega(down); }};
+    TValorMng<bool> DroppedDown{[this] { return IsPopupShown(); },
+                                [this](bool down) { down ? Popup() : Dismiss(); }};
     int ItemHeight = 0;      // in pixels; 0: as the font needs
     int DropDownCount = 10;  // how many items are seen at once
     TCanvas* Canvas() const { return canvas_.get(); }
@@ -59,7 +61,6 @@ protected:
 
 private:
     void OnSelected(wxCommandEvent&) { DoEvent(eOnChange); }
-    void Despliega(bool down);
 
     TwxvclItemsC items_{*this};
     std::unique_ptr<TCanvas> canvas_;
@@ -91,10 +92,9 @@ public:
 
 protected:
     void OnDrawItem(wxDC& dc, const wxRect& rect, size_t item) const override;
-    wxCoord OnMeasureItem(size_t item) const override;
 
 private:
-    void OnSelected(wxCommandEvent& e);
+    void OnSelected(wxCommandEvent&) { DoEvent(eOnClick); }
     void OnActivated(wxCommandEvent&) { DoEvent(eOnDblClick); }
 
     TwxvclItemsL items_{*this};

@@ -85,13 +85,13 @@ public:
     bool CreaEvento_WX(eTipoEventos kind) override;
     bool AcceptsFocus() const override { return false; }
 
-    void iSetPosition(int position);  // with the sizes below; raises OnChange when the thumb moves
-    void pe_iSetPosition(
-        TvclObject* position);  // for a deferred call whose data is the number; raises nothing
+    void iSetPosition(int position);       // with the sizes below; raises OnChange when the thumb moves
+    void pe_iSetPosition(void* position);  // for a deferred call, whose data is the number; raises nothing
 
     TValorMng<int> Position{[this] { return GetThumbPosition(); }, [this](int v) { iSetPosition(v); }};
     // These count at the next iSetPosition.
-    int Max = 100, Min = 0;
+    int& Max = DatosDFM.Max;
+    int Min = 0;
     int PageSize = 1;  // how much is seen at once: the thumb
     int SmallChange = 10;
     int Kind = 0;  // 1, before there is a window: vertical
