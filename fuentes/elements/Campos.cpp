@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/Comandas.h"
 #include "base/TRegistroUsuario.h"
-#include "elements/CamposHooks.h"
 #include "elements/CamposTabla.h"
 #include "settings/TConfig.h"
 
@@ -57,8 +57,8 @@ void Nombre_Entero(TEnumCampo campo, DString& texto) {
         if (n.seccion || n.literal) return;
     } else if (const TCampoRegistrado* r = CamposRegistrados().Busca(campo)) {
         texto = r->nombre;
-        if (!texto.strlen() && r->magnitud == MAG_Campo_Comanda && r->comando > 0 && CamposHooks.NomComanda)
-            CamposHooks.NomComanda(r->comando, texto);
+        if (!texto.strlen() && r->magnitud == MAG_Campo_Comanda && r->comando > 0)
+            NomComanda(r->comando, texto);
     }
     if (!texto.strlen()) texto << "Error (" << int(campo) << ")";
 }

@@ -8,10 +8,9 @@ class IDCcoord;
 class TDibIG;
 class TValCampo;
 
-// What fields need of other rooms, which fill it in at start-up. An empty one means that there is none: no
-// name, no picture, no list. Pictures belong to who hands them out.
+// What fields need of other rooms, which fill it in at start-up. An empty one means that there is no
+// picture or list. Pictures belong to who hands them out.
 struct TCamposHooks {
-    std::function<void(int comando, DString& nombre)> NomComanda;
     std::function<TDibIG*(const char* nombre)> Tira_Iconos;        // a strip of icons of the current skin
     std::function<TDibIG*(const TStringNomFitx& nombre)> Simbolo;  // a symbol or picture file
     std::function<TDibIG*(const TStringNomFitx& nombre)> Icono_3D;

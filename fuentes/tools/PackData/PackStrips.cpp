@@ -1,0 +1,50 @@
+#include <cstdlib>
+#include <map>
+
+#include "tools/PackData/PackData.h"
+
+// Strips of icons: the drawings of one folder side by side, each in a square cell. Their names begin with the
+// number of the cell, the folder's ends with the size in pixels: buttons24/007-paste.svg.
+
+// The same drawings in another size.
+static constexpr std::pair<std::string_view, std::string_view> copies[] = {
+    {"buttonsCampos16", "buttonsCampos24"}};
+
+static int Number_At_End(std::string_view name) {
+    const size_t digits = name.find_last_not_of("0123456789") + 1;
+    return digits < name.size() ? std::stoi(std::string(name.substr(digits))) : 0;
+}
+
+static void Pack(Packing& p, std::string_view name, const std::vector<Path>& drawings) {
+    const int size = Number_At_End(name), cells = static_cast<int>(drawings.size());
+    const auto attribute = [](const char* key, int value) {
+        return std::string(" ") + key + "=\"" + std::to_string(value) + "\"";
+    };
+    std::string strip = "<svg xmlns=\"http://www.w3.org/2000/svg\"" + attribute("width", size * cells) +
+                        attribute("height", size) + ">\n";
+    for (int i = 0; i < cells; ++i) {
+        const Path& file = drawings[static_cast<size_t>(i)];
+        std::string svg = p.Read(file);
+        const size_t start = svg.find("<svg");
+        if (std::atoi(file.filename().c_str()) != i || start == svg.npos)
+            return p.Error(file, 1, "cell " + std::to_string(i) + " of the strip is missing or no drawing");
+        svg.insert(start + 4,
+                   attribute("x", i * size) + attribute("width", size) + attribute("height", size));
+        strip += svg.substr(start);
+    }
+    strip += "</svg>\n";
+    p.Write(Path("symbols/skins") / (std::string(name) + ".png"), p.Convert(strip, {"rsvg-convert"}));
+}
+
+static const Packer packer("Strips", {"symbols/skins"}, [](Packing& p) {
+    std::map<std::string, std::vector<Path>> strips;
+    for (const Path& file : p.Files("symbols/skins", ".svg")) {
+        const std::string folder = file.parent_path().filename();
+        if (Number_At_End(folder)) strips[folder].push_back(file);
+    }
+    for (const auto& [name, drawings] : strips) {
+        Pack(p, name, drawings);
+        for (const auto& [from, to] : copies)
+            if (from == name) Pack(p, to, drawings);
+    }
+});
