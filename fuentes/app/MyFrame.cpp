@@ -10,6 +10,7 @@
 #include "app/VentanasPropias.h"
 #include "base/TProcesosLentos.h"
 #include "base/TRegistra.h"
+#include "dialogs/TForm_Esperar_Proceso.h"
 #include "drawing/text/TFontRender.h"
 #include "elements/Campos.h"
 #include "files/TIdiomaDef.h"
@@ -19,6 +20,11 @@
 // What is made while the window is built, in this order. A step that fails is logged and told to the user
 // once; the window opens all the same.
 const MyFrame::Paso MyFrame::pasos[] = {
+    {"wait window",
+     [](MyFrame& v, DString&) {
+         TForm_Esperar_Proceso::InitCallbacks(&v);
+         return true;
+     }},
     {"warnings",
      [](MyFrame& v, DString&) {
          CallbackWarningsVarnoGPS.Func = [&v](int codigo, const char* texto, int tipo) {
@@ -317,6 +323,7 @@ void MyFrame::OnBeat(wxTimerEvent&) {
 
 void MyFrame::OnClose(wxCloseEvent& e) {
     if (Procesos_Lentos_On() && e.CanVeto()) {  // the job is cancelled; the window goes once it has ended
+        TForm_Esperar_Proceso::CancelaActual();
         cierra_luego_ = true;
         return e.Veto();
     }

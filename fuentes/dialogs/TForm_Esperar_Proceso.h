@@ -1,0 +1,53 @@
+#pragma once
+#include "base/TProcesosLentos.h"
+#include "base/TTemps.h"
+#include "base/Vectores.h"
+#include "dialogs/TFrame_Esperar_SubProceso.h"
+
+class TButton;
+class TLabel;
+class TPanel;
+class TTimer;
+
+// The window that shows while a slow job runs: what it does, how far each part of it is, and a button to
+// cancel.
+//
+// It closes by itself when the job has ended. A job that was cancelled and hasn't moved for two minutes is
+// given up. Jobs that end soon show no window at all (TProcesosLentos.h).
+class TForm_Esperar_Proceso : public TForm {
+public:
+    TForm_Esperar_Proceso();
+    ~TForm_Esperar_Proceso() override;
+    void DeclareControls() override;
+
+    static void InitCallbacks(wxWindow* = nullptr);  // once, before the first job
+    static bool CancelaActual();                     // asks the running job to end; false: there is no window
+
+    // Returns when the window has closed; without `modal` at once.
+    void Display_Proceso(TMonitorProc& m, const char* texto, const char* titulo, bool& no_responde,
+                         bool modal);
+    void Actualiza_Monitores();
+    void evCloseFromThread(void*);  // the job's thread is done
+
+    void BotCancelarClick(TvclObject*);
+    void TimerVentanaEsperarTimer(TvclObject*);
+    void FormCloseQuery(TvclObject*, bool& puede);
+
+    static inline double Espera_Maxima = 120;  // seconds for a cancelled job to end
+
+    const VectorP<TFrame_Esperar_SubProceso>& Frames() const { return frames_; }
+
+    TLabel* LabelDescripcion = nullptr;
+    TButton* BotCancelar = nullptr;
+    TTimer* TimerVentanaEsperar = nullptr;
+    TPanel *PanelMonitores = nullptr, *PanelInferior = nullptr, *PanelSuperior = nullptr;
+
+private:
+    TMonitorProc* monitor_ = nullptr;
+    int posicion_ = -1;    // the last one seen
+    TTemps64_UTC cambio_;  // when that was, or when the job was cancelled
+    bool no_responde_ = false;
+    DString texto_;
+    VectorP<TFrame_Esperar_SubProceso> frames_{3, 3};
+    int actualizaciones_ = 0, ticks_ = 0;
+};
