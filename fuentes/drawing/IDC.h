@@ -119,7 +119,7 @@ public:
 
     IDC() = default;
     virtual ~IDC();
-    virtual TRectIG GetClientRectV() { return GetClientRect(); }
+    virtual TRectIG GetClientRectV() const { return GetClientRect(); }
     virtual bool IsOpenGLRequired() { return false; }
     IDC(const IDC&) = delete;
     IDC& operator=(const IDC&) = delete;

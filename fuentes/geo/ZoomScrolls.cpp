@@ -156,7 +156,7 @@ bool TZoomScrolls::Mueve_Dos_Dedos(int button, const TPointIG& p) {
     return true;
 }
 
-bool TZoomScrolls::ZoomWindow(TRectIG& r, bool demandMinimum, bool animate, TTipoInvalidate* kind,
+bool TZoomScrolls::ZoomWindow(TRectIG& r, bool demandMinimum, bool animate, const TTipoInvalidate* kind,
                               bool saveView) {
     Obten_Tamanyo_Viewport();
     if (demandMinimum && !Bastante_Grande(r)) return false;
@@ -174,16 +174,18 @@ bool TZoomScrolls::ZoomWindow(TRectIG& r, bool demandMinimum, bool animate, TTip
 
 void TZoomScrolls::ZoomProp(float k, const TPointIG* p, bool saveView) {
     if (!(k > 0)) return;
-    if (!p) {
-        if (saveView) Empila_Vista_Previa();
-        Modifica_Escala(1 / k, nullptr);
-        return;
-    }
+    if (saveView) Empila_Vista_Previa();
+    if (!p) return Modifica_Escala(1 / k, nullptr);
+    // However far the view could zoom: what was under the point comes back there.
     Obten_Tamanyo_Viewport();
-    TRectIG r(*p, *p);
-    r.Inflate(TruncInt(viewport.Ancho() / 2 * k), TruncInt(viewport.Alto() / 2 * k));
-    r.Desplaza((viewport.Centro() - *p) * k);
-    ZoomWindow(r, false, false, nullptr, saveView);
+    vector2D centre, before, after;
+    zooms_cvar_inv(*p, before);
+    TTipoInvalidate silent{false, false, true};
+    Modifica_Escala(1 / k, &silent);
+    zooms_cvar_inv(*p, after);
+    zooms_cvar_inv(viewport.Centro(), centre);
+    view_center = centre + before - after;
+    PosicionaP({view_center, 0}, nullptr, -1, nullptr);
 }
 
 void TZoomScrolls::Mueve_Imagen(const vector2D& step) {

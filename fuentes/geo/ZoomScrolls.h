@@ -33,7 +33,7 @@ public:
     void TimerPanningInercia(double now, double minInterval);  // one step of the glide
 
     // Zooms until r fills the window; r grows to the window's aspect. False when r is too small.
-    bool ZoomWindow(TRectIG& r, bool demandMinimum, bool animate, TTipoInvalidate* kind, bool saveView);
+    bool ZoomWindow(TRectIG& r, bool demandMinimum, bool animate, const TTipoInvalidate* kind, bool saveView);
     // k below 1 zooms in. The point stays where it is; null is the middle.
     void ZoomProp(float k, const TPointIG* p, bool saveView);
     void ZoomDins(const TPointIG* p) { ZoomProp(0.8f, p, true); }
@@ -61,10 +61,10 @@ public:
     virtual void Empila_Vista_Previa() {}
     virtual void Realizando_Zoom_Window(const TRectIG&, bool /*large enough*/) {}
     virtual void Realizado_Zoom_Ventana(bool /*zoomed*/) {}
-    virtual void Realizando_Panning2(const vector2D& d, bool dragging, TTipoInvalidate* kind) {
+    virtual void Realizando_Panning2(const vector2D& d, bool dragging, const TTipoInvalidate* kind) {
         Realizando_Panning3({d, 0}, dragging, kind);
     }
-    virtual void Realizando_Panning3(const vector3D&, bool /*dragging*/, TTipoInvalidate*) {}
+    virtual void Realizando_Panning3(const vector3D&, bool /*dragging*/, const TTipoInvalidate*) {}
     virtual void Realizando_GirosA(const vector2D&, bool /*radians, else pixels*/) {}
     virtual void Realizado_Panning(bool /*moved*/) {}
     virtual void Realizando_Multitouch(float /*zoom*/, const vector2D& /*move*/, const vector2D& /*turn*/) {}
@@ -72,7 +72,7 @@ public:
     virtual void Obten_Extension_Imagen() {}  // fills image_extent
     virtual void Realizando_Select() {}
     virtual void Realizado_Select(const TRectIG&, const TPointIG&) {}
-    virtual void Modifica_Escala(float /*factor*/, TTipoInvalidate*) {}
+    virtual void Modifica_Escala(float /*factor*/, const TTipoInvalidate*) {}
     // Position 0 to 1 and visible fraction of a scroll bar; a fraction of -1 disables it.
     virtual void ActuScrollV(double, double) {}
     virtual void ActuScrollH(double, double) {}
@@ -80,7 +80,7 @@ public:
     virtual void zooms_cvar(const vector2D&, TPointIG&) = 0;      // world to screen
     virtual void zooms_cvar(const vector2D&, vector2D&) = 0;
     virtual void Anima_ZoomWindow(const TRectIG&) {}
-    virtual void PosicionaP(const vector3D&, const TPointIG*, float /*scale*/, TTipoInvalidate*) {}
+    virtual void PosicionaP(const vector3D&, const TPointIG*, float /*scale*/, const TTipoInvalidate*) {}
     // Draw a rubber band over the picture, with a light blue veil (alpha 51) inside where the context
     // can, and take it away (IDC::Borra_Over1).
     virtual void Pinta_Goma(const TRectIG&, TColorIG, int /*width*/, bool /*veil*/) = 0;

@@ -33,7 +33,7 @@ struct Vista : TZoomScrolls {
         zooms_cvar({0, 0}, topLeft);
         image_extent = {topLeft, TSizeIG{int(2000 * scale), int(1000 * scale)}};
     }
-    void Realizando_Panning3(const vector3D& d, bool, TTipoInvalidate*) override {
+    void Realizando_Panning3(const vector3D& d, bool, const TTipoInvalidate*) override {
         corner = corner - d.vec2D() / scale;
         log += "p";
     }
@@ -42,8 +42,8 @@ struct Vista : TZoomScrolls {
     void Realizando_Multitouch(float zoom, const vector2D&, const vector2D&) override { scale *= zoom; }
     void Realizado_Select(const TRectIG&, const TPointIG&) override { log += "S"; }
     void Realizado_Zoom_Ventana(bool zoomed) override { log += zoomed ? "Z" : "z"; }
-    void Modifica_Escala(float k, TTipoInvalidate*) override { scale *= k; }
-    void PosicionaP(const vector3D& p, const TPointIG*, float, TTipoInvalidate*) override {
+    void Modifica_Escala(float k, const TTipoInvalidate*) override { scale *= k; }
+    void PosicionaP(const vector3D& p, const TPointIG*, float, const TTipoInvalidate*) override {
         corner = p.vec2D() - vector2D(200, 100) / scale;
     }
     void ActuScrollV(double position, double page) override { v = position, vPage = page; }
@@ -108,7 +108,7 @@ TEST(Gestos, ZoomKeepsThePointUnderTheCursor) {
         vector2D under = view.World(cursor);
         view.ZoomDins(&cursor);
         EXPECT_NEAR(view.scale, 1 / 0.8, 1e-6);
-        EXPECT_TRUE(Cerca(view.World(cursor), under.x, under.y, 1));  // the window counts in whole pixels
+        EXPECT_TRUE(Cerca(view.World(cursor), under.x, under.y, 1e-4));
         view.ZoomFora(&cursor);
         EXPECT_NEAR(view.scale, 1, 1e-6);
         view.ZoomProp(0.5, nullptr, false);
