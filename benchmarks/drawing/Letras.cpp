@@ -4,7 +4,7 @@
 #include <time.h>
 
 #include <algorithm>
-#include <cstdlib>
+#include <functional>
 
 #include "drawing/IDC.h"
 #include "drawing/TDibIGrasterizable.h"
@@ -12,8 +12,8 @@
 #include "drawing/text/TextLayout.h"
 
 // The names of a full map, frame after frame, beside cairo with glyphs that it is handed in place, and pango
-// with layouts that are kept. All draw the same font in the same size onto the same picture. Each row runs the
-// sides in turn and gives medians in milliseconds of processor time for a frame.
+// with layouts that are kept. All draw the same font in the same size onto the same picture. Each row runs
+// the sides in turn and gives medians in milliseconds of processor time for a frame.
 
 namespace {
 
@@ -34,16 +34,17 @@ struct TName {
 // Villages named after others, as there are everywhere.
 std::vector<TName> Names() {
     const char* const latin[] = {
-        "Ávila",     "Brno",       "Córdoba", "Dunkerque", "Évora",   "Fürth",    "Gdańsk",   "Huelva",
-        "Innsbruck", "Jyväskylä",  "Köln",    "Liège",     "Málaga",  "Nîmes",    "Ostrava",  "Poznań",
-        "Querétaro", "Reykjavík",  "Sevilla", "Tromsø",    "Utrecht", "València", "Würzburg", "Xàtiva",
-        "Ypres",     "Zürich",     "Århus",   "Łódź",      "Bergamo", "Coimbra",  "Esbjerg",  "Girona",
-        "Harrogate", "Ioannina",   "Klagenfurt", "Mönchengladbach"};
+        "Ávila",     "Brno",      "Córdoba",    "Dunkerque",      "Évora",   "Fürth",    "Gdańsk",   "Huelva",
+        "Innsbruck", "Jyväskylä", "Köln",       "Liège",          "Málaga",  "Nîmes",    "Ostrava",  "Poznań",
+        "Querétaro", "Reykjavík", "Sevilla",    "Tromsø",         "Utrecht", "València", "Würzburg", "Xàtiva",
+        "Ypres",     "Zürich",    "Århus",      "Łódź",           "Bergamo", "Coimbra",  "Esbjerg",  "Girona",
+        "Harrogate", "Ioannina",  "Klagenfurt", "Mönchengladbach"};
     const char* const latin_before[] = {"", "San ", "Bad ", "Nova ", "Upper ", "Saint-"};
-    const char* const latin_behind[] = {"", " de la Sierra", " am See", " Alta", "-sur-Mer", " East", " Vecchia"};
-    const char* const cyrillic[] = {"Архангельск", "Брянск",  "Воронеж",  "Гатчина", "Дмитров", "Ельня",
+    const char* const latin_behind[] = {"",         " de la Sierra", " am See", " Alta",
+                                        "-sur-Mer", " East",         " Vecchia"};
+    const char* const cyrillic[] = {"Архангельск", "Брянск",     "Воронеж", "Гатчина", "Дмитров", "Ельня",
                                     "Житомир",     "Звенигород", "Иваново", "Калуга",  "Львов",   "Минск",
-                                    "Новгород",    "Орёл",    "Псков",    "Рязань",  "Суздаль", "Тверь"};
+                                    "Новгород",    "Орёл",       "Псков",   "Рязань",  "Суздаль", "Тверь"};
     const char* const cyrillic_before[] = {"", "Новый ", "Старая ", "Нижний ", "Верхняя "};
     const char* const cyrillic_behind[] = {"", "-на-Дону", " Южный", " Лесной"};
     const char* const hebrew[] = {"ירושלים", "חיפה", "אשדוד", "נתניה", "אילת", "טבריה", "עכו", "צפת"};
@@ -204,10 +205,13 @@ void MapLabels(benchmark::State& state) {
         const char* name;
         std::function<void()> run;
         std::vector<double> times = {};
-    } sides[] = {{"ours", ours}, {"cairo", show_glyphs}, {"pango", pango}, {"measure", measure},
+    } sides[] = {{"ours", ours},
+                 {"cairo", show_glyphs},
+                 {"pango", pango},
+                 {"measure", measure},
                  {"pango_measure", pango_measure}};
     for (auto _ : state) {
-        int inked[2];
+        int inked[2] = {};
         for (int round = -kWarmUp; round < kRounds; round++)
             for (TSide& side : sides) {
                 dc.Clear(TColoresIG::White);
@@ -220,8 +224,8 @@ void MapLabels(benchmark::State& state) {
                 if (round >= 0) side.times.push_back(time);
                 if (&side == &sides[0]) {
                     const auto* p = reinterpret_cast<const uint32_t*>(dib.GetBits());
-                    inked[0] = int(
-                        std::count_if(p, p + kWidth * kHeight, [](uint32_t c) { return (c & 0xff00) < 0x8000; }));
+                    inked[0] = int(std::count_if(p, p + kWidth * kHeight,
+                                                 [](uint32_t c) { return (c & 0xff00) < 0x8000; }));
                 } else if (&side == &sides[1]) {
                     inked[1] = cairo.Inked();
                 }

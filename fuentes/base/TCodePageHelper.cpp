@@ -395,7 +395,10 @@ void DUString::Reverse(int primero, int ultimo) {
 void DUString::ReverseFrase(int desde, int hasta) {
     desde = std::max(desde, 0);
     hasta = std::min(hasta, wcslen() - 1);
-    if (desde <= hasta)
-        ReverseFrase(std::span(texto_).subspan(size_t(desde), size_t(hasta - desde) + 1),
-                     [](char16_t c) { return c; });
+    Reverse(desde, hasta);
+    for (int i = desde; i <= hasta; ++i) {
+        const int inicio = i;
+        while (i <= hasta && !De_Derecha_A_Izquierda(texto_[i])) ++i;
+        Reverse(inicio, i - 1);
+    }
 }

@@ -1,6 +1,4 @@
 #pragma once
-#include <algorithm>
-#include <span>
 #include <string>
 #include <string_view>
 
@@ -71,17 +69,6 @@ public:
     // scripts than Hebrew and Arabic back. Both ends included.
     void ReverseFrase() { ReverseFrase(0, wcslen() - 1); }
     void ReverseFrase(int desde, int hasta);
-    // The same for anything that has a character.
-    template <class T, class Caracter>
-    static void ReverseFrase(std::span<T> t, Caracter caracter) {
-        std::reverse(t.begin(), t.end());
-        for (auto i = t.begin(); i != t.end();) {
-            const auto fin =
-                std::find_if(i, t.end(), [&](const T& x) { return De_Derecha_A_Izquierda(caracter(x)); });
-            std::reverse(i, fin);
-            i = fin == t.end() ? fin : fin + 1;
-        }
-    }
     static bool De_Derecha_A_Izquierda(char32_t c) {  // Hebrew and Arabic
         return (c >= 0x590 && c <= 0x6FF) || (c >= 0xFB10 && c <= 0xFDFF) || (c >= 0xFE70 && c <= 0xFEFE);
     }

@@ -91,6 +91,26 @@ template <class Keep>
     for (; i < n; i++) dst[i] = AlphaFuncPreM2(dst[i], src[i], keep[i]);
 }
 
+[[gnu::target_clones("avx2", "default")]] void BlendInk(uint32_t* dst, int64_t stride, const uint8_t* ink,
+                                                        int width, int rows, uint32_t pixel) {
+    const Lanes even_ink = (Lanes)(Words{} + (pixel & 0xff00ff)),
+                odd_ink = (Lanes)(Words{} + (pixel >> 8 & 0xff00ff));
+    for (; rows > 0; rows--, dst += stride)
+        for (int i = 0; i < width; i += kStep, ink += kStep) {
+            Bytes b;
+            Words d;
+            std::memcpy(&b, ink, sizeof b);
+            std::memcpy(&d, dst + i, sizeof d);
+            Words w = __builtin_convertvector(b, Words);
+            w += w >> 7;
+            const Lanes a = (Lanes)(w | w << 16), keep = 256 - a;
+            const Lanes even = ((Lanes)(d & 0xff00ff) * keep + even_ink * a) >> 8;
+            const Lanes odd = ((Lanes)(d >> 8 & 0xff00ff) * keep + odd_ink * a) >> 8;
+            d = (Words)even | (Words)odd << 8;
+            std::memcpy(dst + i, &d, sizeof d);
+        }
+}
+
 [[gnu::target_clones("avx2", "default")]] void Row_16_32(const uint16_t* from, uint32_t* to, int n,
                                                          uint32_t alpha) {
     for (int i = 0; i < n; i++) {

@@ -17,6 +17,10 @@ void BlendPicture(uint32_t* dst, const uint32_t* src, int n);
 // AlphaFuncPreM2 with a weight for every pixel.
 void BlendPictureMask(uint32_t* dst, const uint32_t* src, const uint8_t* keep, int n);
 
+// Paints `pixel` through a mask of whole rows, 255 being full ink. `width` is a multiple of eight; where the
+// mask is 0 the target is written as it was.
+void BlendInk(uint32_t* dst, int64_t stride, const uint8_t* ink, int width, int rows, uint32_t pixel);
+
 // Pixels of 16 (5-6-5) and 24 bits to 32, with this top byte (in its place).
 void Row_16_32(const uint16_t* from, uint32_t* to, int n, uint32_t alpha);
 void Row_24_32(const uint8_t* from, uint32_t* to, int n, uint32_t alpha);

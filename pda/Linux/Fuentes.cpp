@@ -6,13 +6,15 @@
 #include "base/Sistema.h"
 
 TStringNomFitx Fichero_Fuente(const char* familia) {
+    const std::unique_ptr<FcConfig, decltype(&FcConfigDestroy)> instaladas(FcInitLoadConfigAndFonts(),
+                                                                           FcConfigDestroy);
     const std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)> patron(
         FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, familia, FC_SCALABLE, FcTypeBool, FcTrue, nullptr),
         FcPatternDestroy);
     const std::unique_ptr<FcObjectSet, decltype(&FcObjectSetDestroy)> datos(
         FcObjectSetBuild(FC_FILE, FC_INDEX, FC_WEIGHT, FC_SLANT, FC_WIDTH, nullptr), FcObjectSetDestroy);
     const std::unique_ptr<FcFontSet, decltype(&FcFontSetDestroy)> fuentes(
-        FcFontList(nullptr, patron.get(), datos.get()), FcFontSetDestroy);
+        FcFontList(instaladas.get(), patron.get(), datos.get()), FcFontSetDestroy);
 
     TStringNomFitx mejor;
     int menor = INT_MAX;  // how far from upright, of normal weight and width

@@ -1,9 +1,9 @@
 #include "Letras.h"
 
 void PintaNombres(IDC& dc, TPDAUIEngineFontManager& manager) {
-    constexpr const char* names[] = {"São Tomé, Łódź, Ærø",  "Θεσσαλονίκη",     "Санкт-Петербург",
-                                     "بئر السبع القاهرة 12",  "תל אביב",          "北京市 上海",
-                                     "المملكة العربية",        "ירושלים Jerusalem", "Málaga الرباط 5 km"};
+    constexpr const char* names[] = {
+        "São Tomé, Łódź, Ærø", "Θεσσαλονίκη",     "Санкт-Петербург",      "بئر السبع القاهرة 12", "תל אביב",
+        "北京市 上海",         "المملكة العربية", "ג'סר א-זרקא (מרכז) 5", "Málaga الرباط 5 km"};
     int y = 5;
     TPDAUIEngineFont font;
     for (const char* name : names) {
@@ -21,9 +21,11 @@ void PintaNombres(IDC& dc, TPDAUIEngineFontManager& manager) {
         dc.SetBrush(TColorIG(120, 160, 90));
         dc.Rectangle(box);
         box.left += 10;
-        manager.Draw(dc, font, TColoresIG::Black, nullptr, DString(name, -1, 65001), box, TextFormat::MiddleVertical);
+        manager.Draw(dc, font, TColoresIG::Black, nullptr, DString(name, -1, 65001), box,
+                     TextFormat::MiddleVertical);
         box.left += 220;
-        manager.Draw(dc, font, TColoresIG::White, nullptr, DString(name, -1, 65001), box, TextFormat::MiddleVertical);
+        manager.Draw(dc, font, TColoresIG::White, nullptr, DString(name, -1, 65001), box,
+                     TextFormat::MiddleVertical);
         y += 32;
     }
 
@@ -58,9 +60,12 @@ void PintaNombres(IDC& dc, TPDAUIEngineFontManager& manager) {
     font.orientation = 0;
     TRectIG rich(5, y + 300, 500, y + 400);
     manager.Draw(dc, font, TColoresIG::Black, nullptr,
-                 "\\varnorichtext;Plain \\b;bold\\-b; \\i;italic\\-i; \\u;under lined\\-u; \\fontsize:24;Large \\fontsize:reset;"
-                 "\\color:FF0000;red\\color:reset; \\bgcolor:FFFF00;marked\\bgcolor:reset;\\n;\\center;centred\\left;\\n;"
-                 "\\justify;A paragraph that is long enough to be wrapped into several lines, with both of its edges straight.",
+                 "\\varnorichtext;Plain \\b;bold\\-b; \\i;italic\\-i; \\u;under lined\\-u; "
+                 "\\fontsize:24;Large \\fontsize:reset;"
+                 "\\color:FF0000;red\\color:reset; "
+                 "\\bgcolor:FFFF00;marked\\bgcolor:reset;\\n;\\center;centred\\left;\\n;"
+                 "\\justify;A paragraph that is long enough to be wrapped into several lines, with both of "
+                 "its edges straight.",
                  rich, TextFormat::BreakLines);
     font.shadowed = true;
     TRectIG shadow(520, y + 300, 700, y + 330);

@@ -7,7 +7,8 @@
 
 // Rich text: a text that begins with "\varnorichtext;", with marks between "\" and ";".
 //
-// "\b;" and "\-b;" switch bold on and off, "\i;" italics, "\u;" underlining. "\n;" is a line feed, "\t;" a tab,
+// "\b;" and "\-b;" switch bold on and off, "\i;" italics, "\u;" underlining. "\n;" is a line feed, "\t;" a
+// tab,
 // "\\" the backslash. "\fontsize:18;", "\fontsize:++;" (two larger), "\fontsize:--;", "\fontsize:reset;".
 // "\color:RRGGBB;", "\bgcolor:RRGGBB;", both also with "reset". "\center;", "\right;", "\left;" and
 // "\justify;" count from the line on whose first letter follows. "\image:NAME|width|height|left|gap|gap

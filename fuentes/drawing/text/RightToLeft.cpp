@@ -1,13 +1,16 @@
 #include "drawing/text/RightToLeft.h"
 
 #include <algorithm>
-#include <string_view>
+
+#include "base/TCodePageHelper.h"
 
 namespace {
 
-constexpr std::u16string_view theSet1 = u"\u062C\u062D\u062E\u0647\u0639\u063A\u0641\u0642\u062B\u0635\u0636"
-                                        u"\u0637\u0643\u0645\u0646\u062A\u0644\u0628\u064A\u0633\u0634\u0638";
-constexpr std::u16string_view theSet2 = u"\u0627\u0623\u0625\u0622\u062F\u0630\u0631\u0632\u0648\u0624\u0629\u0649";
+constexpr std::u16string_view theSet1 =
+    u"\u062C\u062D\u062E\u0647\u0639\u063A\u0641\u0642\u062B\u0635\u0636"
+    u"\u0637\u0643\u0645\u0646\u062A\u0644\u0628\u064A\u0633\u0634\u0638";
+constexpr std::u16string_view theSet2 =
+    u"\u0627\u0623\u0625\u0622\u062F\u0630\u0631\u0632\u0648\u0624\u0629\u0649";
 
 constexpr char16_t kYehHamza = 0x0626, kLam = 0x0644, kAlef = 0x0627, kLamAlef = 0xFEFB;
 
@@ -35,6 +38,17 @@ const TForms* FormsOf(char16_t c) {
 // Yeh with hamza joins both its neighbours, like yeh.
 bool JoinsNext(char16_t c) { return ArabizeIsFromTheSet1(c) || c == kYehHamza; }
 bool JoinsPrevious(char16_t c) { return JoinsNext(c) || ArabizeIsFromTheSet2(c); }
+
+enum TKind { LeftToRight, RightToLeft, Digit, Neutral, End };
+
+TKind KindOf(char32_t c) {
+    if ((c >= U'0' && c <= U'9') || (c >= 0x0660 && c <= 0x0669) || (c >= 0x06F0 && c <= 0x06F9))
+        return Digit;
+    if (DUString::De_Derecha_A_Izquierda(c)) return RightToLeft;
+    const bool letter = c < 0x80 ? (c | 0x20) >= U'a' && (c | 0x20) <= U'z'
+                                 : c > 0xBF && c != 0xD7 && c != 0xF7 && !(c >= 0x2000 && c <= 0x206F);
+    return letter ? LeftToRight : Neutral;
+}
 
 }  // namespace
 
@@ -68,8 +82,45 @@ int ArabizeText(std::u16string& text) {
     return shorter;
 }
 
-bool IsArabic(char32_t c) {
-    const bool digit = (c >= 0x0660 && c <= 0x0669) || (c >= 0x06F0 && c <= 0x06F9);
-    return (c >= 0x0600 && c <= 0x06FF && !digit) || (c >= 0xFB50 && c <= 0xFDFF) ||
-           (c >= 0xFE70 && c <= 0xFEFE);
+std::vector<TShownCharacter> HebrewizeText(std::u32string_view text, bool leftwards) {
+    std::vector<TShownCharacter> shown;
+    for (const char32_t c : text) shown.push_back({int(shown.size()), c});
+    const auto kind = [&](size_t i) { return i < text.size() ? KindOf(text[i]) : End; };
+    const auto turn = [&](size_t first, size_t end) {
+        std::reverse(shown.begin() + long(first), shown.begin() + long(end));
+    };
+    // Behind the words of one direction, with the numbers that belong to them.
+    const auto end_of_words = [&](size_t first, TKind other) {
+        size_t end = first, open = 0;
+        for (size_t i = first; kind(i) != other && kind(i) != End; i++) {
+            open += text[i] == U'(';
+            const bool closes = text[i] == U')' && open && open-- && end == i;
+            if (kind(i) != Neutral || closes) end = i + 1;
+        }
+        return end;
+    };
+
+    for (size_t first = 0; first < text.size(); first++) {
+        if (!leftwards && kind(first) != RightToLeft) continue;
+        const size_t end = leftwards ? text.size() : end_of_words(first, LeftToRight);
+        for (size_t i = first; i < end; i++) {
+            size_t last = i + 1;  // of what keeps its order
+            if (kind(i) == LeftToRight) {
+                last = end_of_words(i, RightToLeft);
+            } else if (kind(i) == Digit) {  // with one sign between digits
+                while (kind(last) == Digit || (kind(last) == Neutral && kind(last + 1) == Digit &&
+                                               std::u32string_view(U".,:/+-").find(text[last]) != text.npos))
+                    last++;
+            } else {
+                static constexpr std::u32string_view brackets = U"()[]<>{}";
+                const size_t bracket = brackets.find(text[i]);
+                if (bracket != brackets.npos) shown[i].character = brackets[bracket ^ 1];
+            }
+            turn(i, last);
+            i = last - 1;
+        }
+        turn(first, end);
+        first = end - 1;
+    }
+    return shown;
 }

@@ -1,7 +1,7 @@
 #pragma once
-#include <algorithm>
-#include <functional>
 #include <string>
+#include <string_view>
+#include <vector>
 
 // Puts Arabic and Hebrew into the form in which they are drawn, letter after letter from the left.
 
@@ -11,31 +11,11 @@ int ArabizeText(std::u16string& text);
 bool ArabizeIsFromTheSet1(char16_t c);  // joins the letter after it
 bool ArabizeIsFromTheSet2(char16_t c);  // only joins the letter before it
 
-// Turns Hebrew words round, with the spaces between and behind them. Works on anything that has characters.
-template <class Text, class Character = std::identity>
-void HebrewizeText(Text&& text, Character character = {}) {
-    const auto hebrew = [&](const auto& x) { return char32_t(character(x)) - 0x0590 < 0x70; };
-    for (auto i = text.begin(); i != text.end();) {
-        i = std::find_if(i, text.end(), hebrew);
-        const auto end = std::find_if_not(i, text.end(), [&](const auto& x) {
-            return hebrew(x) || character(x) == U' ';
-        });
-        std::reverse(i, end);
-        i = end;
-    }
-}
-
-// Turns Arabic words round, with the spaces between them. Digits stay as they are.
-bool IsArabic(char32_t c);
-template <class Text, class Character = std::identity>
-void TurnArabicWords(Text&& text, Character character = {}) {
-    const auto arabic = [&](const auto& x) { return IsArabic(character(x)); };
-    for (auto i = text.begin(); i != text.end();) {
-        i = std::find_if(i, text.end(), arabic);
-        auto end = i;
-        for (auto next = i; next != text.end() && (arabic(*next) || character(*next) == U' '); ++next)
-            if (arabic(*next)) end = next + 1;
-        std::reverse(i, end);
-        i = end;
-    }
-}
+// A line in the order in which it is drawn, from the left. Hebrew and Arabic run from right to left with the
+// signs and numbers between and behind their words, and brackets there turn round; so does the whole line,
+// but for other words, when it is `leftwards`.
+struct TShownCharacter {
+    int source;  // where it stands in the text
+    char32_t character;
+};
+std::vector<TShownCharacter> HebrewizeText(std::u32string_view text, bool leftwards);

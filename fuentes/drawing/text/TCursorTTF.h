@@ -16,8 +16,8 @@ public:
                            TColorIG& color);
     static TCursorTTF cur;
 
-    TPointIG place_point;   // mode 1 puts the caret there
-    TPointIG extend_point;  // modes 2 and 3 extend the selection up to there
+    TPointIG place_point;      // mode 1 puts the caret there
+    TPointIG extend_point;     // modes 2 and 3 extend the selection up to there
     int start = -1, end = -1;  // positions in the text
     int low = -1, high = -1;   // the same, the smaller one first
     int mode = -1;             // others leave start and end as they are

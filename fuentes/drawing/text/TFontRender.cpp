@@ -10,42 +10,32 @@ TFontRender FontRender;
 
 // What the drawing contexts call; `engine` is a TFontRender.
 struct TFontCallbacks {
-    static TPDAUIEngineFont Font(const TFontRender& f, const char* name, int size, int orientation) {
-        TPDAUIEngineFont font(name, size > 0 ? size : 12);
-        font.bold = f.bold_;
-        font.underline = f.underline_;
-        font.orientation = int16_t(orientation);
-        return font;
-    }
+    static TFontRender& Engine(void* engine) { return *static_cast<TFontRender*>(engine); }
+
     static bool DrawFont_Prov1(void* engine, IDC& dc, const TColorIG& color, const TColorIG* background,
                                const DString& text, TRectIG& rect, int format, int size, int orientation, int,
                                const char* face, bool) {
-        const TFontRender& f = *static_cast<TFontRender*>(engine);
-        const bool named = face && *face;
-        TPDAUIEngineFont font = Font(f, named ? face : "Arial", size, orientation);
-        if (!named) font.bold = false;
-        return f.manager->Draw(dc, font, color, background, text, rect, format);
+        return Engine(engine).DrawFontText(dc, color, background, text, rect, format, size, orientation,
+                                           face);
     }
     static TSizeIG DrawFont_Prov2_GetExtents(void* engine, const DString& text, int, int size, int, bool) {
-        const TFontRender& f = *static_cast<TFontRender*>(engine);
-        return f.manager->Measure(Font(f, f.font_name_, size, 0), text);
+        return Engine(engine).DrawFont_GetExtents(text, size);
     }
     static int DrawFont_Prov3_FontSetFont(void* engine, int, const char* face, int, bool bold, int,
                                           bool underline) {
-        static_cast<TFontRender*>(engine)->SetFont(face, bold, underline);
+        Engine(engine).SetFont(face, bold, underline);
         return 0;
     }
     static TDibIGyMask* DrawFont_Prov4_FontGetCharBitmap(void* engine, const char* face, wchar_t c, int size,
                                                          TRectIG& rect, int& advance, int& offset) {
-        return static_cast<TFontRender*>(engine)->manager->GetFontCharBitmap(face, c, size, rect, advance,
-                                                                             offset);
+        return Engine(engine).manager->GetFontCharBitmap(face, c, size, rect, advance, offset);
     }
     static void fGetFontConfig(void*, int&, bool& right_to_left, int&) {
         right_to_left = TIdiomaDef::IsRightToLeft();
     }
     static TDibIG* fGetImage(void* engine, const char* name) {
         TStringNomFitx file(name);
-        file.Set_Path(static_cast<TFontRender*>(engine)->image_folder);
+        file.Set_Path(Engine(engine).image_folder);
         return nullptr;
     }
 };
@@ -58,8 +48,8 @@ void TFontRender::Init() {
     if (!SetFont("arial", false, false)) return;
     manager->SetCallbackGetImage(TCalls::fGetImage, this);
     IDC::SetFontFunctionCallbacks(TCalls::DrawFont_Prov1, TCalls::DrawFont_Prov2_GetExtents,
-                                  TCalls::DrawFont_Prov3_FontSetFont, TCalls::DrawFont_Prov4_FontGetCharBitmap,
-                                  this);
+                                  TCalls::DrawFont_Prov3_FontSetFont,
+                                  TCalls::DrawFont_Prov4_FontGetCharBitmap, this);
     TPDAUIEngineFontRendererTTF::GetFontConfig = TCalls::fGetFontConfig;
     TPDAUIEngineFontRendererTTF::GetFontConfigData = this;
 }
@@ -79,16 +69,16 @@ bool TFontRender::SetFont(const char* name, bool bold, bool underline) {
     bold_ = bold;
     underline_ = underline;
     font_name_ = name && *name ? name : "Arial";
-    if (manager->IsFontLoaded(font_name_) || Load(font_name_)) return true;
+    if (manager->IsFontLoaded(font_name_) || SetFont_p(font_name_)) return true;
     for (const char* other : {"arial", "AppleGothic"}) {
-        if (!manager->IsFontLoaded(other) && !Load(other)) continue;
+        if (!manager->IsFontLoaded(other) && !SetFont_p(other)) continue;
         manager->Substitute(font_name_, other);
         return true;
     }
     return false;
 }
 
-bool TFontRender::Load(const char* name) {
+bool TFontRender::SetFont_p(const char* name) {
     DString folded(name);
     folded.A_Minusculas();
     if (missing_.contains(folded.c_str())) return false;
@@ -99,4 +89,25 @@ bool TFontRender::Load(const char* name) {
     text << last.c_str();
     Warning_VarnoGPS(35001, text, 1);
     return false;
+}
+
+TPDAUIEngineFont TFontRender::Font(const char* name, int size) const {
+    TPDAUIEngineFont font(name, size > 0 ? size : 12);
+    font.bold = bold_;
+    font.underline = underline_;
+    return font;
+}
+
+bool TFontRender::DrawFontText(IDC& dc, const TColorIG& color, const TColorIG* background,
+                               const DString& text, TRectIG& rect, int format, int size, int orientation,
+                               const char* name) {
+    const bool named = name && *name;
+    TPDAUIEngineFont font = Font(named ? name : "Arial", size);
+    if (!named) font.bold = false;
+    font.orientation = int16_t(orientation);
+    return manager->Draw(dc, font, color, background, text, rect, format);
+}
+
+TSizeIG TFontRender::DrawFont_GetExtents(const DString& text, int size) {
+    return manager->Measure(Font(font_name_, size), text);
 }

@@ -18,18 +18,22 @@ public:
     // Selects what is measured from now on. A font that can't be found gives way to "arial"; false when there
     // is none at all.
     bool SetFont(const char* name, bool bold, bool underline);
+    // Draws in the font named, or plain in "Arial", as bold and underlined as the selected font is. A size
+    // below 1 stands for 12.
+    bool DrawFontText(IDC& dc, const TColorIG& color, const TColorIG* background, const DString& text,
+                      TRectIG& rect, int format, int size, int orientation, const char* name);
+    TSizeIG DrawFont_GetExtents(const DString& text, int size);
 
     TStringNomFitx image_folder;  // of the pictures in rich text
     std::unique_ptr<TPDAUIEngineFontManager> manager;
 
 private:
-    bool Load(const char* name);  // looks for a font and warns, once for each name
+    bool SetFont_p(const char* name);  // looks for a font, and warns, once for each name
+    TPDAUIEngineFont Font(const char* name, int size) const;
 
     bool bold_ = false, underline_ = false;
     DString font_name_;
     std::set<std::string> missing_;  // names that were searched in vain
-
-    friend struct TFontCallbacks;
 };
 
 extern TFontRender FontRender;

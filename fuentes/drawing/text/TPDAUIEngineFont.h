@@ -10,12 +10,12 @@ struct TFontIGStock;
 // How a text is set into its rectangle. These are the bits of every `format` of the drawing context.
 namespace TextFormat {
 inline constexpr int Center = 0x1, Right = 0x2, MiddleVertical = 0x4, Bottom = 0x8;
-inline constexpr int BreakLines = 0x10;      // at line feeds, and where the rectangle ends
-inline constexpr int OnlyMeasure = 0x400;    // the rectangle becomes that of the text; nothing is drawn
-inline constexpr int Ellipsis = 0x40000;     // what is too long ends in "..."
-inline constexpr int TightLine = 0x400000;   // the last line is as high as its letters
-inline constexpr int Justify = 0x800000;     // lines that were wrapped reach both edges
-inline constexpr int TellCursor = 0x1000000; // tells TCursorTTF where each letter stands
+inline constexpr int BreakLines = 0x10;       // at line feeds, and where the rectangle ends
+inline constexpr int OnlyMeasure = 0x400;     // the rectangle becomes that of the text; nothing is drawn
+inline constexpr int Ellipsis = 0x40000;      // what is too long ends in "..."
+inline constexpr int TightLine = 0x400000;    // the last line is as high as its letters
+inline constexpr int Justify = 0x800000;      // lines that were wrapped reach both edges
+inline constexpr int TellCursor = 0x1000000;  // tells TCursorTTF where each letter stands
 }  // namespace TextFormat
 
 // The font that a text is measured and drawn with: which one, how large, and how it is adorned.
@@ -47,7 +47,7 @@ struct TPDAUIEngineFont {
     bool simplify_characters = false;             // "é" is drawn as "e"
     bool bordered = false;                        // a halo of one pixel, black or white
     bool shadowed = false;
-    bool rich_text = false;          // set for each text that begins with the mark of rich text
-    int16_t padding_ellipsis = 0;    // pixels left free behind "..."
-    int16_t orientation = 0;         // 0, 90 downwards, -90 upwards; others draw no letters
+    bool rich_text = false;        // set for each text that begins with the mark of rich text
+    int16_t padding_ellipsis = 0;  // pixels left free behind "..."
+    int16_t orientation = 0;       // 0, 90 downwards, -90 upwards; others draw no letters
 };

@@ -28,10 +28,14 @@ bool TPDAUIEngineFontManager::LoadFont(const TStringNomFitx& file, const TString
     if (!font->loaded) return false;
 
     static constexpr std::pair<const char*, const char*> names[] = {
-        {"couriernew", "Courier New"},        {"liberationmono-regular", "Liberation Mono"},
-        {"liberationsans-regular", "Liberation Sans"}, {"freesans", "FreeSans"},
-        {"freemono", "Free Mono"},            {"freeserif", "Free Serif"},
-        {"droidsans", "Droid Sans"},          {"arialuni", "arialuni"},
+        {"couriernew", "Courier New"},
+        {"liberationmono-regular", "Liberation Mono"},
+        {"liberationsans-regular", "Liberation Sans"},
+        {"freesans", "FreeSans"},
+        {"freemono", "Free Mono"},
+        {"freeserif", "Free Serif"},
+        {"droidsans", "Droid Sans"},
+        {"arialuni", "arialuni"},
         {"gbsn00lp", "AR PLSungtil GB"}};
     const std::string name = Folded(font->name);
     for (const auto& [of_file, of_font] : names)
@@ -186,8 +190,8 @@ TDibIGyMask* TPDAUIEngineFontManager::GetFontCharBitmap(const char* name, wchar_
     return r ? r->GetFontCharBitmap(c, size, rect, advance, offset) : nullptr;
 }
 
-TDibIGyMask* TPDAUIEngineFontManager::GetFontCharBitmap(const TPDAUIEngineFont& font, wchar_t c, TRectIG& rect,
-                                                        int& advance, int& offset) {
+TDibIGyMask* TPDAUIEngineFontManager::GetFontCharBitmap(const TPDAUIEngineFont& font, wchar_t c,
+                                                        TRectIG& rect, int& advance, int& offset) {
     TFontRenderer* r = Renderer(font.name);
     return r ? r->GetFontCharBitmap(c, font.size, rect, advance, offset) : nullptr;
 }

@@ -36,8 +36,8 @@ public:
         virtual TDibIGyMask* GetFontCharBitmap(wchar_t c, int size, TRectIG& rect, int& advance,
                                                int& offset) = 0;
 
-        DString name, alias;           // it is found by both
-        TStringNomFitx file;           // of the regular face
+        DString name, alias;                // it is found by both
+        TStringNomFitx file;                // of the regular face
         VectorS<DString> file_names{3, 3};  // of all faces, without folder
         TPDAUIEngineFontManager* manager = nullptr;
     };
@@ -82,8 +82,8 @@ public:
               const DString& text, TRectIG& rect, int format, int max_lines = -1);
     int Adjust(const TPDAUIEngineFont& font);
 
-    // A letter as a mask, 255 being no ink. `rect`: where it lies in it; `offset`: from the line's top down to
-    // the letter.
+    // A letter as a mask, 255 being no ink. `rect`: where it lies in it; `offset`: from the line's top down
+    // to the letter.
     TDibIGyMask* GetFontCharBitmap(const char* name, wchar_t c, int size, TRectIG& rect, int& advance,
                                    int& offset);
     TDibIGyMask* GetFontCharBitmap(const TPDAUIEngineFont& font, wchar_t c, TRectIG& rect, int& advance,

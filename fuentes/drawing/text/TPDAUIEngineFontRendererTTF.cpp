@@ -4,6 +4,8 @@
 #include FT_FREETYPE_H
 #include FT_OUTLINE_H
 
+#include <memory_resource>
+
 #include "base/TCodePageHelper.h"
 #include "drawing/TDibIGyMask.h"
 #include "drawing/text/RichTextTags.h"
@@ -41,7 +43,6 @@ struct TRenderer::TFace {
 namespace {
 
 constexpr int kSmallestPixels = 9, kLargestPixels = 300;
-constexpr size_t kLayouts = 8192;
 
 // Marks that steer the direction and the form of others, and show nothing themselves.
 bool IsInvisible(char32_t c) {
@@ -53,48 +54,81 @@ struct TLayoutKey {
     std::string_view text;
     int codepage, size, width, lines, bits;
     bool operator==(const TLayoutKey&) const = default;
-};
 
-struct THash {
-    size_t operator()(const TLayoutKey& k) const {
-        const uint64_t numbers = uint64_t(uint32_t(k.size)) << 40 ^ uint64_t(uint32_t(k.width)) << 20 ^
-                                 uint64_t(uint32_t(k.lines)) << 8 ^ uint32_t(k.bits);
-        return std::hash<std::string_view>()(k.text) ^ numbers * 0x9E3779B97F4A7C15u;
+    size_t Hash() const {
+        const uint64_t numbers = uint64_t(uint32_t(size)) << 40 ^ uint64_t(uint32_t(width)) << 20 ^
+                                 uint64_t(uint32_t(lines)) << 8 ^ uint32_t(bits);
+        return std::hash<std::string_view>()(text) ^ numbers * 0x9E3779B97F4A7C15u;
     }
 };
 
 struct TSetText {
-    std::string text;
+    size_t hash;
+    TLayoutKey key;
     TTextLayout layout;
+};
+
+// A hash table that is only ever emptied as a whole. Texts lie in the order in which they came, which is
+// about that in which the next frame asks for them.
+class TLayoutTable {
+public:
+    static constexpr size_t kMost = 8192;
+
+    TSetText* Find(size_t hash, const TLayoutKey& key) {
+        for (size_t i = hash; const uint32_t slot = slots_[i % slots_.size()]; i++) {
+            if ((slot ^ Tag(hash)) >= 2 * kMost) continue;
+            TSetText& t = texts_[slot % (2 * kMost) - 1];
+            if (t.hash == hash && t.key == key) return &t;
+        }
+        return nullptr;
+    }
+    TSetText& Add(TSetText&& text) {
+        size_t i = text.hash;
+        while (slots_[i % slots_.size()]) i++;
+        TSetText& t = texts_.emplace_back(std::move(text));
+        char* letters = static_cast<char*>(letters_->allocate(t.key.text.size() + 1, 1));
+        t.key.text = {letters, t.key.text.copy(letters, t.key.text.size())};
+        slots_[i % slots_.size()] = Tag(t.hash) | uint32_t(texts_.size());
+        return t;
+    }
+    bool Full() const { return texts_.size() >= kMost; }
+
+private:
+    static uint32_t Tag(size_t hash) { return uint32_t(hash >> 40) * uint32_t(2 * kMost); }
+
+    std::vector<uint32_t> slots_ =
+        std::vector<uint32_t>(2 * kMost);  // which text, with a part of its hash; 0: free
+    std::deque<TSetText> texts_;
+    std::unique_ptr<std::pmr::monotonic_buffer_resource> letters_ =
+        std::make_unique<std::pmr::monotonic_buffer_resource>();  // of all keys
 };
 
 }  // namespace
 
 // The layouts of recent texts. What wasn't asked for while the newer half filled up is forgotten.
 struct TRenderer::TLayouts {
-    using TMap = std::unordered_map<TLayoutKey, std::unique_ptr<TSetText>, THash>;
-
-    const TTextLayout* Find(const TLayoutKey& key) {
-        if (const auto i = recent.find(key); i != recent.end()) return &i->second->layout;
-        const auto i = older.find(key);
-        if (i == older.end()) return nullptr;
-        MakeRoom();
-        return &recent.insert(older.extract(i)).position->second->layout;
+    // Null: it isn't known, and Keep takes it.
+    const TTextLayout* Find(size_t hash, const TLayoutKey& key) {
+        if (const TSetText* known = recent.Find(hash, key)) return &known->layout;
+        TSetText* former = older.Find(hash, key);
+        if (!former) return nullptr;
+        TSetText text = std::move(*former);
+        former->hash = ~hash;  // never found again
+        return &Add(std::move(text));
     }
-    const TTextLayout& Keep(TLayoutKey key, TTextLayout layout) {
+    const TTextLayout& Keep(size_t hash, const TLayoutKey& key, TTextLayout layout) {
         if (!layout.images.empty()) return single = std::move(layout);  // pictures may change
-        MakeRoom();
-        auto entry = std::make_unique<TSetText>(std::string(key.text), std::move(layout));
-        key.text = entry->text;
-        return recent.insert_or_assign(key, std::move(entry)).first->second->layout;
+        return Add({hash, key, std::move(layout)});
     }
-    void MakeRoom() {
-        if (recent.size() < kLayouts) return;
-        older.clear();
-        older.swap(recent);
+    const TTextLayout& Add(TSetText text) {
+        if (!recent.Full()) return recent.Add(std::move(text)).layout;
+        TLayoutTable fresh;
+        const TTextLayout& layout = fresh.Add(std::move(text)).layout;  // its key may lie in the oldest
+        older = std::exchange(recent, std::move(fresh));
+        return layout;
     }
 
-    TMap recent, older;
+    TLayoutTable recent, older;
     TTextLayout single;
     int fonts = 0;  // how many there were
 };
@@ -109,7 +143,8 @@ std::unique_ptr<TRenderer::TFace> TRenderer::Open(const TStringNomFitx& path) {
     if (size <= 0 || size > INT_MAX) return nullptr;
     face->bytes.resize(size_t(size));
     if (!f.LeeTokenBin(face->bytes.data(), size)) return nullptr;
-    if (FT_New_Memory_Face(static_cast<FT_Library>(library_), face->bytes.data(), FT_Long(size), 0, &face->ft))
+    if (FT_New_Memory_Face(static_cast<FT_Library>(library_), face->bytes.data(), FT_Long(size), 0,
+                           &face->ft))
         return nullptr;
     file_names.Anyade(path.nom_fitx_ext());
     return face;
@@ -247,7 +282,8 @@ TRenderer::TCachedChar& TRenderer::GetOrCreateCachedChar(const TCachedSize& size
 
 void TRenderer::Render(TCachedChar& g) {
     if (!g.ink.empty() || !g.face || g.width <= 0 || g.rows <= 0) return;
-    g.ink.resize(size_t(g.width) * g.rows);
+    const int row = TCachedChar::RowBytes(g.width);
+    g.ink.resize(size_t(row) * g.rows);
     FT_Face face = g.face->ft;
     if (!g.face->SetPixelSize(g.pixel_size) ||
         FT_Load_Glyph(face, FT_Get_Char_Index(face, g.character), FT_LOAD_NO_BITMAP | FT_LOAD_RENDER))
@@ -257,7 +293,7 @@ void TRenderer::Render(TCachedChar& g) {
     const int columns = min_i(g.width - dx, int(b.width)), rows = min_i(g.rows - dy, int(b.rows));
     for (int y = max_i(0, -dy); y < rows; y++) {
         const uint8_t* line = b.buffer + ptrdiff_t{y} * b.pitch;
-        uint8_t* out = &g.ink[size_t(y + dy) * g.width + dx];
+        uint8_t* out = &g.ink[size_t(y + dy) * row + dx];
         for (int x = max_i(0, -dx); x < columns; x++)
             out[x] = b.pixel_mode == FT_PIXEL_MODE_MONO ? (line[x >> 3] >> (7 - (x & 7)) & 1) * 255 : line[x];
     }
@@ -266,17 +302,17 @@ void TRenderer::Render(TCachedChar& g) {
 void TRenderer::RenderHalo(TCachedChar& g) {
     Render(g);
     if (!g.halo.empty() || g.ink.empty()) return;
-    const int width = g.width + 2, rows = g.rows + 2;
+    const int ink_row = TCachedChar::RowBytes(g.width), row = TCachedChar::RowBytes(g.width + 2);
     const auto ink = [&](int x, int y) {
-        return x >= 0 && y >= 0 && x < g.width && y < g.rows ? g.ink[size_t(y) * g.width + x] : 0;
+        return x >= 0 && y >= 0 && x < g.width && y < g.rows ? g.ink[size_t(y) * ink_row + x] : 0;
     };
-    g.halo.resize(size_t(width) * rows);
-    for (int y = 0; y < rows; y++)
-        for (int x = 0; x < width; x++) {
+    g.halo.resize(size_t(row) * (g.rows + 2));
+    for (int y = 0; y < g.rows + 2; y++)
+        for (int x = 0; x < g.width + 2; x++) {
             // What four letters, one pixel off in each direction, leave free.
             const float free = float(255 - ink(x - 2, y - 1)) * float(255 - ink(x, y - 1)) *
                                float(255 - ink(x - 1, y - 2)) * float(255 - ink(x - 1, y));
-            g.halo[size_t(y) * width + x] = uint8_t(255 - free / (255.f * 255 * 255) + 0.5f);
+            g.halo[size_t(y) * row + x] = uint8_t(255 - free / (255.f * 255 * 255) + 0.5f);
         }
 }
 
@@ -327,7 +363,8 @@ const TTextLayout& TRenderer::PrepareText(const TPDAUIEngineFont& font, const DS
                                           int max_width, int max_lines) {
     using namespace TextFormat;
     const std::string_view bytes = text.Vista();
-    const bool rich = bytes.starts_with('\\') || text.Codepage_Propia() == 1200 ? IsTextVarnoRich(text) : false;
+    const bool rich =
+        bytes.starts_with('\\') || text.Codepage_Propia() == 1200 ? IsTextVarnoRich(text) : false;
     format &= BreakLines | Ellipsis | TightLine;
     if (!(format & (BreakLines | Ellipsis)) && !rich) max_width = -1, max_lines = -1;  // it doesn't count
     if (manager && layouts_->fonts != manager->renderers.Numero()) {
@@ -339,7 +376,8 @@ const TTextLayout& TRenderer::PrepareText(const TPDAUIEngineFont& font, const DS
                      right_to_left << 4 | !!(format & BreakLines) << 5 | !!(format & Ellipsis) << 6 |
                      !!(format & TightLine) << 7 | font.padding_ellipsis << 8;
     const TLayoutKey key{bytes, text.Codepage_Propia(), font.size, max_width, max_lines, bits};
-    if (const TTextLayout* known = layouts_->Find(key)) return *known;
+    const size_t hash = key.Hash();
+    if (const TTextLayout* known = layouts_->Find(hash, key)) return *known;
 
     std::u16string wide =
         TCodePageHelper::A_UTF16(bytes, TCodePageHelper::Pagina_Lectura(bytes, text.GetCodepage()));
@@ -347,7 +385,7 @@ const TTextLayout& TRenderer::PrepareText(const TPDAUIEngineFont& font, const DS
     wide.resize(length - size_t(ArabizeText(wide)));
     TTextLayout layout = SetText(*this, font, wide, rich, format, max_width, max_lines);
     layout.length = int(length);
-    return layouts_->Keep(key, std::move(layout));
+    return layouts_->Keep(hash, key, std::move(layout));
 }
 
 TSizeIG TRenderer::Measure(const TPDAUIEngineFont& font, const DString& text, int max_width, int format) {
@@ -377,7 +415,8 @@ int TRenderer::MeasureRequiredFontSize(const TPDAUIEngineFont& font, const DStri
     return best;
 }
 
-int TRenderer::MesureLinesHeight(const TPDAUIEngineFont& font, const DString& text, int lines, int max_width) {
+int TRenderer::MesureLinesHeight(const TPDAUIEngineFont& font, const DString& text, int lines,
+                                 int max_width) {
     return PrepareText(font, text, TextFormat::BreakLines, max_width, lines).HeightOf(lines);
 }
 
@@ -395,10 +434,10 @@ TDibIGyMask* TRenderer::GetFontCharBitmap(wchar_t c, int size, TRectIG& rect, in
         g.bitmap->SetAllBytes8(255);
         g.bitmap->is_mask = true;
         uint8_t* bits = g.bitmap->GetBits();
-        const int row = g.bitmap->LineSizeBytes();
+        const int row = g.bitmap->LineSizeBytes(), ink_row = TCachedChar::RowBytes(g.width);
         for (int y = 0; bits && !g.ink.empty() && y < g.rows; y++)
             for (int x = 0; x < g.width; x++)
-                bits[(y + 1) * row + x + 1] = uint8_t(255 - g.ink[size_t(y) * g.width + x]);
+                bits[(y + 1) * row + x + 1] = uint8_t(255 - g.ink[size_t(y) * ink_row + x]);
     }
     return g.bitmap.get();
 }

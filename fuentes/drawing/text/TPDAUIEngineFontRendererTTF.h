@@ -5,9 +5,11 @@
 #include <unordered_map>
 #include <vector>
 
+#include "drawing/text/GlyphAtlas.h"
 #include "drawing/text/TPDAUIEngineFontManager.h"
 
 class DUString;
+class TGlyphPainter;
 struct TTextLayout;
 
 // A family of TrueType fonts: one regular face, and bold, italic and bold italic ones where there are files.
@@ -29,16 +31,18 @@ public:
         TFace* face = nullptr;    // where it comes from; null: it has no picture
         int pixel_size = 0;
 
-        // Made when they are needed first. 255 is full ink; rows follow without gaps.
+        // Made when they are needed first. 255 is full ink; rows are filled up to RowBytes.
+        static constexpr int RowBytes(int width) { return (width + 7) & ~7; }
         std::vector<uint8_t> ink;
         std::vector<uint8_t> halo;  // a pixel wider on all sides
+        TGlyphAtlas::TPlace ink_place, halo_place;
         std::unique_ptr<TDibIGyMask> bitmap;
     };
 
     // A size that texts ask for, in one face.
     struct TCachedSize {
-        int size = 0;        // as asked for
-        int pixel_size = 0;  // the smallest from 9 on whose lines are as high, at most 300
+        int size = 0;                     // as asked for
+        int pixel_size = 0;               // the smallest from 9 on whose lines are as high, at most 300
         int ascender = 0, descender = 0;  // the latter negative
         int underline_position = 0, underline_thickness = 0;
         int line_height = 0;
@@ -85,10 +89,15 @@ public:
     // Letters that look better a little closer, or farther apart.
     static void ApplyAutoKern(char32_t previous, char32_t c, int, int& pen_x, bool bold);
 
+    // `corner`: the top left one of the letter's place on a line of this size.
+    static void DrawCharacter(TGlyphPainter& painter, const TCachedSize& size, TCachedChar& c,
+                              const TPointIG& corner, const TColorIG& color, bool halo = false);
+
     // The text in lines. It stays valid until the next text is set.
     const TTextLayout& PrepareText(const TPDAUIEngineFont& font, const DString& text, int format,
                                    int max_width, int max_lines);
 
+    TGlyphAtlas atlas;
     bool loaded = false;  // there is a regular face
     TStringNomFitx folder;
 

@@ -24,7 +24,13 @@ public:
 
     TDrawing(IDC& dc, const TPDAUIEngineFont& font, const TLayout& text, const TRectIG& box, int format,
              int max_lines, const TColorIG& color)
-        : dc_(dc), font_(font), text_(text), box_(box), format_(format), max_lines_(max_lines), color_(color) {}
+        : dc_(dc),
+          font_(font),
+          text_(text),
+          box_(box),
+          format_(format),
+          max_lines_(max_lines),
+          color_(color) {}
 
     void Place(int top) {
         placed_.clear();
@@ -42,14 +48,11 @@ public:
     void Paint(TGlyphPainter& painter) {
         PaintBackgrounds(painter);
         if (font_.shadowed)
-            ForLetters([&](const TPlaced& p, int x, int y) {
-                painter.Ink(*p.letter->glyph, x + 1, y + 1, IsLight(p.color) ? 0x323232 : 0xE1E1E1);
-            });
+            for (const TPlaced& p : placed_) Letter(painter, p, IsLight(p.color) ? 0x323232 : 0xE1E1E1, 1);
         if (font_.bordered)
-            ForLetters([&](const TPlaced& p, int x, int y) {
-                painter.Halo(*p.letter->glyph, x, y, IsLight(p.color) ? TColoresIG::Black : TColoresIG::White);
-            });
-        ForLetters([&](const TPlaced& p, int x, int y) { painter.Ink(*p.letter->glyph, x, y, p.color); });
+            for (const TPlaced& p : placed_)
+                Letter(painter, p, IsLight(p.color) ? TColoresIG::Black : TColoresIG::White, 0, true);
+        for (const TPlaced& p : placed_) Letter(painter, p, p.color, 0);
         if (font_.orientation == 0) Underline(painter);
     }
 
@@ -90,13 +93,11 @@ private:
         }
     }
 
-    template <class F>
-    void ForLetters(F f) {
-        for (const TPlaced& p : placed_) {
-            const TRenderer::TCachedChar* g = p.letter->glyph;
-            if (!g || g->width <= 0 || p.letter->character == U'\t') continue;
-            f(p, p.x + g->left, p.top + p.style->size + p.style->metrics->descender - g->top);
-        }
+    static void Letter(TGlyphPainter& painter, const TPlaced& p, const TColorIG& color, int shift,
+                       bool halo = false) {
+        if (p.letter->glyph)
+            TRenderer::DrawCharacter(painter, *p.style->metrics, *p.letter->glyph,
+                                     {p.x + shift, p.top + shift}, color, halo);
     }
 
     TRectIG Cell(const TPlaced& p) const {
@@ -122,8 +123,8 @@ private:
                                   selected ? selection : *p.style->background);
         }
         if (tell)
-            TCursorTTF::CalcCursor(text_.length, 0, {end_.x, end_.y, end_.x, end_.y + font_.size}, 0, selected,
-                                   selection);
+            TCursorTTF::CalcCursor(text_.length, 0, {end_.x, end_.y, end_.x, end_.y + font_.size}, 0,
+                                   selected, selection);
     }
 
     void Underline(TGlyphPainter& painter) {
@@ -166,6 +167,13 @@ private:
 };
 
 }  // namespace
+
+void TRenderer::DrawCharacter(TGlyphPainter& painter, const TCachedSize& size, TCachedChar& c,
+                              const TPointIG& corner, const TColorIG& color, bool halo) {
+    if (c.width <= 0 || c.character == U'\t') return;
+    const int x = corner.x + c.left, y = corner.y + size.size + size.descender - c.top;
+    halo ? painter.Halo(c, x, y, color) : painter.Ink(c, x, y, color);
+}
 
 bool TRenderer::Draw(IDC& dc, const TPDAUIEngineFont& font, const TColorIG& color, const TColorIG* background,
                      const DString& given, TRectIG& rect, int format, int max_lines) {
@@ -214,12 +222,13 @@ bool TRenderer::Draw(IDC& dc, const TPDAUIEngineFont& font, const TColorIG& colo
 
     TRectIG clip = rect;
     if (font.bordered) clip.Inflate(1, 1);
-    TGlyphPainter painter(dc, clip, font.orientation, centre);
-    if (background) painter.Rectangle(box, *background);
     TDrawing drawing(dc, font, *layout, box, format, max_lines, color);
     drawing.Place(top);
-    if (font.orientation != 0 && !turned) return true;
-    drawing.Paint(painter);
+    {
+        TGlyphPainter painter(dc, atlas, clip, font.orientation, centre);
+        if (background) painter.Rectangle(box, *background);
+        if (font.orientation == 0 || turned) drawing.Paint(painter);
+    }
     if (!layout->images.empty()) {
         dc.PushClipRect(rect);
         drawing.PaintImages();

@@ -81,7 +81,8 @@ private:
         line_ = {};
         line_.first = int(out_.letters.size());
         line_.top = y_;
-        const auto& metrics = *out_.styles[item < items_.size() ? items_[item].style : out_.styles.size() - 1].metrics;
+        const auto& metrics =
+            *out_.styles[item < items_.size() ? items_[item].style : out_.styles.size() - 1].metrics;
         line_.height = metrics.line_height;
         line_.descent = metrics.descender;
         pen_ = 0;
@@ -164,8 +165,7 @@ private:
         if (format_ & (TextFormat::BreakLines | TextFormat::Ellipsis) && item.character < 128 &&
             std::string_view(" ()+-.:[]_").find(char(item.character)) != std::string_view::npos) {
             const bool space = item.character == U' ';
-            break_ = {i,          Letters(), space ? x : pen_, line_.height, line_.descent,
-                      line_.spaces - space};
+            break_ = {i, Letters(), space ? x : pen_, line_.height, line_.descent, line_.spaces - space};
         }
         return i + 1;
     }
@@ -226,8 +226,7 @@ private:
             out_.letters.resize(size_t(letters - back));
             break;
         }
-        for (int k = 0; k < 3; k++, x += advance)
-            Put({U'.', item.style, 0, item.source}, &dot, x, advance);
+        for (int k = 0; k < 3; k++, x += advance) Put({U'.', item.style, 0, item.source}, &dot, x, advance);
         pen_ = TRenderer::GetIsScreenRightToLeft() ? x : max_width_;
         out_.width = max_i(out_.width, min_i(x, max_width_));
         cut_ = true;
@@ -235,7 +234,8 @@ private:
 
     void Finish() {
         if (format_ & TextFormat::TightLine)
-            line_.height = out_.styles[out_.letters.empty() ? 0 : out_.letters.back().style].metrics->pixel_size;
+            line_.height =
+                out_.styles[out_.letters.empty() ? 0 : out_.letters.back().style].metrics->pixel_size;
         line_.width = pen_;
         line_.count = Letters();
         out_.lines.push_back(line_);
@@ -249,12 +249,15 @@ private:
             letters = letters.first(letters.size() - 1);
         if (letters.empty()) return;
         const int left = letters[0].x + (letters[0].glyph ? letters[0].glyph->left : 0);
-        const auto character = [](const TLetter& l) { return l.character; };
-        if (TRenderer::GetIsScreenRightToLeft()) {
-            DUString::ReverseFrase(letters, character);
-        } else {
-            TurnArabicWords(letters, character);
-            HebrewizeText(letters, character);
+        const std::vector<TLetter> read(letters.begin(), letters.end());
+        std::u32string text;
+        for (const TLetter& l : read) text += l.glyph ? l.character : U' ';
+        auto shown = letters.begin();
+        for (const TShownCharacter& c : HebrewizeText(text, TRenderer::GetIsScreenRightToLeft())) {
+            TLetter& l = *shown++ = read[size_t(c.source)];
+            if (!l.glyph || l.character == c.character) continue;
+            l.character = c.character;
+            l.glyph = &renderer_.GetOrCreateCachedChar(*out_.styles[l.style].metrics, c.character);
         }
         int pen = left;
         previous_ = 0;

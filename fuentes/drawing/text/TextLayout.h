@@ -44,11 +44,11 @@ struct TTextLayout {
         int descent = 0;  // the lowest of its fonts, negative
     };
 
+    int width = 0, height = 0;
     std::vector<TLetter> letters;
     std::vector<TLine> lines;
     std::vector<TStyle> styles;
     std::vector<TImage> images;
-    int width = 0, height = 0;
     int length = 0;  // of the text
     bool rich = false;
 

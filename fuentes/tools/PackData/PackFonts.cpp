@@ -12,5 +12,6 @@ static const Packer packer("Fonts", {"Fonts"}, [](Packing& p) {
         {"simhei.ttf", "fonts/truetype/droid/DroidSansFallbackFull.ttf"},  // Chinese
         {"simhei.txt", "doc/fonts-droid-fallback/copyright"},
     };
-    for (const auto& [name, source] : files) p.Write(Path("Fonts") / name, p.Read(Path("/usr/share") / source));
+    for (const auto& [name, source] : files)
+        p.Write(Path("Fonts") / name, p.Read(Path("/usr/share") / source));
 });
