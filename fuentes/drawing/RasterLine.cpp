@@ -251,13 +251,12 @@ void TRasterizerZKV16s::Polyline(const TPointIG* points, int n, bool closed, con
     last_segment_.reset();
     if (n <= 0) return;
     PenAsBrush pen(*this);
-    auto joint = [&](int i) {
-        if (line_width > minRadioBolas && pen_alpha == 0 && !Fades()) CircleSolid(points[i], half_left);
+    auto joint = [&](int i) {  // not in a gap between dashes
+        if (line_width > minRadioBolas && pen_alpha == 0 && !Fades() && InDash())
+            CircleSolid(points[i], half_left);
     };
-    if (cap_style == 2 && !closed && !colours) {
-        joint(0);
-        joint(n - 1);
-    }
+    const bool caps = cap_style == 2 && !closed && !colours;
+    if (caps) joint(0);
     for (int i = 1; i < n; i++) {
         if (colours) {
             SetPenColor(colours[i]);
@@ -266,8 +265,9 @@ void TRasterizerZKV16s::Polyline(const TPointIG* points, int n, bool closed, con
         if (join_style == 2 && (colours || i < n - 1)) joint(i);
         Line(points[i], points[i - 1], 0);
     }
+    if (caps) joint(n - 1);
     if (closed && n > 2) {
         Line(points[n - 1], points[0], 0);
-        if (join_style == 2 && pen_alpha == 0) CircleSolid(points[0], half_left);
+        if (join_style == 2 && pen_alpha == 0 && InDash()) CircleSolid(points[0], half_left);
     }
 }

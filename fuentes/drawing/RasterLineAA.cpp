@@ -57,7 +57,8 @@ void TRasterizerZKV16s::Line1AA(const TPointIG& p1, const TPointIG& p2, unsigned
 
 void TRasterizerZKV16s::LineAA(const TPointIG& p1, const TPointIG& p2) {
     if (line_width == 1) return Line1AA(p1, p2, pen_pixel, 0, -1, nullptr, nullptr);
-    if (line_style >= 1 && line_style <= 5) return Line(p1, p2, 0);
+    // Neither dashes nor translucent lines have soft edges.
+    if ((line_style >= 1 && line_style <= 5) || pen_alpha) return Line(p1, p2, 0);
     const int solid = line_style == 1235 || line_style == 1238 ? line_width : line_width - 2 * border;
     if (solid < 2) return Line1AA(p1, p2, pen_pixel, 0, -1, nullptr, nullptr);
     const int64_t ax = std::abs(int64_t{p2.x} - p1.x), ay = std::abs(int64_t{p2.y} - p1.y);
@@ -82,7 +83,7 @@ void TRasterizerZKV16s::LineAA(const TPointIG& p1, const TPointIG& p2) {
 }
 
 void TRasterizerZKV16s::PolylineAA(const TPointIG* points, int n, bool closed) {
-    if ((line_style >= 1 && line_style <= 5) || line_style == 8 || Fades())
+    if ((line_style >= 1 && line_style <= 5) || line_style == 8 || Fades() || (pen_alpha && line_width > 1))
         return Polyline(points, n, closed, nullptr);
     last_segment_.reset();
     if (n <= 0) return;

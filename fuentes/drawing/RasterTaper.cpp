@@ -59,7 +59,7 @@ void TRasterizerZKV16s::LineaTrapz(const TPointIG& p1, int w1, const TPointIG& p
     SetWidthAndStyle(w2);
     const int right2 = half_right, border2 = border;
     if (p1 == p2) return;
-    if (line_style == 8) return TaperOutlined(p1, w1, p2, w2, scale);
+    if (line_style == 8 || pattern_bits != 0xff) return TaperDashed(p1, w1, p2, w2, scale);
 
     hatch = nullptr;
     const int64_t ax = std::abs(int64_t{p2.x} - p1.x), ay = std::abs(int64_t{p2.y} - p1.y);
@@ -86,8 +86,8 @@ void TRasterizerZKV16s::LineaTrapz(const TPointIG& p1, int w1, const TPointIG& p
     inset = inset_step = 0;
 }
 
-// A tapered line whose dashes pause to its two edges.
-void TRasterizerZKV16s::TaperOutlined(const TPointIG& p1, int w1, const TPointIG& p2, int w2, int scale) {
+// A tapered line by spans across it, for dashes. Some pause to the two edges of the line.
+void TRasterizerZKV16s::TaperDashed(const TPointIG& p1, int w1, const TPointIG& p2, int w2, int scale) {
     const double dx = double(p2.x) - p1.x, dy = double(p2.y) - p1.y, squared = dx * dx + dy * dy;
     auto apparent = [&](int w) {
         return TruncInt(double(int64_t{w} * scale >> 16) * dx * dx / squared) +
@@ -128,12 +128,12 @@ void TRasterizerZKV16s::TaperOutlined(const TPointIG& p1, int w1, const TPointIG
     };
     const int from = steep ? q1.x : q1.y, to = steep ? q2.x : q2.y, start = steep ? q1.y : q1.x;
     TSide low(from - half1, to - half2, length), high(from + half1, to + half2, length);
-    Calcula_pLineDir(steep, pen_pixel, 0, nullptr, false, 0);
+    const TLineDir writer = Calcula_pLineDir(steep, pen_pixel, pen_alpha, &pen_colour, false, 0);
     for (int along = start; along <= start + length; along++, low.rest -= 256, high.rest -= 256) {
         low.Step();
         high.Step();
         if (PatternOn()) {
-            steep ? HorizLineDirs(low.at, high.at, along) : VertLineDirs(along, low.at, high.at);
+            steep ? Across(writer, low.at, high.at, along) : Across(writer, along, low.at, high.at);
         } else if (outline) {
             SetPixel(steep ? TPointIG(low.at, along) : TPointIG(along, low.at), pen_pixel);
             SetPixel(steep ? TPointIG(high.at - 1, along) : TPointIG(along, high.at - 1), pen_pixel);
@@ -148,7 +148,7 @@ void TRasterizerZKV16s::PolylineTrapz(const TPointIG* points, const int* widths,
     const int less = line_style == 1236 || line_style == 1237 ? -1 : 0;
     for (int i = 0; i < n; i++) {
         SetWidthAndStyle(widths[i]);
-        if (widths[i] > 5 && line_style != 1240 && pen_alpha == 0)
+        if (widths[i] > 5 && line_style != 1240 && pen_alpha == 0 && InDash())
             EllipseSolid(points[i], half_left, int(int64_t{scale} * half_left >> 16) + less, true);
         if (i > 0) LineaTrapz(points[i - 1], widths[i - 1], points[i], widths[i], scale, smooth);
     }
@@ -174,8 +174,8 @@ void TRasterizerZKV16s::LineaTrapzAA(const TPointIG& p1, int w1, const TPointIG&
         return TPointIG(-part(dy), part(dx));
     };
     const TPointIG a = across(right1), b = across(right2), shape[] = {p1 + a, p1 - a, p2 - b, p2 + b};
-    std::abs(dy) < std::abs(dx) ? PolygonX(shape, 4, pen_pixel, true, 0)
-                                : PolygonY(shape, 4, pen_pixel, true, 0);
+    std::abs(dy) < std::abs(dx) ? PolygonX(shape, 4, pen_pixel, true, pen_alpha)
+                                : PolygonY(shape, 4, pen_pixel, true, pen_alpha);
 }
 
 void TRasterizerZKV16s::PolylineTrapzAA(const TPointIG* points, const int* widths, int n, int) {
@@ -183,7 +183,7 @@ void TRasterizerZKV16s::PolylineTrapzAA(const TPointIG* points, const int* width
     PenAsBrush pen(*this);
     for (int i = 0; i < n; i++) {
         SetWidthAndStyle(widths[i]);
-        if (widths[i] > 3) CircleSolidAA(points[i], half_left);
+        if (widths[i] > 3 && pen_alpha == 0) CircleSolidAA(points[i], half_left);
         if (i > 0) LineaTrapzAA(points[i - 1], widths[i - 1], points[i], widths[i]);
     }
 }

@@ -1,5 +1,7 @@
 #include "drawing/TRasterizerZKV.h"
 
+#include <algorithm>
+
 #include "drawing/PixelRows.h"
 #include "geo/EnterosMath.h"
 

@@ -94,7 +94,7 @@ public:
     int format = 0;                    // as given to Init16; the pixels are the same for all
     TRectIG clip_rect;                 // as selected
     TRectIG clip;                      // in force: a thick line narrows it while it is drawn
-    std::optional<TRectIG> exclusion;  // spans leave out what lies inside, edges included
+    std::optional<TRectIG> exclusion;  // spans with an end inside are cut there
     int stencil_mode = 0;
 
     // The pen. Alphas are 0 for opaque; only then the prepared colour means nothing.
@@ -132,8 +132,13 @@ public:
     bool span_brush = false;  // hatch instead of dashes
 
 protected:
-    // One step of the dashes.
-    bool PatternOn() { return pattern_bits >> (pattern_mask & pattern_counter++ >> pattern_shift) & 1; }
+    // Whether the dashes draw here; PatternOn also goes one step on.
+    bool InDash() const { return pattern_bits >> (pattern_mask & pattern_counter >> pattern_shift) & 1; }
+    bool PatternOn() {
+        const bool on = InDash();
+        pattern_counter++;
+        return on;
+    }
     uint32_t* At(int x, int y) { return pixels + int64_t{y} * stride + x; }
     bool Visible(const TPointIG& p) const {
         return p.x >= clip.left && p.x < clip.right && p.y >= clip.top && p.y < clip.bottom;
@@ -257,13 +262,13 @@ private:
     void FillRect(const TRectIG& rect, TLineDir writer);
     // To the box of a segment's four corners, grown by the margin; false when nothing of it is visible.
     bool NarrowClip(const TPointIG* corners, int margin);
-    // A thick line from q1 to q2, by spans across it. It runs on to the points before q1 and after q2.
     // A span across a thick line: its dashes run along the line only.
     void Across(TLineDir writer, int a, int b, int c);
+    // A thick line from q1 to q2, by spans across it. It runs on to the points before q1 and after q2.
     void SweepLine(TPointIG q1, TPointIG q2, TPointIG before, TPointIG after);
 
     void SetWidthAndStyle(int width);
-    void TaperOutlined(const TPointIG& p1, int w1, const TPointIG& p2, int w2, int scale);
+    void TaperDashed(const TPointIG& p1, int w1, const TPointIG& p2, int w2, int scale);
 
     static int Rim(int r, int i);
     void RoundEnds(const TRectIG& inner, int r, TLineDir writer);

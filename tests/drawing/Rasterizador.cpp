@@ -154,10 +154,36 @@ TEST(Raster, TranslucentPolylinesAreBlendedOnce) {
     const TPointIG corner[] = {{10, 20}, {60, 20}, {60, 90}};
     for (Lienzo* l : {&c, &other}) {
         Pen(l->r, TColorIG(0, 0, 0, 128), 10, 0);
-        l->r.Polyline(corner, 3, false, nullptr);
+        l == &c ? l->r.Polyline(corner, 3, false, nullptr) : l->r.PolylineAA(corner, 3, false);
     }
     for (uint32_t p : c.Pixels()) ASSERT_TRUE(p == 0xffffff || p == 0x7f7f7f) << std::hex << p;
     EXPECT_EQ(c.Pixels(), other.Pixels());  // neither leaves a gap in the other
+}
+
+// A track of many short steps, dashed or translucent: gaps only where the dashes have theirs.
+TEST(Raster, GapsInTracksAreThoseOfTheDashes) {
+    struct {
+        int style, alpha;
+        bool tapered, gaps;
+    } cases[] = {{0, 0, false, false},  {0, 100, false, false}, {2, 0, false, true},
+                 {2, 100, false, true}, {0, 0, true, false},    {2, 0, true, true}};
+    for (const auto& k : cases) {
+        Lienzo c(300, 100);
+        Pen(c.r, TColorIG(255, 255, 255, k.alpha), 8, k.style);
+        std::vector<TPointIG> track;
+        std::vector<int> widths;
+        for (int x = 0; x <= 300; x += 10) {
+            track.push_back({x, 50 + int(30 * std::sin(x / 40.0))});
+            widths.push_back(20 - x / 30);
+        }
+        if (k.tapered)
+            c.r.PolylineTrapz(track.data(), widths.data(), int(track.size()), 0x10000, false);
+        else
+            c.r.Polyline(track.data(), int(track.size()), false, nullptr);
+        int empty = 0;
+        for (int x = 5; x < 295; x++) empty += c.Drawn({x, 0, x + 1, 100}).find('#') == std::string::npos;
+        EXPECT_EQ(empty > (k.gaps ? 30 : 0), k.gaps) << k.style << " " << k.alpha << " " << k.tapered;
+    }
 }
 
 TEST(Raster, WidePolylinesHaveRoundEnds) {
