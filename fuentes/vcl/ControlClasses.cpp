@@ -3,6 +3,8 @@
 #include "vcl/Buttons.h"
 #include "vcl/DateRichColour.h"
 #include "vcl/Forms.h"
+#include "vcl/ListView.h"
+#include "vcl/Lists.h"
 #include "vcl/PageControl.h"
 #include "vcl/Panels.h"
 #include "vcl/PopupMenus.h"
@@ -29,6 +31,7 @@ constexpr struct {
     {"TButton", Nuevo<TButton>},
     {"TCheckBox", Nuevo<TCheckBox>},
     {"TCheckListBox", Nuevo<TCheckListBox>},
+    {"TComboBox", Nuevo<TComboBox>},
     {"TCoolBar", Nuevo<TCoolBar>},
     {"TDateTimePicker", Nuevo<TDateTimePicker>},
     {"TEdit", Nuevo<TEdit>},
@@ -37,6 +40,8 @@ constexpr struct {
     {"TImageList", Nuevo<TImageList>},
     {"TLabel", Nuevo<TLabel>},
     {"TLabeledEdit", Nuevo<TLabeledEdit>},
+    {"TListBox", Nuevo<TListBox>},
+    {"TListView", Nuevo<TListView>},
     {"TMaskEdit", Nuevo<TMaskEdit>},
     {"TMemo", Nuevo<TMemo>},
     {"TMenuItem", Nuevo<TMenuItem>},

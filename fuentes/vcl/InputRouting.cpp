@@ -44,6 +44,13 @@ int Codigo_Tecla(int key) {
     }
 }
 
+// Whose event it is: it may come from a part of the control, such as the cells of a grid.
+TControl* Control_De(const wxEvent& e) {
+    auto* window = dynamic_cast<wxWindow*>(e.GetEventObject());
+    while (window && !dynamic_cast<TControl*>(window)) window = window->GetParent();
+    return dynamic_cast<TControl*>(window);
+}
+
 unsigned Modificadores(const wxKeyboardState& e) {
     return (e.ControlDown() || e.MetaDown() ? TShiftState::Ctrl : 0u) |
            (e.AltDown() ? TShiftState::Alt : 0u) | (e.ShiftDown() ? TShiftState::Shift : 0u);
@@ -163,7 +170,7 @@ bool TControl::TVCLEvtH::Enlaza(wxWindow& w, eTipoEventos kind) {
 
 template <class Event>
 void TControl::TVCLEvtH::Pasa(Event& e, eTipoEventos kind, void (*action)(TControl&, Event&)) {
-    auto* control = dynamic_cast<TControl*>(e.GetEventObject());
+    TControl* control = Control_De(e);
     if (!control) return e.Skip();
     const bool goes_on = control->PasaAlToolkit(kind);
     const wxWeakRef<wxWindow> window = control->window_;
@@ -223,18 +230,14 @@ void TControl::TVCLEvtH::OnMoveW(wxMoveEvent& e) {
 }
 
 void TControl::TVCLEvtH::OnContextMenu(wxContextMenuEvent& e) {
-    // The request may come from a part of the control, such as the cells of a grid.
-    auto* window = dynamic_cast<wxWindow*>(e.GetEventObject());
-    while (window && !dynamic_cast<TControl*>(window)) window = window->GetParent();
-    if (auto* control = dynamic_cast<TControl*>(window))
+    if (TControl* control = Control_De(e))
         control->DoOnContextMenu(e);
     else
         e.Skip();
 }
 
 void TControl::TVCLEvtH::OnKeyDown(wxKeyEvent& e) {
-    auto* control = dynamic_cast<TControl*>(e.GetEventObject());
-    if (control)
+    if (TControl* control = Control_De(e))
         control->DoOnKeyDown(e);
     else
         e.Skip();

@@ -1,6 +1,7 @@
 #include "vcl/ListView.h"
 
 #include <ranges>
+#include <vector>
 
 #include "vcl/Forms.h"
 #include "vcl/Panels.h"
@@ -27,8 +28,14 @@ TListItem::TImageIndexMng& TListItem::TImageIndexMng::operator=(int image) {
 }
 
 void TListItem::TSubItemsMng::Add(const DString& text) {
-    const int column = next_++;
-    if (column < item_.list_.GetColumnCount()) item_.list_.SetItem(item_.Row(), column, text);
+    texts_.Anyade(text);
+    Escribe(texts_.Numero());
+}
+
+void TListItem::TSubItemsMng::Escribe(int column) const {
+    TListView& list = item_.list_;
+    if (list.InReportView() && column < list.GetColumnCount())
+        list.SetItem(item_.Row(), column, texts_[column - 1]);
 }
 
 TListItem* TListView::TwxvclItemsList::Add() {
@@ -101,10 +108,10 @@ TViewStyle TListView::Str_to_ViewStyle(const DString& name) {
 }
 
 long TListView::Style_vcl_to_wx(TViewStyle style) {
-    return style == vsIcon        ? wxLC_ICON
-           : style == vsSmallIcon ? wxLC_SMALL_ICON
-           : style == vsList      ? wxLC_LIST
-                                  : wxLC_REPORT;
+    return wxBORDER_THEME | (style == vsIcon        ? wxLC_ICON
+                             : style == vsSmallIcon ? wxLC_SMALL_ICON
+                             : style == vsList      ? wxLC_LIST
+                                                    : wxLC_REPORT);
 }
 
 TvclObject* TListView::Creat(TControl* parent) {
@@ -174,9 +181,30 @@ TListView::TSelectedMng& TListView::TSelectedMng::operator=(TListItem* item) {
     return *this;
 }
 
+// The toolkit's lines have cells for their columns only when they are added in report style.
 TListView::TViewStyleMng& TListView::TViewStyleMng::operator=(TViewStyle style) {
+    struct Line {
+        TListItem* item;
+        wxString text;
+        int image;
+    };
+    std::vector<Line> lines;
+    for (int i = 0; i < list_.GetItemCount(); i++) {
+        wxListItem line;
+        line.SetId(i);
+        line.SetMask(wxLIST_MASK_TEXT | wxLIST_MASK_IMAGE | wxLIST_MASK_DATA);
+        list_.GetItem(line);
+        lines.push_back({reinterpret_cast<TListItem*>(line.GetData()), line.GetText(), line.GetImage()});
+    }
+    list_.DeleteAllItems();
     list_.SetWindowStyleFlag(Style_vcl_to_wx(style));
     if (style == vsReport) list_.Crea_Columnas();
+    for (const Line& line : lines) {
+        const long row = list_.InsertItem(list_.GetItemCount(), line.text, line.image);
+        list_.SetItemPtrData(row, reinterpret_cast<wxUIntPtr>(line.item));
+        for (int i = 1; i <= line.item->SubItems.Numero(); i++) line.item->SubItems.Escribe(i);
+    }
+    if (list_.selected_) list_.Select(list_.selected_->Row());
     return *this;
 }
 
@@ -184,3 +212,6 @@ TListView::TImageListMng& TListView::TImageListMng::operator=(TImageList* images
     list_.SetImageList(images, kind_ == 0 ? wxIMAGE_LIST_SMALL : wxIMAGE_LIST_NORMAL);
     return *this;
 }
+
+// Until drags begin.
+[[gnu::weak]] void TControl::BeginDrag(bool, int, const char*) {}

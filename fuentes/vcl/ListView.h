@@ -35,10 +35,12 @@ public:
     public:
         explicit TSubItemsMng(TListItem& item) : item_(item) {}
         void Add(const DString& text);
+        int Numero() const { return texts_.Numero(); }
+        void Escribe(int column) const;  // into the list, when it has the column
 
     private:
         TListItem& item_;
-        int next_ = 1;
+        VectorS<DString> texts_{5, 5};
     };
 
     TListItem(TListView& list, int row) : list_(list), row_(row) {}

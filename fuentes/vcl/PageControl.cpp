@@ -99,6 +99,22 @@ void TTabSheet::SetCaption(const char* text) {
 }
 
 void TTabSheet::OnSize(wxSizeEvent& e) {
-    if (FormVCL) RelayoutVCL();
     e.Skip();
+    if (!FormVCL) return;
+    if (!std::exchange(sized_, true)) Mide_Anclas();
+    RelayoutVCL();
+}
+
+// The controls were drawn for the size that the sheet has while the page control is as described.
+void TTabSheet::Mide_Anclas() {
+    const TPageControl* pages = Get_PageControl();
+    const TControl* around = pages ? static_cast<TControl*>(pages->Parent) : nullptr;
+    if (!around) return;
+    const wxRect drawn = TRectwxDlg(pages->DatosDFM, *around).Size() - pages->GetSize() + GetClientSize();
+    for (TControl& c : Controles())
+        if (c.DatosDFM.Anchors.right || c.DatosDFM.Anchors.bottom) c.DatosDFM.CalcAnchors(drawn, *this);
+}
+
+void TTabSheet::RelayoutVCL(const wxRect& area) {
+    if (sized_) TwxVCLsize::RelayoutVCL(area);
 }

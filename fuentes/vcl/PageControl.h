@@ -53,10 +53,14 @@ public:
     TPageControl* Get_PageControl() const;
     void SetCaption(const char* text) override;  // of the tab
     void SetFocus() override {}                  // only what is on it takes the focus
+    using TwxVCLsize::RelayoutVCL;
+    void RelayoutVCL(const wxRect& area) override;  // not before the page control is shown
 
     TOnEventMng OnEnter{this, eOnEnter};
 
 private:
     void Crea_Pagina(TPageControl& pages, const wxPoint& pos, const wxSize& size, const wxString& text);
     void OnSize(wxSizeEvent& e);
+    void Mide_Anclas();
+    bool sized_ = false;
 };

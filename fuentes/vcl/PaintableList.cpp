@@ -12,7 +12,7 @@ constexpr int margin = 3;
 // Always with the toolkit's multiple selection, which can't be chosen later.
 bool PaintableList::Create(wxWindow* parent, wxWindowID id, const wxPoint& pos, const wxSize& size,
                            const wxString& name) {
-    return wxVListBox::Create(parent, id, pos, size, wxLB_MULTIPLE, name);
+    return wxVListBox::Create(parent, id, pos, size, wxLB_MULTIPLE | wxBORDER_THEME, name);
 }
 
 // Comes before the handlers of a selection.

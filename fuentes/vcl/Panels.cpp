@@ -39,11 +39,11 @@ void TPanel::AplyPadding(wxRect& area) const {
 void TPanel::OnPaint(wxPaintEvent&) {
     wxPaintDC dc(this);
     if (DatosDFM.BevelOuter == bvNone) return;
-    const wxRect rect = GetClientSize();
-    dc.SetBrush(wxColour(TColorIG(Color)));
-    dc.SetPen(BorderColor == -1 ? *wxTRANSPARENT_PEN : wxPen(TColorIG(static_cast<uint32_t>(BorderColor))));
+    const wxRect rect = GetClientSize();  // the toolkit has filled it already
+    if (BorderColor == -1) return DrawRectBorder_Raised(dc, rect);
+    dc.SetBrush(*wxTRANSPARENT_BRUSH);
+    dc.SetPen(wxColour(TColorIG(static_cast<uint32_t>(BorderColor))));
     dc.DrawRectangle(rect);
-    if (BorderColor == -1) DrawRectBorder_Raised(dc, rect);
 }
 
 // Light from the top left.
@@ -90,9 +90,6 @@ void TGroupBox::SetCaption(const char* text) {
 void TGroupBox::OnPaint(wxPaintEvent&) {
     wxPaintDC dc(this);
     const wxRect rect = GetClientSize();
-    dc.SetBrush(wxColour(TColorIG(Color)));
-    dc.SetPen(*wxTRANSPARENT_PEN);
-    dc.DrawRectangle(rect);
     DrawRectBorder_Raised(dc, {rect.x + 5, rect.y + 5, rect.width - 10, rect.height - 8});
 }
 

@@ -8,6 +8,7 @@ class TValorMng {
 public:
     TValorMng(std::function<T()> get, std::function<void(T)> set)
         : get_(std::move(get)), set_(std::move(set)) {}
+    TValorMng(const TValorMng&) = default;
     TValorMng& operator=(T value) {
         set_(value);
         return *this;
