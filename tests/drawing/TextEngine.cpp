@@ -163,6 +163,14 @@ TEST(TextEngine, MissingFontsGiveWay) {
     EXPECT_EQ(letter->GetPixelIndex(rect.left - 1, rect.top), 255);
     EXPECT_LT(letter->GetPixelIndex(rect.Centro().x, rect.Centro().y), 60);
 
+    FontRender.image_folder = "/pictures";
+    FontRender.load_image = [](const TStringNomFitx& file) -> TDibIG* {
+        EXPECT_EQ(file, "/pictures/star.png");
+        return nullptr;
+    };
+    EXPECT_EQ(l.Manager().GetImage("page/star.png"), nullptr);
+    FontRender.load_image = nullptr;
+
     FontRender.Delete();
     l.dc.TextOut(200, 10, "Nothing");
     EXPECT_EQ(l.dc.GetTextExtent("Nothing").cx, 0);

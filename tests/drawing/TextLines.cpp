@@ -61,6 +61,9 @@ TEST_F(TextLines, BreakWhereTheyMay) {
     EXPECT_EQ(t.lines[0].width, arial.PrepareText(font, "Puebla", 0, -1, -1).width);
     EXPECT_EQ(t.height, 3 * 15);
     EXPECT_EQ(arial.MesureLinesHeight(font, "Puebla de Don Rodrigo", 2, w), 2 * 15);
+    EXPECT_EQ(Set("a\tb").letters[2].x %
+                  (4 * arial.GetOrCreateCachedChar(arial.GetOrCreateCachedSize(font), U'a').width),
+              0);
     EXPECT_EQ(Set("long line\nx", BreakLines).width, Width("long line"));
 }
 
@@ -165,6 +168,7 @@ TEST_F(TextLines, HebrewRunsFromRightToLeft) {
     TRenderer::GetFontConfig = Leftwards;
     EXPECT_EQ(Shown(Set("אב (גד) ab 12")), "ab 12 (דג) בא");
     EXPECT_EQ(Shown(Set("Tel Aviv 5, אב")), "בא ,Tel Aviv 5");
+    EXPECT_EQ(Shown(Set("Tel Aviv, 5.")), "Tel Aviv, 5.");
     EXPECT_EQ(Shown(Set("אבגד הוזח טיכל", Ellipsis, Width("אבגד הוזח"))).substr(0, 3), "...");
 }
 

@@ -36,7 +36,7 @@ struct TFontCallbacks {
     static TDibIG* fGetImage(void* engine, const char* name) {
         TStringNomFitx file(name);
         file.Set_Path(Engine(engine).image_folder);
-        return nullptr;
+        return Engine(engine).load_image ? Engine(engine).load_image(file) : nullptr;
     }
 };
 

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <memory>
 #include <set>
 #include <string>
@@ -24,7 +25,10 @@ public:
                       TRectIG& rect, int format, int size, int orientation, const char* name);
     TSizeIG DrawFont_GetExtents(const DString& text, int size);
 
-    TStringNomFitx image_folder;  // of the pictures in rich text
+    // Pictures in rich text: their folder, and who reads and keeps them. The symbol cache fills it in;
+    // without it there are none.
+    TStringNomFitx image_folder;
+    std::function<TDibIG*(const TStringNomFitx& file)> load_image;
     std::unique_ptr<TPDAUIEngineFontManager> manager;
 
 private:

@@ -74,11 +74,21 @@ class TLayoutTable {
 public:
     static constexpr size_t kMost = 8192;
 
+    TLayoutTable() { texts_.reserve(kMost); }
+
+    // The text that was found last, or the one that came after it.
+    TSetText* Next(const TLayoutKey& key) {
+        for (const size_t i : {last_, last_ + 1})
+            if (i < texts_.size() && texts_[i].key == key) return &texts_[last_ = i];
+        return nullptr;
+    }
     TSetText* Find(size_t hash, const TLayoutKey& key) {
         for (size_t i = hash; const uint32_t slot = slots_[i % slots_.size()]; i++) {
             if ((slot ^ Tag(hash)) >= 2 * kMost) continue;
             TSetText& t = texts_[slot % (2 * kMost) - 1];
-            if (t.hash == hash && t.key == key) return &t;
+            if (t.hash != hash || !(t.key == key)) continue;
+            last_ = size_t(&t - texts_.data());
+            return &t;
         }
         return nullptr;
     }
@@ -98,7 +108,8 @@ private:
 
     std::vector<uint32_t> slots_ =
         std::vector<uint32_t>(2 * kMost);  // which text, with a part of its hash; 0: free
-    std::deque<TSetText> texts_;
+    std::vector<TSetText> texts_;          // never moved
+    size_t last_ = 0;
     std::unique_ptr<std::pmr::monotonic_buffer_resource> letters_ =
         std::make_unique<std::pmr::monotonic_buffer_resource>();  // of all keys
 };
@@ -108,7 +119,9 @@ private:
 // The layouts of recent texts. What wasn't asked for while the newer half filled up is forgotten.
 struct TRenderer::TLayouts {
     // Null: it isn't known, and Keep takes it.
-    const TTextLayout* Find(size_t hash, const TLayoutKey& key) {
+    const TTextLayout* Find(const TLayoutKey& key) {
+        if (const TSetText* known = recent.Next(key)) return &known->layout;
+        const size_t hash = key.Hash();
         if (const TSetText* known = recent.Find(hash, key)) return &known->layout;
         TSetText* former = older.Find(hash, key);
         if (!former) return nullptr;
@@ -116,9 +129,9 @@ struct TRenderer::TLayouts {
         former->hash = ~hash;  // never found again
         return &Add(std::move(text));
     }
-    const TTextLayout& Keep(size_t hash, const TLayoutKey& key, TTextLayout layout) {
+    const TTextLayout& Keep(const TLayoutKey& key, TTextLayout layout) {
         if (!layout.images.empty()) return single = std::move(layout);  // pictures may change
-        return Add({hash, key, std::move(layout)});
+        return Add({key.Hash(), key, std::move(layout)});
     }
     const TTextLayout& Add(TSetText text) {
         if (!recent.Full()) return recent.Add(std::move(text)).layout;
@@ -376,8 +389,7 @@ const TTextLayout& TRenderer::PrepareText(const TPDAUIEngineFont& font, const DS
                      right_to_left << 4 | !!(format & BreakLines) << 5 | !!(format & Ellipsis) << 6 |
                      !!(format & TightLine) << 7 | font.padding_ellipsis << 8;
     const TLayoutKey key{bytes, text.Codepage_Propia(), font.size, max_width, max_lines, bits};
-    const size_t hash = key.Hash();
-    if (const TTextLayout* known = layouts_->Find(hash, key)) return *known;
+    if (const TTextLayout* known = layouts_->Find(key)) return *known;
 
     std::u16string wide =
         TCodePageHelper::A_UTF16(bytes, TCodePageHelper::Pagina_Lectura(bytes, text.GetCodepage()));
@@ -385,7 +397,7 @@ const TTextLayout& TRenderer::PrepareText(const TPDAUIEngineFont& font, const DS
     wide.resize(length - size_t(ArabizeText(wide)));
     TTextLayout layout = SetText(*this, font, wide, rich, format, max_width, max_lines);
     layout.length = int(length);
-    return layouts_->Keep(hash, key, std::move(layout));
+    return layouts_->Keep(key, std::move(layout));
 }
 
 TSizeIG TRenderer::Measure(const TPDAUIEngineFont& font, const DString& text, int max_width, int format) {

@@ -36,10 +36,7 @@ public:
         StartLine(0);
         for (size_t i = 0; i < items_.size() && !cut_;) i = Place(i);
         Finish();
-        const bool turn = std::ranges::any_of(
-            out_.letters, [](const TLetter& l) { return DUString::De_Derecha_A_Izquierda(l.character); });
-        if (turn || TRenderer::GetIsScreenRightToLeft())
-            for (const TLine& line : out_.lines) TurnLine(line);
+        for (const TLine& line : out_.lines) TurnLine(line);
         return std::move(out_);
     }
 
@@ -247,7 +244,9 @@ private:
         std::span<TLetter> letters(out_.letters.data() + line.first, size_t(line.count));
         if (!line.ended && line.count && letters.back().character == U' ')  // where the line was wrapped
             letters = letters.first(letters.size() - 1);
-        if (letters.empty()) return;
+        if (std::ranges::none_of(
+                letters, [](const TLetter& l) { return DUString::De_Derecha_A_Izquierda(l.character); }))
+            return;
         const int left = letters[0].x + (letters[0].glyph ? letters[0].glyph->left : 0);
         const std::vector<TLetter> read(letters.begin(), letters.end());
         std::u32string text;
