@@ -123,6 +123,7 @@ template <class Keep>
                                                                   uint32_t alpha) {
     // Four at a time. The load takes in a part of the next two, so these must be there.
     constexpr Bytes16 spread = {0, 1, 2, 2, 3, 4, 5, 5, 6, 7, 8, 8, 9, 10, 11, 11};
+#pragma GCC unroll 4
     for (; n >= 6; n -= 4, from += 12, to += 4) {
         Bytes16 b;
         std::memcpy(&b, from, sizeof b);
