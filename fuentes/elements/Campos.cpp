@@ -113,7 +113,10 @@ void Hint_Campo(TEnumCampo campo, DString& texto) {
 // ---- Values and their place on the screen
 
 TEnumTipoMagnitudes Magnitud_Campo(TEnumCampo campo) {
-    if (const TCampoFijo* fijo = Busca_Campo_Fijo(campo)) return fijo->magnitud;
+    if (campo < CAMPO_Registrado) {
+        const TCampoFijo* fijo = Busca_Campo_Fijo(campo);
+        return fijo ? fijo->magnitud : MAG_Nula;
+    }
     const TCampoRegistrado* r = CamposRegistrados().Busca(campo);
     return r ? TEnumTipoMagnitudes(r->magnitud) : MAG_Nula;
 }

@@ -50,8 +50,8 @@ TFormatoCampo::TFormatoCampo(TEnumCampo campo, TEnumTipoMagnitudes magnitud, con
     if (navegacion_) pocas_cifras_desde_ = Config->TiempoReal.XX_OffRoadOnRoadMode == 0 ? 1000 : 5;
 }
 
-// Converts the value, and n, which may have been rounded for the eye; the name of the unit.
-const char* TFormatoCampo::A_Unidad(TValCampo& val, double& n) const {
+// Converts the value, and n, which may have been rounded for the eye.
+void TFormatoCampo::A_Unidad(TValCampo& val, double& n) const {
     if (navegacion_ && val.unidad == UNI_Metro) {  // to the nearest hundred
         if (n > 500) n += 49;
         if (n < -500) n -= 49;
@@ -63,10 +63,10 @@ const char* TFormatoCampo::A_Unidad(TValCampo& val, double& n) const {
     if (unidad == UNI_Metro && navegacion_ && std::abs(n) > 1000) unidad = UNI_Kilometro;
     const auto a = TEnumUnidades(unidad);
     if (a != internacional_) {
-        n = Unidades.Convierte(n, magnitud_, internacional_, a);
-        val.valor = Unidades.Convierte(val.valor, magnitud_, internacional_, a);
+        const double exacto = Unidades.Convierte(val.valor, magnitud_, internacional_, a);
+        n = n == val.valor ? exacto : Unidades.Convierte(n, magnitud_, internacional_, a);
+        val.valor = exacto;
     }
-    return Unidades.Nombre_Unidad(a);
 }
 
 int TFormatoCampo::Decimales(double& n, int unidad) const {
@@ -75,7 +75,7 @@ int TFormatoCampo::Decimales(double& n, int unidad) const {
     if (magnitud_ == MAG_Velocidad && tamanyo > 10) d = 0;
     if (campo_ == 322 && unidad == UNI_Segundo) d = 0;
     if ((magnitud_ == MAG_Distancia || magnitud_ == MAG_Radio) && n > 1) {  // four figures
-        d = std::clamp(3 - int(std::log10(n)), 0, 3);
+        d = n < 10 ? 3 : n < 100 ? 2 : n < 1000 ? 1 : 0;
         if (unidad == UNI_Metro) d = std::min(d, 1);
     }
     if (navegacion_) {
@@ -113,7 +113,7 @@ void TFormatoCampo::Formatea(TValCampo& val) const {
         return;
     }
     double n = val.valor;
-    const char* unidad = p_.internacional ? Unidades.Nombre_Unidad(internacional_) : A_Unidad(val, n);
+    if (!p_.internacional) A_Unidad(val, n);
     val.texto = "";
     if (!std::isfinite(n)) return;
     if (magnitud_ == MAG_Escala_Mapa && del_usuario_ == UNI_Escala_Mapa) val.texto = "1:";
@@ -122,7 +122,9 @@ void TFormatoCampo::Formatea(TValCampo& val) const {
         val.texto << DString().Dsprintf("%0*d", cifras_, TruncInt(n));
     else
         Escribe_Numero(val.texto, n, decimales);
-    if (p_.con_unidad) val.texto << " " << unidad;
+    if (p_.con_unidad)
+        val.texto << " "
+                  << Unidades.Nombre_Unidad(p_.internacional ? internacional_ : TEnumUnidades(val.unidad));
 }
 
 void TElementoGPS::Prepara_String_Campo_S(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p,

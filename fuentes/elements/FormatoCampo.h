@@ -14,7 +14,7 @@ public:
     void Formatea(TValCampo& val) const;
 
 private:
-    const char* A_Unidad(TValCampo& val, double& n) const;
+    void A_Unidad(TValCampo& val, double& n) const;
     int Decimales(double& n, int unidad) const;
 
     TEnumCampo campo_;
