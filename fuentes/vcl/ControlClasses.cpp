@@ -8,6 +8,7 @@
 #include "vcl/PageControl.h"
 #include "vcl/Panels.h"
 #include "vcl/PopupMenus.h"
+#include "vcl/TPaintBox.h"
 #include "vcl/StringGrid.h"
 #include "vcl/TSplitter.h"
 #include "vcl/TTimer.h"
@@ -29,6 +30,12 @@ constexpr struct {
 } classes[] = {
     // clang-format off
     {"TButton", Nuevo<TButton>},
+    {"TLabel", Nuevo<TLabel>},
+    {"TMenuItem", Nuevo<TMenuItem>},
+    {"TPaintBox", Nuevo<TPaintBox>},
+    {"TPopupMenu", Nuevo<TPopupMenu>},
+    {"TSplitter", Nuevo<TSplitter>},
+    {"TTimer", Nuevo<TTimer>},
     {"TCheckBox", Nuevo<TCheckBox>},
     {"TCheckListBox", Nuevo<TCheckListBox>},
     {"TComboBox", Nuevo<TComboBox>},

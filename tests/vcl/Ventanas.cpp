@@ -117,3 +117,15 @@ void Ventanas::Pulsa(const wxWindow& window, int button) {
     mouse.MouseClick(button);
     Espera();
 }
+
+TColorIG Ventanas::Color(const wxWindow& window, int x, int y) {
+    const wxPoint p = window.ClientToScreen(wxPoint(x, y));
+    const std::string command = "import -silent -window root -crop 1x1+" + std::to_string(p.x) + "+" +
+                                std::to_string(p.y) + " -depth 8 rgb:-";
+    unsigned char rgb[3] = {};
+    FILE* pixel = popen(command.c_str(), "r");
+    const bool read = pixel && fread(rgb, 1, 3, pixel) == 3;
+    if (pixel) pclose(pixel);
+    EXPECT_TRUE(read) << command;
+    return {rgb[0], rgb[1], rgb[2]};
+}

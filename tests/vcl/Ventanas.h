@@ -25,6 +25,7 @@ public:
     // Does this later, also inside a dialog, menu or drag that the test runs meanwhile.
     static void Despues(std::function<void()> action, int ms = 300);
     static void Pulsa(const wxWindow& window, int button = wxMOUSE_BTN_LEFT);  // a real click in its middle
+    static TColorIG Color(const wxWindow& window, int x, int y);  // what the screen shows there
 
     std::vector<std::string> warnings;  // "31001 text", since the test began
 

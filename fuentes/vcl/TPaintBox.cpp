@@ -1,0 +1,170 @@
+#include "vcl/TPaintBox.h"
+
+#include <GL/gl.h>
+#include <wx/app.h>
+#include <wx/dcclient.h>
+#include <wx/toplevel.h>
+
+#include "drawing/IDCOpenGL.h"
+#include "drawing/IDCPaintBox.h"
+#include "vcl/Forms.h"
+
+namespace {
+
+// Those that have OpenGL. Their textures live until the last one goes.
+std::vector<TPaintBox*> PBshared;
+// OpenGL has started in some paint box.
+bool aaa = false;
+
+// The toolkit's class only has constructors that make the window, too. With an attribute that it doesn't know
+// it makes none, after an assertion.
+struct SinVentana {
+    static constexpr int attributes[] = {-1, 0};
+    wxAssertHandler_t handler = wxSetAssertHandler(nullptr);
+    ~SinVentana() { wxSetAssertHandler(handler); }
+};
+
+wxGLAttributes Atributos() {
+    wxGLAttributes a;
+    a.PlatformDefaults().RGBA().DoubleBuffer().Depth(24).EndList();
+    return a;
+}
+
+void CambiaAncho(int pixels) {
+    wxWindow* top = wxTheApp->GetTopWindow();
+    if (!top) return;
+    auto* main = dynamic_cast<wxTopLevelWindow*>(top);
+    if (main && !main->IsMaximized() && !main->IsFullScreen())
+        main->SetSize(main->GetSize() + wxSize(pixels, 0));
+    top->Layout();
+    top->Refresh();
+}
+
+// The window's surface. A toolkit context only lives while it draws: it would keep the window's former size.
+class TDeviceWx : public TDeviceIDC {
+public:
+    explicit TDeviceWx(wxWindow& window) : window_(window) {}
+    void SetPen(const TColorIG& color, int width, int) override { pen_ = wxPen(color, width); }
+    void DoDrawLine(const TPointIG& a, const TPointIG& b) override {
+        Dibuja([&](wxDC& dc) { dc.DrawLine(a.x, a.y, b.x, b.y); });
+    }
+    void DoDrawRectangle(const TRectIG& r) override {
+        Dibuja([&](wxDC& dc) { dc.DrawRectangle(r.left, r.top, r.Ancho(), r.Alto()); });
+    }
+
+private:
+    void Dibuja(const std::function<void(wxDC&)>& draw) {
+        if (!window_.IsShownOnScreen()) return;
+        wxClientDC dc(&window_);
+        dc.SetPen(pen_);
+        dc.SetBrush(*wxTRANSPARENT_BRUSH);
+        draw(dc);
+    }
+    wxWindow& window_;
+    wxPen pen_ = *wxBLACK_PEN;
+};
+
+}  // namespace
+
+TPaintBox::TPaintBox(TControl*) : wxGLCanvas(nullptr, wxID_ANY, SinVentana().attributes), TControl(this) {}
+
+TPaintBox::~TPaintBox() {
+    std::erase(PBshared, this);
+    if (Canvas->dc->device == device_.get()) Canvas->dc->device = nullptr;
+}
+
+TvclObject* TPaintBox::Creat(TControl* parent) {
+    const TRectwxDlg r(DatosDFM, *parent);
+    const wxGLAttributes attributes = Atributos();
+    // A display without OpenGL has plain windows all the same.
+    if (!IsDisplaySupported(attributes) ||
+        !wxGLCanvas::Create(parent->Ventana(), attributes, GetID(), r.Pos(), r.Size(), wxWANTS_CHARS))
+        wxWindow::Create(parent->Ventana(), GetID(), r.Pos(), r.Size(), wxWANTS_CHARS, "GLCanvas");
+    SetBackgroundStyle(wxBG_STYLE_PAINT);
+    return this;
+}
+
+bool TPaintBox::CreaEvento_WX(eTipoEventos kind) {
+    if (kind != eOnPaint) return TControl::CreaEvento_WX(kind);
+    Enlaza(kind, &TPaintBox::OnPaintW, wxEVT_PAINT);
+    Bind(wxEVT_SIZE, &TPaintBox::OnSizeW, this);
+    return true;
+}
+
+bool TPaintBox::PasaAlToolkit(eTipoEventos kind) const {
+    return kind != eOnMouseDown && kind != eOnMouseUp && kind != eOnDblClick && kind != eOnMouseMove &&
+           TControl::PasaAlToolkit(kind);
+}
+
+void TPaintBox::SetFocus() {
+    if (GetHandle()) wxGLCanvas::SetFocus();
+}
+
+bool TPaintBox::ShowGLwindow(bool opengl) {
+    if (!opengl) return true;
+    if (!IsShownOnScreen() || !GetXVisualInfo()) return false;
+    if (!opengl_) {
+        const wxGLContext* shared = PBshared.empty() ? nullptr : PBshared.front()->opengl_.get();
+        opengl_ = std::make_unique<wxGLContext>(this, shared);
+        if (opengl_->IsOK()) {
+            if (!shared) IDCOpenGL::Incrementa_idgl();
+            PBshared.push_back(this);
+        }
+    }
+    return opengl_->IsOK() && SetCurrent(*opengl_);
+}
+
+void TPaintBox::OnPaintW(wxPaintEvent&) {
+    wxPaintDC window(this);
+    if (!IsShown() || !paint_enabled) return;
+    if (Canvas->dc->IsOpenGLRequired() && ShowGLwindow(true)) return PintaOpenGL();
+    Canvas->dc->opengl_active = false;
+    const wxWeakRef<wxWindow> alive = this;
+    if (!Canvas->Start(window, true)) return;
+    DoEvent(eOnPaint);
+    if (alive) Canvas->End();
+}
+
+// The first time nothing is painted: the windows around must settle before.
+void TPaintBox::PintaOpenGL() {
+    if (!std::exchange(opengl_posted_, true)) {
+        CallAfter(&TPaintBox::OnPost3Dinit);
+        return;
+    }
+    if (!aaa) return;
+    const wxWeakRef<wxWindow> alive = this;
+    DoEvent(eOnPaint);
+    if (!alive) return;
+    glFlush();
+    SwapBuffers();
+}
+
+void TPaintBox::OnPost3Dinit() {
+    aaa = true;
+    CambiaAncho(1);
+    Refresh();
+}
+
+void TPaintBox::OnSizeW(wxSizeEvent& e) {
+    const wxSize size = GetClientSize();
+    Canvas->dc->width = float(size.x);
+    Canvas->dc->height = float(size.y);
+    Refresh();
+    e.Skip();
+}
+
+void TPaintBox::Prepare_wxClientDC() {
+    if (!device_) device_ = std::make_unique<TDeviceWx>(*this);
+    Canvas->dc->device = device_.get();
+}
+
+void ResizeAppBugOpenGL() {
+    static int pixels = 1;
+    CambiaAncho(pixels = -pixels);
+}
+
+IDCPaintBox::IDCPaintBox(TPaintBox* box, bool) {
+    SetCanvas(box->Canvas);
+    width = float(static_cast<int>(box->Width));
+    height = float(static_cast<int>(box->Height));
+}
