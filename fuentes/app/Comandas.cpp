@@ -212,15 +212,26 @@ bool Guarda_En(const TVectorComandas& v, const TStringNomFitx& nom, DString* err
 
 }  // namespace
 
+// The user's own file, under another name from now on.
+static bool Aparta(const TStringNomFitx& propio, DString& error) {
+    TStringNomFitx copia = propio;
+    copia.Texto() << ".BAK";
+    if (TFitxUtils::Move_File(propio, copia)) return true;
+    error << propio;
+    return false;
+}
+
 bool TVectorComandas::Lee(DString* error) {
     modificado = false;
     DString malo;
     const TStringNomFitx propio = En_AppData(fitxer), nuestro = En_Datos(fitxer);
-    if (TFitxUtils::Verifica_Existencia_Archivo(propio) && Lee_Vector_XML(propio, malo)) return true;
-    if (TFitxUtils::Verifica_Existencia_Archivo(nuestro) && Lee_Vector_XML(nuestro, malo) && !malo.strlen())
-        return true;
+    if (TFitxUtils::Verifica_Existencia_Archivo(propio)) {
+        if (Lee_Vector_XML(propio, malo)) return true;
+        Aparta(propio, malo);
+    }
+    const bool ok = !TFitxUtils::Verifica_Existencia_Archivo(nuestro) || Lee_Vector_XML(nuestro, malo);
     if (error && malo.strlen()) *error << malo << "\n";
-    return !malo.strlen();
+    return ok;
 }
 
 bool TVectorComandas::Guarda(DString* error) {
@@ -231,11 +242,7 @@ bool TVectorComandas::Guarda(DString* error) {
 
 bool TVectorComandas::LoadDefault(DString& error) {
     const TStringNomFitx propio = En_AppData(fitxer);
-    if (TFitxUtils::Verifica_Existencia_Archivo(propio)) {
-        TStringNomFitx copia = propio;
-        copia.Texto() << ".BAK";
-        if (!TFitxUtils::Move_File(propio, copia)) return error << copia, false;
-    }
+    if (TFitxUtils::Verifica_Existencia_Archivo(propio) && !Aparta(propio, error)) return false;
     Vacia();
     return Lee_Vector_XML(En_Datos(fitxer), error);
 }

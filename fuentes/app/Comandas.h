@@ -111,7 +111,7 @@ public:
     void SetComandaDefault(TComandasVarnoGPS id);
     void Elimina_Comanda_Propiedades();  // the commands that show properties
 
-    // Files. What can't be read leaves the set as it is.
+    // Files. What can't be read leaves the set as it is; a damaged copy of the user's is put aside.
     bool Lee(DString* error = nullptr);
     bool Guarda(DString* error = nullptr);  // the user's copy
     bool LoadDefault(DString& error);       // the program's own again; the user's copy becomes a backup

@@ -62,8 +62,11 @@ bool MyApp::OnInit() {
         RegistraComun(DString(wxString::Format("%s:%d: %s %s", fichero, linea, condicion, mensaje)));
     });
     delete wxLog::SetActiveTarget(new TRegistroToolkit);
+    GTKAllowDiagnosticsControl();
+    GTKSuppressDiagnostics();  // it complains about the first layout of any window with bars and panels
     setlocale(LC_NUMERIC, "C");
     SetAppName("VarnoGPSPerdo");
+    TIdiomaDef::Pon_Nombre_Programa("VarnoGPSPerdo");
 
     DString carpeta;
     const bool escribible = CalculaRutas(carpeta);
@@ -75,12 +78,11 @@ bool MyApp::OnInit() {
     ventana_ = new MyFrame;
     ventana_->ActivateSplash();
     PreguntaCarpetaDocumentos();
-    ventana_->Show();
     if (!escribible) {
         DString aviso;
-        aviso.Dsprintf(PtrIdiomaDef->DudazUZI[911], carpeta.c_str());
-        CallAfter([aviso] { Application_MessageBox(aviso, nullptr, 64); });
+        ventana_->Avisa_Al_Empezar(aviso.Dsprintf(PtrIdiomaDef->DudazUZI[911], carpeta.c_str()));
     }
+    ventana_->Show();
     return true;
 }
 

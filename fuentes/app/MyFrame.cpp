@@ -77,12 +77,15 @@ private:
 
 }  // namespace
 
-MyFrame::MyFrame() : wxFrame(nullptr, wxID_ANY, "VarnoGPSPerdo", wxDefaultPosition, wxDefaultSize) {
+MyFrame::MyFrame() : MyFrame(LeePosicion()) {}
+
+MyFrame::MyFrame(const Sitio& sitio)
+    : wxFrame(nullptr, wxID_ANY, "VarnoGPSPerdo", sitio.rect.GetPosition(), sitio.rect.GetSize()) {
     Application->SetMainFormWX(this);
     VentanaPrincipal = this;
     nucleo_ = std::make_unique<TNucleo>(*this);
     beat_.Start(1000);
-    LeePosicion();
+    Pon_Posicion(sitio);
     CreateStatusBar(3);
     const int anchos[] = {-4, -3, -2};
     SetStatusWidths(3, anchos);
@@ -105,6 +108,7 @@ MyFrame::MyFrame() : wxFrame(nullptr, wxID_ANY, "VarnoGPSPerdo", wxDefaultPositi
     Bind(wxEVT_MENU, &MyFrame::OnMenuClick, this);
     Bind(wxEVT_CHAR_HOOK, &MyFrame::OnKey, this);
     Bind(wxEVT_TIMER, &MyFrame::OnBeat, this, 2);
+    Bind(wxEVT_TIMER, &MyFrame::OnInicio, this, 3);
     Bind(wxEVT_CLOSE_WINDOW, &MyFrame::OnClose, this);
     Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
         if (!IsMaximized() && !IsFullScreen() && !IsIconized()) normal_ = GetRect();
@@ -151,14 +155,21 @@ void MyFrame::ActivateSplash() {
     Config->Escucha(Config->General.num_idioma, [] {
         wxTheApp->CallAfter([] { VentanaPrincipal ? VentanaPrincipal->Traduce_Todo() : void(); });
     });
-    // Once the window is seen.
-    CallAfter([this] {
-        if (avisos_.strlen()) Application_MessageBox(std::exchange(avisos_, ""), nullptr, 16);
-        bool cierra = false;
-        nucleo_->AbreInicio(cierra);
-        if (cierra) Close();
+    // Once the window is seen, so that messages lie over it.
+    Bind(wxEVT_SHOW, [this](wxShowEvent& e) {
+        if (e.IsShown()) inicio_.StartOnce(100);
+        e.Skip();
     });
 }
+
+void MyFrame::OnInicio(wxTimerEvent&) {
+    if (avisos_.strlen()) Application_MessageBox(std::exchange(avisos_, ""), nullptr, 16);
+    bool cierra = false;
+    nucleo_->AbreInicio(cierra);
+    if (cierra) Close();
+}
+
+void MyFrame::Avisa_Al_Empezar(const DString& aviso) { avisos_ << aviso << "\n"; }
 
 // Menus and toolbars
 
@@ -167,9 +178,11 @@ void MyFrame::Crea_Menus() {
     menus_.Vacia();
     menus_.Crea_MenuBar(*GetMenuBar(), CjtoComandas_MenuPpal, CjtoComandas_Teclas);
     wxToolBar* barra = GetToolBar();
-    if (!barra) barra = CreateToolBar(wxTB_HORIZONTAL | wxTB_FLAT | wxTB_NODIVIDER);
+    if (!barra)
+        barra = new wxToolBar(this, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxTB_HORIZONTAL | wxTB_FLAT);
     botones_.Vacia();
     botones_.Crea_Botones(*barra, CjtoComandas_Botones);
+    if (!GetToolBar() && barra->GetToolsCount()) SetToolBar(barra);
     barra->Show(barra->GetToolsCount() > 0);
     Actu_Checks_Global();
 }
@@ -345,10 +358,10 @@ void MyFrame::GuardaPosicion() {
     Config->Windows.UIWindowBounds = sitio;
 }
 
-void MyFrame::LeePosicion() {
+MyFrame::Sitio MyFrame::LeePosicion() {
     int x, y, ancho, alto, maximizada = 0;
-    const DString sitio = Config->Windows.UIWindowBounds.d_str();
-    const bool hay = sscanf(sitio.c_str(), "%d,%d,%d,%d,%d", &x, &y, &ancho, &alto, &maximizada) >= 4;
+    const DString texto = Config->Windows.UIWindowBounds.d_str();
+    const bool hay = sscanf(texto.c_str(), "%d,%d,%d,%d,%d", &x, &y, &ancho, &alto, &maximizada) >= 4;
     const int pantalla = hay ? wxDisplay::GetFromPoint({x + ancho / 2, y + alto / 2}) : wxNOT_FOUND;
     const wxRect area = wxDisplay(pantalla == wxNOT_FOUND ? 0u : unsigned(pantalla)).GetClientArea();
     wxRect r = hay ? wxRect(x, y, ancho, alto) : wxRect(wxSize(area.width * 4 / 5, area.height * 4 / 5));
@@ -357,8 +370,24 @@ void MyFrame::LeePosicion() {
     if (!hay) r = r.CentreIn(area);
     r.x = std::clamp(r.x, area.x, area.GetRight() + 1 - r.width);
     r.y = std::clamp(r.y, area.y, area.GetBottom() + 1 - r.height);
-    SetMinSize(FromDIP(wxSize(400, 300)));
-    SetSize(r);
-    normal_ = r;
-    if (maximizada) Maximize();
+    return {r, hay, maximizada != 0};
+}
+
+// The toolkit maps a window that has bars and panels in its smallest size first, so that is the real one
+// until then. And some window managers choose a place of their own for a new window, which the toolkit
+// doesn't know yet.
+void MyFrame::Pon_Posicion(const Sitio& sitio) {
+    normal_ = sitio.rect;
+    SetMinSize(sitio.rect.GetSize());
+    Bind(wxEVT_SHOW, [this, sitio](wxShowEvent& e) {
+        e.Skip();
+        if (!e.IsShown()) return;
+        CallAfter([this, sitio, r = sitio.rect] {
+            SetMinSize(FromDIP(wxSize(400, 300)));
+            if (sitio.maximizada || !sitio.elegido) return;
+            SetSize(r.x, r.y + 1, r.width, r.height);
+            SetSize(r);
+        });
+    });
+    if (sitio.maximizada) Maximize();
 }

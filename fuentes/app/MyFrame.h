@@ -23,6 +23,7 @@ public:
 
     MyFrame();
     ~MyFrame() override;
+    void Avisa_Al_Empezar(const DString& aviso);  // in the one message box of the start-up
     void ActivateSplash();  // after the constructor: toolbars, panels, and later what the user wants opened
 
     // TVentanaPrincipal
@@ -61,20 +62,28 @@ private:
     };
     static const Paso pasos[];
 
+    struct Sitio {
+        wxRect rect;
+        bool elegido, maximizada;  // by the user
+    };
+    explicit MyFrame(const Sitio& sitio);
+
     void FormCreate();
     void Crea_Menus();
     void OnMenuClick(wxCommandEvent& e);
     void OnKey(wxKeyEvent& e);
     void OnBeat(wxTimerEvent&);
+    void OnInicio(wxTimerEvent&);
     void OnClose(wxCloseEvent& e);
     void GuardaPosicion();
-    void LeePosicion();
+    static Sitio LeePosicion();  // on a screen that is there
+    void Pon_Posicion(const Sitio& sitio);
 
     std::unique_ptr<TNucleo> nucleo_;
     std::unique_ptr<TGestorFormsPpal> frames_;
     std::vector<TManejador> manejadores_;
     TMenuVarnoGPSCreator menus_{20000}, botones_{24000};
-    wxTimer beat_{this, 2};
+    wxTimer beat_{this, 2}, inicio_{this, 3};
     wxRect normal_;   // where the window is when it isn't maximised
     DString avisos_;  // of the start-up, shown once the window stands
     bool checks_pedidos_ = false, cierra_luego_ = false;

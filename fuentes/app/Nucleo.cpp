@@ -26,6 +26,7 @@ bool TNucleo::Inicializa(DString& error) {
     };
     DString motivo;
     paso(TIdiomaDef::Init2(-1, motivo), motivo);
+    paso(!ok || TIdiomaDef::Numero_Idiomas() > 0, "idioma.def holds no texts");
     datos_->Init_Nombres();
     paso(Datums->Lee(motivo = ""), motivo);
     paso(ListaProyecciones->Init(motivo = ""), motivo);

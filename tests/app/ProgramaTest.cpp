@@ -1,0 +1,135 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "app/Programa.h"
+
+namespace fs = std::filesystem;
+
+// The program as its user sees it.
+
+static const fs::path appdata =
+    fs::path(getenv("XDG_DATA_HOME") ? getenv("XDG_DATA_HOME") : "/tmp") / "VarnoGPS";
+
+class ElPrograma : public testing::Test {
+protected:
+    void SetUp() override { fs::remove_all(appdata); }
+    static void Escribe(const fs::path& nombre, const std::string& texto) {
+        fs::create_directories(nombre.parent_path());
+        std::ofstream(nombre) << texto;
+    }
+    static std::string Lee(const fs::path& nombre) {
+        std::ifstream f(nombre);
+        return {std::istreambuf_iterator<char>(f), {}};
+    }
+};
+
+TEST_F(ElPrograma, StartsTakesCommandsAndEnds) {
+    Programa p;
+    ASSERT_TRUE(p.Espera_Ventanas(1));
+    const Programa::Ventana v = p.Ventanas()[0];
+    for (int i = 0; i < 100 && Programa::Colores(v.x, v.y + 30, v.ancho, 40) < 50; i++) usleep(50000);
+    Programa::Foto("start");
+    EXPECT_GE(Programa::Colores(v.x, v.y + 30, v.ancho, 40), 50u);  // the pictures of the toolbar
+
+    Programa::Teclas("F11");
+    for (int i = 0; i < 100 && p.Ventanas()[0].ancho != 1280; i++) usleep(20000);
+    EXPECT_EQ(p.Ventanas()[0].ancho, 1280);
+    EXPECT_EQ(p.Ventanas()[0].alto, 900);
+    Programa::Teclas("F11");
+    for (int i = 0; i < 100 && p.Ventanas()[0].ancho == 1280; i++) usleep(20000);
+    EXPECT_EQ(p.Ventanas()[0].ancho, v.ancho);
+
+    Programa::Teclas("ctrl+q");
+    EXPECT_EQ(p.Espera_Fin(), 0);
+    EXPECT_FALSE(p.Queda_Algo());
+}
+
+TEST_F(ElPrograma, ComesBackWhereItWasOrWhereItCanBeSeen) {
+    const struct {
+        const char* guardado;
+        int x, y, ancho, alto;
+    } casos[] = {{"100,80,700,500,0", 100, 80, 700, 500},
+                 {"-5000,9000,600,400,0", 0, 480, 600, 400},  // on a screen that is gone
+                 {"10,10,90000,50000,0", 0, 0, 1280, 900},
+                 {"nonsense", -1, -1, 1024, 720}};
+    for (const auto& c : casos) {
+        SCOPED_TRACE(c.guardado);
+        Escribe(appdata / "gps.ini", std::string("[Windows]\nUIWindowBounds=") + c.guardado + "\n");
+        Programa p;
+        ASSERT_TRUE(p.Espera_Ventanas(1));
+        usleep(300000);
+        const Programa::Ventana v = p.Ventanas()[0];
+        // The frame of the window manager lies around it.
+        if (c.x >= 0) {  // else the window manager chose
+            EXPECT_NEAR(v.x, c.x, 25);
+            EXPECT_NEAR(v.y, c.y, 45);
+        }
+        EXPECT_NEAR(v.ancho, c.ancho, 10);
+        EXPECT_NEAR(v.alto, c.alto, 45);
+        p.Cierra();
+        EXPECT_EQ(p.Espera_Fin(), 0);
+    }
+}
+
+TEST_F(ElPrograma, SaysWhichFilesItCannotOpenYet) {
+    const fs::path fichero = fs::temp_directory_path() / "a track.xyz";
+    Escribe(fichero, "data");
+    Programa p({fichero});
+    ASSERT_TRUE(p.Espera_Ventanas(2));  // the message lies over the window
+    usleep(300000);
+    Programa::Foto("unknown-file");
+    Programa::Teclas("Return");
+    ASSERT_TRUE(p.Espera_Ventanas(1));
+    p.Cierra();
+    EXPECT_EQ(p.Espera_Fin(), 0);
+    fs::remove(fichero);
+}
+
+// Whatever is missing or damaged: one message at most, and the program works.
+TEST_F(ElPrograma, BearsMissingAndDamagedFiles) {
+    const fs::path copia = fs::temp_directory_path() / "varno-copy";
+    const struct {
+        const char* que;
+        std::function<void()> estropea;
+        std::map<std::string, std::string> entorno;
+        size_t mensajes;
+    } casos[] = {
+        {"no data folder", [&] { fs::remove_all(copia / "data"); }, {}, 1},
+        {"damaged menus", [&] { Escribe(copia / "data/main.vxml", "<Menu><Item"); }, {}, 1},
+        {"damaged texts", [&] { Escribe(copia / "data/idioma.def", "\x01\x02garbage"); }, {}, 1},
+        {"damaged menus of the user", [] { Escribe(appdata / "main.vxml", "<Menu><Item"); }, {}, 1},
+        {"settings of another kind", [] { Escribe(appdata / "gps.ini", std::string(5000, '\xFF')); }, {}, 0},
+        {"a damaged layout",
+         [] {
+             Escribe(appdata / "gps.ini",
+                     "[Panels]\nOpen=1,2,x\nKnown=164,\nPanel164=dir=99\nLayout=layout2|x\n");
+         },
+         {},
+         0},
+        {"a home without room",
+         [] {},
+         {{"XDG_DATA_HOME", "/dev/null"}, {"XDG_CACHE_HOME", "/dev/null"}},
+         1},
+    };
+    for (const auto& c : casos) {
+        SCOPED_TRACE(c.que);
+        fs::remove_all(copia);
+        fs::remove_all(appdata);
+        fs::create_directories(copia);
+        fs::copy(fs::path(BUILD_FOLDER) / "data", copia / "data", fs::copy_options::recursive);
+        fs::create_hard_link(fs::path(BUILD_FOLDER) / "VarnoGPSPerdo", copia / "VarnoGPSPerdo");
+        c.estropea();
+        Programa p({}, copia, c.entorno);
+        ASSERT_TRUE(p.Espera_Ventanas(1 + c.mensajes));
+        usleep(500000);
+        EXPECT_EQ(p.Ventanas().size(), 1 + c.mensajes);
+        Programa::Foto(c.que);
+        if (c.mensajes) Programa::Teclas("Return");
+        ASSERT_TRUE(p.Espera_Ventanas(1));
+        p.Cierra();
+        EXPECT_EQ(p.Espera_Fin(), 0);
+    }
+    fs::remove_all(copia);
+}
