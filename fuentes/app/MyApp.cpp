@@ -13,7 +13,7 @@
 #include "base/TRegistra.h"
 #include "drawing/IDC.h"
 #include "drawing/text/TFontRender.h"
-#include "elements/Campos.h"
+#include "elements/TCamposXML.h"
 #include "elements/TElementoGPS_Singleton.h"
 #include "files/TFitxUtils.h"
 #include "files/TIdiomaDef.h"
@@ -33,6 +33,7 @@ class TRegistroToolkit : public wxLog {
 
 // The services end in this order, after all windows. Each function also bears a service that never started.
 constexpr void (*limpieza[])() = {
+    [] { CamposXML.DeleteGlobals(); },
     Campos_DeleteGlobals,
     Singletons_DeleteAll,
     [] {
