@@ -265,8 +265,7 @@ bool TGestorFormsPpal::LeeDisposicion(const std::function<void(int)>& abre) {
         Config->GetValorStr(seccion, DString() << "Panel" << comanda, sitio);
         if (sitio.strlen()) sitios_[comanda] = wxString(sitio);
     }
-    DString abiertos, disposicion;
-    const bool hay = Config->GetValorStr(seccion, "Open", abiertos);
+    DString disposicion;
     for (const int comanda : Numeros("Open"))
         if (!Busca(comanda)) abre(comanda);
     Config->GetValorStr(seccion, "Layout", disposicion);
@@ -286,5 +285,5 @@ bool TGestorFormsPpal::LeeDisposicion(const std::function<void(int)>& abre) {
         if (centro_) aui_.GetPane(centro_).CenterPane();
         Traduce();
     }
-    return hay;
+    return disposicion.strlen() > 0;
 }

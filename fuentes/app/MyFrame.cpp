@@ -16,6 +16,7 @@
 #include "files/TIdiomaDef.h"
 #include "files/Warning_VarnoGPS.h"
 #include "settings/TConfig.h"
+#include "vcl/DragAndDrop.h"
 
 // What is made while the window is built, in this order. A step that fails is logged and told to the user
 // once; the window opens all the same.
@@ -60,15 +61,18 @@ const MyFrame::Paso MyFrame::pasos[] = {
 
 namespace {
 
-// Files that are dropped on the window are opened.
+// What is dropped on the window itself. Controls that take drops have targets of their own.
 class TSoltarFicheros : public wxFileDropTarget {
 public:
     explicit TSoltarFicheros(MyFrame& ventana) : ventana_(ventana) {}
-    bool OnDropFiles(wxCoord, wxCoord, const wxArrayString& nombres) override {
-        VectorS<TStringNomFitx> ficheros;
-        for (const wxString& n : nombres) ficheros.Anyade(TStringNomFitx(DString(n)));
-        ventana_.AbreFicheros(ficheros);
-        return true;
+    bool OnDropFiles(wxCoord x, wxCoord y, const wxArrayString& nombres) override {
+        const wxPoint pantalla = ventana_.ClientToScreen({x, y});
+        TDragDropDataZKV datos;
+        datos.kind = TDragDropDataZKV::Files;
+        datos.X = pantalla.x, datos.Y = pantalla.y;
+        for (const wxString& n : nombres) datos.files.Anyade(TStringNomFitx(DString(n)));
+        ventana_.OnDrop(datos);
+        return datos.accept;
     }
 
 private:
@@ -119,11 +123,17 @@ MyFrame::MyFrame(const Sitio& sitio)
         frames_->ParaCada([](TFrameFlotante& p) { p.FormMainMoved(); });
         e.Skip();
     });
+    Application->OnDrop = [this](TDragDropDataZKV& datos) { OnDrop(datos); };
+    Application->OnDragOver = [this](TDragDropDataZKV& datos) {
+        TFrameFlotante* panel = frames_->BuscaXY({datos.X, datos.Y});
+        datos.accept = (panel && panel->DragOver(datos)) || !datos.source;  // files are always welcome
+    };
     FormCreate();
     SetDropTarget(new TSoltarFicheros(*this));
 }
 
 MyFrame::~MyFrame() {
+    Application->OnDrop = Application->OnDragOver = nullptr;
     VentanaPrincipal = nullptr;
     CallbackWarningsVarnoGPS.Func = nullptr;
     TMenuVarnoGPSCreator::Ejecuta = nullptr;
@@ -321,6 +331,18 @@ int MyFrame::MessageBoxGPS(const char* texto, const char* titulo, int flags) {
 int MyFrame::AlertPopup(const char* campo, const char* valor, const char* unidad, int) {
     Estado(0, DString() << campo << ": " << valor << " " << unidad);
     return 0;
+}
+
+// The panel under the pointer may take it; else files are opened.
+void MyFrame::OnDrop(TDragDropDataZKV& datos) {
+    TFrameFlotante* panel = frames_->BuscaXY({datos.X, datos.Y});
+    datos.accept = panel && panel->DropFiles(datos);
+    if (datos.accept || !datos.files.Numero()) return;
+    datos.accept = true;
+    // The other program waits until this event is over.
+    CallAfter([this, ficheros = std::make_shared<VectorS<TStringNomFitx>>(std::move(datos.files))] {
+        AbreFicheros(*ficheros);
+    });
 }
 
 void MyFrame::AbreFicheros(VectorS<TStringNomFitx>& ficheros) { nucleo_->AbreFicheros(ficheros); }

@@ -53,6 +53,7 @@ public:
     bool isFrameOn(int comanda, TFrameFlotante* panel, TElementoGPS* e);  // it is open, or shows that element
     TNucleo& Nucleo() { return *nucleo_; }
     void PantallaCompleta();
+    void OnDrop(TDragDropDataZKV& datos);
     void Cambio_Dispositivos(int que, const DString& volumen);
 
 private:

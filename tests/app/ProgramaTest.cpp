@@ -108,10 +108,7 @@ TEST_F(ElPrograma, BearsMissingAndDamagedFiles) {
          },
          {},
          0},
-        {"a home without room",
-         [] {},
-         {{"XDG_DATA_HOME", "/dev/null"}, {"XDG_CACHE_HOME", "/dev/null"}},
-         1},
+        {"a home without room", [] {}, {{"XDG_DATA_HOME", "/dev/null"}, {"XDG_CACHE_HOME", "/dev/null"}}, 1},
     };
     for (const auto& c : casos) {
         SCOPED_TRACE(c.que);
