@@ -35,12 +35,17 @@ public:
 
 private:
     void Carga_Dibs_Data();
-    bool Lee_Glyph();
-    bool Lee_Estandar();
+    bool Lee_Glyph(TDibIG& picture) const;
+    bool Lee_Estandar(TDibIG& picture);
     void Calcula_ModalResult();
     wxBitmap Render_Dib_Text_2(const TDibIG* picture, bool enabled) const;
     void Render_Dibs();
     void OnPressed(wxCommandEvent&);
 
     std::unique_ptr<TDibIG> picture_, disabled_picture_;
+};
+
+class TSpeedButton : public TBitBtn {  // the same under another name
+public:
+    using TBitBtn::TBitBtn;
 };

@@ -1,5 +1,6 @@
 #include <string_view>
 
+#include "vcl/BitmapButton.h"
 #include "vcl/Buttons.h"
 #include "vcl/DateRichColour.h"
 #include "vcl/Forms.h"
@@ -8,11 +9,13 @@
 #include "vcl/PageControl.h"
 #include "vcl/Panels.h"
 #include "vcl/PopupMenus.h"
-#include "vcl/TPaintBox.h"
+#include "vcl/StatusBar.h"
 #include "vcl/StringGrid.h"
+#include "vcl/TPaintBox.h"
 #include "vcl/TSplitter.h"
 #include "vcl/TTimer.h"
 #include "vcl/TextControls.h"
+#include "vcl/TreeView.h"
 
 // The control classes that form descriptions may name. A new control adds its header and its line, and its
 // name stands in FormGrammar.h.
@@ -29,13 +32,8 @@ constexpr struct {
     std::unique_ptr<TControl> (*make)();
 } classes[] = {
     // clang-format off
+    {"TBitBtn", Nuevo<TBitBtn>},
     {"TButton", Nuevo<TButton>},
-    {"TLabel", Nuevo<TLabel>},
-    {"TMenuItem", Nuevo<TMenuItem>},
-    {"TPaintBox", Nuevo<TPaintBox>},
-    {"TPopupMenu", Nuevo<TPopupMenu>},
-    {"TSplitter", Nuevo<TSplitter>},
-    {"TTimer", Nuevo<TTimer>},
     {"TCheckBox", Nuevo<TCheckBox>},
     {"TCheckListBox", Nuevo<TCheckListBox>},
     {"TComboBox", Nuevo<TComboBox>},
@@ -44,6 +42,7 @@ constexpr struct {
     {"TEdit", Nuevo<TEdit>},
     {"TGroupBox", Nuevo<TGroupBox>},
     {"THotKey", Nuevo<THotKey>},
+    {"TImage", Nuevo<TImage>},
     {"TImageList", Nuevo<TImageList>},
     {"TLabel", Nuevo<TLabel>},
     {"TLabeledEdit", Nuevo<TLabeledEdit>},
@@ -53,6 +52,7 @@ constexpr struct {
     {"TMemo", Nuevo<TMemo>},
     {"TMenuItem", Nuevo<TMenuItem>},
     {"TPageControl", Nuevo<TPageControl>},
+    {"TPaintBox", Nuevo<TPaintBox>},
     {"TPanel", Nuevo<TPanel>},
     {"TPopupMenu", Nuevo<TPopupMenu>},
     {"TProgressBar", Nuevo<TProgressBar>},
@@ -60,13 +60,16 @@ constexpr struct {
     {"TRadioGroup", Nuevo<TRadioGroup>},
     {"TRichEdit", Nuevo<TRichEdit>},
     {"TScrollBar", Nuevo<TScrollBar>},
+    {"TSpeedButton", Nuevo<TSpeedButton>},
     {"TSplitter", Nuevo<TSplitter>},
+    {"TStatusBar", Nuevo<TStatusBar>},
     {"TStringGrid", Nuevo<TStringGrid>},
     {"TTabSheet", Nuevo<TTabSheet>},
     {"TTimer", Nuevo<TTimer>},
     {"TToolBar", Nuevo<TToolBar>},
     {"TToolButton", Nuevo<TToolButton>},
     {"TTrackBar", Nuevo<TTrackBar>},
+    {"TTreeView", Nuevo<TTreeView>},
     // clang-format on
 };
 

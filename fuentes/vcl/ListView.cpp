@@ -72,7 +72,8 @@ TListColumn::TCaptionMng& TListColumn::TCaptionMng::operator=(const DString& tex
 
 void TListView::Crea_Columnas() {
     if (GetColumnCount() || Parse_Columns_String(DatosDFM.Columns)) return;
-    for (const int i : {0, 1}) InsertColumn(i, wxString::Format("Columna %d", i + 1));
+    for (const int i : {0, 1})
+        InsertColumn(i, wxString::Format("Columna %d", i + 1), wxLIST_FORMAT_LEFT, wxLIST_AUTOSIZE_USEHEADER);
 }
 
 // A column without a width takes that of the one before; the last one may lack its "end".
@@ -212,6 +213,3 @@ TListView::TImageListMng& TListView::TImageListMng::operator=(TImageList* images
     list_.SetImageList(images, kind_ == 0 ? wxIMAGE_LIST_SMALL : wxIMAGE_LIST_NORMAL);
     return *this;
 }
-
-// Until drags begin.
-[[gnu::weak]] void TControl::BeginDrag(bool, int, const char*) {}

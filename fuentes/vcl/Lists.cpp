@@ -1,16 +1,7 @@
 #include "vcl/Lists.h"
 
 #include "vcl/Forms.h"
-#if __has_include("vcl/TCanvas.h")
 #include "vcl/TCanvas.h"
-#else  // until then nothing is painted
-#include <wx/dc.h>
-class TCanvas {
-public:
-    bool Start(wxDC&, bool, const wxRect*) { return false; }
-    void End() {}
-};
-#endif
 
 namespace {
 
@@ -35,6 +26,7 @@ long TComboBox::TStyleMng::wxSyle() const {
 }
 
 TComboBox::TComboBox(TControl*) : TControl(this), canvas_(std::make_unique<TCanvas>()) {
+    Canvas = canvas_.get();
     DatosDFM.Width = DatosDFM.Height = 10;
 }
 
@@ -83,6 +75,7 @@ TvclObject* TListBox::Creat(TControl* parent) {
     PaintableList::Create(parent->Ventana(), GetID(), r.Pos(), r.Size(), "listBox");
     if (!owner_drawn_) return this;
     canvas_ = std::make_unique<TCanvas>();
+    Canvas = canvas_.get();
     constexpr float points = 0.66f;
     const int size = static_cast<int>(static_cast<float>(DatosDFM.ItemHeight) * points);
     if (DatosDFM.Height >= 2 && size > 0) SetFont(wxFontInfo(size).FaceName("Arial").Bold());

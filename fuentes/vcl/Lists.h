@@ -50,7 +50,7 @@ public:
                                 [this](bool down) { down ? Popup() : Dismiss(); }};
     int ItemHeight = 0;      // in pixels; 0: as the font needs
     int DropDownCount = 10;  // how many items are seen at once
-    TCanvas* Canvas() const { return canvas_.get(); }
+    TCanvas* Canvas = nullptr;
     TOnEventMng OnExit{this, eOnExit}, OnKeyDown{this, eOnKeyDown}, OnChange{this, eOnChange},
         OnDraw{this, eOnDrawItem};
 
@@ -87,7 +87,7 @@ public:
     TValorMng<int> ItemIndex{[this] { return GetSelection(); },
                              [this](int i) { SetSelection(i); }};  // -1: none
     TSelectedMng Selected{*this};                                  // `list->Selected[2] = true;`
-    TCanvas* Canvas() const { return canvas_.get(); }
+    TCanvas* Canvas = nullptr;                                     // when owner-drawn
     TOnEventMng OnClick{this, eOnClick}, OnDblClick{this, eOnDblClick}, OnDraw{this, eOnDrawItem};
 
 protected:
@@ -99,5 +99,5 @@ private:
 
     TwxvclItemsL items_{*this};
     bool owner_drawn_ = false;
-    std::unique_ptr<TCanvas> canvas_;  // when owner-drawn
+    std::unique_ptr<TCanvas> canvas_;
 };

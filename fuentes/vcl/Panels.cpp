@@ -62,12 +62,16 @@ void TPanel::DoOnResize(wxSizeEvent& e) {
     const wxSize client = GetClientSize();
     if (client == client_) return;
     client_ = client;
-    resizing_ = true;
-    const wxWeakRef<wxWindow> alive = this;
+    struct Guard {
+        bool& flag;
+        const wxWeakRef<wxWindow> panel;  // the handler may delete it
+        ~Guard() {
+            if (panel) flag = false;
+        }
+    } const guard{resizing_, this};
+    guard.flag = true;
     DoEvent(eOnResize);
-    if (!alive) return;
-    RelayoutVCL();
-    resizing_ = false;
+    if (guard.panel) RelayoutVCL();
 }
 
 TvclObject* TGroupBox::Creat(TControl* parent) {

@@ -77,7 +77,7 @@ public:
         TStatusBar& bar_;
     };
 
-    explicit TStatusBar(TControl* = nullptr);
+    explicit TStatusBar(TControl* = nullptr) : TControl(this) {}
     TvclObject* Creat(TControl* parent) override;
 
     TSimpleTextMng SimpleText{*this};

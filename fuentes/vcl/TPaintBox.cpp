@@ -8,6 +8,7 @@
 #include "drawing/IDCOpenGL.h"
 #include "drawing/IDCPaintBox.h"
 #include "vcl/Forms.h"
+#include "vcl/Panels.h"
 
 namespace {
 
@@ -167,4 +168,14 @@ IDCPaintBox::IDCPaintBox(TPaintBox* box, bool) {
     SetCanvas(box->Canvas);
     width = float(static_cast<int>(box->Width));
     height = float(static_cast<int>(box->Height));
+}
+
+void IDCPaintBox::ActuScrollPostPaint(TScrollBar* bar, int content_height, int& position) {
+    const int seen = static_cast<int>(height);
+    if (position > 0 && seen >= content_height) position = 0;
+    bar->Visible = seen < content_height;
+    if (seen >= content_height) return;
+    bar->PageSize = seen;
+    bar->Max = content_height;
+    bar->iSetPosition(position);
 }

@@ -56,6 +56,11 @@ private:
     std::unique_ptr<TDeviceIDC> device_;
 };
 
+class TImage : public TPaintBox {  // the same under another name
+public:
+    using TPaintBox::TPaintBox;
+};
+
 // Changes the main window's width by a pixel, and back at the next call: only so the toolkit places and
 // paints OpenGL windows anew when the windows around them come and go.
 void ResizeAppBugOpenGL();

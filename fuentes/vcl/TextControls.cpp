@@ -1,5 +1,7 @@
 #include "vcl/TextControls.h"
 
+#include <algorithm>
+
 #include "vcl/Forms.h"
 
 TTextMng& TTextMng::operator=(const DString& text) {
@@ -91,9 +93,9 @@ TLabeledEdit::TLabeledEdit(TControl*) : label_(new TLabel) {}
 TLabeledEdit::~TLabeledEdit() { delete label_.get(); }
 
 TvclObject* TLabeledEdit::Creat(TControl* parent) {
-    constexpr int above = 20;
     Crea_Texto(*parent, 0);
     const TRectwxDlg r(DatosDFM, *parent);
+    const int above = std::max(20, parent->Ventana()->GetCharHeight());  // with large letters, more
     static_cast<wxStaticText*>(label_.get())
         ->Create(parent->Ventana(), GetID(), DatosDFM.Caption, r.Pos() - wxPoint(0, above), r.Size());
     return this;

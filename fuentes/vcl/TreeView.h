@@ -84,9 +84,6 @@ public:
     TSelectedMng Selected{*this};
     TExpandedMng Expanded{*this};
     TCountMng Count{*this};
-
-private:
-    bool HiddenRoot() const { return !Parent; }
 };
 
 // Makes the nodes.
@@ -202,6 +199,7 @@ public:
         OnEditing{this, eOnEditing}, OnEdited{this, eOnEdited};
 
 private:
+    bool Avisa(eTipoEventos kind, const wxTreeEvent& e);  // whether the handler accepts
     void OnChangeW(wxTreeEvent& e);
     void OnExpandingW(wxTreeEvent& e);
     void OnExpandedW(wxTreeEvent& e);

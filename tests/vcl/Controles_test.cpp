@@ -1,8 +1,10 @@
 #include "Ventanas.h"
+#include "drawing/IDCPaintBox.h"
 #include "vcl/Buttons.h"
 #include "vcl/DateRichColour.h"
 #include "vcl/PageControl.h"
 #include "vcl/Panels.h"
+#include "vcl/TPaintBox.h"
 #include "vcl/TextControls.h"
 
 // The simpler controls, each made from a description.
@@ -208,8 +210,8 @@ TEST_F(ControlesDeForm, BarsKeepTheirValues) {
              Object("Scroll", "TScrollBar", "Width = 200\nHeight = 16\nMax = 50\nOnChange = Changes") +
              Object("Progress", "TProgressBar", "Max = 5") +
              Object("Tools", "TToolBar", "Enabled = False\n" + Object("Tool", "TToolButton")) +
-             Object("Cool", "TCoolBar") + Object("Images", "TImageList", "Width = 0") +
-             Object("Key", "THotKey"));
+             Object("Cool", "TCoolBar") + Object("Paint", "TPaintBox") +
+             Object("Images", "TImageList", "Width = 0") + Object("Key", "THotKey"));
     TForm_Controles form;
     auto& track = form.Get<TTrackBar>("Track");
     EXPECT_FALSE(track.HasFlag(wxSL_VERTICAL));
@@ -234,6 +236,17 @@ TEST_F(ControlesDeForm, BarsKeepTheirValues) {
     EXPECT_TRUE(Espera_Hasta([&] { return scroll.Position == 30; }));
     EXPECT_EQ(form.Heard(), "");
     EXPECT_EQ(scroll.GetRange(), 50);
+
+    // After painting something that doesn't fit, and something that does.
+    IDCPaintBox dc(&form.Get<TPaintBox>("Paint"));
+    int position = 20;
+    dc.height = 50;
+    dc.ActuScrollPostPaint(&scroll, 200, position);
+    EXPECT_EQ(scroll.GetRange(), 200);
+    EXPECT_EQ(scroll.Position, 20);
+    dc.ActuScrollPostPaint(&scroll, 40, position);
+    EXPECT_EQ(position, 0);
+    EXPECT_FALSE(scroll.Visible);
 
     auto& progress = form.Get<TProgressBar>("Progress");
     EXPECT_EQ(progress.Max, 33);

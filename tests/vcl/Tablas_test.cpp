@@ -7,6 +7,7 @@
 #include "vcl/ListView.h"
 #include "vcl/Lists.h"
 #include "vcl/StringGrid.h"
+#include "vcl/TCanvas.h"
 
 // A list view, a grid, list and combo boxes, each made from a description.
 class TForm_Tablas : public TForm {
@@ -15,6 +16,7 @@ public:
     void DeclareControls() override {
         DeclareEventVCL(&TForm_Tablas::Clicks, "TForm_Tablas::Clicks");
         DeclareEventVCL(&TForm_Tablas::Key, "TForm_Tablas::Key");
+        DeclareEventVCL(&TForm_Tablas::Paint, "TForm_Tablas::Paint");
     }
     template <class T>
     T& Get(const char* name) {
@@ -34,6 +36,20 @@ public:
     void Compare(TvclObject*, TListItem* a, TListItem* b, int, int& result) {
         result = *static_cast<int*>(a->Data) - *static_cast<int*>(b->Data);
     }
+    void Paint(TControl*, int, const TRectIG& rect, TOwnerDrawState state) {
+        IDCdir dc;
+        dc.SetCanvas(canvas ? canvas : Get<TListBox>("List").Canvas);
+        dc.SetPen(state == 1 ? TColoresIG::LtGreen : TColoresIG::LtRed);
+        dc.SetBrush(state == 1 ? TColoresIG::LtGreen : TColoresIG::LtRed);
+        dc.Rectangle(rect);
+    }
+    void PaintCombo(TControl* control, int item, const TRectIG& rect, TOwnerDrawState state) {
+        canvas = combo->Canvas;
+        Paint(control, item, rect, state);
+        canvas = nullptr;
+    }
+    TComboBox* combo = nullptr;
+    TCanvas* canvas = nullptr;
     std::string Heard() { return std::exchange(heard, {}); }
     std::string heard;
 };
@@ -330,6 +346,35 @@ TEST_F(Tablas, UnitsAndDatumsAreChosen) {
     combo.ItemIndex = 1;
     EXPECT_EQ(datums.Lee_Combo(&combo), -1);
     GeoHooks.Recent_Datums = nullptr;
+}
+
+TEST_F(Tablas, TheFormPaintsItems) {
+    Describe(
+        "object List: TListBox\nWidth = 200\nItemHeight = 20\nOnDrawItem = Paint\nend\n"
+        "object Bare: TListBox\nTop = 300\nOnDrawItem = Paint\n");
+    TForm_Tablas form;
+    auto& list = form.Get<TListBox>("List");
+    EXPECT_EQ(list.GetFont().GetPointSize(), 13);
+    EXPECT_GT(form.Get<TListBox>("Bare").GetFont().GetPointSize(), 0);
+    TComboBox* combo = form.combo = new TComboBox;
+    combo->Style = csOwnerDrawFixed;
+    combo->ItemHeight = 30;
+    combo->OnDraw.AddEvent_RunTime(UEventFuncts(&TForm_Tablas::PaintCombo, &form));
+    combo->Parent = &form;
+    combo->Width = 200, combo->Height = 30, combo->Top = 150;
+    for (TwxvclItemsA* items : {list.Items, combo->Items})
+        for (const char* t : {"a", "b"}) items->Add(t);
+    list.ItemIndex = combo->ItemIndex = 1;
+    form.Show();
+    Espera(300);
+    const int row = list.GetItemRect(0).height;
+    // Green is selected; a closed combo box is so only while it has the focus.
+    EXPECT_EQ(Color(list, 100, row / 2), TColoresIG::LtRed);
+    EXPECT_EQ(Color(list, 100, row + row / 2), TColoresIG::LtGreen);
+    EXPECT_EQ(Color(*combo, 100, 15), TColoresIG::LtRed);
+    combo->SetFocus();
+    Espera(100);
+    EXPECT_EQ(Color(*combo, 100, 15), TColoresIG::LtGreen);
 }
 
 TEST_F(Tablas, AnEditableComboBoxTakesTexts) {
