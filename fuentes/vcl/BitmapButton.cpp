@@ -9,7 +9,7 @@
 namespace {
 
 constexpr int glyph_size_digits = 8;  // before the picture's file
-constexpr int read_bytes = 9;
+constexpr int read_bytes = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario;
 constexpr int text_height = 16;
 
 const char* Fichero_Estandar(int kind) {

@@ -7,6 +7,7 @@
 namespace {
 
 constexpr int nowhere = -1000, end_unknown = -10000;
+constexpr auto no_text = " ";    // the toolkit drops nothing without data
 TControl* Source_DnD = nullptr;  // whose drag is running; null: one from outside
 
 // Takes file names and texts for one control.
@@ -54,7 +55,7 @@ private:
         const wxDataObjectSimple* received = all->GetObject(all->GetReceivedFormat());
         if (auto* text = dynamic_cast<const wxTextDataObject*>(received)) {
             record.kind = TDragDropDataZKV::Text;
-            record.text = text->GetText();
+            if (!Source_DnD || text->GetText() != no_text) record.text = text->GetText();
         } else if (auto* files = dynamic_cast<const wxFileDataObject*>(received)) {
             record.kind = TDragDropDataZKV::Files;
             for (const wxString& name : files->GetFilenames()) record.files.Anyade(DString(name).c_str());
@@ -69,7 +70,7 @@ private:
 
 void TControl::BeginDrag(bool, int, const char* text) {
     if (!window_) return;
-    wxTextDataObject data{DString(text)};
+    wxTextDataObject data{text && *text ? wxString(DString(text)) : wxString(no_text)};
     wxDropSource source(data, window_);
     const wxWeakRef<wxWindow> alive = window_;
     Source_DnD = this;

@@ -41,8 +41,7 @@ bool TStatusBar::CreaEvento_WX(eTipoEventos kind) {
 }
 
 TStatusPanel& TStatusBar::TPanelsMng::TItemsMng::operator[](int i) {
-    while (bar_.panels_.Numero() <= i)
-        bar_.panels_.Anyade(new TStatusPanel(bar_, bar_.panels_.Numero()));
+    while (bar_.panels_.Numero() <= i) bar_.panels_.Anyade(new TStatusPanel(bar_, bar_.panels_.Numero()));
     if (bar_.GetFieldsCount() <= i) {
         bar_.SetFieldsCount(i + 1);
         bar_.OnResizePanels(&bar_);

@@ -105,6 +105,7 @@ TvclObject* TTreeView::Creat(TControl* parent) {
     const TRectwxDlg r(DatosDFM, *parent);
     wxTreeCtrl::Create(parent->Ventana(), GetID(), r.Pos(), r.Size(), CalcStyle());
     SetMinSize({20, 20});
+    CreaEvento_WX(eOnEditing);  // for ReadOnly, whoever handles it
     return this;
 }
 
@@ -239,7 +240,7 @@ void TTreeView::OnEndDragW(wxTreeEvent& e) {
     TwxvclEventParams p;
     p.X = drop.x, p.Y = drop.y;
     if (e.GetItem().IsOk() && GetClientRect().Contains(drop)) {
-        p.Source = static_cast<TControl*>(this);
+        p.Source = this;
     } else if (TControl* under = FormVCL ? FormVCL->Busca_Control_xy(ClientToScreen(drop)) : nullptr) {
         const wxPoint there = under->Ventana()->ScreenToClient(ClientToScreen(drop));
         p.Source = under;

@@ -3,12 +3,13 @@
 
 #include "tools/PackData/PackData.h"
 
-// Strips of icons: the drawings of one folder side by side, each in a square cell. Their names begin with the
-// number of the cell, the folder's ends with the size in pixels: buttons24/007-paste.svg.
+// The pictures of windows. A drawing becomes a picture of its own size, and those of a folder one strip of
+// icons: side by side, each in a square cell. Their names begin with the number of the cell, the folder's
+// ends with the size in pixels: buttons24/007-paste.svg.
 
 // The same drawings in another size.
 static constexpr std::pair<std::string_view, std::string_view> copies[] = {
-    {"buttonsCampos16", "buttonsCampos24"}};
+    {"buttons24", "buttons48"}, {"buttonsCampos16", "buttonsCampos24"}};
 
 static int Number_At_End(std::string_view name) {
     const size_t digits = name.find_last_not_of("0123456789") + 1;
@@ -40,7 +41,10 @@ static const Packer packer("Strips", {"symbols/skins"}, [](Packing& p) {
     std::map<std::string, std::vector<Path>> strips;
     for (const Path& file : p.Files("symbols/skins", ".svg")) {
         const std::string folder = file.parent_path().filename();
-        if (Number_At_End(folder)) strips[folder].push_back(file);
+        if (Number_At_End(folder))
+            strips[folder].push_back(file);
+        else
+            p.Write(Path(file).replace_extension(".png"), p.Convert(p.Read(file), {"rsvg-convert"}));
     }
     for (const auto& [name, drawings] : strips) {
         Pack(p, name, drawings);
