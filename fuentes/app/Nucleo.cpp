@@ -9,9 +9,13 @@
 #include "geo/ListaProyecciones.h"
 #include "settings/CommandLine.h"
 #include "settings/TConfig.h"
+#include "view/TVisor_VarnoGPSwx.h"
 
 TNucleo::TNucleo(MyFrame& ventana)
-    : ventana_(ventana), datos_(std::make_unique<TDatos_VarnoGPS_PC>(nullptr)) {
+    : ventana_(ventana),
+      datos_(std::make_unique<TDatos_VarnoGPS_PC>(nullptr)),
+      visor_(std::make_unique<TVisor_VarnoGPSwx>()) {
+    visor_->onActuChecks = [&ventana] { ventana.Actu_Checks_Global(); };
     datos_->Set_Ventana(&ventana);
 }
 
@@ -30,6 +34,7 @@ bool TNucleo::Inicializa(DString& error) {
     datos_->Init_Nombres();
     paso(Datums->Lee(motivo = ""), motivo);
     paso(ListaProyecciones->Init(motivo = ""), motivo);
+    visor_->Inicializa();
     return ok;
 }
 

@@ -28,9 +28,10 @@ public:
     bool PuedeCerrar();                                                            // asks about unsaved data
 
     TDatos_VarnoGPS_PC* Datos() { return datos_.get(); }
-    TVisor_VarnoGPSwx* Visor() { return nullptr; }  // until there is one
+    TVisor_VarnoGPSwx* Visor() { return visor_.get(); }
 
 private:
     MyFrame& ventana_;
     std::unique_ptr<TDatos_VarnoGPS_PC> datos_;
+    std::unique_ptr<TVisor_VarnoGPSwx> visor_;
 };

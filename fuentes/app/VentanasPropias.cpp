@@ -1,7 +1,7 @@
 #include "app/VentanasPropias.h"
 
 #include "app/MyFrame.h"
-#include "settings/TConfig.h"
+#include "frames/TCFrame_2D.h"
 #include "vcl/TControl.h"
 
 namespace {
@@ -20,14 +20,6 @@ struct Dialogo {
 const std::vector<Dialogo> dialogos = {
     {CMD_Salir, [](MyFrame& v, const char*) { v.Close(); }},
     {CMD_PantallaCompleta, [](MyFrame& v, const char*) { v.PantallaCompleta(); }},
-};
-
-// The map area while there is no map view.
-class TCentroVacio : public TFrameFlotante {
-public:
-    void Construct() override { SetBackgroundColour(wxColour(Config->ColorFondoMapa())); }
-    void GetTitle(DString& t) override { t = ""; }
-    bool CanClose() override { return false; }
 };
 
 template <class T>
@@ -61,4 +53,4 @@ int Estado_Ventana_Propia(MyFrame& ventana, int id) {
     return ComandaActiva | ComandaVisible | (marca ? ComandaMarcada : 0);
 }
 
-void Crea_Centro(MyFrame& ventana) { ventana.Frames().Set_Centro(new TCentroVacio); }
+void Crea_Centro(MyFrame& ventana) { ventana.Frames().Set_Centro(new TCFrame_2D(*ventana.Nucleo().Visor())); }

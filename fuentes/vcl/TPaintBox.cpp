@@ -142,7 +142,7 @@ void TPaintBox::PintaOpenGL() {
 
 void TPaintBox::OnPost3Dinit() {
     aaa = true;
-    CambiaAncho(1);
+    if (auto* top = wxTheApp->GetTopWindow()) top->SendSizeEvent();  // lays it out anew; its size stays
     Refresh();
 }
 

@@ -69,8 +69,7 @@ TEST_F(Comandas, KeysReadBackAsTheyAreWritten) {
         EXPECT_EQ(teclas::Lee(texto), tecla);
         EXPECT_EQ(teclas::Texto(tecla), texto);
     }
-    for (const char* texto : {"", "F0", "F25", "Ctrl+", "o", "Hyper+X"})
-        EXPECT_EQ(teclas::Lee(texto), 0);
+    for (const char* texto : {"", "F0", "F25", "Ctrl+", "o", "Hyper+X"}) EXPECT_EQ(teclas::Lee(texto), 0);
 }
 
 TEST_F(Comandas, TheUsersMenusWinUntilTheyAreReset) {

@@ -83,13 +83,20 @@ bool Programa::Espera_Ventanas(size_t n, int ms) const {
 }
 
 unsigned Programa::Pixel(int x, int y) {
+    const std::vector<unsigned> fila = Fila(x, y, 1);
+    return fila.empty() ? 0 : fila[0];
+}
+
+std::vector<unsigned> Programa::Fila(int x, int y, int ancho) {
     const Pantalla d = Abre();
     XImage* imagen =
-        d ? XGetImage(d.get(), DefaultRootWindow(d.get()), x, y, 1, 1, AllPlanes, ZPixmap) : nullptr;
-    if (!imagen) return 0;
-    const auto pixel = static_cast<unsigned>(XGetPixel(imagen, 0, 0)) & 0xFFFFFF;
+        d ? XGetImage(d.get(), DefaultRootWindow(d.get()), x, y, unsigned(ancho), 1, AllPlanes, ZPixmap)
+          : nullptr;
+    if (!imagen) return {};
+    std::vector<unsigned> fila;
+    for (int i = 0; i < ancho; i++) fila.push_back(static_cast<unsigned>(XGetPixel(imagen, i, 0)) & 0xFFFFFF);
     XDestroyImage(imagen);
-    return pixel;
+    return fila;
 }
 
 size_t Programa::Colores(int x, int y, int ancho, int alto) {

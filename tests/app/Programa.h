@@ -24,6 +24,7 @@ public:
     std::vector<Ventana> Ventanas() const;
     bool Espera_Ventanas(size_t n, int ms = 10000) const;      // until there are exactly so many
     static unsigned Pixel(int x, int y);                       // of the screen: 0xRRGGBB
+    static std::vector<unsigned> Fila(int x, int y, int ancho);  // a row of them
     static size_t Colores(int x, int y, int ancho, int alto);  // how many different ones a part of it holds
     static void Teclas(const std::string& teclas);             // "ctrl+q", as xdotool names them
     static void Foto(const char* nombre);                      // NAME.png into the folder in PICTURES
