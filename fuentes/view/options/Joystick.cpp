@@ -1,0 +1,104 @@
+#include "view/options/Joystick.h"
+
+#include "base/Sistema.h"
+#include "base/TRegistroUsuario.h"
+#include "elements/TValCampo.h"
+#include "geo/Redondeo.h"
+#include "settings/TConfigJoystick.h"
+#include "view/options/Filas.h"
+
+static TConfigJoystick* Conjunto(int aux) {
+    static TConfigJoystick* const todos[] = {&ConfigJoystickSiml3D, &ConfigJoystickPlay3D, &ConfigJoystickView3D,
+                                             &ConfigJoystickView2D};
+    if (aux < 0 || aux > 3) return nullptr;
+    todos[aux]->Init();
+    return todos[aux];
+}
+
+// The command of an axis or button; null for the other rows.
+static int* Comanda(TConfigJoystick& j, int numero) {
+    if (numero >= 80 && numero <= 85) return &j.Ejes[size_t(numero - 80)];
+    if (numero >= 86 && numero <= 89) return &j.Bots[size_t(numero - 86)];
+    return nullptr;
+}
+
+static bool Presente(int& ejes, int& botones) {
+    TJoystickVarno j;
+    double x, y, z, r, u, v;
+    unsigned pulsados, sombrero;
+    const bool hay = j.Init() && j.GetStateEx(x, y, z, r, u, v, pulsados, sombrero);
+    ejes = j.NumEjes;
+    botones = j.NumBotones;
+    return hay;
+}
+
+bool Get_Lista_Campo_Raro_Joystick(int numero, VectorP<TValCampo>& lista) {
+    VectorS<DString> textos;
+    if (numero >= 80 && numero <= 85) {
+        TConfigJoystick::GetListaComandas(textos);
+        if (EsModoProto())
+            for (const char* t : {"Left  paraglider break", "Right paraglider break", "Joy_Pan_horiz_screen",
+                                  "Joy_Pan_updown_screen", "Joy_Zoom_inout_screen", "Joy_Pan_altitide"})
+                textos.Anyade(DString(t));
+    } else if (numero >= 86 && numero <= 89) {
+        TConfigJoystick::GetListaComandasBots(textos);
+    } else {
+        return false;
+    }
+    for (int i = 0; i < textos.Numero(); i++) lista.Anyade(new TValCampo(i, textos[i], nullptr));
+    return true;
+}
+
+bool Retorna_Val_Campo_Global0_Raro_Joystick(int numero, TValCampo& val, int aux) {
+    val.texto = "";
+    TConfigJoystick* j = Conjunto(aux);
+    if (!j || numero < 80 || numero > 91) return false;
+    if (numero == 90) val.valor = j->Activado();
+    if (const int* comanda = Comanda(*j, numero)) {
+        val.valor = *comanda;
+        VectorP<TValCampo> lista(10, 10);
+        Get_Lista_Campo_Raro_Joystick(numero, lista);
+        if (lista.Existe(*comanda)) val.texto = lista[*comanda].texto;
+    }
+    return true;
+}
+
+bool Modifica_Campo_Global_Raro_Joystick(int numero, const TValCampo& val, int aux) {
+    TConfigJoystick* j = Conjunto(aux);
+    if (!j) return false;
+    if (int* comanda = Comanda(*j, numero)) *comanda = TruncInt(val.valor);
+    if (numero == 90) {
+        j->Activa(val.valor != 0);
+        j->Graba();
+    }
+    return false;
+}
+
+bool Campo_Global_Editable_Raro_Joystick(int numero, int aux) {
+    TConfigJoystick* j = Conjunto(aux);
+    int ejes, botones;
+    return j && numero != 91 && (numero == 90 || j->Activado()) && Presente(ejes, botones);
+}
+
+bool EsVisible_Raro_Joystick(int numero, int aux) {
+    if (!Conjunto(aux)) return false;
+    int ejes, botones;
+    const bool hay = Presente(ejes, botones);
+    if (numero == 91) return !hay;
+    if (numero >= 83 && numero <= 85) return hay && ejes > numero - 80;
+    if (numero >= 86 && numero <= 89) return hay && botones > numero - 86;
+    return hay;
+}
+
+void Filas_Joystick(TFilas& filas) {
+    for (int n = 80; n <= 91; n++)
+        filas[n] = {[](TCampoConfigRaro& f, auto& lista) { return Get_Lista_Campo_Raro_Joystick(f.numero, lista); },
+                    [](TCampoConfigRaro& f, TValCampo& val, bool) {
+                        return Retorna_Val_Campo_Global0_Raro_Joystick(f.numero, val, f.aux);
+                    },
+                    [](TCampoConfigRaro& f, TValCampo& val, DString&) {
+                        Modifica_Campo_Global_Raro_Joystick(f.numero, val, f.aux);
+                        return true;
+                    },
+                    nullptr};
+}

@@ -1,0 +1,16 @@
+#pragma once
+#include "base/Vectores.h"
+
+class TValCampo;
+
+// The rows of the options that tell what a joystick does: 80 to 85 its axes, 86 to 89 its buttons, 90 whether
+// it is used, 91 the notice that there is none. `aux` is the situation: 0 the 3D simulator, 1 a track that is
+// played in 3D, 2 the 3D view, 3 the flat map; others answer false.
+//
+// A changed axis or button works at once and is stored with row 90.
+
+bool Get_Lista_Campo_Raro_Joystick(int numero, VectorP<TValCampo>& lista);
+bool Retorna_Val_Campo_Global0_Raro_Joystick(int numero, TValCampo& val, int aux);
+bool Modifica_Campo_Global_Raro_Joystick(int numero, const TValCampo& val, int aux);  // false
+bool Campo_Global_Editable_Raro_Joystick(int numero, int aux);
+bool EsVisible_Raro_Joystick(int numero, int aux);

@@ -1,0 +1,45 @@
+#pragma once
+#include "elements/Campos.h"
+#include "elements/TValCampo.h"
+
+class IDC;
+class TVisor_VarnoGPS_Comun;
+struct TColorIG;
+struct TRectIG;
+
+// One row of an options page: a field that the property panel shows and edits like those of any element.
+//
+// Its page (TConfigManager) owns it and fills in what the definitions say. The view may be null, in tests and
+// before there is one: then only the settings change.
+class TCampoConfigBase {
+public:
+    explicit TCampoConfigBase(TVisor_VarnoGPS_Comun* visor) : visor(visor) {}
+    TCampoConfigBase(const TCampoConfigBase&) = delete;
+    TCampoConfigBase& operator=(const TCampoConfigBase&) = delete;
+    virtual ~TCampoConfigBase() = default;
+
+    virtual bool Retorna_Val_Campo_Global0(TValCampo& val, bool con_unidad) = 0;
+    virtual bool Modifica_Campo_Global(TValCampo& val, DString& error) = 0;
+    virtual bool Get_Lista_Campo(VectorP<TValCampo>&) { return false; }  // appends the choices
+    virtual bool Campo_Global_Editable() const { return editable; }
+    virtual bool EsVisible(TCampoConfigBase* /*anterior*/) const { return encontrado; }  // the row before it
+    virtual bool EsDeletable() const { return false; }
+    virtual TEnumTipoMagnitudes Magnitud_Campo() const { return ::Magnitud_Campo(campo); }
+    virtual int GetComandaCampo(DString& param) const { return param = parametro, comanda; }
+    virtual void SetByDefault() {}
+    virtual bool PintaPropiedad(IDC&, const TRectIG&, TColorIG&, TColorIG&) { return false; }
+    virtual bool SetSearchFilter(const DString& filtro);  // in capitals; answers whether the row is found
+
+    TEnumCampo campo = CAMPO_Ninguno;
+    DString visible;  // a condition, see TConfigManager.h
+    int comanda = -1;  // that goes with the row
+    DString parametro;
+    bool proto = false;      // only in prototype mode
+    bool encontrado = true;  // by the search
+    int8_t nivel = 0;        // the setting `Advanced_Level` must reach it
+    bool editable = true;
+    TVisor_VarnoGPS_Comun* const visor;
+    DString auxparam;  // what a change asks for: "restartGPS", "restartSW"
+};
+
+bool cSearchStr(const DString& texto, const DString& filtro);  // holds it, in any letter case

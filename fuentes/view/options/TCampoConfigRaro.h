@@ -1,0 +1,55 @@
+#pragma once
+#include <functional>
+
+#include "view/options/TCampoConfigBase.h"
+
+class TConfigDirs;
+class TstringConfig;
+class TstringConfigRtng;
+
+// A row that isn't one setting: a port, a datum, the language, a list of folders ...
+//
+// Its number tells what it does; TFilaOpciones holds a function for each question. Rooms that come later
+// register their rows with RegistraFila, at start-up. Until then such a row isn't shown.
+class TCampoConfigRaro : public TCampoConfigBase {
+public:
+    // campo -1: registers one of its own
+    TCampoConfigRaro(int numero, int aux, const char* nombre, TEnumCampo campo, TVisor_VarnoGPS_Comun* visor);
+
+    bool Retorna_Val_Campo_Global0(TValCampo& val, bool con_unidad) override;
+    bool Modifica_Campo_Global(TValCampo& val, DString& error) override;
+    bool Get_Lista_Campo(VectorP<TValCampo>& lista) override;
+    bool Campo_Global_Editable() const override;
+    bool EsVisible(TCampoConfigBase* anterior) const override;
+    bool EsDeletable() const override;
+    TEnumTipoMagnitudes Magnitud_Campo() const override;
+    // The settings that hold the fields to choose from and the chosen ones; false: not such a row.
+    virtual bool Get_DataField_List(TEnumCampo campo, TstringConfig*& ajuste, TstringConfigRtng*& perfil);
+
+    TConfigDirs& GetConfigDirListAux() const;
+    // The name that the user is logged in with at a service, or that he isn't.
+    bool GetLoginCredentials(const char* servicio, DString& texto) const;
+
+    const int numero;
+    const int aux;  // which port, folder list or joystick
+    bool puertos_leidos = false;  // the list of serial ports, for this row
+};
+
+struct TFilaOpciones {
+    std::function<bool(TCampoConfigRaro&, VectorP<TValCampo>&)> lista;       // appends the choices
+    std::function<bool(TCampoConfigRaro&, TValCampo&, bool con_unidad)> valor;  // the text comes empty
+    std::function<bool(TCampoConfigRaro&, TValCampo&, DString& error)> modifica;
+    std::function<bool()> disponible;  // false: what it needs isn't there yet
+};
+void RegistraFila(int numero, TFilaOpciones fila);
+
+// What rows need of rooms that come later; those fill it at start-up. A row whose function is missing isn't
+// shown.
+struct TOpcionesHooks {
+    std::function<bool(const char* servicio, DString& usuario)> Credenciales;  // false: not logged in
+    std::function<void(VectorP<TValCampo>&)> Dispositivos;                     // that data may be copied to
+    std::function<DString()> Ejemplo_Track;  // the file name of a new track of 23 March 2002, 12:45:32 UTC
+    std::function<void(TEnumCampo, VectorP<TValCampo>&)> Categorias;           // of tracks, for that field
+    std::function<DString(TEnumCampo, int)> Categoria;                         // the name of one
+};
+inline TOpcionesHooks OpcionesHooks;

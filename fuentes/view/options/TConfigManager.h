@@ -1,0 +1,99 @@
+#pragma once
+#include <vector>
+
+#include "elements/TElementoGPS.h"
+#include "view/options/TCampoConfigBase.h"
+
+class TItemXML;
+
+// A page of the options: an element whose fields are settings, so that the data tree and the property panel
+// show it like any other. The pages and their rows come from "options.vxml"; data/options.vxml tells how it
+// is written.
+//
+// Rows and sub-pages may have a condition, such as "i2==3&&i4" or "S1". "i2" is the value of the page's
+// second row, "I1" that of the row before this one; "s" and "S" compare texts. "0" hides, and what isn't
+// understood shows. No blanks.
+class TConfigManager : public TElementoGPS {
+public:
+    TConfigManager(TElementoGPS* padre, TVisor_VarnoGPS_Comun* visor);
+    ~TConfigManager() override;
+
+    bool Lee_XML(const TItemXML& item);  // true
+    void CreaCampoId();                  // the field under which its parent lists it
+
+    TConfigManager* RetornaPaginaId(const DString& id);  // below this one; it becomes a top page. Or null.
+    void SetSearchFilter(const DString& filtro);         // in capitals, "": shows all
+    void SetByDefault();
+    void ReTranslate();
+
+    TCampoConfigBase* BuscaProperty(TEnumCampo campo) const;   // here or below, or null
+    TCampoConfigBase* BuscaPropertyC(TEnumCampo campo) const { return BuscaProperty(campo); }
+    bool EvaluaVisibleEx(const DString& condicion, int pos);  // of the row at that place; -1: of a page
+    const VectorP<TCampoConfigBase>& Filas() const { return filas_; }
+    const VectorP<TConfigManager>& Paginas() const { return paginas_; }
+    const DString& Id() const { return id_; }
+    int Ayuda() const { return ayuda_; }
+
+    void Nom__Elemento(DString& texto) override;
+    void Vacia() override;
+    bool Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) override;
+    TElementoGPS* Retorna_Val_Campo_Elemento(TEnumCampo campo) override;
+    bool PropsGotoParentOk() override;
+    int ObtenHijos_Adv(VectorP<TElementoGPS>& hijos, TObtenHijosParams* p) override;
+    bool TieneHijos() const override { return paginas_.Numero() > 0; }
+    TDibIG* GetIcon(int& indice, TStringNomFitx& fichero) override;
+    void Obten_Campos_Props(TCampos& campos) override;
+    bool Campo_Global_Editable(TEnumCampo campo) const override;
+    bool Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error) override;
+    bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& valores) override;
+    bool Get_DataField_List(TEnumCampo campo, TstringConfig*& ajuste, TstringConfigRtng*& perfil) override;
+    TEnumTipoMagnitudes Magnitud_Campo(TEnumCampo campo) const override;
+    int GetComandaCampo(TEnumCampo campo, DString& parametro) override;
+    bool Busca_Elemento_GPS(const TElementoGPS& e) const override;
+    int PuedeEmpilarPropUndo(TEnumCampo) override { return 0; }
+    int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int indice) override;
+    bool PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& tinta, TEnumCampo campo,
+                        TValCampo* val, bool con_texto) override;
+    bool HayPintaPropiedad(TEnumCampo campo) override;
+    bool PropiedadDeleteable(TEnumCampo campo) override;
+    void TeModifique(TeModifiqueParam*) override {}  // nothing to be saved
+
+protected:
+    TVisor_VarnoGPS_Comun* const visor_;
+    bool subir_ = true;  // the panel may go to the page above
+
+private:
+    bool EvaluaVisible(const DString& termino, int pos);
+    void Lee_Fila(const TItemXML& item);
+    void Lee_Pagina(const TItemXML& item);
+
+    // One entry of the page, in the order of the definitions: one of the two.
+    struct Entrada {
+        TCampoConfigBase* fila;
+        TConfigManager* pagina;
+    };
+    VectorP<TCampoConfigBase> filas_{10, 10};
+    VectorP<TConfigManager> paginas_{10, 10};
+    std::vector<Entrada> orden_;
+    DString id_;
+    int ayuda_ = 0;
+    DString nombre_;  // before its translation
+    DString condicion_;
+    TEnumCampo campo_ = CAMPO_Ninguno;
+};
+
+// The root of the options.
+class TConfigManagerMain : public TConfigManager {
+public:
+    explicit TConfigManagerMain(TVisor_VarnoGPS_Comun* visor);
+
+    static void GetXMLOptionsPath(TStringNomFitx& nombre);
+    bool Load_XML(DString& error);  // "options.vxml"
+    void Load_Idiomas();            // only the choice of the language
+
+    void Nom__Elemento(DString& texto) override;
+    int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int indice) override;
+
+    DString mapas_antes;         // the maps folders when the window opened: a change reads the maps anew
+    bool reinicia_gps = false;   // a changed setting needs it, once the window closes
+};
