@@ -12,6 +12,7 @@
 #include "base/TCodePageHelper.h"
 #include "base/TRegistra.h"
 #include "drawing/IDC.h"
+#include "drawing/symbols/TCacheBMP.h"
 #include "drawing/text/TFontRender.h"
 #include "elements/TCamposXML.h"
 #include "elements/TElementoGPS_Singleton.h"
@@ -42,6 +43,7 @@ constexpr void (*limpieza[])() = {
     },
     Comandas_DeleteGlobals,
     [] { FontRender.Delete(); },
+    [] { delete std::exchange(CacheBMP, nullptr); },
     IDC::DeleteGlobals,
     Delete_Globals_VCLwx,
     TCodePageHelper::DeleteGlobals,

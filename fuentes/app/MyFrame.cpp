@@ -11,6 +11,7 @@
 #include "base/TProcesosLentos.h"
 #include "base/TRegistra.h"
 #include "dialogs/TForm_Esperar_Proceso.h"
+#include "drawing/symbols/TCacheBMP.h"
 #include "drawing/text/TFontRender.h"
 #include "elements/Campos.h"
 #include "files/TIdiomaDef.h"
@@ -39,6 +40,7 @@ const MyFrame::Paso MyFrame::pasos[] = {
     {"text renderer",
      [](MyFrame&, DString&) {
          FontRender.Init();
+         TCacheBMP::LeeTexturasIDC();
          return true;
      }},
     {"core", [](MyFrame& v, DString& error) { return v.nucleo_->Inicializa(error); }},

@@ -2,7 +2,10 @@
 
 #include "app/MyFrame.h"
 #include "frames/TCFrame_2D.h"
+#include "frames/TCFrame_Arbol_Datos.h"
+#include "frames/TCFrame_Propiedades.h"
 #include "vcl/TControl.h"
+#include "view/TVisor_VarnoGPSwx.h"
 
 namespace {
 
@@ -11,7 +14,20 @@ struct Panel {
     int comanda;
     TFrameFlotante* (*crea)(MyFrame&);
 };
-const std::vector<Panel> paneles = {};
+const std::vector<Panel> paneles = {
+    {CMD_ArbolDatos,
+     [](MyFrame& v) -> TFrameFlotante* {
+         auto* panel = new TCFrame_Arbol_Datos;
+         panel->Init(v.Nucleo().Visor(), nullptr);
+         return panel;
+     }},
+    {CMD_Propiedades,
+     [](MyFrame& v) -> TFrameFlotante* {
+         auto* panel = new TCFrame_Propiedades;
+         panel->Init(v.Datos()->seleccionado, v.Nucleo().Visor(), false);
+         return panel;
+     }},
+};
 
 struct Dialogo {
     int comanda;

@@ -148,6 +148,7 @@ public:
     TUndoEditElementoGPS undo;
     TElementoGPSMultipleProps seleccion;        // the view's multiple selection
     TElementoGPSMultipleProps seleccion_props;  // ... as the property sheet edits it
+    VectorP<TElementoGPS> borrando{10, 10, false};  // shown in red until they are taken out
     TGarbage_TElementoGPS basura;
 
 private:

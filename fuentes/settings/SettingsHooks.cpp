@@ -4,6 +4,7 @@
 #include "base/TRegistroUsuario.h"
 #include "base/TUnidades.h"
 #include "drawing/DrawingHooks.h"
+#include "drawing/symbols/SymbolSettings.h"
 #include "drawing/text/TextEngineSettings.h"
 #include "files/TIdiomaDef.h"
 #include "geo/GeoHooks.h"
@@ -66,6 +67,10 @@ void Une_Ajustes(TConfig& config) {
         return TStringNomFitx(config.Directorios.dir_fonts_extended.d_str());
     };
     TextEngineSettings.Temporal = [&config] { return TStringNomFitx(config.Directorios.Temporal.d_str()); };
+    const auto& iconos = config.Directorios.IconosBalizas_Combo_2;
+    SymbolSettings.IconosBalizas_Combo_2 = [&iconos] { return iconos.d_str(); };
+    config.Escucha(iconos, [] { SymbolSettings.cambios++; });
+    SymbolSettings.Decodifica_Macros = [&config](TStringNomFitx& n) { config.Decodifica_MacrosVarnoGPS(n); };
     DrawingHooks.Usar_Texturas_24 = [&config] { return config._3D.Usar_Texturas_24.GetValor(); };
 
     const auto sigue = [&config](auto& valor, auto& ajuste) {
@@ -95,6 +100,8 @@ void Suelta_Ajustes() {
     DrawingHooks.Carpeta_Descargas = nullptr;
     DrawingHooks.Usar_Texturas_24 = nullptr;
     TextEngineSettings = {};
+    SymbolSettings.IconosBalizas_Combo_2 = nullptr;
+    SymbolSettings.Decodifica_Macros = nullptr;
 }
 
 bool TRegistroUsuario::GetDatosLogin(DString& login, DString& maquina) {

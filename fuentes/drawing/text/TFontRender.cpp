@@ -2,6 +2,7 @@
 
 #include "drawing/IDC.h"
 #include "drawing/TDibIGyMask.h"
+#include "drawing/symbols/TCacheBMP.h"
 #include "drawing/text/TPDAUIEngineFontRendererTTF.h"
 #include "files/TIdiomaDef.h"
 #include "files/Warning_VarnoGPS.h"
@@ -47,6 +48,10 @@ void TFontRender::Init() {
     if (!manager) manager = std::make_unique<TPDAUIEngineFontManager>();
     if (!SetFont("arial", false, false)) return;
     manager->SetCallbackGetImage(TCalls::fGetImage, this);
+    if (!load_image)
+        load_image = [](const TStringNomFitx& file) -> TDibIG* {
+            return CacheBMP ? CacheBMP->Carga_DIB_nomfitx(file, false, true) : nullptr;
+        };
     IDC::SetFontFunctionCallbacks(TCalls::DrawFont_Prov1, TCalls::DrawFont_Prov2_GetExtents,
                                   TCalls::DrawFont_Prov3_FontSetFont,
                                   TCalls::DrawFont_Prov4_FontGetCharBitmap, this);
@@ -85,6 +90,7 @@ bool TFontRender::SetFont_p(const char* name) {
     TStringNomFitx last;
     if (manager->LoadFontNamed(name, &last)) return true;
     missing_.insert(folded.c_str());
+    if (folded == "tahoma") return false;  // the panels ask for it; few systems have it
     DString text("Font file not found.");
     text << last.c_str();
     Warning_VarnoGPS(35001, text, 1);

@@ -25,8 +25,8 @@ public:
                       TRectIG& rect, int format, int size, int orientation, const char* name);
     TSizeIG DrawFont_GetExtents(const DString& text, int size);
 
-    // Pictures in rich text: their folder, and who reads and keeps them. The symbol cache fills it in;
-    // without it there are none.
+    // Pictures in rich text: their folder, and who reads and keeps them. Unless told otherwise, the symbol
+    // cache does.
     TStringNomFitx image_folder;
     std::function<TDibIG*(const TStringNomFitx& file)> load_image;
     std::unique_ptr<TPDAUIEngineFontManager> manager;

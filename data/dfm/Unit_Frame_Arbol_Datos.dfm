@@ -1,0 +1,29 @@
+object Frame_Arbol_Datos: TFrame_Arbol_Datos
+  Left = 0
+  Top = 0
+  Width = 240
+  Height = 400
+  object TreeViewDatosOld: TTreeView
+    Left = 0
+    Top = 0
+    Width = 240
+    Height = 400
+    Align = alClient
+    OnClick = TreeViewDatosOldClick
+    OnChange = TreeViewDatosOldChange
+    OnExpanding = TreeViewDatosOldExpanding
+    OnExpanded = TreeViewDatosOldExpanded
+    OnCollapsed = TreeViewDatosOldCollapsed
+    OnContextPopup = TreeViewDatosOldContextPopup
+    OnDblClick = TreeViewDatosOldDblClick
+    OnMouseDown = TreeViewDatosOldMouseDown
+    OnMouseMove = TreeViewDatosOldMouseMove
+    OnMouseUp = TreeViewDatosOldMouseUp
+    OnStartDrag = TreeViewDatosOldStartDrag
+    OnDragOver = TreeViewDatosDragOver2
+    OnDragDrop = TreeViewDatosOldDragDrop
+    OnEndDrag = TreeViewDatosOldEndDrag
+    OnEditing = TreeViewDatosOldEditing
+    OnEdited = TreeViewDatosOldEdited
+  end
+end

@@ -1,0 +1,312 @@
+// Whole packs of symbols: what they hold, the compiled form, names for lists, line styles.
+
+#include <cstdlib>
+#include <cstring>
+
+#include "drawing/ImagenesPNG_JPEG.h"
+#include "drawing/TDibIGformat.h"
+#include "drawing/TStandardIDCStyles.h"
+#include "drawing/symbols/TCacheBMP.h"
+#include "files/TFicheroZKVdatos.h"
+#include "files/TFitxUtils.h"
+#include "files/TIteradorFitx.h"
+#include "files/Zip.h"
+
+namespace {
+
+TStringNomFitx Carpeta_Simbolos() {
+    TStringNomFitx f = TStringNomFitx::Ret_Path_Exe();
+    f << "symbols";
+    return f;
+}
+
+DString Minusculas(DString t) {
+    t.A_Minusculas();
+    return t;
+}
+
+std::vector<TStringNomFitx> Imagenes(const TStringNomFitx& zip) {
+    VectorS<DString> entradas;
+    GetListaZip(zip, entradas);
+    std::vector<TStringNomFitx> imagenes;
+    for (const DString& e : entradas)
+        if (TCacheBMP::Es_Imagen(e)) imagenes.push_back(e);
+    return imagenes;
+}
+
+// The compiled pack: its symbols stand one above the other in one picture, and its text is
+// "1|count|width|height|name|name|...|".
+struct TPackCompilado {
+    TDibIG dib;
+    int ancho = 0, alto = 0;
+    std::vector<DString> nombres;
+
+    bool Lee(const TStringNomFitx& fichero) {
+        TFicheroZKV f;
+        DString error, texto;
+        VectorS<DString> palabras;
+        if (!f.Abre(fichero, 17) || !dib.Lee_VBMP(f, error, &texto)) return false;
+        texto.Separa_En_Palabras("|", palabras);
+        if (palabras.Numero() < 4 || palabras[0].atoi() != 1) return false;
+        ancho = palabras[2].atoi();
+        alto = palabras[3].atoi();
+        for (int i = 4; i < palabras.Numero(); i++) nombres.push_back(palabras[i]);
+        const long long n = (long long)nombres.size();
+        return ancho > 0 && alto > 0 && dib.Bits_Per_Pixel() == 16 && ancho == dib.Width() &&
+               n * alto <= std::abs((long long)dib.Height());
+    }
+
+    // One symbol follows the other without regard to the rows, which matters for odd widths only.
+    size_t Pixeles() const { return size_t(ancho) * size_t(alto); }
+};
+
+}  // namespace
+
+bool TCacheBMP::Es_Imagen(const TStringNomFitx& nombre) {
+    return nombre.es_extension("png") || nombre.es_extension("bmp");
+}
+
+TStringNomFitx TCacheBMP::GetFitxZipSymbols(const char* nombre) {
+    TStringNomFitx f(nombre);
+    f.Cambia_Ext("zip");
+    f.Set_Path(Carpeta_Simbolos());
+    return f;
+}
+
+// ---- The index ----
+
+void TCacheBMP::Indexa(const TStringNomFitx& entrada, const TStringNomFitx& pack) {
+    TStringNomFitx fichero = entrada;
+    fichero.Elimina_Ultima_Extension();
+    const DString nombre = Minusculas(entrada.nom_fitx_sinext());
+    const std::lock_guard lock(cerrojo_);
+    simbolos_[std::string(nombre.Vista())].entradas.push_back(int(index_.size()));
+    index_.push_back({nombre, Minusculas(pack.nom_fitx_ext()), fichero});
+}
+
+void TCacheBMP::Prepara_Index() {
+    const std::lock_guard uno(indexando_);
+    if (!indexado_) Crea_Index();
+}
+
+void TCacheBMP::Crea_Index() {
+    {
+        const std::lock_guard lock(cerrojo_);
+        index_.clear();
+        simbolos_.clear();
+    }
+    TIteradorFitx it(Carpeta_Simbolos() << "*.*");
+    while (it.Siguiente()) {
+        if (it.EsCarpeta && it.es_extension("zip"))
+            Anyade_Dir_Index(it);
+        else if (!it.EsCarpeta && (it.es_extension("zip") || it.es_extension("vbmp")))
+            Anyade_Zip_Index(it);
+    }
+    indexado_ = true;
+}
+
+void TCacheBMP::Anyade_Dir_Index(const TStringNomFitx& carpeta) {
+    TStringNomFitx todos = carpeta;
+    TIteradorFitx it(todos << "*.*");
+    while (it.Siguiente())
+        if (!it.EsCarpeta && Es_Imagen(it)) Indexa(it.nom_fitx_ext(), carpeta);
+}
+
+void TCacheBMP::Anyade_Zip_Index(const TStringNomFitx& pack) {
+    if (pack.es_extension("vbmp")) {
+        TPackCompilado compilado;
+        if (!compilado.Lee(pack)) return;
+        for (const DString& nombre : compilado.nombres) Indexa(nombre, pack);
+        return;
+    }
+    TStringNomFitx compilado = pack;
+    compilado.Cambia_Ext("vbmp");
+    if (TFitxUtils::Verifica_Existencia_Archivo(compilado)) return;
+    for (const TStringNomFitx& imagen : Imagenes(pack)) Indexa(imagen, pack);
+}
+
+// ---- Whole packs ----
+
+void TCacheBMP::CargaTodoZip(const char* pack) {
+    TStringNomFitx zip(pack), compilado(pack);
+    if (!zip.strlen() || !packs_.insert(std::string(Minusculas(zip).Vista())).second) return;
+    compilado.Cambia_Ext("vbmp");
+    if (TFitxUtils::Verifica_Existencia_Archivo(compilado)) return Carga_Compilado(zip, compilado);
+    zip.Cambia_Ext("zip");
+    if (!TFitxUtils::Verifica_Existencia_Carpeta(zip)) {
+        ExecListaZip(zip, this, FuncReadZipFile);
+        return;
+    }
+    TStringNomFitx todos = zip;
+    TIteradorFitx it(todos << "*.*");
+    while (it.Siguiente())
+        if (!it.EsCarpeta && Es_Imagen(it)) Carga_DIB_nomfitx(it, false, false);
+}
+
+void TCacheBMP::Carga_Compilado(const TStringNomFitx& pack, const TStringNomFitx& compilado) {
+    TPackCompilado todo;
+    if (!todo.Lee(compilado)) return;
+    const size_t n = todo.Pixeles();
+    const uint8_t *pixeles = todo.dib.GetBits(), *alphas = todo.dib.transparency.get();
+    for (size_t k = 0; k < todo.nombres.size(); k++) {
+        TDibIGyMask dib;
+        if (!dib.Crea(todo.ancho, -todo.alto, 16, alphas != nullptr)) return;
+        std::memcpy(dib.GetBits(), pixeles + k * n * 2, n * 2);
+        if (alphas) std::memcpy(dib.transparency.get(), alphas + k * n, n);
+        dib.premultiplied = todo.dib.premultiplied;
+        TStringNomFitx nombre = pack;
+        nombre << todo.nombres[k];
+        dib.nom_fitx = nombre;
+        Carga_DIB_TDibIG(nombre, dib);
+    }
+}
+
+void TCacheBMP::FuncReadZipFile(void* cache, const TStringNomFitx& zip, const char* entrada, int n,
+                                const unsigned char* bytes) {
+    static_cast<TCacheBMP*>(cache)->FuncReadZipFile2(zip, entrada, n, bytes);
+}
+
+void TCacheBMP::FuncReadZipFile2(const TStringNomFitx& zip, const char* entrada, int n,
+                                 const unsigned char* bytes) {
+    const TStringNomFitx fichero(entrada);
+    TDibIGyMask dib;
+    DString error;
+    if (fichero.es_extension("png")) {
+        if (!Lee_PNG({bytes, size_t(n)}, dib, error)) return;
+        dib.Crea_Alphas_RightBottom(-1);
+    } else {
+        TFicheroZKVdatos f(17, bytes, n);
+        if (!fichero.es_extension("bmp") || !dib.LeeBMP_Fzkv(f)) return;
+    }
+    dib.nom_fitx = zip;
+    dib.nom_fitx << entrada;
+    Carga_DIB_TDibIG(dib.nom_fitx, dib);
+}
+
+bool TCacheBMP::CompilaZIP(const TStringNomFitx& zip, DString& error) {
+    const std::vector<TStringNomFitx> imagenes = Imagenes(zip);
+    if (imagenes.empty()) {
+        error = "Error opening zip file";
+        return false;
+    }
+    TDibIG todo;
+    DString texto;
+    int ancho = 0, alto = 0, bits = 0;
+    size_t n = 0;
+    for (size_t k = 0; k < imagenes.size(); k++) {
+        TStringNomFitx nombre = zip;
+        nombre << imagenes[k];
+        TDibIGyMask dib;
+        if (!dib.Lee(nombre, error)) return false;
+        if (k == 0) {
+            ancho = dib.Width();
+            alto = std::abs(dib.Height());
+            bits = dib.Bits_Per_Pixel();
+            n = size_t(ancho) * size_t(alto);
+            if (ancho & 1) {
+                error = "Error: The width of the images must be even";
+                return false;
+            }
+            if ((long long)imagenes.size() * alto > INT_MAX ||
+                !todo.Crea(ancho, -int(imagenes.size()) * alto, 16)) {
+                error = "Error: Too many images";
+                return false;
+            }
+            if (bits == 32) todo.CreaAlphaBuffer();
+            texto << "1|" << int(imagenes.size()) << "|" << ancho << "|" << alto << "|";
+        }
+        if (dib.Width() != ancho || std::abs(dib.Height()) != alto || dib.Bits_Per_Pixel() != bits) {
+            error = "Error: Not all images are same size and bpp";
+            return false;
+        }
+        dib.SetYDirection(false);
+        if (bits == 32)
+            dib.ConvertDIB_16xAlpha(true);
+        else
+            dib.ConvertDIB_Bits(16, 565);
+        std::memcpy(todo.GetBits() + k * n * 2, dib.GetBits(), n * 2);
+        if (todo.transparency && dib.transparency)
+            std::memcpy(todo.transparency.get() + k * n, dib.transparency.get(), n);
+        texto << imagenes[k].nom_fitx_sinext() << "|";
+    }
+    todo.premultiplied = todo.transparency != nullptr;
+    TStringNomFitx compilado = zip;
+    compilado.Cambia_Ext("vbmp");
+    TFicheroZKV f;
+    if (!f.Abre(compilado, 18)) {
+        error = "Error creating vbmp file";
+        return false;
+    }
+    const bool escrito = todo.Guarda_VBMP(f, error, &texto);
+    return f.CierraEx(escrito, &error) && escrito;
+}
+
+bool TCacheBMP::Explode_Tar_Gz(const TStringNomFitx& archivo) {
+    if (fallo_explode_) return false;
+    TStringNomFitx carpeta = archivo;
+    carpeta.Elimina_Ultima_Extension();
+    carpeta.Elimina_Ultima_Extension();
+    fallo_explode_ = TFitxUtils::Verifica_Existencia_Carpeta(carpeta) || !TFitxUtils::Crea_Carpeta(carpeta) ||
+                     !Desen_TAR_GZ(archivo, carpeta);
+    return !fallo_explode_;
+}
+
+// ---- Names for lists ----
+
+const char* TCacheBMP::GetFriendlyName(const TStringNomFitx& icono) {
+    TStringNomFitx clave = icono, pack = icono.npath();
+    clave.Elimina_Ultima_Extension();
+    TElemDibCache* elem = nullptr;
+    {
+        const std::lock_guard lock(cerrojo_);
+        const auto it = por_clave_.find(clave.Vista());
+        if (it == por_clave_.end()) return nullptr;
+        elem = it->second;
+    }
+    if (elem->nombre_visible.strlen()) return elem->nombre_visible;
+
+    if (pack.es_extension("zip") && csv_.insert(std::string(Minusculas(pack).Vista())).second) {
+        TStringNomFitx nombre = pack;
+        TFicheroZKV f;
+        if (f.Abre(nombre << "index.csv", 9)) {
+            DString linea;
+            for (int i = 0; f.get_linea(linea) && linea.strlen(); i++)
+                if (i >= 2) Parse_Line_FriendlyName(linea, pack);
+        }
+    }
+    const auto it = visibles_.find(clave.Vista());
+    elem->nombre_visible = it == visibles_.end() ? icono.nom_fitx_sinext() : it->second;
+    return elem->nombre_visible;
+}
+
+void TCacheBMP::Parse_Line_FriendlyName(const DString& linea, const TStringNomFitx& pack) {
+    VectorS<DString> campos;
+    linea.Separa_En_Palabras(",", campos, 4, true);
+    if (campos.Numero() < 3) return;
+    for (DString& campo : campos) {
+        campo.Saca_EspaciosTabs_AntesDespues();
+        campo.Saca_Comillas();
+    }
+    TStringNomFitx icono = pack;
+    icono << campos[0];
+    visibles_.insert_or_assign(std::string(icono.Vista()), campos[2]);
+}
+
+// ---- Line styles ----
+
+void TCacheBMP::LeeTexturasIDC() {
+    TIteradorFitx it(Carpeta_Simbolos() << "LineStyles.zip"
+                                        << "*.*");
+    while (it.Siguiente()) {
+        const DString nombre = it.nom_fitx_sinext();
+        DString numero, estilo, error;
+        TDibIGformat dib;
+        if (!nombre.Separa_en_Dos_Por(numero, estilo, '-') || numero.atoi() <= 0 || !dib.Lee(it, error))
+            continue;
+        dib.ConvertDIB_32_24();
+        dib.ConvertDIB_Grises();
+        dib.is_mask = true;
+        dib.nom_fitx = estilo;
+        StandardIDCStyles.SetStandardPenStyle(numero.atoi(), dib);
+    }
+}

@@ -1,0 +1,168 @@
+#pragma once
+#include <atomic>
+#include <condition_variable>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "drawing/TDibIGyMask.h"
+
+class TValCampo;
+
+// One picture of the cache, or a failed try to read it.
+struct TElemDibCache {
+    TStringNomFitx clave;  // the file without its extension
+    TDibIGyMask dib;
+    DString nombre;          // without folder and extension
+    DString nombre_visible;  // what the user reads; empty until somebody asks
+    DString fallidas;        // extensions that were tried in vain: ".bmp;"
+    bool cargado = false;
+
+    int Memoria_Usada() const;
+};
+
+// A symbol that a pack holds.
+struct TIndexBMP {
+    DString nombre, pack;  // in small letters; the pack with its extension
+    DString fichero;       // the name as the pack has it, without extension
+
+    int Memoria_Usada() const;
+};
+
+// Every small picture that is drawn by name: icons of waypoints and tracks, of map layers and skins, the
+// program's own marks.
+//
+// A picture is read once and lives until the program ends; whoever asks for it gets a pointer and never
+// frees it. A file that can't be read is reported once and then answers null. Names are equal whatever their
+// letter case and extension.
+//
+// Symbols lie in packs, in the folder "symbols" of the program's data: zip files ("varnogps.zip"), folders of
+// such a name, or compiled packs (".vbmp"), which stand in for the zip of their name. "symbols/a.zip/b.png"
+// is the symbol b of the pack a.zip.
+//
+// Any thread may ask. Lists, the compiler and whole packs belong to the main thread.
+class TCacheBMP {
+public:
+    TCacheBMP();
+    ~TCacheBMP();
+    TCacheBMP(const TCacheBMP&) = delete;
+    TCacheBMP& operator=(const TCacheBMP&) = delete;
+
+    // ---- Pictures; null: there is none ----
+
+    // Of a file, also in a pack; without extension it may be a PNG or a BMP. `solo_cache`: if it has been
+    // read.
+    TDibIGyMask* Carga_DIB_nomfitx(const TStringNomFitx& nombre, bool solo_cache, bool avisa);
+    // Of a symbol, from the user's pack or else from any other. A whole path is tried first.
+    TDibIGyMask* Carga_DIB_searching(const TStringNomFitx& nombre, bool avisa);
+    TDibIGyMask* Carga_DIB_searching(const char* nombre);
+    TDibIGyMask* Carga_DIB_dezip(const char* pack, const char* nombre);
+    // What was read under that very name; empty when its file was bad.
+    TDibIGyMask* Carga_DIB_short(const char* nombre);
+    TDibIGyMask* Carga_DIB_symbols_internal(const char* fichero);
+    TDibIGyMask* Carga_DIB_symbols_skins(const char* fichero);
+
+    TDibIGyMask* Carga_DIB_shortcut();
+    TDibIGyMask* Carga_DIB_Tunnel();
+    TDibIGyMask* Carga_DIB_PuntTrack();
+    TDibIGyMask* Carga_DIB_punt_track_signaled(bool waypoint);  // the mouse is over it
+    TDibIGyMask* Carga_DIB_punt_track_selected(bool waypoint);
+    // What lies behind a waypoint's symbol: a plain one, or a pin that holds it. Bit 0 of `sel`: selected,
+    // bit 1: the mouse is over it; else only with `en_reposo`.
+    TDibIGyMask* Carga_DIB_BkWpt(int sel, bool pin, bool en_reposo);
+    TDibIGyMask* Carga_DIB_StreetArrow(bool al_reves);
+
+    TDibIG* GetPenStyleDibId(int estilo);  // of a line style, in middle size
+    TDibIGyMask* GetPenStyleDib(const TStringNomFitx& fichero);
+
+    // ---- Pictures made by others; the first one of a name stays ----
+    TDibIGyMask* Carga_DIB_TDibIG(const TStringNomFitx& nombre, const TDibIGyMask& dib);
+    void SetDIB(const char* nombre, const TDibIG* dib);
+
+    // ---- Packs ----
+
+    static TStringNomFitx GetFitxZipSymbols(const char* nombre);  // the zip of that name among the symbols
+    void Crea_Index();  // which symbols the packs hold; the first search does it
+    void Anyade_Dir_Index(const TStringNomFitx& carpeta);
+    void Anyade_Zip_Index(const TStringNomFitx& pack);
+    void CargaTodoZip(const char* pack);                         // reads all its pictures, once
+    bool CompilaZIP(const TStringNomFitx& zip, DString& error);  // all pictures must have one size and depth
+    bool Explode_Tar_Gz(const TStringNomFitx& archivo);  // x.zip.tar.gz to x.zip; after a failure never again
+    static bool Es_Imagen(const TStringNomFitx& nombre);  // packs may hold other files
+    // The name for lists, from "index.csv" of its pack. Null when the icon hasn't been read.
+    const char* GetFriendlyName(const TStringNomFitx& icono);
+    void Parse_Line_FriendlyName(const DString& linea, const TStringNomFitx& pack);
+
+    static void LeeTexturasIDC();  // the line styles that are drawn from pictures
+
+    // ---- Lists for the user to choose from (elements/ListasIconos.cpp) ----
+    // Each adds to the list: a number, the icon's whole path or its bare name, its picture. They answer how
+    // far the numbers go.
+    int Get_Lista_Iconos_Zip(const char* pack, VectorP<TValCampo>& lista, bool con_path);
+    int Get_Lista_Iconos_vbmp(const char* pack, VectorP<TValCampo>& lista, bool con_path);
+    int Get_Lista_Iconos(const char* origen, VectorP<TValCampo>& lista, bool con_path, bool recientes);
+    int Get_Lista_Iconos_Wpts(VectorP<TValCampo>& lista, bool con_path, bool recientes);
+    int Get_Lista_Iconos_Pointers(VectorP<TValCampo>& lista, bool con_path);
+    int Get_Lista_Iconos_PuntTracks(VectorP<TValCampo>& lista, bool con_path);
+    int Get_Lista_Iconos_Tracks(VectorP<TValCampo>& lista, bool con_path);
+    int Get_Lista_PenStyles(VectorP<TValCampo>& lista, bool con_ninguno);  // empties it first
+
+    int Memoria_Usada();
+
+private:
+    // Names, whatever their letter case.
+    struct THashNombre {
+        using is_transparent = void;
+        size_t operator()(std::string_view t) const;
+    };
+    struct TIgualNombre {
+        using is_transparent = void;
+        bool operator()(std::string_view a, std::string_view b) const;
+    };
+    template <class T>
+    using TPorNombre = std::unordered_map<std::string, T, THashNombre, TIgualNombre>;
+
+    // The packs of one symbol, in the order of the index, and what the last search found.
+    struct TSimbolo {
+        std::vector<int> entradas;  // of `index_`
+        TDibIGyMask* dib = nullptr;
+        int buscado = -1;  // SymbolSettings.cambios of that time
+    };
+
+    TDibIGyMask* Marca(int cual);
+    TDibIGyMask* Simbolo(std::string_view nombre);
+    TElemDibCache& Guarda(const TStringNomFitx& clave, const char* nombre);  // under the lock
+    void Indexa(const TStringNomFitx& entrada, const TStringNomFitx& pack);
+    void Prepara_Index();
+    void Carga_Compilado(const TStringNomFitx& pack, const TStringNomFitx& compilado);
+    static void FuncReadZipFile(void* cache, const TStringNomFitx& zip, const char* entrada, int n,
+                                const unsigned char* bytes);
+    void FuncReadZipFile2(const TStringNomFitx& zip, const char* entrada, int n, const unsigned char* bytes);
+
+    // Held for looking up and storing only, never while a picture is read.
+    std::mutex cerrojo_;
+    std::condition_variable leido_;
+    std::unordered_set<std::string, THashNombre, TIgualNombre> leyendo_;  // by some thread, now
+
+    std::vector<std::unique_ptr<TElemDibCache>> elems_;
+    TPorNombre<TElemDibCache*> por_clave_;
+    std::unordered_map<std::string_view, TElemDibCache*> por_nombre_;  // exactly
+
+    std::mutex indexando_;
+    std::atomic<bool> indexado_ = false;
+    std::vector<TIndexBMP> index_;
+    TPorNombre<TSimbolo> simbolos_;
+
+    std::unordered_set<std::string> packs_;  // loaded whole
+    TPorNombre<DString> visibles_;           // by icon
+    std::unordered_set<std::string> csv_;    // packs whose names have been read
+    bool fallo_explode_ = false;
+    std::atomic<TDibIGyMask*> marcas_[12] = {};  // the program's own
+    std::unique_ptr<TDibIGyMask> flecha_al_reves_;
+};
+
+// There from before `main` until the program's end deletes it.
+extern TCacheBMP* CacheBMP;

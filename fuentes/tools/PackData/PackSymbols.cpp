@@ -1,0 +1,270 @@
+#include <png.h>
+
+#include <algorithm>
+#include <cstring>
+#include <map>
+#include <sstream>
+#include <stdexcept>
+
+#include "base/DString.h"
+#include "tools/PackData/PackData.h"
+
+// The program's icons, put together as icons.txt says from the drawings of drawings.svg, and the line styles
+// of LineStyles.txt.
+
+namespace {
+
+const Path icons = "symbols/icons.txt", drawings = "symbols/drawings.svg", styles = "symbols/LineStyles.txt";
+
+std::string Trim(std::string_view t) {
+    const size_t first = t.find_first_not_of(' ');
+    return first == t.npos ? "" : std::string(t.substr(first, t.find_last_not_of(' ') - first + 1));
+}
+
+std::vector<std::string> Split(const std::string& t, char separator) {
+    std::vector<std::string> parts;
+    std::istringstream in(t);
+    for (std::string part; std::getline(in, part, separator);) parts.push_back(Trim(part));
+    return parts;
+}
+
+std::string Replace(std::string t, const std::string& what, const std::string& by) {
+    for (size_t i = 0; (i = t.find(what, i)) != t.npos; i += by.size()) t.replace(i, what.size(), by);
+    return t;
+}
+
+// ---- Pictures ----
+
+struct Picture {
+    int width = 0, height = 0;
+    std::string pixels;  // red, green, blue, alpha
+
+    Picture Part(int x, int y, int w, int h) const {
+        Picture part{w, h, ""};
+        for (int row = y; row < y + h; row++)
+            part.pixels += pixels.substr(size_t(row * width + x) * 4, size_t(w) * 4);
+        return part;
+    }
+};
+
+Picture ReadPng(const std::string& file) {
+    png_image png{};
+    png.version = PNG_IMAGE_VERSION;
+    if (!png_image_begin_read_from_memory(&png, file.data(), file.size()))
+        throw std::runtime_error(png.message);
+    png.format = PNG_FORMAT_RGBA;
+    Picture p{int(png.width), int(png.height), std::string(PNG_IMAGE_SIZE(png), '\0')};
+    if (!png_image_finish_read(&png, nullptr, p.pixels.data(), 0, nullptr))
+        throw std::runtime_error(png.message);
+    return p;
+}
+
+std::string WritePng(int width, int height, png_uint_32 format, const std::string& pixels) {
+    png_image png{};
+    png.version = PNG_IMAGE_VERSION;
+    png.width = png_uint_32(width);
+    png.height = png_uint_32(height);
+    png.format = format;
+    std::string file(PNG_IMAGE_PNG_SIZE_MAX(png), '\0');
+    png_alloc_size_t n = file.size();
+    if (!png_image_write_to_memory(&png, file.data(), &n, 0, pixels.data(), 0, nullptr))
+        throw std::runtime_error(png.message);
+    file.resize(n);
+    return file;
+}
+
+// With 32 bits, so that it keeps its soft edges.
+std::string WriteBmp(const Picture& p) {
+    std::string file = "BM";
+    const auto put = [&](int value, int bytes) {
+        for (int i = 0; i < bytes; i++) file += char(value >> 8 * i);
+    };
+    const int size = p.width * p.height * 4;
+    for (const int value : {54 + size, 0, 54, 40, p.width, p.height}) put(value, 4);
+    put(1, 2);
+    put(32, 2);
+    for (const int value : {0, size, 2835, 2835, 0, 0}) put(value, 4);
+    for (int y = p.height - 1; y >= 0; y--)
+        for (int x = 0; x < p.width; x++) {
+            const char* c = &p.pixels[size_t(y * p.width + x) * 4];
+            file += {c[2], c[1], c[0], c[3]};
+        }
+    return file;
+}
+
+// ---- Icons ----
+
+struct Icon {
+    std::string name, drawing, friendly;
+    int line;
+};
+
+struct Group {
+    Path target;
+    int width, height;
+    std::string extension;
+    std::vector<Icon> icons;
+};
+
+class Icons {
+public:
+    explicit Icons(Packing& p) : p_(p), drawings_(p.Read(drawings)) {
+        for (const PackLine& l : p.Lines(icons)) Line(l);
+    }
+
+    void Write() {
+        std::map<Path, std::vector<std::pair<std::string, std::string>>> zips;
+        for (const Group& g : groups_) {
+            const int columns = 16, n = int(g.icons.size());
+            const Picture sheet = ReadPng(p_.Convert(Sheet(g, columns), {"rsvg-convert"}));
+            auto& zip = zips[g.target];
+            std::string index = "File,,Name,\nicon,,what the user reads,\n";
+            for (int i = 0; i < n; i++) {
+                const Picture part =
+                    sheet.Part(i % columns * g.width, i / columns * g.height, g.width, g.height);
+                const std::string& name = g.icons[size_t(i)].name;
+                const std::string bytes = Dstrcmpi(g.extension.c_str(), "bmp") == 0
+                                              ? WriteBmp(part)
+                                              : WritePng(g.width, g.height, PNG_FORMAT_RGBA, part.pixels);
+                if (g.target.extension() == ".zip")
+                    zip.emplace_back(name + "." + g.extension, bytes);
+                else
+                    p_.Write("symbols" / g.target / (name + "." + g.extension), bytes);
+                if (!g.icons[size_t(i)].friendly.empty())
+                    index += name + ",," + g.icons[size_t(i)].friendly + ",\n";
+            }
+            if (g.target.extension() == ".zip" && std::count(index.begin(), index.end(), '\n') > 2)
+                zip.emplace_back("index.csv", index);
+        }
+        for (const auto& [target, entries] : zips)
+            if (!entries.empty()) p_.WriteZip("symbols" / target, entries);
+    }
+
+private:
+    void Line(const PackLine& l) {
+        if (l.text[0] == '[') {
+            std::istringstream in(l.text.substr(1, l.text.find(']') - 1));
+            Group g;
+            char x = 0;
+            std::string target;
+            if (!(in >> target >> g.width >> x >> g.height >> g.extension) || x != 'x')
+                return p_.Error(icons, l.number, "this line isn't: [PACK WIDTHxHEIGHT EXTENSION]");
+            g.target = target;
+            groups_.push_back(g);
+            return;
+        }
+        const std::vector<std::string> parts = Split(l.text, '|');
+        if (parts.size() == 1 && groups_.empty()) {
+            const std::vector<std::string> colour = Split(l.text, '=');
+            if (colour.size() == 2) colours_[colour[0]] = colour[1];
+            return;
+        }
+        if (parts.size() < 2 || parts.size() > 3 || groups_.empty())
+            return p_.Error(icons, l.number, "this line isn't: names | drawing | what the user reads");
+        const std::string friendly = parts.size() > 2 ? parts[2] : "";
+        for (const std::string& name : Split(parts[0], ';')) {
+            if (name.find('*') == name.npos)
+                Add({name, parts[1], friendly, l.number});
+            else
+                for (const std::string colour : {"Red", "Green", "Blue"}) {
+                    std::string small = colour;
+                    small[0] = char(small[0] + 32);
+                    Add({Replace(name, "*", colour), Replace(parts[1], "*", small),
+                         Replace(friendly, "*", colour), l.number});
+                }
+        }
+    }
+
+    void Add(const Icon& icon) {
+        Group& g = groups_.back();
+        for (const Icon& other : g.icons)
+            if (Dstrcmpi(other.name.c_str(), icon.name.c_str()) == 0)
+                p_.Error(icons, icon.line, icon.name + " stands twice");
+        g.icons.push_back(icon);
+    }
+
+    std::string Drawing(const Icon& icon) {
+        std::string svg, colour = "#000";
+        for (const std::string& word : Split(icon.drawing, ' ')) {
+            if (word.empty()) continue;
+            if (colours_.contains(word)) {
+                colour = colours_[word];
+            } else if (word[0] == '\'') {
+                const bool two = word.size() > 3;
+                svg += std::string("<text x=\"12\" y=\"") + (two ? "16" : "17.4") + "\" fill=\"#fff\"" +
+                       (two ? " class=\"two\">" : ">") + word.substr(1, word.size() - 2) + "</text>";
+            } else if (drawings_.find("<g id=\"" + word + "\">") != drawings_.npos) {
+                svg += "<g color=\"" + colour + "\" fill=\"#fff\"><use xlink:href=\"#" + word + "\"/></g>";
+            } else {
+                p_.Error(icons, icon.line, "neither a colour nor a drawing: " + word);
+            }
+        }
+        return svg;
+    }
+
+    // All icons of a group, side by side.
+    std::string Sheet(const Group& g, int columns) {
+        const int rows = (int(g.icons.size()) + columns - 1) / columns;
+        std::ostringstream svg;
+        svg << "<svg xmlns=\"http://www.w3.org/2000/svg\" xmlns:xlink=\"http://www.w3.org/1999/xlink\" "
+               "width=\""
+            << columns * g.width << "\" height=\"" << rows * g.height << "\">\n"
+            << drawings_.substr(drawings_.find("<style>"),
+                                drawings_.rfind("</svg>") - drawings_.find("<style>"));
+        for (int i = 0; i < int(g.icons.size()); i++)
+            svg << "<svg x=\"" << i % columns * g.width << "\" y=\"" << i / columns * g.height
+                << "\" width=\"" << g.width << "\" height=\"" << g.height << "\" viewBox=\"0 0 24 "
+                << 24.0 * g.height / g.width << "\">" << Drawing(g.icons[size_t(i)]) << "</svg>\n";
+        svg << "</svg>\n";
+        return svg.str();
+    }
+
+    Packing& p_;
+    std::string drawings_;
+    std::map<std::string, std::string> colours_;
+    std::vector<Group> groups_;
+};
+
+// ---- Line styles ----
+
+void WriteStyles(Packing& p) {
+    struct Style {
+        int line;
+        std::string name;  // "9 RAIL"
+        std::vector<std::string> rows;
+    };
+    std::vector<Style> all;
+    for (const PackLine& l : p.Lines(styles)) {
+        if (l.text[0] >= '0' && l.text[0] <= '9')
+            all.push_back({l.number, l.text, {}});
+        else if (l.text.find_first_not_of("X.") != l.text.npos) {
+            if (!all.empty()) p.Error(styles, l.number, "neither a number and a name nor a row of X and .");
+        } else if (!all.empty())
+            all.back().rows.push_back(l.text);
+    }
+    std::vector<std::pair<std::string, std::string>> entries;
+    std::set<std::string> names;
+    for (const Style& s : all) {
+        const size_t height = s.rows.size(), blank = s.name.find(' ');
+        std::string pixels;
+        for (const std::string& row : s.rows) {
+            if (row.size() != s.rows[0].size()) p.Error(styles, s.line, "rows of different length");
+            for (const char c : row) pixels += c == 'X' ? '\0' : '\xff';
+        }
+        if (!height || height > 32 || (height & (height - 1)) || blank == s.name.npos) {
+            p.Error(styles, s.line, "a style needs a name and 1, 2, 4, 8, 16 or 32 rows");
+            continue;
+        }
+        std::string name = s.name.substr(0, blank) + "-" + s.name.substr(blank + 1) + ".png";
+        while (!names.insert(name).second) name = "0" + name;  // the same style in another height
+        entries.emplace_back(name, WritePng(int(s.rows[0].size()), int(height), PNG_FORMAT_GRAY, pixels));
+    }
+    p.WriteZip("symbols/LineStyles.zip", entries);
+}
+
+const Packer packer("Symbols", {icons, drawings, styles}, [](Packing& p) {
+    Icons(p).Write();
+    WriteStyles(p);
+});
+
+}  // namespace
