@@ -83,6 +83,7 @@ void TControl::BeginDrag(bool, int, const char* text) {
 }
 
 bool TControl::CreaDropTarget() {
+    if (!window_->GetHandle()) return true;  // it gets it with the window
     if (!std::exchange(drop_target_, true)) window_->SetDropTarget(new TDropTargetVCL(*this));
     return true;
 }

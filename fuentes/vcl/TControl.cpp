@@ -242,6 +242,7 @@ void TControl::Aplica_Previo(bool visible, bool enabled) {
     Width.Aplica(r.width);
     Height.Aplica(r.height);
     if (r != w->GetRect()) SetRectVCL(*w, r);
+    if (DatosDFM.BuscaEvento(eOnDragOver) || DatosDFM.BuscaEvento(eOnDragDrop)) CreaDropTarget();
     if (!visible) w->Hide();
     if (!enabled) w->Disable();
 }

@@ -384,7 +384,9 @@ TEST_F(Tablas, AnEditableComboBoxTakesTexts) {
     combo->Style = csDropDown;
     combo->OnKeyDown.AddEvent_RunTime(UEventFuncts(&TForm_Tablas::Key, &form));
     combo->OnExit.AddEvent_RunTime(UEventFuncts(&TForm_Tablas::Leaves, &form));
+    TOnEventMng(combo, eOnDragDrop).AddEvent_RunTime(UEventFuncts(&TForm_Tablas::Clicks, &form));
     combo->Parent = &form;
+    EXPECT_TRUE(combo->GetDropTarget());
     combo->Width = 200, combo->Height = 30, combo->Top = 200;
     form.Show();
     Espera(200);
