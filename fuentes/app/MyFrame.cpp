@@ -14,6 +14,7 @@
 #include "drawing/symbols/TCacheBMP.h"
 #include "drawing/text/TFontRender.h"
 #include "elements/Campos.h"
+#include "files/TFicheroZKV.h"
 #include "files/TIdiomaDef.h"
 #include "files/Warning_VarnoGPS.h"
 #include "settings/TConfig.h"
@@ -22,9 +23,17 @@
 // What is made while the window is built, in this order. A step that fails is logged and told to the user
 // once; the window opens all the same.
 const MyFrame::Paso MyFrame::pasos[] = {
+    {"form descriptions",
+     [](MyFrame& v, DString& error) {
+         TStringNomFitx f("Unit_Frame_2D.dfm");
+         f.Set_Path_Exe();
+         f.cd("dfm.zip!");
+         return v.hay_formularios_ =
+                    TFicheroZKV().Abre(f, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, &error);
+     }},
     {"wait window",
      [](MyFrame& v, DString&) {
-         TForm_Esperar_Proceso::InitCallbacks(&v);
+         if (v.hay_formularios_) TForm_Esperar_Proceso::InitCallbacks(&v);
          return true;
      }},
     {"warnings",
@@ -160,7 +169,6 @@ void MyFrame::FormCreate() {
 }
 
 void MyFrame::ActivateSplash() {
-    Crea_Menus();
     if (!frames_->LeeDisposicion([this](int comanda) { Ejecuta_Comanda(comanda, nullptr); }) &&
         Config->Vistas.View_Tree && Estado_Comanda(CMD_ArbolDatos, nullptr) & ComandaActiva)
         Ejecuta_Comanda(CMD_ArbolDatos, nullptr);
@@ -194,8 +202,12 @@ void MyFrame::Crea_Menus() {
         barra = new wxToolBar(this, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxTB_HORIZONTAL | wxTB_FLAT);
     botones_.Vacia();
     botones_.Crea_Botones(*barra, CjtoComandas_Botones);
-    if (!GetToolBar() && barra->GetToolsCount()) SetToolBar(barra);
-    barra->Show(barra->GetToolsCount() > 0);
+    if (!barra->GetToolsCount()) {
+        SetToolBar(nullptr);
+        barra->Destroy();
+    } else if (!GetToolBar()) {
+        SetToolBar(barra);
+    }
     Actu_Checks_Global();
 }
 

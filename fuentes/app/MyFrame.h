@@ -52,6 +52,7 @@ public:
 
     bool isFrameOn(int comanda, TFrameFlotante* panel, TElementoGPS* e);  // it is open, or shows that element
     TNucleo& Nucleo() { return *nucleo_; }
+    bool Hay_Formularios() const { return hay_formularios_; }  // else no panel or dialog can be built
     void PantallaCompleta();
     void OnDrop(TDragDropDataZKV& datos);
     void Cambio_Dispositivos(int que, const DString& volumen);
@@ -87,5 +88,5 @@ private:
     wxTimer beat_{this, 2}, inicio_{this, 3};
     wxRect normal_;   // where the window is when it isn't maximised
     DString avisos_;  // of the start-up, shown once the window stands
-    bool checks_pedidos_ = false, cierra_luego_ = false;
+    bool hay_formularios_ = false, checks_pedidos_ = false, cierra_luego_ = false;
 };

@@ -32,10 +32,18 @@ const std::vector<Panel> paneles = {
 struct Dialogo {
     int comanda;
     void (*abre)(MyFrame&, const char* param);
+    bool con_formulario = true;
 };
 const std::vector<Dialogo> dialogos = {
-    {CMD_Salir, [](MyFrame& v, const char*) { v.Close(); }},
-    {CMD_PantallaCompleta, [](MyFrame& v, const char*) { v.PantallaCompleta(); }},
+    {CMD_Salir, [](MyFrame& v, const char*) { v.Close(); }, false},
+    {CMD_PantallaCompleta, [](MyFrame& v, const char*) { v.PantallaCompleta(); }, false},
+};
+
+// The map area when the descriptions of forms are missing.
+class TCentroVacio : public TFrameFlotante {
+public:
+    void Construct() override {}
+    void GetTitle(DString& t) override { t = ""; }
 };
 
 template <class T>
@@ -49,6 +57,7 @@ const T* Busca(const std::vector<T>& v, int id) {
 
 bool Ejecuta_Ventana_Propia(MyFrame& ventana, int id, const char* param) {
     TGestorFormsPpal& frames = ventana.Frames();
+    if (Estado_Ventana_Propia(ventana, id) == ComandaVisible) return true;  // it can't be opened
     if (const Panel* p = Busca(paneles, id)) {
         if (TFrameFlotante* abierto = frames.Busca(id))
             frames.Cierra_Frame_new(abierto);
@@ -64,9 +73,19 @@ bool Ejecuta_Ventana_Propia(MyFrame& ventana, int id, const char* param) {
 }
 
 int Estado_Ventana_Propia(MyFrame& ventana, int id) {
-    if (!Busca(paneles, id) && !Busca(dialogos, id)) return -1;
+    const Panel* panel = Busca(paneles, id);
+    const Dialogo* dialogo = Busca(dialogos, id);
+    if (!panel && !dialogo) return -1;
+    if (!ventana.Hay_Formularios() && (panel || dialogo->con_formulario)) return ComandaVisible;
     const bool marca = ventana.Frames().Busca(id) || (id == CMD_PantallaCompleta && ventana.IsFullScreen());
     return ComandaActiva | ComandaVisible | (marca ? ComandaMarcada : 0);
 }
 
-void Crea_Centro(MyFrame& ventana) { ventana.Frames().Set_Centro(new TCFrame_2D(*ventana.Nucleo().Visor())); }
+void Crea_Centro(MyFrame& ventana) {
+    TFrameFlotante* centro = nullptr;
+    if (ventana.Hay_Formularios())
+        centro = new TCFrame_2D(*ventana.Nucleo().Visor());
+    else
+        centro = new TCentroVacio;
+    ventana.Frames().Set_Centro(centro);
+}
