@@ -50,8 +50,12 @@ void IDCOpenGL::Cerrar() {
     device_context = 0;
 }
 
-bool IDCOpenGL::SetWindow(void* new_window, int& bits, const TColorIG&, TRectIG& area, int, DString&,
+bool IDCOpenGL::SetWindow(void* new_window, int& bits, const TColorIG&, TRectIG& area, int, DString& error,
                           const char*) {
+    if (!glGetString(GL_VERSION)) {
+        error = "The display has no OpenGL";
+        return false;
+    }
     window = new_window;
     rect = area;
     color_bits = bits = 32;

@@ -17,18 +17,25 @@ std::vector<TPaintBox*> PBshared;
 // OpenGL has started in some paint box.
 bool aaa = false;
 
-// The toolkit's class only has constructors that make the window, too. With an attribute that it doesn't know
-// it makes none, after an assertion.
-struct SinVentana {
-    static constexpr int attributes[] = {-1, 0};
+// No assertion of the toolkit is told meanwhile.
+struct SinAserciones {
     wxAssertHandler_t handler = wxSetAssertHandler(nullptr);
-    ~SinVentana() { wxSetAssertHandler(handler); }
+    ~SinAserciones() { wxSetAssertHandler(handler); }
+
+    // The toolkit's class only has constructors that make the window, too. With an attribute that it doesn't
+    // know it makes none, after an assertion.
+    static constexpr int no_window[] = {-1, 0};
 };
 
 wxGLAttributes Atributos() {
     wxGLAttributes a;
     a.PlatformDefaults().RGBA().DoubleBuffer().Depth(24).EndList();
     return a;
+}
+
+bool HayOpenGL() {
+    const SinAserciones quiet;  // a display without it
+    return wxGLCanvas::IsDisplaySupported(Atributos());
 }
 
 void CambiaAncho(int pixels) {
@@ -67,7 +74,7 @@ private:
 
 }  // namespace
 
-TPaintBox::TPaintBox(TControl*) : wxGLCanvas(nullptr, wxID_ANY, SinVentana().attributes), TControl(this) {}
+TPaintBox::TPaintBox(TControl*) : wxGLCanvas(nullptr, wxID_ANY, SinAserciones().no_window), TControl(this) {}
 
 TPaintBox::~TPaintBox() {
     std::erase(PBshared, this);
@@ -76,10 +83,9 @@ TPaintBox::~TPaintBox() {
 
 TvclObject* TPaintBox::Creat(TControl* parent) {
     const TRectwxDlg r(DatosDFM, *parent);
-    const wxGLAttributes attributes = Atributos();
     // A display without OpenGL has plain windows all the same.
-    if (!IsDisplaySupported(attributes) ||
-        !wxGLCanvas::Create(parent->Ventana(), attributes, GetID(), r.Pos(), r.Size(), wxWANTS_CHARS))
+    if (!HayOpenGL() ||
+        !wxGLCanvas::Create(parent->Ventana(), Atributos(), GetID(), r.Pos(), r.Size(), wxWANTS_CHARS))
         wxWindow::Create(parent->Ventana(), GetID(), r.Pos(), r.Size(), wxWANTS_CHARS, "GLCanvas");
     SetBackgroundStyle(wxBG_STYLE_PAINT);
     return this;

@@ -54,6 +54,28 @@ bool Cerca(TColorIG a, TColorIG b) { return Compara_Colores(a, b, 1); }
 
 class Lienzos : public Ventanas {};
 
+TEST_F(Lienzos, ArePaintedInPart) {
+    wxBitmap bitmap(200, 100);
+    wxMemoryDC window(bitmap);
+    window.SetBackground(*wxWHITE_BRUSH);
+    window.Clear();
+    TCanvas canvas;
+    wxRect area(100, 50, 30, 20);
+    ASSERT_TRUE(canvas.Start(window, true, &area));
+    EXPECT_EQ(canvas.dc->width, 132);
+    EXPECT_EQ(canvas.dc->height, 70);
+    canvas.dc->Clear(TColoresIG::LtRed);
+    canvas.End();
+    area = {0, 0, 0, 10};
+    EXPECT_FALSE(canvas.Start(window, true, &area));
+    canvas.End();
+    window.SelectObject(wxNullBitmap);
+    const wxImage image = bitmap.ConvertToImage();
+    const auto red = [&](int x, int y) { return image.GetRed(x, y) == 255 && image.GetGreen(x, y) == 0; };
+    EXPECT_TRUE(red(100, 50) && red(129, 69));
+    EXPECT_FALSE(red(99, 50) || red(130, 60) || red(110, 49) || red(110, 70));
+}
+
 // A map that goes to 3D and back.
 TEST_F(Lienzos, ArePaintedInSoftwareInOpenGLAndInSoftwareAgain) {
     struct : IDC {
