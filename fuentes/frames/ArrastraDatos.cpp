@@ -258,7 +258,7 @@ bool TFrame_Arbol_Datos::Inserta(TElementoGPS& destino, TElementoGPS& fuente, TE
         if (apilado) datos->undo.UndoCancel(fuente);
     };
     TParamsInsertaHijo vuelta;
-    vuelta.pos = padre.BuscaPosHijo(&fuente);
+    vuelta.pos = padre.Indice_Subobjeto(&fuente);
     if (!padre.Saca_Hijo(fuente)) {
         anula();
         return false;

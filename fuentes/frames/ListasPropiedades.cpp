@@ -117,11 +117,9 @@ void TPropertyEditorZKV::Rellena_Combo_Colores(const DString& valor) {
     if (ninguno && Combo_AddObject(ninguno, 0) >= 0 && valor == ninguno) Combo_SetSelection(0);
 
     const TColorIG actual = uint32_t(valor.atoi64());
-    const TColorIG *ini = TColoresIG::predeterminados,
-                   *fin = ini + TColoresIG::num_colores_predeterminados;
+    const TColorIG *ini = TColoresIG::predeterminados, *fin = ini + TColoresIG::num_colores_predeterminados;
     if (ultima_ < 0 && std::find(ini, fin, actual) == fin) Anyade_Color(actual, true);
-    for (const TColorIG* c = ini; c != fin; c++)
-        Anyade_Color(*c, ultima_ < 0 && *c == actual);
+    for (const TColorIG* c = ini; c != fin; c++) Anyade_Color(*c, ultima_ < 0 && *c == actual);
     Combo_AddObject(PtrIdiomaDef->DudazUZI[119], 0);
     if (Registro.EsModoProto())
         for (const int codigo : {15, 5, 8, 13, 14, 7, 4}) Anyade_Color_Sistema(codigo);

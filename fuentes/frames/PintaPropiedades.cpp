@@ -7,7 +7,7 @@
 namespace {
 
 constexpr int alto_linea = 22, alto_con_boton = 24, alto_boton = 40;
-constexpr int sangria = 17, margen_marco = 15, aire_marco = 12, sitio_editar = 20;
+constexpr int sangria = 17, margen = 5, margen_marco = 15, aire_marco = 12, sitio_editar = 20;
 enum { Abajo = 8, Envuelve = 0x10, Mide = 0x400, SinAnd = 0x800 };
 constexpr TRectIG nada(0, 0, 0, -10000);  // no point lies in it
 
@@ -76,7 +76,7 @@ void TPropertyTableZKV::Coloca(IDC& dc, TPropertyItemZKV& item, int y, Fila& f) 
     const DString texto = item.titulo ? item.nombre : item.GetValue();
     dc.SetFont(f_valor_);
     const TSizeIG lado = dc.GetTextExtent(texto);
-    const int ancho = item.titulo ? f.valor.right - r.left : f.valor.Ancho();
+    const int ancho = std::max(item.titulo ? f.valor.right - r.left : f.valor.Ancho(), 0);
     if (lado.cx <= ancho && lado.cy <= r.Alto() && r.Alto() <= linea) return;
 
     f.dos_lineas = true;
@@ -133,10 +133,9 @@ void TPropertyTableZKV::Pinta_Botones(IDC& dc, TPropertyItemZKV& item, Fila& f) 
         item.r_flecha = f.nombre;
         item.r_flecha.right = f.nombre.left + sangria;
     }
-    if (item.hijo || item.nivel > 0) {
-        f.nombre.left += sangria;
-        if (f.dos_lineas && !item.titulo) f.valor.left += sangria;
-    }
+    const int sangrado = item.hijo || item.nivel > 0 ? sangria : item.boton ? 0 : margen;
+    f.nombre.left += sangrado;
+    if (f.dos_lineas && !item.titulo) f.valor.left += sangrado;
     f.nombre.top += 2;
     if (!item.hijo || item.valor.strlen()) f.valor.top += 2;
 
@@ -185,6 +184,7 @@ void TPropertyTableZKV::Pinta_Valor(IDC& dc, TPropertyItemZKV& item, const Fila&
     } else if (item.pinta) {
         TRectIG r = f.valor;
         r.bottom -= 2;
+        dc.SetFont(f_valor_);
         item.pinta(item.campo, item.elemento, dc, r, f.fondo, f.tinta_valor);
         dc.SetBkMode(4);
     } else {

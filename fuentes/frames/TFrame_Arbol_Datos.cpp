@@ -211,14 +211,15 @@ void TFrame_Arbol_Datos::TreeViewDatosOldContextPopup(TvclObject*, const TPointI
 void TFrame_Arbol_Datos::TreeViewDatosOldDblClick(TvclObject*) { panel_.OnMouseDblClk(); }
 
 void TFrame_Arbol_Datos::TreeViewDatosOldKeyDown(TvclObject*, unsigned short& tecla, TShiftState teclas) {
-    int k = tecla | (teclas & TShiftState::Shift ? teclas::Shift : 0) |
+    tecla_ = tecla == WXK_DELETE ? 46 : tecla == WXK_F2 ? 113 : tecla;
+    int k = tecla_ | (teclas & TShiftState::Shift ? teclas::Shift : 0) |
             (teclas & TShiftState::Alt ? teclas::Alt : 0);
     panel_.ExecKeyDownUp(k, true);
     if (!k) tecla = 0;
 }
 
 void TFrame_Arbol_Datos::TreeViewDatosOldKeyUp(TvclObject*, unsigned short& tecla, TShiftState teclas) {
-    int k = tecla | (teclas & TShiftState::Alt ? teclas::Alt : 0);
+    int k = std::exchange(tecla_, 0) | (teclas & TShiftState::Alt ? teclas::Alt : 0);
     panel_.ExecKeyDownUp(k, false);
     if (!k) tecla = 0;
 }

@@ -65,6 +65,7 @@ private:
     TCFrame_Arbol_Datos& panel_;
     TTreeView* TreeViewDatosOld = nullptr;
     TPointIG pulsado_;
+    int tecla_ = 0;        // that went down last: releases come with numbers of the system's own
     bool armado_ = false;  // the press may become a drag
     bool listo_ = false;
 };

@@ -18,6 +18,7 @@
 namespace {
 
 enum { TeclaEnter = 13, TeclaEscape = 27 };
+constexpr int ancho_fecha = 140;  // at least
 
 // These open although the user has begun to type.
 bool Admite_Tecla(TEnumTipoMagnitudes m, TEnumCampo campo) {
@@ -272,6 +273,7 @@ void TPropertyEditorZKV::Abre_Barra(const TRectIG& r, const TValCampo& val, int 
     if (nueva) barra->OnChange.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::TrackBarChange, this));
     TRectIG sitio = r;
     sitio.left = std::min(r.left + padre_->Ventana()->GetTextExtent(val.texto).x + 4, r.right - 20);
+    sitio.Inflate(0, std::max(barra->GetBestSize().y - sitio.Alto() + 1, 0) / 2);
     Coloca(*barra, sitio);
     barra->Min = 0;
     barra->Max = max;
@@ -284,8 +286,9 @@ void TPropertyEditorZKV::Abre_Fecha(TRectIG r, const TValCampo& val, TDateTimeKi
     const bool nueva = !fecha_;
     TDateTimePicker* fecha = Nuevo(fecha_, *padre_);
     if (nueva) fecha->OnChange.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::FechaChange, this));
-    r.Inflate(0, 2);
+    r.Inflate(0, 4);
     fecha->SetKind(tipo);
+    r.left = std::max(std::min(r.left, r.right - ancho_fecha), 0);
     Coloca(*fecha, r);
     TTemps t(val.valor);
     if (val.valor <= 1) t.Set_Ahora();
@@ -337,6 +340,11 @@ void TPropertyEditorZKV::Resize(const TRectIG& r) {
 }
 
 void TPropertyEditorZKV::ControlExit() {
+    if (!IsActive()) return;
+    // The keys go to the table again, unless the user has gone elsewhere.
+    wxWindow *ventana = padre_->Ventana(), *foco = wxWindow::FindFocus();
+    while (foco && foco != ventana) foco = foco->GetParent();
+    if (foco) ventana->SetFocus();
     if (Abierto(memo_)) {
         const DString texto(memo_->GetValue());
         Cierra(memo_);

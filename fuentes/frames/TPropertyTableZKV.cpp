@@ -17,7 +17,9 @@ bool Dentro(const TRectIG& r, const TPointIG& p) {
 // ---- A row
 
 DString TPropertyItemZKV::GetValue() const {
-    return oculto == 1 ? DString(PtrIdiomaDef->MovingMap[239]) : texto_visible.strlen() ? texto_visible : valor;
+    return oculto == 1              ? DString(PtrIdiomaDef->MovingMap[239])
+           : texto_visible.strlen() ? texto_visible
+                                    : valor;
 }
 
 EZonasPropertyItem TPropertyItemZKV::PuntoInterior(const TPointIG& p) const {
@@ -59,10 +61,22 @@ void TPropertyTableZKV::Done() {
         p->siguiente = &q;
         q.padre = p->padre;
     }
+    // The mouse may come before the next painting.
+    for (int i = 0; i < items_.Numero() && antes_.Existe(i) && antes_[i].campo == items_[i].campo; i++) {
+        const TPropertyItemZKV& vieja = antes_[i];
+        TPropertyItemZKV& f = items_[i];
+        f.r_fila = vieja.r_fila;
+        f.r_valor = vieja.r_valor;
+        f.r_flecha = vieja.r_flecha;
+        f.r_borrar = vieja.r_borrar;
+        f.r_check = vieja.r_check;
+        f.r_editar = vieja.r_editar;
+    }
+    antes_.Vacia();
 }
 
 void TPropertyTableZKV::Clear() {
-    items_.Vacia();
+    if (items_.Numero()) antes_ = std::exchange(items_, VectorP<TPropertyItemZKV>(100, 100));
     sel_ = encima_ = nullptr;
     zona_encima_ = pulsada_ = ZPI_Fuera;
     nivel_max_ = scroll = contenido = 0;

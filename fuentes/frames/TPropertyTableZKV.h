@@ -106,6 +106,7 @@ private:
     bool En_Divisor(const TPointIG& p) const { return std::abs(p.x - divisor_) <= 1; }
 
     VectorP<TPropertyItemZKV> items_{100, 100};
+    VectorP<TPropertyItemZKV> antes_{100, 100};  // before Clear: they know where rows stand
     int divisor_ = 100;
     bool moviendo_divisor_ = false;
     int nivel_max_ = 0;   // 0: no groups

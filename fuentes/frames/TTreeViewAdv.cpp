@@ -150,9 +150,9 @@ void TTreeViewAdv::Pulsa(TTreeNodeAdv& n, TShiftState teclas) {
     const bool ctrl = teclas & TShiftState::Ctrl && seleccion_multiple;
     const bool tramo = teclas & TShiftState::Shift && seleccion_multiple && ancla_;
     if (tramo) {
-        const auto [a, b] = std::minmax(Busca_Fila(ancla_), Busca_Fila(&n));
+        const int a = Busca_Fila(ancla_), b = Busca_Fila(&n);
         seleccion_.clear();
-        for (int i = std::max(a, 0); i <= b; i++)
+        for (int i = std::max(std::min(a, b), 0); i <= std::max(a, b); i++)
             if (!filas_[size_t(i)].mas) seleccion_.push_back(filas_[size_t(i)].nodo);
         foco_ = &n;
     } else if (ctrl && Seleccionado(&n)) {
