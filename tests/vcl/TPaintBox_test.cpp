@@ -101,6 +101,13 @@ TEST_F(Lienzos, ArePaintedInSoftwareInOpenGLAndInSoftwareAgain) {
     EXPECT_TRUE(shows(TColoresIG::LtBlue));
     view.opengl_wanted = true;
     EXPECT_TRUE(shows(TColoresIG::LtCyan));
+
+    view.opengl_wanted = false;
+    EXPECT_TRUE(shows(TColoresIG::LtRed));
+    form.Box->Prepare_wxClientDC();  // rubber bands are drawn between paints
+    view.SetPen(TColoresIG::Yellow, 3);
+    view.Line(0, 80, 100, 80);
+    EXPECT_TRUE(Espera_Hasta([&] { return Cerca(Color(*form.Box, 50, 80), TColoresIG::Yellow); }));
     form.Box->Canvas->SetIDC(nullptr);
 }
 
