@@ -85,6 +85,7 @@ DString Volumen_de_Path(const char* path);   // the volume that a path lies on; 
 bool Es_Disco_Permanente(const char* path);  // neither removable, nor in memory, nor over the network
 
 void Mac_RevealInFinder(const char* path);  // shows the file in the desktop's file browser
+void Anyade_Documento_Reciente(const char* path);  // to those that the desktop offers to open again
 
 // Plays a WAV file in the background at a volume of 0 to 100. False, and nothing happens, while
 // another sound plays, or when there is no such file. The list is played one after the other.
