@@ -243,21 +243,28 @@ void WriteStyles(Packing& p) {
             all.back().rows.push_back(l.text);
     }
     std::vector<std::pair<std::string, std::string>> entries;
-    std::set<std::string> names;
     for (const Style& s : all) {
         const size_t height = s.rows.size(), blank = s.name.find(' ');
-        std::string pixels;
-        for (const std::string& row : s.rows) {
-            if (row.size() != s.rows[0].size()) p.Error(styles, s.line, "rows of different length");
-            for (const char c : row) pixels += c == 'X' ? '\0' : '\xff';
-        }
         if (!height || height > 32 || (height & (height - 1)) || blank == s.name.npos) {
             p.Error(styles, s.line, "a style needs a name and 1, 2, 4, 8, 16 or 32 rows");
             continue;
         }
-        std::string name = s.name.substr(0, blank) + "-" + s.name.substr(blank + 1) + ".png";
-        while (!names.insert(name).second) name = "0" + name;  // the same style in another height
-        entries.emplace_back(name, WritePng(int(s.rows[0].size()), int(height), PNG_FORMAT_GRAY, pixels));
+        // A style that has one picture only makes thin lines as wide as that, which the built-in ones
+        // mustn't.
+        const int sizes = height > 1 && std::stoi(s.name) < 14 ? 2 : 1;
+        for (int size = 1; size <= sizes; size++) {
+            std::string pixels;
+            for (const std::string& row : s.rows) {
+                if (row.size() != s.rows[0].size()) p.Error(styles, s.line, "rows of different length");
+                std::string pixel_row;
+                for (const char c : row) pixel_row.append(size_t(size), c == 'X' ? '\0' : '\xff');
+                for (int i = 0; i < size; i++) pixels += pixel_row;
+            }
+            const std::string name = s.name.substr(0, blank) + "-" + s.name.substr(blank + 1) + ".png";
+            entries.emplace_back(
+                size > 1 ? "0" + name : name,
+                WritePng(int(s.rows[0].size()) * size, int(height) * size, PNG_FORMAT_GRAY, pixels));
+        }
     }
     p.WriteZip("symbols/LineStyles.zip", entries);
 }
