@@ -1,11 +1,16 @@
 #include "frames/TCFrame_2D.h"
 
+#include "app/VentanaPrincipal.h"
 #include "frames/TFrame_2D.h"
 #include "view/TVisor_VarnoGPSwx.h"
 
 void TCFrame_2D::Construct() {
     frame_ = new TFrame_2D(this);
     frame_->Init(visor_);
+    frame_->after_paint = [](IDCcoord& dc) {
+        if (!VentanaPrincipal) return;
+        VentanaPrincipal->Frames().ParaCada([&dc](TFrameFlotante& panel) { panel.Pinta_2D(dc); });
+    };
 }
 
 TFrame* TCFrame_2D::GetFrame() { return frame_; }

@@ -38,7 +38,6 @@ void TFrame_2D::DeclareControls() {
     ScrollBarVertical = GetVCL_control<TScrollBar>("ScrollBarVertical");
     ScrollBarHorizontal = GetVCL_control<TScrollBar>("ScrollBarHorizontal");
     PanelScrollHoriz = GetVCL_control<TPanel>("PanelScrollHoriz");
-    Panel_Mapa_2 = GetVCL_control<TPanel>("Panel_Mapa_2");
     DeclareEventVCL(&TFrame_2D::PaintBoxGPSPaint, "TFrame_2D::PaintBoxGPSPaint");
     DeclareEventVCL(&TFrame_2D::PaintBoxGPSMouseDown, "TFrame_2D::PaintBoxGPSMouseDown");
     DeclareEventVCL(&TFrame_2D::PaintBoxGPSMouseMove, "TFrame_2D::PaintBoxGPSMouseMove");
@@ -49,6 +48,8 @@ void TFrame_2D::DeclareControls() {
 }
 
 void TFrame_2D::Init(TVisor_VarnoGPSwx& controller) {
+    // Without the program's data folder there is no description of this frame.
+    if (!PaintBoxGPS || !ScrollBarVertical || !ScrollBarHorizontal || !PanelScrollHoriz) return;
     visor_ = &controller;
     idc_ = &controller.context;
     controller.ventana_opengl = PaintBoxGPS;
@@ -72,7 +73,9 @@ void TFrame_2D::Init(TVisor_VarnoGPSwx& controller) {
 
 // ---- Painting ----
 
-void TFrame_2D::Invalidate2() { PaintBoxGPS->Invalidate(); }
+void TFrame_2D::Invalidate2() {
+    if (visor_) PaintBoxGPS->Invalidate();
+}
 
 void TFrame_2D::Repintarse() {
     if (!idc_ || idc_->screen_scale > 1.1f) return;  // it is painting an enlarged picture
@@ -80,6 +83,7 @@ void TFrame_2D::Repintarse() {
     try {
         idc_->fonts_enabled = Config->General.View2DUseTNTTF;
         visor_->Pinta2();
+        if (after_paint) after_paint(*idc_);
         idc_->RestoreAll();
     } catch (const std::exception& e) {
         DString text = "Undefined Internal Error Drawing (";
@@ -91,6 +95,7 @@ void TFrame_2D::Repintarse() {
 }
 
 void TFrame_2D::Actu_Paneles_Nocturno() {
+    if (!visor_) return;
     const bool bars = Config->Vistas.View_Scrolls;
     ScrollBarVertical->Visible = bars;
     PanelScrollHoriz->Visible = bars;

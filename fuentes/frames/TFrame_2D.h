@@ -5,6 +5,7 @@
 #include "vcl/Panels.h"
 
 class IDC_VarnoGPS;
+class IDCcoord;
 class TPaintBox;
 class TVisor_VarnoGPSwx;
 
@@ -16,9 +17,9 @@ public:
     ~TFrame_2D() override;
     void DeclareControls() override;
 
-    void Init(
-        TVisor_VarnoGPSwx& controller);  // until then nothing is painted. The controller outlives the frame
-    void Invalidate2();                  // all is painted soon
+    // Until then nothing is painted. The controller outlives the frame.
+    void Init(TVisor_VarnoGPSwx& controller);
+    void Invalidate2();  // all is painted soon
     void Repintarse();
     void Actu_Paneles_Nocturno();
     bool ExecKeyDownUp(int& key, bool down);  // true: it was for the map
@@ -27,6 +28,8 @@ public:
     bool EvTimer();
     void StartTimerPlay(bool on);  // EvTimer is called until nothing moves any more
 
+    std::function<void(IDCcoord&)> after_paint;  // others add their marks
+
 private:
     void PaintBoxGPSPaint(TvclObject*) { Repintarse(); }
     void PaintBoxGPSMouseDown(TvclObject*, TMouseButton button, TShiftState shift, int x, int y);
@@ -34,7 +37,6 @@ private:
     void PaintBoxGPSMouseUp(TvclObject*, TMouseButton button, TShiftState shift, int x, int y);
     void FrameMouseWheel(TvclObject*, TShiftState shift, int turn, TPointIG& screen, bool& handled);
     void PaintBoxPropsKeyDown(TvclObject*, unsigned short& key, TShiftState shift);
-    void PaintBoxPropsKeyUp(TvclObject*, unsigned short& key, TShiftState shift);
     void Panel_MapaResize(TvclObject*);
     void ScrollBarVerticalChange(TvclObject*);
     void ScrollBarHorizontalChange(TvclObject*);
@@ -45,7 +47,7 @@ private:
 
     TPaintBox* PaintBoxGPS = nullptr;
     TScrollBar *ScrollBarVertical = nullptr, *ScrollBarHorizontal = nullptr;
-    TPanel *PanelScrollHoriz = nullptr, *Panel_Mapa_2 = nullptr;
+    TPanel* PanelScrollHoriz = nullptr;
 
     TVisor_VarnoGPSwx* visor_ = nullptr;
     IDC_VarnoGPS* idc_ = nullptr;

@@ -19,9 +19,8 @@ public:
     // ---- Mouse. Points in pixels of the view; buttons: 1 left, 2 right, 16 middle ----
 
     void LButtonDown(const TPointIG& p);
-    void CntrButtonDown(const TPointIG& p);  // with Ctrl a drag never pans
-    void MouseMove(const TPointIG& p, int buttons, bool ctrl,
-                   int& cursor);  // cursor: stays when none is wanted
+    void CntrButtonDown(const TPointIG& p);                                  // with Ctrl a drag never pans
+    void MouseMove(const TPointIG& p, int buttons, bool ctrl, int& cursor);  // cursor: one that is wanted
     void LButtonUp(const TPointIG& p);
     void Anula_ZoomPan();  // puts the tool away
     void Aborta2() { Anula_ZoomPan(); }

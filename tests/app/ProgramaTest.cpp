@@ -74,7 +74,7 @@ TEST_F(ElPrograma, ComesBackWhereItWasOrWhereItCanBeSeen) {
 }
 
 TEST_F(ElPrograma, SaysWhichFilesItCannotOpenYet) {
-    const fs::path fichero = fs::temp_directory_path() / "a track.xyz";
+    const fs::path fichero = fs::path(getenv("HOME")) / "a track.xyz";
     Escribe(fichero, "data");
     Programa p({fichero});
     ASSERT_TRUE(p.Espera_Ventanas(2));  // the message lies over the window
@@ -89,7 +89,7 @@ TEST_F(ElPrograma, SaysWhichFilesItCannotOpenYet) {
 
 // Whatever is missing or damaged: one message at most, and the program works.
 TEST_F(ElPrograma, BearsMissingAndDamagedFiles) {
-    const fs::path copia = fs::temp_directory_path() / "varno-copy";
+    const fs::path copia = fs::path(getenv("HOME")) / "varno-copy";
     const struct {
         const char* que;
         std::function<void()> estropea;
