@@ -10,6 +10,7 @@
 #include "app/VentanasPropias.h"
 #include "base/TProcesosLentos.h"
 #include "base/TRegistra.h"
+#include "base/TRegistroUsuario.h"
 #include "dialogs/TForm_Esperar_Proceso.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "drawing/text/TFontRender.h"
@@ -39,7 +40,8 @@ const MyFrame::Paso MyFrame::pasos[] = {
     {"warnings",
      [](MyFrame& v, DString&) {
          CallbackWarningsVarnoGPS.Func = [&v](int codigo, const char* texto, int tipo) {
-             if (tipo != 1 && tipo != 3) return;
+             const bool de_formularios = codigo / 1000 == 31;  // mistakes of the program's own forms
+             if ((tipo != 1 && tipo != 3) || (de_formularios && !Registro.EsModoProto())) return;
              DString t;
              t << texto << " (" << codigo << ")";
              wxTheApp->CallAfter([&v, t] { VentanaPrincipal == &v ? v.Estado(0, t) : void(); });
