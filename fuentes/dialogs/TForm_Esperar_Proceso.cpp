@@ -32,7 +32,7 @@ bool FuncWinProcesosLentosWX(void*, TMonitorProc& m, const char* texto, const ch
     switch (modo) {
         case MPL_Fin_Hilo: {
             const std::lock_guard cierra(cerrojo);
-            if (actual) actual->PostExecuteF(&TForm_Esperar_Proceso::evCloseFromThread);
+            if (actual) actual->PostCloseFromThread();
             return true;
         }
         case MPL_Abrir:

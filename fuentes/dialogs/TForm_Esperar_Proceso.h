@@ -27,6 +27,7 @@ public:
     void Display_Proceso(TMonitorProc& m, const char* texto, const char* titulo, bool& no_responde,
                          bool modal);
     void Actualiza_Monitores();
+    void PostCloseFromThread() { PostExecuteF(&TForm_Esperar_Proceso::evCloseFromThread); }
     void evCloseFromThread(void*);  // the job's thread is done
 
     void BotCancelarClick(TvclObject*);

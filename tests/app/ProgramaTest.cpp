@@ -116,7 +116,7 @@ TEST_F(ElPrograma, BearsMissingAndDamagedFiles) {
         fs::remove_all(appdata);
         fs::create_directories(copia);
         fs::copy(fs::path(BUILD_FOLDER) / "data", copia / "data", fs::copy_options::recursive);
-        fs::create_hard_link(fs::path(BUILD_FOLDER) / "VarnoGPSPerdo", copia / "VarnoGPSPerdo");
+        fs::copy_file(fs::path(BUILD_FOLDER) / "VarnoGPSPerdo", copia / "VarnoGPSPerdo");
         c.estropea();
         Programa p({}, copia, c.entorno);
         ASSERT_TRUE(p.Espera_Ventanas(1 + c.mensajes));
