@@ -4,6 +4,7 @@ object Frame_Propiedades: TFrame_Propiedades
   Width = 260
   Height = 300
   OnResize = FrameResize
+  OnMouseWheel = FrameMouseWheel
   object PanelNav2: TPanel
     Left = 0
     Top = 0

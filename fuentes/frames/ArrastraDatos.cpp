@@ -163,6 +163,7 @@ void TFrame_Arbol_Datos::TreeViewDatosOldDragDrop(TvclObject*, TvclObject*, int 
         if (VentanaPrincipal) VentanaPrincipal->InvalidateAll(nullptr);
         return;
     }
+    if (!Acepta(x, y)) return;  // the toolkit has told that the drag left the tree
     if (!panel_.fuente) panel_.fuente = arrastrado;
     panel_.alt = false;
     TTreeNodeAdv *fuente = panel_.nodo_fuente, *sitio = std::exchange(panel_.reordena, nullptr);

@@ -27,6 +27,8 @@ bool Ajuste(const char* param, DString& seccion, DString& clave, bool& valor) {
 
 }  // namespace
 
+TCFrame_Arbol_Datos::~TCFrame_Arbol_Datos() { delete frame; }  // while what it refers to is still here
+
 void TCFrame_Arbol_Datos::Construct() {
     frame = new TFrame_Arbol_Datos(this, *this);
     frame->arbol.seleccion_multiple = seleccion_multiple;

@@ -13,6 +13,7 @@ class TVisor_VarnoGPS;
 // It keeps its nodes in step with the elements and the selection in step with the window. Main thread only.
 class TCFrame_Arbol_Datos : public TFrameFlotante {
 public:
+    ~TCFrame_Arbol_Datos() override;
     void Construct() override;
     void GetTitle(DString& titulo) override;
     int GetDefaultPos() override { return 4; }

@@ -39,7 +39,10 @@ void Abrevia(DString& camino) {
 
 }  // namespace
 
-TCFrame_Propiedades::~TCFrame_Propiedades() { editor.onCambio = nullptr; }
+TCFrame_Propiedades::~TCFrame_Propiedades() {
+    editor.onCambio = nullptr;
+    delete frame;  // while what it refers to is still here
+}
 
 void TCFrame_Propiedades::Construct() {
     const DString abiertos = Config->Campos.Campos_Expandidos_Props.d_str();

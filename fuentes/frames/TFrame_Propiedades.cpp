@@ -17,6 +17,7 @@
 #include "frames/TCFrame_Propiedades.h"
 #include "frames/TPaginaWEBTabla.h"
 #include "settings/TConfig.h"
+#include "vcl/Buttons.h"
 #include "vcl/Lists.h"
 #include "vcl/Panels.h"
 #include "vcl/TPaintBox.h"
@@ -70,6 +71,22 @@ void TFrame_Propiedades::DeclareControls() {
     DeclareEventVCL(&F::PaintBoxNavMouseUp, "TFrame_Propiedades::PaintBoxNavMouseUp");
     DeclareEventVCL(&F::FrameMouseLeave, "TFrame_Propiedades::FrameMouseLeave");
     DeclareEventVCL(&F::ComboBoxMultipleChange, "TFrame_Propiedades::ComboBoxMultipleChange");
+}
+
+// ---- In a dialog
+
+void TFrame_Propiedades::Modal(TButton& ok) {
+    PanelNav2->Visible = false;
+    RelayoutVCL();
+    ok.OnClick.AddEvent_RunTime(UEventFuncts(&TFrame_Propiedades::ModalOnClicl, this));
+}
+
+void TFrame_Propiedades::ModalOnClicl(TvclObject* boton) {
+    panel_.EndEditors();
+    DString error;
+    const bool mal = panel_.elemento && !panel_.elemento->Valida(error) && error.strlen();
+    if (auto* ok = dynamic_cast<TButton*>(boton)) ok->ModalResult = mal ? 0 : 1;
+    if (mal) ShowError(error);
 }
 
 // ---- What is shown

@@ -1,6 +1,7 @@
 #pragma once
 #include "vcl/Forms.h"
 
+class TButton;
 class TCFrame_Propiedades;
 class TCampos;
 class TComboBox;
@@ -20,6 +21,7 @@ public:
     ~TFrame_Propiedades() override;
     void DeclareControls() override;
 
+    void Modal(TButton& ok);  // in a dialog: its button asks whether the element can be accepted
     void Actualiza();             // another element, or other rows: shows what is needed
     void Invalidate2();           // the table is painted soon
     void Pon_Cursor(int cursor);  // 0 normal, 1 moves the splitter, 2 over a link
@@ -57,6 +59,7 @@ private:
     void PaintBoxNavMouseUp(TvclObject*, TMouseButton, TShiftState, int x, int y);
     void FrameMouseLeave(TvclObject*);
     void ComboBoxMultipleChange(TvclObject*);
+    void ModalOnClicl(TvclObject* boton);
 
     bool Es_Fichero(TEnumCampo campo) const;
     void Anyade_Campos_WEB(int nivel, const TCampos& campos, TPaginaWEBTabla& pagina) const;

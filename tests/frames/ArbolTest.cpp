@@ -151,6 +151,28 @@ TEST_F(Arbol, MovesElementsIntoOthers) {
     EXPECT_FALSE(panel->DropFiles(ficheros));
 }
 
+TEST_F(Arbol, IsDraggedInWithTheMouse) {
+    Application->OnDragOver = [&](TDragDropDataZKV& d) { panel->DragOver(d); };
+    Application->OnDrop = [&](TDragDropDataZKV& d) { panel->DropFiles(d); };
+    const auto fila = [&](int i, double donde) {
+        const TRectIG r = Nodo(Hijo(i)).DisplayRect(TTreeNodeAdv::Texto);
+        return Vista().Caja()->ClientToScreen(wxPoint(r.left + 10, r.top + int(donde * r.Alto())));
+    };
+    const wxPoint de = fila(0, 0.5), a = fila(2, 0.9);
+    wxUIActionSimulator raton;
+    raton.MouseMove(de);
+    Espera(100);
+    constexpr int pasos = 8;
+    for (int i = 1; i <= pasos; i++)
+        Despues([=] { wxUIActionSimulator().MouseMove(de + (a - de) * i / pasos); }, 200 + 60 * i);
+    Despues([] { wxUIActionSimulator().MouseUp(); }, 500 + 60 * pasos);
+    raton.MouseDown();
+    EXPECT_TRUE(Espera_Hasta([&] { return Filas() == "Abca"; }));
+    Espera(700);
+    EXPECT_EQ(panel->nodo_fuente, nullptr);
+    Application->OnDragOver = Application->OnDrop = nullptr;
+}
+
 TEST_F(Arbol, ShowsATreeOfOtherElements) {
     ElementoCampos paginas("Options");
     paginas.Nuevo("Map").Nuevo("Grid");

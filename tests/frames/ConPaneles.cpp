@@ -82,6 +82,7 @@ void Paneles::SetUp() {
 }
 
 void Paneles::TearDown() {
+    EXPECT_THAT(warnings, testing::IsEmpty());
     frames.reset();
     delete ventana;
     datos.reset();

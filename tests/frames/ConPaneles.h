@@ -38,6 +38,8 @@ public:
     bool Aceptas_Drag(TElementoGPS&, bool) override { return acepta; }
     int Dragable(int, int) override { return 2; }
     bool acepta = false;
+    bool Valida(DString& error) override { return error = invalido, !invalido.strlen(); }
+    DString invalido;
     bool Desplaza_Orden_hijo(TElementoGPS* hijo, int pasos) override;
     bool Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& v, TParamsRetValCampo&) override;
     bool Modifica_Campo_Global2(TEnumCampo campo, TValCampo& v, DString& error) override;

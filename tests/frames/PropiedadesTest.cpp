@@ -4,9 +4,11 @@
 #include "drawing/IDC.h"
 #include "drawing/TDibIGrasterizable.h"
 #include "frames/TCFrame_Propiedades.h"
+#include "frames/TForm_Propiedades.h"
 #include "frames/TFrame_Propiedades.h"
 #include "frames/TPaginaWEBTabla.h"
 #include "settings/TConfig.h"
+#include "vcl/Buttons.h"
 #include "vcl/TPaintBox.h"
 
 // ---- The table alone
@@ -261,6 +263,22 @@ TEST_F(Propiedades, ShowsSeveralElementsAtOnce) {
     Teclas("both\n");
     EXPECT_STREQ((*e)[texto].texto, "both");
     EXPECT_STREQ(otro[texto].texto, "both");
+}
+
+TEST_F(Propiedades, AsksInADialogUntilTheElementIsComplete) {
+    e->invalido = "It needs a place";
+    const auto ok = [] {
+        for (wxWindow* w : wxTopLevelWindows)
+            if (auto* f = dynamic_cast<TForm_Propiedades*>(w)) Pulsa(*f->GetVCL_control<TButton>("BotOk"));
+    };
+    Despues([&] {
+        Foto("dialog");
+        ok();
+        EXPECT_EQ(mensajes, std::vector<std::string>{"It needs a place"});
+        e->invalido = "";
+        Despues(ok);
+    });
+    EXPECT_TRUE(TForm_Propiedades::Ejecuta(*e, nullptr));
 }
 
 TEST(PaginaWEB, HoldsOneTable) {
