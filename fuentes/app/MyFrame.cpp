@@ -11,7 +11,9 @@
 #include "base/TProcesosLentos.h"
 #include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
+#include "dialogs/Dialogos.h"
 #include "dialogs/TForm_Esperar_Proceso.h"
+#include "dialogs/TForm_Opciones_New.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "drawing/text/TFontRender.h"
 #include "elements/Campos.h"
@@ -35,6 +37,7 @@ const MyFrame::Paso MyFrame::pasos[] = {
     {"wait window",
      [](MyFrame& v, DString&) {
          if (v.hay_formularios_) TForm_Esperar_Proceso::InitCallbacks(&v);
+         Registra_Dialogos();
          return true;
      }},
     {"warnings",
@@ -111,6 +114,10 @@ MyFrame::MyFrame(const Sitio& sitio)
     manejadores_ = {
         [this](int id, const char* param, intptr_t&, DString&) {
             return frames_->Ejecuta_Comanda(id, param);
+        },
+        [](int id, const char* param, intptr_t&, DString&) {
+            TForm_Opciones_New* opciones = TForm_Opciones_New::Abierta();
+            return opciones && opciones->Ejecuta_Comanda(id, param);
         },
         [this](int id, const char* param, intptr_t&, DString&) {
             return Ejecuta_Ventana_Propia(*this, id, param);
@@ -293,6 +300,8 @@ void MyFrame::PostComanda(int id, const char* param) {
 
 int MyFrame::Estado_Comanda(int id, const char* param) {
     if (const int estado = frames_->Estado_Comanda(id, param); estado >= 0) return estado;
+    if (TForm_Opciones_New* opciones = TForm_Opciones_New::Abierta())
+        if (const int estado = opciones->Estado_Comanda(id, param); estado >= 0) return estado;
     if (const int estado = Estado_Ventana_Propia(*this, id); estado >= 0) return estado;
     return nucleo_->Estado(id, param);
 }
@@ -321,11 +330,11 @@ void MyFrame::Cambia_Objeto_Seleccionado() {
 }
 
 void MyFrame::Traduce_Todo() {
-    TIdiomaDef::Cambia_Idioma(Config->General.num_idioma);
-    nucleo_->Datos()->Init_Nombres();
+    nucleo_->Traduce();
     Campos_ReTranslate();
     Crea_Menus();
     frames_->Traduce();
+    if (TForm_Opciones_New* opciones = TForm_Opciones_New::Abierta()) opciones->ReTranslate();
     Datos_Modificados(nullptr, DM_General);
 }
 

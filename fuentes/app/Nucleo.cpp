@@ -57,5 +57,9 @@ void TNucleo::AbreFicheros(VectorS<TStringNomFitx>& ficheros) {
 
 bool TNucleo::Comanda(int, const char*, intptr_t&, DString&) { return false; }
 int TNucleo::Estado(int, const char*) { return ComandaVisible; }
+void TNucleo::Traduce() {
+    visor_->Cambia_Idioma(Config->General.num_idioma);
+    datos_->Init_Nombres();
+}
 void TNucleo::Beat() { datos_->basura.TimerBeat(); }
 bool TNucleo::PuedeCerrar() { return true; }

@@ -24,6 +24,7 @@ public:
 
     bool Comanda(int id, const char* param, intptr_t& resultado, DString& error);  // false: not taken
     int Estado(int id, const char* param);                                         // ComandaActiva ...
+    void Traduce();                                                                // to the chosen language
     void Beat();                                                                   // each second
     bool PuedeCerrar();                                                            // asks about unsaved data
 

@@ -1,6 +1,7 @@
 #include "app/VentanasPropias.h"
 
 #include "app/MyFrame.h"
+#include "dialogs/TForm_Opciones_New.h"
 #include "frames/TCFrame_2D.h"
 #include "frames/TCFrame_Arbol_Datos.h"
 #include "frames/TCFrame_Propiedades.h"
@@ -37,6 +38,8 @@ struct Dialogo {
 const std::vector<Dialogo> dialogos = {
     {CMD_Salir, [](MyFrame& v, const char*) { v.Close(); }, false},
     {CMD_PantallaCompleta, [](MyFrame& v, const char*) { v.PantallaCompleta(); }, false},
+    {CMD_Opciones,
+     [](MyFrame& v, const char* pagina) { TForm_Opciones_New::Abre(*v.Nucleo().Visor(), pagina); }},
 };
 
 // The map area when the descriptions of forms are missing.

@@ -55,6 +55,7 @@ void TFrame_Propiedades::DeclareControls() {
     ComboBoxMultiple = GetVCL_control<TComboBox>("ComboBoxMultiple");
     using F = TFrame_Propiedades;
     DeclareEventVCL(&F::FrameResize, "TFrame_Propiedades::FrameResize");
+    DeclareEventVCL(&F::FrameMouseWheel, "TFrame_Propiedades::FrameMouseWheel");
     DeclareEventVCL(&F::PaintBoxPropsDragOver, "TFrame_Propiedades::PaintBoxPropsDragOver");
     DeclareEventVCL(&F::PanelNavClick, "TFrame_Propiedades::PanelNavClick");
     DeclareEventVCL(&F::PaintBoxPropsPaint, "TFrame_Propiedades::PaintBoxPropsPaint");

@@ -59,6 +59,7 @@ bool Quiere_Dialogo(TEnumTipoMagnitudes m) {
         case MAG_Tipo_Proyeccion:
         case MAG_Direccion:
         case MAG_Hipsometrico:
+        case MAG_Tipo_Letra:
             return true;
         default:
             return false;
@@ -108,7 +109,7 @@ bool TPropertyEditorZKV::Verifica_Elem_Modificable(TElementoGPS* e, TEnumCampo c
 
 bool TPropertyEditorZKV::Hay_Editor(TElementoGPS& e, TEnumCampo campo) {
     const TEnumTipoMagnitudes m = e.Magnitud_Campo(campo);
-    if (m == MAG_Contenedor || m == MAG_Tipo_Letra) return false;
+    if (m == MAG_Contenedor) return false;
     if (m == MAG_Escala_Mapa) return e.Hay_Lista_Campo(campo);
     return !Quiere_Dialogo(m) || Dialogos.contains(m);
 }

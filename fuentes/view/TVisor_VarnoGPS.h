@@ -3,6 +3,7 @@
 
 #include "view/IDC_VarnoGPS.h"
 #include "view/TRejilla.h"
+#include "view/TVisor_VarnoGPS_Comun.h"
 
 // The controller of a map view: what the mouse, the keys and the commands do to it, what is painted, and what
 // moves by itself. The frame that shows the view hands its events over.
@@ -10,10 +11,9 @@
 // So far it shows the coordinate grids of the world. Data joins in Pinta_Elementos_Fijos (what is painted),
 // Extension_Datos (what there is to be seen) and the mouse operations (what lies under a press).
 // Main thread only.
-class TVisor_VarnoGPS {
+class TVisor_VarnoGPS : public TVisor_VarnoGPS_Comun {
 public:
-    explicit TVisor_VarnoGPS(IDC_VarnoGPS& view) : idc(view) {}
-    virtual ~TVisor_VarnoGPS() = default;
+    using TVisor_VarnoGPS_Comun::TVisor_VarnoGPS_Comun;
     void Inicializa();  // once datums and projections are there: the whole world
 
     // ---- Mouse. Points in pixels of the view; buttons: 1 left, 2 right, 16 middle ----
@@ -45,11 +45,10 @@ public:
 
     // ---- Painting and time ----
 
-    void Pinta2();                                 // into the view's drawing context
-    void Invalidate(const TTipoInvalidate* kind);  // asks for a repaint
-    bool EvTimer(int);                             // one step of what moves; false: nothing does any more
+    void Pinta2();  // into the view's drawing context
+    void Invalidate(const TTipoInvalidate* kind) override;
+    bool EvTimer(int);  // one step of what moves; false: nothing does any more
 
-    IDC_VarnoGPS& idc;
     TRejilla rejilla;
     void* ventana_opengl = nullptr;  // of the frame
 

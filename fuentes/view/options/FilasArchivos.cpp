@@ -1,4 +1,5 @@
 // Rows that choose files, symbols and folders.
+#include "drawing/symbols/TCacheBMP.h"
 #include "elements/TColorVariableHipsometrico.h"
 #include "files/TIteradorFitx.h"
 #include "settings/TConfig.h"
@@ -46,7 +47,9 @@ static TFilaOpciones Uno_De(TArchivos archivos, std::function<TstringConfig&()> 
 
 // The mark of the own position, from the pack of such marks.
 static TFilaOpciones Puntero(std::function<TstringConfigRtng&()> ajuste) {
-    return {nullptr,  // CACHEBMP
+    return {[](TCampoConfigRaro&, VectorP<TValCampo>& lista) {
+                return CacheBMP->Get_Lista_Iconos_Pointers(lista, true) != 0;
+            },
             [=](TCampoConfigRaro&, TValCampo& val, bool) {
                 TStringNomFitx nombre(ajuste().d_str());
                 if (!nombre.Path_Absoluto()) nombre.Set_Path(Del_Programa("symbols/movingmap.zip"));

@@ -107,6 +107,43 @@ static bool Valor_Fuente(TCampoConfigRaro&, TValCampo& val, bool) {
     return true;
 }
 
+// ---- Charts
+
+static TFilaOpciones Grafica(std::function<TintConfig&()> ajuste, int texto_0, int texto_1) {
+    const auto lista = [=](VectorP<TValCampo>& valores) {
+        valores.Anyade(new TValCampo(0, PtrIdiomaDef->Opciones[texto_0], nullptr));
+        valores.Anyade(new TValCampo(1, PtrIdiomaDef->Opciones[texto_1], nullptr));
+        return true;
+    };
+    return {[=](TCampoConfigRaro&, auto& valores) { return lista(valores); },
+            [=](TCampoConfigRaro&, TValCampo& val, bool) {
+                val.valor = ajuste();
+                VectorP<TValCampo> valores(2, 2);
+                lista(valores);
+                for (const TValCampo& v : valores)
+                    if (v.valor == val.valor) val.texto = v.texto;
+                return true;
+            },
+            [=](TCampoConfigRaro&, TValCampo& val, DString&) {
+                ajuste() = TruncInt(val.valor);
+                return true;
+            },
+            nullptr};
+}
+
+static TFilaOpciones Si_o_No(std::function<TboolConfig&()> ajuste) {
+    return {nullptr,
+            [=](TCampoConfigRaro&, TValCampo& val, bool) {
+                val.valor = ajuste();
+                return true;
+            },
+            [=](TCampoConfigRaro&, TValCampo& val, DString&) {
+                ajuste() = val.valor != 0;
+                return true;
+            },
+            nullptr};
+}
+
 void Filas_Datos(TFilas& filas) {
     const auto repinta = [](const TCampoConfigRaro& f) {
         if (f.visor) f.visor->Invalidate(nullptr);
@@ -176,5 +213,11 @@ void Filas_Datos(TFilas& filas) {
                       return true;
                   },
                   nullptr};
+    filas[70] = Grafica([]() -> auto& { return Config->Graficas.IgnorarDia; }, 302, 303);
+    filas[71] = Grafica([]() -> auto& { return Config->Graficas.ParamX_Graficas; }, 304, 305);
+    filas[72] = Si_o_No([]() -> auto& { return Config->Graficas.CamposExtra; });
+    filas[73] = Si_o_No([]() -> auto& { return Config->Graficas.Gradient; });
+    filas[74] = Si_o_No([]() -> auto& { return Config->Tracks.Draw_LandAltitude_Graph; });
+    filas[75] = Si_o_No([]() -> auto& { return Config->Graficas.Leyenda; });
     for (const int n : {107, 108, 115}) filas[n] = {nullptr, Valor_Campos, Cambia_Campos, nullptr};
 }

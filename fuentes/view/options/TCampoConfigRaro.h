@@ -51,5 +51,9 @@ struct TOpcionesHooks {
     std::function<DString()> Ejemplo_Track;  // the file name of a new track of 23 March 2002, 12:45:32 UTC
     std::function<void(TEnumCampo, VectorP<TValCampo>&)> Categorias;           // of tracks, for that field
     std::function<DString(TEnumCampo, int)> Categoria;                         // the name of one
+
+    // When the options window closes, after a change that asks for it.
+    std::function<void()> Busca_Mapas;   // reads the maps folders anew
+    std::function<void()> Reinicia_GPS;  // starts the live GPS anew, if it runs
 };
 inline TOpcionesHooks OpcionesHooks;

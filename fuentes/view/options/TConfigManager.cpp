@@ -18,7 +18,7 @@ static constexpr int comanda_buscar_archivo = 2609;
 TConfigManager::TConfigManager(TElementoGPS* padre, TVisor_VarnoGPS_Comun* visor)
     : TElementoGPS(OBJ_Opciones, padre), visor_(visor) {
     nombre = "Config";
-    bits.visible = true;
+    bits.visible = bits.expandido = true;
 }
 
 TConfigManager::~TConfigManager() { TConfigManager::Vacia(); }

@@ -30,7 +30,7 @@ public:
     TCampoConfigBase* BuscaPropertyC(TEnumCampo campo) const { return BuscaProperty(campo); }
     bool EvaluaVisibleEx(const DString& condicion, int pos);  // of the row at that place; -1: of a page
     const VectorP<TCampoConfigBase>& Filas() const { return filas_; }
-    const VectorP<TConfigManager>& Paginas() const { return paginas_; }
+    VectorP<TConfigManager>& Paginas() { return paginas_; }
     const DString& Id() const { return id_; }
     int Ayuda() const { return ayuda_; }
 
@@ -54,7 +54,6 @@ public:
     int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int indice) override;
     bool PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& tinta, TEnumCampo campo,
                         TValCampo* val, bool con_texto) override;
-    bool HayPintaPropiedad(TEnumCampo campo) override;
     bool PropiedadDeleteable(TEnumCampo campo) override;
     void TeModifique(TeModifiqueParam*) override {}  // nothing to be saved
 

@@ -1,0 +1,72 @@
+#pragma once
+#include <functional>
+
+#include "drawing/TFontIG.h"
+#include "elements/TElementoGPS_Singleton.h"
+#include "elements/VinculosElementoGPS.h"
+#include "geo/Proyeccion.h"
+#include "geo/PuntoCoordE.h"
+
+// One position, shown by panels as an element with fields: in the coordinate system, datum and format of
+// degrees that the user chose, which he may change for this view. What he types goes back into the position.
+//
+// There is one, shown for each position in turn. It loses its position with the element that owns it; then it
+// has no fields.
+class TCoordsManager : public TElementoGPS_Singleton {
+public:
+    // padre: owns the position, may be null. The position must stay where it is as long as its owner does.
+    static TCoordsManager* GetGlobalCoordsManager(TPuntoCoord& punto, TElementoGPS* padre, bool editable,
+                                                  bool con_altitud);
+    ~TCoordsManager() override;
+
+    void SetCoords(TPuntoCoord& punto, bool editable, bool con_altitud);
+    static DString StrTipoGrados(int modo);  // 0 to 3, as in PuntoGrados.h
+    static DString StrNorteSur(int norte);
+
+    // The address of a position within so many metres, its parts joined by ", "; false: none. Filled by the
+    // search for addresses.
+    static inline std::function<bool(const TPuntoCoord&, float metros, DString& direccion)> Direccion;
+
+    void Obten_Campos_Props(TCampos& campos) override;
+    bool Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) override;
+    bool Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error) override;
+    bool Campo_Global_Editable(TEnumCampo campo) const override;
+    bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& valores) override;
+    TEnumTipoMagnitudes Magnitud_Campo(TEnumCampo campo) const override;
+    bool PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& tinta, TEnumCampo campo,
+                        TValCampo* val, bool con_texto) override;
+    bool HayPintaPropiedad(TEnumCampo campo) override;
+    bool Incre_Extremos(TRectCoord& r) override;
+    bool PropsGotoParentOk() override { return GetPadre(); }
+    TElementoGPS* GetPadre() override;
+    int PuedeEmpilarPropUndo(TEnumCampo) override { return 3; }
+    void TeModifique(TeModifiqueParam*) override;  // the position was changed by others
+
+private:
+    TCoordsManager();
+    TPuntoCoord* Punto();  // null when its owner is gone
+    void RecalculaZona();
+    void Actu_Datum_Por_Proy();
+    void Calc_puntproy();
+    bool Lee_puntproy();
+    void Calcula_CoordD();
+    void AntiCalcula_CoordD();
+    bool Cambia_Grados(bool latitud, const TValCampo& val, DString& error);
+    void Pon_Metros(TValCampo& val, double metros, const DString& escrito) const;
+
+    // Main members in the order of the way from the stored position to what is shown.
+    TPuntoCoord* punto_ = nullptr;
+    TNumeroElem propietario_ = 0;
+    TPuntoCoord punto_datum_;  // a copy on `datum_`
+    TPuntoProyZona proyectado_;
+    bool proyectado_ok_ = false;
+    DString zona_;
+    TProyeccion proyeccion_;
+    int datum_display_ = 0;  // chosen; `datum_` may be another that the projection asks for
+    int datum_ = 0;
+    int datum_ajuste_ = -1;  // the setting when the position was first shown
+    int modo_grados_ = 0;
+    bool editable_ = false, con_altitud_ = false;
+    DString x_, y_;  // as typed, shown while they make no position
+    TFontIG fuente_;
+};
