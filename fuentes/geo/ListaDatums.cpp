@@ -79,8 +79,22 @@ bool TListaDatums::Lee(DString& error) {
     fichero_usuario_.Set_Path_AppData();
     LeeRegistros(fichero_usuario_, lista, motivo);
     LeeRejillas(lista);
+
+    // The settings go on naming the same datums; one that is gone becomes WGS 84.
+    const auto sigue = [&](int i) {
+        const size_t n = static_cast<size_t>(i);
+        const DString nombre = Existe(i) ? Ver(i).nombre : DString();
+        if (n < lista.size() && (!nombre.strlen() || lista[n]->nombre == nombre)) return i;
+        const auto it = std::find_if(lista.begin(), lista.end(),
+                                     [&nombre](const TDatum* d) { return d->nombre == nombre; });
+        return it == lista.end() ? 0 : static_cast<int>(it - lista.begin());
+    };
+    const int interno = GeoHooks.Datum, mostrado = GeoHooks.DatumDisplay;
+    const int nuevo_interno = sigue(interno), nuevo_mostrado = mostrado == -1 ? -1 : sigue(mostrado);
     Publica(std::move(lista));
     primer_usuario_ = primer_usuario;
+    if (nuevo_interno != interno) GeoHooks.Set_Datum(nuevo_interno);
+    if (nuevo_mostrado != mostrado) GeoHooks.Set_DatumDisplay(nuevo_mostrado);
     return true;
 }
 

@@ -23,7 +23,8 @@ public:
     TListaDatums(const TListaDatums&) = delete;
     TListaDatums& operator=(const TListaDatums&) = delete;
 
-    // "datumsb.dat", the user's "datumsbp.dat" and the grids in datumgrids/*.gsb.
+    // "datumsb.dat", the user's "datumsbp.dat" and the grids in datumgrids/*.gsb. Settings that name no
+    // datum of these become WGS 84.
     bool Lee(DString& error);
     // Appends the records of one file. A record that makes no sense is noted in the error text
     // and keeps its place; see TDatum::Valido.

@@ -89,13 +89,10 @@ bool TPuntoCoordE::Set_Tipo_Coords(EProyeccion codigo, bool convierte, int datum
         } else if (codigo == PROY_LatLon) {
             x = g.x, y = g.y;
         } else {
-            vector3D v;
+            vector3D v(0, 0, 0);  // where nobody knows the projection
             const TProyeccionVirtual* proyeccion = ListaProyecciones->Proyeccion_Tipo(codigo);
-            x = y = 0;
-            if (proyeccion) {
-                if (!proyeccion->Grados_a_Proyeccion(g, v, datum)) return false;
-                x = v.x, y = v.y;
-            }
+            if (proyeccion && !proyeccion->Grados_a_Proyeccion(g, v, datum)) return false;
+            x = v.x, y = v.y;
         }
     }
     tipo = static_cast<int8_t>(codigo);

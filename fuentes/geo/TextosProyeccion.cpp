@@ -93,6 +93,7 @@ bool TProyeccion::Lee_OZI(const char* proyeccion, const char* parametros, DStrin
     if (!Set_Proyeccion(p[1]))
         return Falla(error, "Error reading MAP file: projection not compatible with Varno-GPS: ", p[1]);
     Cambia_Offsets([](TOffsetsProyeccion& o) { o = {}; });
+    if (def_->sistema_publico) return true;  // a national grid: its parameters are known, the file has none
     return Propia()->Lee_OZI(TPalabrasStr(valores, ",", -1, true)) || Falla(error, "Error reading MAP file.");
 }
 

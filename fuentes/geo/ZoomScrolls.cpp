@@ -233,17 +233,17 @@ void TZoomScrolls::Panning_a_Punt_Central(const TPointIG& p) {
 void TZoomScrolls::MovidoScrollH(double position) {
     if (updating_scrolls) return;
     int hidden = TruncInt(std::max(0, image_extent.Ancho() - viewport.Ancho()) * position);
-    int step = -image_extent.left - hidden;
-    image_extent.Desplaza(step, 0);
-    Panea({double(step), 0});
+    vector2D step(-double(image_extent.left) - hidden, 0);
+    image_extent.Desplaza(TPointIG(step));
+    Panea(step);
 }
 
 void TZoomScrolls::MovidoScrollV(double position) {
     if (updating_scrolls) return;
     int hidden = TruncInt(std::max(0, image_extent.Alto() - viewport.Alto()) * position);
-    int step = viewport.top - (image_extent.top + hidden);
-    image_extent.Desplaza(0, step);
-    Panea({0, double(step)});
+    vector2D step(0, double(viewport.top) - image_extent.top - hidden);
+    image_extent.Desplaza(TPointIG(step));
+    Panea(step);
 }
 
 void TZoomScrolls::Actualiza_Scrolls() {

@@ -78,6 +78,13 @@ TEST_F(ListaDeDatums, TheUsersOwn) {
     EXPECT_STREQ(Datums->Indica_Datum_Usado_Internal(), "Ball");
     EXPECT_STREQ(Datums->Indica_Datum_Usado_Display(), "Ball");
 
+    // A shipped one comes back at the next reading, and moves them up again.
+    EXPECT_TRUE(Datums->Elimina(3));
+    ASSERT_TRUE(Datums->Guarda());
+    EXPECT_EQ(Datums->Numero(), first + 2);
+    EXPECT_STREQ(Datums->Indica_Datum_Usado_Internal(), "Ball");
+    EXPECT_STREQ(Datums->Indica_Datum_Usado_Display(), "Ball");
+
     // A disk that takes nothing costs no datum.
     std::filesystem::remove_all(folder);
     const int n = Datums->Numero();
@@ -126,9 +133,14 @@ TEST_F(ListaDeDatums, ShiftsThereAndBack) {
     near.Convierte_Datum(0, 1);
     EXPECT_EQ(near, before);
 
-    GeoHooks.Datum = 5000;  // a setting from another copy of the program
+    // Settings from another copy of the program, whose user had more datums.
+    GeoHooks.Datum = 5000;
     EXPECT_TRUE(Transforma_Grados_Datum(pole, -1, 0, error));
     EXPECT_EQ(GeoHooks.Datum, 0);
+    GeoHooks.Datum = GeoHooks.DatumDisplay = 5000;
+    EXPECT_TRUE(Datums->Lee(error));
+    EXPECT_EQ(GeoHooks.Datum, 0);
+    EXPECT_EQ(GeoHooks.DatumDisplay, 0);
 }
 
 TEST_F(ListaDeDatums, GridsComeToTheirDatum) {

@@ -84,6 +84,12 @@ TEST_F(TextosProyeccion, OziMaps) {
     EXPECT_EQ(
         Imp(p),
         "4,Lambert 2SP,44.00000000,49.00000000,46.50000000,3.00000000,700000.00000000,6600000.00000000,");
+    for (const char* grid : {"(SG) Swedish Grid", "(ITA1) Italy Grid Zone 1", "(NZTM2) New Zealand TM 2000",
+                             "(BNG) British National Grid"}) {
+        EXPECT_TRUE(p.Lee_OZI((std::string("Map Projection,") + grid + ",PolyCal,No").c_str(),
+                              "Projection Setup,,,,,,,,,,", error));
+        EXPECT_EQ(Imp(p), Imp(Named(grid))) << grid;
+    }
     EXPECT_FALSE(p.Lee_OZI("Map Projection", "", error));
     EXPECT_STREQ(error, "Error reading MAP file.");
     EXPECT_FALSE(p.Lee_OZI("Map Projection,Gnomonic", "", error));

@@ -293,6 +293,13 @@ TEST_F(Proyeccion, BringUtmPointsIntoTheirZone) {
     EXPECT_TRUE(Cerca(v, 400000, -10000));
 }
 
+TEST_F(Proyeccion, LeavePointsThatHaveNoPlaceInThem) {
+    TPuntoCoordE pole(TPuntoGrados(2, -90));
+    EXPECT_FALSE(pole.Set_Tipo_Coords(PROY_Mercator, true));
+    EXPECT_EQ(pole.Tipo(), PROY_LatLon);
+    EXPECT_TRUE(Cerca(pole, 2, -90));
+}
+
 TEST_F(Proyeccion, MeasureFromTheCentreOfTheEarth) {
     const TProyeccionECEF ecef, sphere(PROY_ECEF_Esfera);
     vector3D v;
