@@ -154,9 +154,10 @@ void TDibIG::ConvertDIB_32_16(int code, const TColorIG*) {
 void TDibIG::ConvertDIB_24_32(int alpha) {
     TDibIG result;
     if (!Has(*this, 24) || !Create_Like(result, *this, 32, Order(*this))) return;
-    Each_Row<uint8_t, uint32_t>(
-        *this, result,
-        [a = uint32_t(alpha & 255) << 24](const uint8_t* from, uint32_t* to, int n) { Row_24_32(from, to, n, a); });
+    Each_Row<uint8_t, uint32_t>(*this, result,
+                                [a = uint32_t(alpha & 255) << 24](const uint8_t* from, uint32_t* to, int n) {
+                                    Row_24_32(from, to, n, a);
+                                });
     Toma_Pixeles(result);
 }
 
@@ -179,7 +180,12 @@ void TDibIG::ConvertDIB_16_32() {
     const uint8_t* plane = transparency.get();
     Each_Row<uint16_t, uint32_t>(*this, result, [&](const uint16_t* from, uint32_t* to, int n) {
         if (!plane) return Row_16_32(from, to, n, 0xFF000000);
-        for (int i = 0; i < n; i++) to[i] = undone(from[i], 255 - plane[i]);
+        if (premultiplied) {
+            for (int i = 0; i < n; i++) to[i] = undone(from[i], 255 - plane[i]);
+        } else {
+            Row_16_32(from, to, n, 0);
+            for (int i = 0; i < n; i++) to[i] |= uint32_t(255 - plane[i]) << 24;
+        }
         plane += AlphaLineBytes();
     });
     Toma_Pixeles(result);

@@ -55,9 +55,8 @@ struct TDrawingHooks {
 
     // Settings
     std::function<TStringNomFitx()> Carpeta_Descargas;  // where downloaded pictures stay; "": they don't
+    std::function<TStringNomFitx()> Carpeta_Temporal;   // for what archives hold; "": the system's
     std::function<bool()> Usar_Texturas_24;
-
-    std::function<std::shared_ptr<void>()> RelojTierra;  // the busy indicator, while what it answers lives
 };
 
 inline TDrawingHooks DrawingHooks;

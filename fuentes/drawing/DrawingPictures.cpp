@@ -78,7 +78,7 @@ bool IDC::StretchDIBits_Transparent(const TRectIG& dest, const TRectIG& source, 
     if (IDCOpenGL* gl = EnOpenGL(); gl && !dib.EsDinamico())
         return gl->StretchDIBits(dest, source, dib, nullptr, -1);
     if (!rasterizer) return false;
-    Changeable(dib).Set_PreMultiplied();
+    if (dib.Tiene_Alphas()) Changeable(dib).Set_PreMultiplied();  // others could not be saved any more
     return BltDib(dest, source, Changeable(dib), {});
 }
 

@@ -184,11 +184,13 @@ void TRasterizerZKV16s::Plot4EllipsePoints(int x, int y) {
     SetPixel({high.x, low.y});
 }
 
-// The rounded ends above and below the middle band.
+// The rounded ends above and below the middle band, each row once: without a band both ends share two rows.
 void TRasterizerZKV16s::RoundEnds(const TRectIG& inner, int r, TLineDir writer) {
     StepDisc(r, [&](int half, int off) {
-        writer(*this, inner.left - half, inner.right + half - 1, inner.top - off);
-        writer(*this, inner.left - half, inner.right + half - 1, inner.bottom + off - 1);
+        if (off == 1 && inner.top == inner.bottom) return;
+        const int upper = inner.top - off, lower = inner.bottom + off - 1;
+        writer(*this, inner.left - half, inner.right + half - 1, upper);
+        if (lower != upper) writer(*this, inner.left - half, inner.right + half - 1, lower);
     });
 }
 

@@ -7,6 +7,7 @@
 #include <cstring>
 
 #include "base/TMonitorProc.h"
+#include "base/TProcesosLentos.h"
 #include "drawing/DrawingHooks.h"
 #include "drawing/MemoriaOfrecida.h"
 #include "drawing/TVisorPngJpeg.h"
@@ -121,7 +122,9 @@ bool TDibIGformat::Lee(const TStringNomFitx& name, DString& error, TMonitorProc*
     bool read = Lee2(file, error, monitor, options);
     bool memory = TMemoriaOfrecida::Es_Nombre(file);
     if (!read && !memory && !TMonitorProc::HayStop(monitor) && !file.es_extension("vbmp")) {
-        auto unpacked = std::make_shared<TZiperReaderT>(file, true, true, "");
+        const TStringNomFitx folder =
+            DrawingHooks.Carpeta_Temporal ? DrawingHooks.Carpeta_Temporal() : TStringNomFitx();
+        auto unpacked = std::make_shared<TZiperReaderT>(file, true, true, folder.c_str());
         if (unpacked->abierto) {
             DString second;
             read = Lee2(unpacked->nom_fitx, second, monitor, options);
@@ -360,8 +363,7 @@ bool TDibIGformat::Guarda(const TStringNomFitx& name, DString& error, TMonitorPr
 }
 
 bool TDibIGformat::Guarda2(const TStringNomFitx& name, DString& error, TMonitorProc* monitor) {
-    std::shared_ptr<void> busy;
-    if (DrawingHooks.RelojTierra) busy = DrawingHooks.RelojTierra();
+    const TRelojTierra busy;
     if (name.es_extension("vbmp")) return Guarda_VBMP(name, error);
     if (premultiplied) {
         error = "Cannot save PreMultiplied Images";

@@ -62,6 +62,7 @@ void Une_Ajustes(TConfig& config) {
         return config.Internet.Save_Downloads_Permanent ? config.Directorios.dir_downloads.d_str()
                                                         : DString();
     };
+    DrawingHooks.Carpeta_Temporal = [&config] { return TStringNomFitx(config.Directorios.Temporal.d_str()); };
     TextEngineSettings.num_idioma = [&config] { return config.General.num_idioma.GetValor(); };
     TextEngineSettings.dir_fonts_extended = [&config] {
         return TStringNomFitx(config.Directorios.dir_fonts_extended.d_str());
@@ -98,6 +99,7 @@ void Suelta_Ajustes() {
     GeoHooks.Recent_Datums = nullptr;
     GeoHooks.Guarda = nullptr;
     DrawingHooks.Carpeta_Descargas = nullptr;
+    DrawingHooks.Carpeta_Temporal = nullptr;
     DrawingHooks.Usar_Texturas_24 = nullptr;
     TextEngineSettings = {};
     SymbolSettings.IconosBalizas_Combo_2 = nullptr;

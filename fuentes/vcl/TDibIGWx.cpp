@@ -8,8 +8,8 @@
 
 void TDibIG::Exporta_a_WX(wxImage& image, const TColorIG* transparent) {
     if (!GetBits() || !mem->width || !mem->height) return;
+    if (transparency) ConvertDIB_16_32();  // with the colours as they were
     Cancel_PreMultiplied();
-    if (transparency) ConvertDIB_16_32();
     SetYDirection(false);
     int width = mem->width, height = mem->Rows();
     unsigned char* alpha = nullptr;  // the image frees it

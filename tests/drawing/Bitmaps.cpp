@@ -260,6 +260,13 @@ TEST(BitmapDepths, SixteenBitsKeepTheAlphaInAPlane) {
     EXPECT_EQ(Words(dib)[0] >> 24, 0x80u);
     EXPECT_NEAR(double(Words(dib)[0] & 255), 0xF0, 8);
     EXPECT_EQ(Words(dib)[2], 0xFFF8FCF8);
+
+    // Colours that aren't multiplied by it come back as they are.
+    dib.Crea(3, 1, 16);
+    dib.CreaAlphaBuffer();
+    dib.SetPixel(0, 0, TColorIG(160, 80, 40), 127);
+    dib.ConvertDIB_16_32();
+    EXPECT_EQ(Words(dib)[0], 0x80A05028);
 }
 
 TEST(BitmapDepths, Palettes) {

@@ -87,6 +87,25 @@ TEST(Raster, DashesOfThinLines) {
     }
 }
 
+// Every pixel of a thick line takes part in its dashes, whatever the direction.
+TEST(Raster, DotsOfThickLinesAreShort) {
+    struct {
+        int width, style;
+        const char* want;  // of the row or the column in the middle
+    } cases[] = {{2, 1, "........########........########........########/"},
+                 {4, 2, "................###.............###............./"}};
+    for (const auto& k : cases) {
+        Lienzo c(48, 24);
+        Pen(c.r, kInk, k.width, k.style);
+        c.r.Line({0, 10}, {48, 10}, 0);
+        EXPECT_EQ(c.Drawn({0, 10, 48, 11}), k.want);
+        Lienzo slanting(48, 24);
+        Pen(slanting.r, kInk, k.width, k.style);
+        slanting.r.Line({0, 10}, {48, 9}, 0);
+        EXPECT_NEAR(slanting.Count(), c.Count(), 3 * k.width);
+    }
+}
+
 TEST(Raster, WideDashedLinesAreSeen) {
     for (int style : {1, 2, 3, 4, 5, 8, 12})
         for (int width : {4, 63, 64, 100, 300}) {
@@ -352,10 +371,14 @@ TEST(Raster, RoundedRectangles) {
         c.r.Rectangle({10, 10, 50, 30}, 0);
         EXPECT_EQ(c.Count(), 0) << k.diameter;
     }
-    Lienzo c(60, 40, 0xffffff);
-    c.r.SetBrushColor(0);
-    c.r.Rectangle_Arrodonit_Alpha({10, 10, 50, 30}, 12, 128);
-    for (uint32_t p : c.Pixels()) ASSERT_TRUE(p == 0xffffff || p == 0x7f7f7f);
+    for (int height : {1, 2, 9, 20})
+        for (int diameter : {0, 12, 20}) {
+            Lienzo c(60, 40, 0xffffff);
+            c.r.SetBrushColor(0);
+            c.r.Rectangle_Arrodonit_Alpha({10, 10, 50, 10 + height}, diameter, 128);
+            for (uint32_t p : c.Pixels())
+                ASSERT_TRUE(p == 0xffffff || p == 0x7f7f7f) << height << " " << diameter;
+        }
 }
 
 TEST(Raster, TaperedLines) {

@@ -15,6 +15,16 @@ TEST(BitmapForToolkit, ImageWithAlpha) {
     EXPECT_EQ(image.GetBlue(1, 0), 30);
     EXPECT_EQ(image.GetAlpha()[1], 40);
     EXPECT_EQ(image.GetAlpha()[4], 0);
+
+    // Symbols, as they are drawn: their colours are those of the picture file.
+    TDibIG symbol;
+    symbol.Crea(2, -1, 32, 321);
+    symbol.SetPixel(0, 0, TColorIG(160, 80, 40), 128);
+    symbol.ConvertDIB_16xAlpha(true);
+    symbol.Exporta_a_WX(image, nullptr);
+    EXPECT_EQ(image.GetAlpha()[0], 128);
+    EXPECT_NEAR(image.GetRed(0, 0), 160, 16);
+    EXPECT_NEAR(image.GetBlue(0, 0), 40, 16);
 }
 
 TEST(BitmapForToolkit, ImageWithMask) {
