@@ -144,10 +144,11 @@ int CDString::strncmp(const char* t, int n) const {
 int Dstrcmpi(const char* a, const char* b) { return Compara_Sin_Caso(De(a), De(b)); }
 
 int Dstrncmpi(const char* a, const char* b, int n) {
+    if (n < 0) n = static_cast<int>(std::min(De(a).size(), De(b).size()));
     const auto principio = [n](const char* t) {
         return std::string_view(t ? t : "", t ? ::strnlen(t, n) : 0);
     };
-    return n <= 0 ? 0 : Compara_Sin_Caso(principio(a), principio(b));
+    return Compara_Sin_Caso(principio(a), principio(b));
 }
 
 // ---- Parts

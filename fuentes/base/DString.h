@@ -282,7 +282,7 @@ private:
 double Datof(const char* t, bool coma = false);
 bool Disdigit(char c);
 int Dstrcmpi(const char* a, const char* b);  // order of the two texts in capitals
-int Dstrncmpi(const char* a, const char* b, int n);
+int Dstrncmpi(const char* a, const char* b, int n);  // of their first n bytes; n < 0: of the shorter one's
 
 // Short codes of letters and digits, 5 bits each, as the servers know them.
 bool String_to_Cod5Str(const char* t, DString& out, int n = -1);

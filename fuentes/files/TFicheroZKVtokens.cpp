@@ -140,7 +140,8 @@ TFicheroZKV& TFicheroZKV::operator>>(DString& v) {
     unsigned n = 0;
     const bool bien = LeeTokenBin(&n, AnchoLongitud == 1 || AnchoLongitud == 4 ? AnchoLongitud : 2);
     std::string t;
-    if (bien && n < static_cast<unsigned long long>(FileSize64() - PosActual64())) {
+    const long long cerca = fin_ - cur_;  // asking for the file's size would cost a system call each time
+    if (bien && (n < cerca || n < FileSize64() - PosActual64())) {
         t.resize(n);
         LeeTokenBin(t.data(), n);
         Skip(1);

@@ -152,14 +152,21 @@ bool TFitxUtils::Find_Dir_In_Files(const Nom& fichero, const VectorS<Nom>& fiche
 
 // Volumes
 
-bool TFitxUtils::Disk_Free(const Nom& f, long long& kb) {
-    kb = 0;
-    if (Es_FTP(f)) return false;
+// The file, or the nearest folder or archive above it that is there.
+static fs::path Parte_Existente(const TStringNomFitx& f) {
     std::error_code ec;
     fs::path ruta = fs::absolute(f.strlen() ? Ruta_Disco(f) : ".", ec);
     while (!fs::exists(ruta, ec) && ruta.has_relative_path()) ruta = ruta.parent_path();
+    return ruta;
+}
+
+static bool Es_URL(const TStringNomFitx& f) { return f.strstr("://") > 0; }
+
+bool TFitxUtils::Disk_Free(const Nom& f, long long& kb) {
+    kb = 0;
+    if (Es_FTP(f)) return false;
     struct statvfs st;
-    if (statvfs(ruta.c_str(), &st) != 0) return false;
+    if (statvfs(Parte_Existente(f).c_str(), &st) != 0) return false;
     kb = static_cast<long long>(static_cast<double>(st.f_bavail) * st.f_frsize / 1024);
     return true;
 }
@@ -184,19 +191,19 @@ bool TFitxUtils::GetLogicalDriveStringsB(VectorS<DString>& volumenes, DString& t
 }
 
 bool TFitxUtils::IsFilePermanentDisk(const Nom& f) {
-    if (f.strlen() == 0 || Es_FTP(f) || Dstrncmpi(f.c_str(), "http", 4) == 0) return false;
+    if (f.strlen() == 0 || Es_FTP(f) || Es_URL(f)) return false;
     Nom temporal;
     temporal.Set_Path_Temp();
     const char* del_sistema = std::getenv("TMPDIR");
     int n;
     for (const char* carpeta : {temporal.c_str(), "/tmp", "/var/tmp", del_sistema ? del_sistema : ""})
         if (*carpeta && Nom(carpeta).Es_Archivo_Hijo(f.c_str(), n)) return false;
-    return Es_Disco_Permanente(Ruta_Disco(f).c_str());
+    return Es_Disco_Permanente(Parte_Existente(f).c_str());
 }
 
 bool TFitxUtils::Show_File_Explorer(const Nom& f) {
     struct stat st;
-    const bool url = Dstrncmpi(f.c_str(), "http", 4) == 0;
+    const bool url = Es_URL(f);
     if (!url && !Estado(f, st)) return false;
     if (url)
         Mac_ExecuteTask("", f.c_str(), false);

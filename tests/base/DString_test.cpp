@@ -173,6 +173,8 @@ TEST(DString, ComparesByBytes) {
     EXPECT_GT(Dstrcmpi("ab_", "AB"), 0);
     EXPECT_LT(Dstrcmpi(nullptr, "A"), 0);
     EXPECT_EQ(Dstrncmpi("abcX", "ABCy", 3), 0);
+    EXPECT_EQ(Dstrncmpi("abcX", "ABC", -1), 0);
+    EXPECT_LT(Dstrncmpi("abcX", "ABD", -1), 0);
     std::map<DString, int> m;
     m["b"] = 1, m[a] = 2;
     EXPECT_EQ(m.begin()->first, "a");

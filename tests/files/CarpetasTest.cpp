@@ -213,6 +213,9 @@ TEST(FitxUtils, DiskSpace) {
     EXPECT_FALSE(U::Disk_Free(Nom("FTP1:/x"), kb));
     EXPECT_EQ(kb, 0);
     EXPECT_FALSE(U::IsFilePermanentDisk(c / "x"));
+    EXPECT_TRUE(U::IsFilePermanentDisk("/usr/bin/env"));
+    EXPECT_TRUE(U::IsFilePermanentDisk("/usr/share/maps.zip!a.map"));  // inside an archive, or not yet made
+    EXPECT_FALSE(U::IsFilePermanentDisk("http://a.invalid/x.gpx"));
 }
 
 TEST(FitxUtils, SizesAsTexts) {

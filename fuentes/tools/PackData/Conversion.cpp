@@ -52,7 +52,9 @@ std::string Packing::Convert(std::string_view bytes, const std::vector<std::stri
 
     const Path kept = stamp_.parent_path() / "converted" / name;
     if (!fs::exists(kept)) {
-        const Path in = kept.string() + ".in", out = kept.string() + ".out";
+        // Packers run side by side and may want the same picture.
+        const std::string own = kept.string() + '.' + std::to_string(getpid());
+        const Path in = own + ".in", out = own + ".out";
         WriteFile(in, bytes);
         if (!Run(command, in, out))
             throw std::runtime_error(last_read_.string() + ":1: error: " + command[0] + " failed");
