@@ -12,6 +12,7 @@
 #include "base/TCodePageHelper.h"
 #include "base/TRegistra.h"
 #include "drawing/IDC.h"
+#include "drawing/IDCOpenGL.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "drawing/text/TFontRender.h"
 #include "elements/TCamposXML.h"
@@ -45,6 +46,7 @@ constexpr void (*limpieza[])() = {
     [] { FontRender.Delete(); },
     [] { delete std::exchange(CacheBMP, nullptr); },
     IDC::DeleteGlobals,
+    IDCOpenGL::DeleteGlobals,
     Delete_Globals_VCLwx,
     TCodePageHelper::DeleteGlobals,
     Borra_Rutas_Provisionales,

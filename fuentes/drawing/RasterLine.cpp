@@ -158,7 +158,7 @@ bool TRasterizerZKV16s::NarrowClip(const TPointIG* corners, int margin) {
 }
 
 void TRasterizerZKV16s::Across(TLineDir writer, int a, int b, int c) {
-    if (line_width < kWholeDashes) return writer(*this, a, b, c);
+    if (outline || line_width <= minRadioBolas) return writer(*this, a, b, c);
     const uint8_t counter = pattern_counter, bits = std::exchange(pattern_bits, uint8_t(0xff));
     writer(*this, a, b, c);
     pattern_counter = counter;

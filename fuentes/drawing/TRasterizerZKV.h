@@ -262,9 +262,8 @@ private:
     void FillRect(const TRectIG& rect, TLineDir writer);
     // To the box of a segment's four corners, grown by the margin; false when nothing of it is visible.
     bool NarrowClip(const TPointIG* corners, int margin);
-    // A span across a thick line. Its pixels count for the dashes, too: these are short, and dots about as
-    // long as wide. Of the widest lines hardly anything would be left, so theirs have their whole length.
-    static constexpr int kWholeDashes = 64;
+    // A span across a thick line. Its pixels count for the dashes, too, which makes these short. Lines wide
+    // enough for round joints would fall to crumbs: their dashes run along the line only.
     void Across(TLineDir writer, int a, int b, int c);
     // A thick line from q1 to q2, by spans across it. It runs on to the points before q1 and after q2.
     void SweepLine(TPointIG q1, TPointIG q2, TPointIG before, TPointIG after);

@@ -197,21 +197,21 @@ TEST(DrawingContext, PenReachesEveryPicture) {
     EXPECT_NEAR(b.Count(kGreen), 50, 4);  // dotted
 }
 
-TEST(DrawingContext, DashesOfTheWidestLinesReachAcross) {
+TEST(DrawingContext, DashesReachAcrossTheLine) {
     for (bool steep : {true, false}) {
         Canvas c(200, 200);
-        c.dc.SetPen(kRed, 64, 5);
+        c.dc.SetPen(kRed, 8, 2);
         steep ? c.dc.Line(80, 0, 110, 200) : c.dc.Line(0, 80, 200, 110);
         int drawn = 0, free = 0;
-        for (int along = 40; along < 160; along++) {
+        for (int along = 10; along < 190; along++) {
             int n = 0;
             for (int across = 0; across < 200; across++)
                 n += (steep ? c.At(across, along) : c.At(along, across)) == kRed;
-            EXPECT_TRUE(n == 0 || n == 65) << along << ": " << n;
+            EXPECT_TRUE(n == 0 || n == 8) << along << ": " << n;
             (n ? drawn : free)++;
         }
-        EXPECT_GT(drawn, 40);
-        EXPECT_GT(free, 40);
+        EXPECT_GT(drawn, 60);
+        EXPECT_GT(free, 60);
     }
 }
 
@@ -318,6 +318,11 @@ TEST(DrawingContext, TranslucentPicturesMixWithTheirGround) {
     dib.ConvertDIB_16xAlpha(true);
     EXPECT_TRUE(c.dc.StretchDIBits({40, 0, 50, 10}, {0, 0, 10, 10}, dib));
     for (int x : {5, 25, 45}) EXPECT_TRUE(Compara_Colores(c.At(x, 5), TColorIG(252, 227, 177), 9)) << x;
+
+    TDibIG opaque;  // may still be saved afterwards
+    opaque.Crea(10, -10, 24, 321);
+    EXPECT_TRUE(c.dc.StretchDIBits_Transparent({0, 0, 10, 10}, {0, 0, 10, 10}, opaque));
+    EXPECT_FALSE(opaque.premultiplied);
 }
 
 TEST(DrawingContext, DeepPicturesAreConvertedOnce) {

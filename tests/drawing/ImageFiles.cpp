@@ -230,6 +230,11 @@ TEST_F(ImageFiles, ChosenByOptionFromArchivesAndMemory) {
         EXPECT_TRUE(dib.Lee(At(name), error)) << name << error.c_str();
         EXPECT_EQ(dib.GetPixel(0, 0), RED);
     }
+    // A folder that was packed as a whole is unpacked where the settings say.
+    DrawingHooks.Carpeta_Temporal = [&] { return At("unpacked"); };
+    ASSERT_TRUE(Enzipa(At("icons.zip"), Fixture("rgb.png"), "rgb.png"));
+    EXPECT_TRUE(dib.Lee(At("icons/rgb.png"), error)) << error.c_str();
+    EXPECT_TRUE(std::filesystem::is_empty(folder + "/unpacked"));
     std::vector<uint8_t> bytes;
     {
         std::ifstream file(Fixture("rgb.png").c_str(), std::ios::binary);

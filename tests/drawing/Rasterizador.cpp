@@ -87,8 +87,8 @@ TEST(Raster, DashesOfThinLines) {
     }
 }
 
-// Every pixel of a thick line takes part in its dashes, whatever the direction.
-TEST(Raster, DotsOfThickLinesAreShort) {
+// Every pixel takes part in the dashes of lines that have no round joints, whatever the direction.
+TEST(Raster, DotsOfNarrowLinesAreShort) {
     struct {
         int width, style;
         const char* want;  // of the row or the column in the middle
