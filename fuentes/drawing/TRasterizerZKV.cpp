@@ -102,6 +102,7 @@ void TRasterizerZKV16s::SetNextPenColorProgesive(const TColorIG& color) {
 }
 
 void TRasterizerZKV16s::SetLineStyle(int style) {
+    if (style > 12 && style < 1234) style = 0;  // only OpenGL draws lines from pictures
     const int w = line_width;
     const bool changed = style != line_style;
     line_style = style;

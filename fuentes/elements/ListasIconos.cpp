@@ -59,8 +59,7 @@ int TCacheBMP::Get_Lista_Iconos_Zip(const char* pack, VectorP<TValCampo>& lista,
 
 int TCacheBMP::Get_Lista_Iconos_vbmp(const char* pack, VectorP<TValCampo>& lista, bool con_path) {
     const DString nombre = TStringNomFitx(pack).nom_fitx_ext();
-    const std::lock_guard lock(cerrojo_);
-    for (size_t i = 0; i < index_.size(); i++) {
+    for (size_t i = 0; indexado_ && i < index_.size(); i++) {
         if (Dstrcmpi(index_[i].pack, nombre) != 0) continue;
         TStringNomFitx icono(pack);
         icono << index_[i].fichero;

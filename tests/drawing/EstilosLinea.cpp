@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "drawing/TDibIG.h"
+#include "drawing/IDC.h"
+#include "drawing/TDibIGrasterizable.h"
 #include "drawing/TStandardIDCStyles.h"
 
 namespace {
@@ -70,6 +71,20 @@ TEST(LineStyles, FadingLinesAreMadeHere) {
     EXPECT_EQ(styles.GetDibLineStyleId(1239, 5), nullptr);
     Add(styles, 1240, 2, "MINE");
     EXPECT_EQ(HeightFor(styles, 1240, 5), 2);
+}
+
+TEST(LineStyles, WithoutOpenGLPicturesAreSolid) {
+    TDibIGrasterizable dib;
+    IDC dc;
+    dib.Crea(100, 20);
+    dc.BeginPaint(dib);
+    dc.Clear(TColoresIG::White);
+    dc.SetPen(TColoresIG::Black, 1, 2);  // dotted and thin: nothing of that may stay
+    dc.SetPen(TColoresIG::Black, 5, 16);
+    dc.Line(TPointIG(5, 10), TPointIG(95, 10));
+    dc.EndPaint();
+    for (int x = 10; x < 90; x++)
+        for (int y = 8; y <= 12; y++) ASSERT_EQ(dib.GetPixel(x, y).color & 0xFFFFFF, 0u) << x << " " << y;
 }
 
 }  // namespace

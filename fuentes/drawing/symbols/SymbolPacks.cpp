@@ -78,23 +78,14 @@ TStringNomFitx TCacheBMP::GetFitxZipSymbols(const char* nombre) {
 void TCacheBMP::Indexa(const TStringNomFitx& entrada, const TStringNomFitx& pack) {
     TStringNomFitx fichero = entrada;
     fichero.Elimina_Ultima_Extension();
-    const DString nombre = Minusculas(entrada.nom_fitx_sinext());
-    const std::lock_guard lock(cerrojo_);
+    const DString nombre = entrada.nom_fitx_sinext();
     simbolos_[std::string(nombre.Vista())].entradas.push_back(int(index_.size()));
-    index_.push_back({nombre, Minusculas(pack.nom_fitx_ext()), fichero});
-}
-
-void TCacheBMP::Prepara_Index() {
-    const std::lock_guard uno(indexando_);
-    if (!indexado_) Crea_Index();
+    index_.push_back({Minusculas(nombre), Minusculas(pack.nom_fitx_ext()), fichero});
 }
 
 void TCacheBMP::Crea_Index() {
-    {
-        const std::lock_guard lock(cerrojo_);
-        index_.clear();
-        simbolos_.clear();
-    }
+    const std::lock_guard uno(indexando_);
+    if (indexado_) return;
     TIteradorFitx it(Carpeta_Simbolos() << "*.*");
     while (it.Siguiente()) {
         if (it.EsCarpeta && it.es_extension("zip"))

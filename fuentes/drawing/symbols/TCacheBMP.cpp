@@ -18,11 +18,17 @@ std::string_view Nombre(const CDString& t) {
     return v;
 }
 
-size_t Inicio_Nombre(std::string_view t) { return t.find_last_of("/\\") + 1; }  // 0 without a folder
+// Behind the last such character; 0 without one.
+size_t Tras_Ultimo(std::string_view t, char c) {
+    const void* sitio = t.empty() ? nullptr : memrchr(t.data(), c, t.size());
+    return sitio ? size_t(static_cast<const char*>(sitio) - t.data()) + 1 : 0;
+}
+
+size_t Inicio_Nombre(std::string_view t) { return std::max(Tras_Ultimo(t, '/'), Tras_Ultimo(t, '\\')); }
 
 std::string_view Sin_Extension(std::string_view t) {
-    const size_t punto = t.rfind('.');
-    return punto == t.npos || punto <= Inicio_Nombre(t) ? t : t.substr(0, punto);
+    const size_t n = Tras_Ultimo(t, '.');
+    return n == 0 || n - 1 <= Inicio_Nombre(t) ? t : t.substr(0, n - 1);
 }
 
 std::string_view Extension(std::string_view t) {
@@ -46,26 +52,35 @@ int Satura(long long n) { return int(std::min<long long>(n, INT_MAX)); }
 
 }  // namespace
 
-// Letters of one code page are as long in capitals, so eight bytes at once do; other letters than a to z are
-// left out.
+// Eight bytes at once: capitals look like small letters, and other letters than a to z are left out.
 size_t TCacheBMP::THashNombre::operator()(std::string_view t) const {
     uint64_t h = t.size();
-    while (!t.empty()) {
+    const auto mezcla = [&h](const char* bytes, size_t n) {
         uint64_t x = 0;
-        const size_t n = std::min<size_t>(t.size(), 8);
-        std::memcpy(&x, t.data(), n);
-        t.remove_prefix(n);
+        std::memcpy(&x, bytes, n);
         const uint64_t ajenas = (x & 0x8080808080808080) >> 7;
-        x = (x | 0x2020202020202020) & ~(ajenas * 0xFF);
-        h = (h ^ x) * 0x9E3779B97F4A7C15;
+        h = (h ^ ((x | 0x2020202020202020) & ~(ajenas * 0xFF))) * 0x9E3779B97F4A7C15;
         h ^= h >> 32;
+    };
+    if (t.size() < 8) {
+        if (!t.empty()) mezcla(t.data(), t.size());
+        return h;
     }
+    for (size_t i = 0; i + 8 < t.size(); i += 8) mezcla(t.data() + i, 8);
+    mezcla(t.data() + t.size() - 8, 8);
     return h;
 }
 
 bool TCacheBMP::TIgualNombre::operator()(std::string_view a, std::string_view b) const {
-    return a.size() == b.size() && (std::memcmp(a.data(), b.data(), a.size()) == 0 ||
-                                    Dstrncmpi(a.data(), b.data(), int(a.size())) == 0);
+    if (a.size() != b.size()) return false;
+    if (std::memcmp(a.data(), b.data(), a.size()) == 0) return true;
+    for (size_t i = 0; i < a.size(); i++) {
+        const char x = a[i], y = b[i];
+        if (x == y) continue;
+        if ((x | y) & 0x80) return Dstrncmpi(a.data(), b.data(), int(a.size())) == 0;
+        if ((x | 0x20) != (y | 0x20) || (x | 0x20) < 'a' || (x | 0x20) > 'z') return false;
+    }
+    return true;
 }
 
 int TElemDibCache::Memoria_Usada() const {
@@ -154,34 +169,36 @@ TDibIGyMask* TCacheBMP::Carga_DIB_nomfitx(const TStringNomFitx& nombre, bool sol
 
 // The picture of a symbol that the index has.
 TDibIGyMask* TCacheBMP::Simbolo(std::string_view nombre) {
-    if (!indexado_) Prepara_Index();
+    if (!indexado_) Crea_Index();
+    const auto it = simbolos_.find(nombre);
+    if (it == simbolos_.end()) return nullptr;
+    TSimbolo& simbolo = it->second;
     const int cambios = SymbolSettings.cambios;
-    std::vector<TIndexBMP> packs;
-    {
-        const std::lock_guard lock(cerrojo_);
-        const auto it = simbolos_.find(nombre);
-        if (it == simbolos_.end()) return nullptr;
-        if (it->second.buscado == cambios) return it->second.dib;
-        for (const int i : it->second.entradas) packs.push_back(index_[size_t(i)]);
+    if (simbolo.buscado != cambios) {
+        simbolo.dib = Busca_Simbolo(simbolo);
+        simbolo.buscado = cambios;
     }
-    const DString preferido = GetFitxZipSymbols(SymbolSettings.Pack()).nom_fitx_ext();
-    std::stable_partition(packs.begin(), packs.end(),
-                          [&](const TIndexBMP& i) { return Dstrcmpi(i.pack, preferido) == 0; });
-    TDibIGyMask* dib = nullptr;
-    for (const TIndexBMP& i : packs)
-        if ((dib = Carga_DIB_dezip(i.pack, i.fichero))) break;
+    return simbolo.dib;
+}
 
-    const std::lock_guard lock(cerrojo_);
-    if (const auto it = simbolos_.find(nombre); it != simbolos_.end())
-        it->second.dib = dib, it->second.buscado = cambios;
-    return dib;
+TDibIGyMask* TCacheBMP::Busca_Simbolo(const TSimbolo& simbolo) {
+    const DString preferido = GetFitxZipSymbols(SymbolSettings.Pack()).nom_fitx_ext();
+    for (const bool primero : {true, false})
+        for (const int i : simbolo.entradas) {
+            const TIndexBMP& entrada = index_[size_t(i)];
+            if ((Dstrcmpi(entrada.pack, preferido) == 0) != primero) continue;
+            if (TDibIGyMask* dib = Carga_DIB_dezip(entrada.pack, entrada.fichero)) return dib;
+        }
+    return nullptr;
 }
 
 TDibIGyMask* TCacheBMP::Carga_DIB_searching(const TStringNomFitx& nombre, bool avisa) {
     if (nombre.Path_Absoluto())
         if (TDibIGyMask* dib = Carga_DIB_nomfitx(nombre, false, avisa)) return dib;
-    const std::string_view t = nombre.Vista();
-    return Simbolo(Sin_Extension(t.substr(Inicio_Nombre(t))));
+    std::string_view t = nombre.Vista();
+    t.remove_prefix(Inicio_Nombre(t));
+    const size_t punto = Tras_Ultimo(t, '.');
+    return Simbolo(punto > 1 ? t.substr(0, punto - 1) : t);
 }
 
 TDibIGyMask* TCacheBMP::Carga_DIB_searching(const char* nombre) {
@@ -293,6 +310,7 @@ int TCacheBMP::Memoria_Usada() {
     const std::lock_guard lock(cerrojo_);
     long long n = sizeof *this;
     for (const auto& elem : elems_) n += elem->Memoria_Usada();
-    for (const TIndexBMP& i : index_) n += i.Memoria_Usada();
+    if (indexado_)
+        for (const TIndexBMP& i : index_) n += i.Memoria_Usada();
     return Satura(n);
 }

@@ -85,10 +85,8 @@ public:
     // ---- Packs ----
 
     static TStringNomFitx GetFitxZipSymbols(const char* nombre);  // the zip of that name among the symbols
-    void Crea_Index();  // which symbols the packs hold; the first search does it
-    void Anyade_Dir_Index(const TStringNomFitx& carpeta);
-    void Anyade_Zip_Index(const TStringNomFitx& pack);
-    void CargaTodoZip(const char* pack);                         // reads all its pictures, once
+    void Crea_Index();                    // which symbols the packs hold, once; the first search does it
+    void CargaTodoZip(const char* pack);  // reads all its pictures, once
     bool CompilaZIP(const TStringNomFitx& zip, DString& error);  // all pictures must have one size and depth
     bool Explode_Tar_Gz(const TStringNomFitx& archivo);  // x.zip.tar.gz to x.zip; after a failure never again
     static bool Es_Imagen(const TStringNomFitx& nombre);  // packs may hold other files
@@ -128,15 +126,17 @@ private:
     // The packs of one symbol, in the order of the index, and what the last search found.
     struct TSimbolo {
         std::vector<int> entradas;  // of `index_`
-        TDibIGyMask* dib = nullptr;
-        int buscado = -1;  // SymbolSettings.cambios of that time
+        std::atomic<TDibIGyMask*> dib = nullptr;
+        std::atomic<int> buscado = -1;  // SymbolSettings.cambios of that time
     };
 
     TDibIGyMask* Marca(int cual);
     TDibIGyMask* Simbolo(std::string_view nombre);
+    TDibIGyMask* Busca_Simbolo(const TSimbolo& simbolo);
     TElemDibCache& Guarda(const TStringNomFitx& clave, const char* nombre);  // under the lock
     void Indexa(const TStringNomFitx& entrada, const TStringNomFitx& pack);
-    void Prepara_Index();
+    void Anyade_Dir_Index(const TStringNomFitx& carpeta);
+    void Anyade_Zip_Index(const TStringNomFitx& pack);
     void Carga_Compilado(const TStringNomFitx& pack, const TStringNomFitx& compilado);
     static void FuncReadZipFile(void* cache, const TStringNomFitx& zip, const char* entrada, int n,
                                 const unsigned char* bytes);
@@ -151,6 +151,7 @@ private:
     TPorNombre<TElemDibCache*> por_clave_;
     std::unordered_map<std::string_view, TElemDibCache*> por_nombre_;  // exactly
 
+    // Never changed once it is there, so it is read without a lock.
     std::mutex indexando_;
     std::atomic<bool> indexado_ = false;
     std::vector<TIndexBMP> index_;

@@ -249,22 +249,16 @@ void WriteStyles(Packing& p) {
             p.Error(styles, s.line, "a style needs a name and 1, 2, 4, 8, 16 or 32 rows");
             continue;
         }
-        // A style that has one picture only makes thin lines as wide as that, which the built-in ones
-        // mustn't.
-        const int sizes = height > 1 && std::stoi(s.name) < 14 ? 2 : 1;
-        for (int size = 1; size <= sizes; size++) {
-            std::string pixels;
-            for (const std::string& row : s.rows) {
-                if (row.size() != s.rows[0].size()) p.Error(styles, s.line, "rows of different length");
-                std::string pixel_row;
-                for (const char c : row) pixel_row.append(size_t(size), c == 'X' ? '\0' : '\xff');
-                for (int i = 0; i < size; i++) pixels += pixel_row;
-            }
-            const std::string name = s.name.substr(0, blank) + "-" + s.name.substr(blank + 1) + ".png";
-            entries.emplace_back(
-                size > 1 ? "0" + name : name,
-                WritePng(int(s.rows[0].size()) * size, int(height) * size, PNG_FORMAT_GRAY, pixels));
+        std::string pixels;
+        for (const std::string& row : s.rows) {
+            if (row.size() != s.rows[0].size()) p.Error(styles, s.line, "rows of different length");
+            for (const char c : row) pixels += c == 'X' ? '\0' : '\xff';
         }
+        const std::string name = s.name.substr(0, blank) + "-" + s.name.substr(blank + 1) + ".png";
+        entries.emplace_back(name, WritePng(int(s.rows[0].size()), int(height), PNG_FORMAT_GRAY, pixels));
+        // Built-in styles may be thinner than their picture; they are solid then.
+        if (height > 1 && std::stoi(s.name) < 14)
+            entries.emplace_back("0" + name, WritePng(8, 1, PNG_FORMAT_GRAY, std::string(8, '\0')));
     }
     p.WriteZip("symbols/LineStyles.zip", entries);
 }
