@@ -193,16 +193,19 @@ TEST_F(Symbols, PacksThatCannotBeCompiled) {
 }
 
 TEST_F(Symbols, WholePacksAndTheirNames) {
+    cache_.CargaTodoZip(Symbol("Pois.zip"));  // not there yet
     Zip("Pois.zip",
         {{"pub.png", Png(kRed)},
          {"inn.png", Png(kBlue)},
          {"mill.png", Png(kBlue)},
          {"damaged.png", "no picture"},
+         {"pub.png.ini", "turnable=0\n"},
          {"index.csv", "File,,Name\r\n-,,-\r\npub,x, \"The Pub\" ,x\r\ninn.png,x,Inn,x\r\nmill,x\r\n"}});
     cache_.Carga_DIB_searching("inn");
     cache_.CargaTodoZip(Symbol("Pois.zip"));
     const TDibIGyMask* pub = cache_.Carga_DIB_nomfitx(Symbol("pois.zip/pub.png"), true, true);
     EXPECT_EQ(Color(pub), kRed);
+    EXPECT_FALSE(pub->turnable);
     EXPECT_STREQ(pub->nom_fitx, Symbol("Pois.zip/pub.png"));
     EXPECT_STREQ(cache_.GetFriendlyName(Symbol("Pois.zip/pub.png")), "The Pub");
     EXPECT_STREQ(cache_.GetFriendlyName(Symbol("Pois.zip/inn.png")), "inn");

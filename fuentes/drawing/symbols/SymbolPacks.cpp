@@ -120,11 +120,15 @@ void TCacheBMP::Anyade_Zip_Index(const TStringNomFitx& pack) {
 
 void TCacheBMP::CargaTodoZip(const char* pack) {
     TStringNomFitx zip(pack), compilado(pack);
-    if (!zip.strlen() || !packs_.insert(std::string(Minusculas(zip).Vista())).second) return;
     compilado.Cambia_Ext("vbmp");
-    if (TFitxUtils::Verifica_Existencia_Archivo(compilado)) return Carga_Compilado(zip, compilado);
-    zip.Cambia_Ext("zip");
-    if (!TFitxUtils::Verifica_Existencia_Carpeta(zip)) {
+    const bool es_compilado = zip.strlen() && TFitxUtils::Verifica_Existencia_Archivo(compilado);
+    if (!es_compilado) zip.Cambia_Ext("zip");
+    const bool es_carpeta = !es_compilado && TFitxUtils::Verifica_Existencia_Carpeta(zip);
+    if (!es_compilado && !es_carpeta && !TFitxUtils::Verifica_Existencia_Archivo(zip)) return;
+    if (!packs_.insert(std::string(Minusculas(zip).Vista())).second) return;
+
+    if (es_compilado) return Carga_Compilado(zip, compilado);
+    if (!es_carpeta) {
         ExecListaZip(zip, this, FuncReadZipFile);
         return;
     }
@@ -171,6 +175,7 @@ void TCacheBMP::FuncReadZipFile2(const TStringNomFitx& zip, const char* entrada,
     }
     dib.nom_fitx = zip;
     dib.nom_fitx << entrada;
+    dib.LeeExtraData();
     Carga_DIB_TDibIG(dib.nom_fitx, dib);
 }
 
