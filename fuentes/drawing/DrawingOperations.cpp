@@ -238,6 +238,16 @@ void IDC::PolylineDIR(const TPointIG* points, int n, const TColorIG* colours, bo
 void IDC::PolylineTrapz(const TPointIG* points, const int* widths, int n, bool smooth, int scale) {
     if (!EnOpenGL() && rasterizer) return rasterizer->PolylineTrapz(points, widths, n, scale, smooth);
     for (int i = 1; i < n; i++) LineTrapezoid(points[i - 1], widths[i - 1], points[i], widths[i], smooth);
+    IDCOpenGL* const gl = EnOpenGL();
+    if (!gl) return;
+    for (int i = 0; i < n; i++) {  // round joints and ends
+        const int rx = widths[i] / 2, ry = int(int64_t{rx} * scale >> 16);
+        if (rx < 3) continue;
+        const TPointIG p = points[i];
+        const std::vector<TPointIG> joint = Rounded({p.x - rx, p.y - ry, p.x + rx, p.y + ry}, rx, ry);
+        gl->UsaPen();
+        gl->Polygon_Adv(joint.data(), int(joint.size()), nullptr, 0, nullptr, false);
+    }
 }
 
 void IDC::LineTrapezoid(const TPointIG& a, int width_a, const TPointIG& b, int width_b, bool smooth) {

@@ -56,6 +56,14 @@ void Picture_Colour(IDCOpenGL& gl, const TColorIG* color, int alpha) {
         glColor4f(1, 1, 1, float(c.Alpha()) / 255);
 }
 
+// Mixes what is drawn next with what is there; the alpha that its colour needs.
+int Mix(IDCOpenGL& gl, int alpha) {
+    gl.SetBlend(true);
+    if (alpha != 257) return alpha;
+    glBlendFunc(GL_DST_COLOR, GL_ZERO);  // darkens it
+    return 255;
+}
+
 }  // namespace
 
 // ---- Lines ----
@@ -75,12 +83,14 @@ void IDCOpenGL::Polyline_Adv(const TPointIG* points, int n, const TColorIG* colo
     }
 
     std::vector<float> xy, along;
+    std::vector<uint32_t> inks;  // colours without an alpha would vanish where it counts
     double distance = 0;
     for (int i = 0; i < n; i++) {
         if (i) distance += DistanciaTx(points[i - 1], points[i]);
         // The middle of the pixel, or rounding may choose its neighbour.
         xy.insert(xy.end(), {float(points[i].x) + 0.5f, float(points[i].y) + 0.5f});
         along.push_back(float(distance));
+        if (colours) inks.push_back(colours[i].color | uint32_t(pattern ? 255 : alpha) << 24);
     }
     if (pattern && BindTexture(*pattern, false, true)) {
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_REPEAT);
@@ -95,7 +105,7 @@ void IDCOpenGL::Polyline_Adv(const TPointIG* points, int n, const TColorIG* colo
     }
     SetBlend(pattern || alpha != 255);
     if (smooth && !pattern) SetAntiAliasLines(true);
-    Colours(colours);
+    Colours(colours ? inks.data() : nullptr);
     Vertices(xy.data(), GL_FLOAT, 2);
     glDrawArrays(GL_LINE_STRIP, 0, n);
     Disable_Arrays();
@@ -159,7 +169,7 @@ bool IDCOpenGL::StretchDIBits(const TRectIG& dst, const TRectIG& src, const TDib
     TDibIG& dib = const_cast<TDibIG&>(picture);  // it keeps its texture
     const int width = dib.Width(), height = std::abs(dib.Height());
     if (!width || !height || !BindTexture(dib, false, true)) return false;
-    if (alpha >= 0 && alpha < 255) SetBlend(true);
+    if (alpha >= 0 && alpha != 255) alpha = Mix(*this, alpha);
     Picture_Colour(*this, color, alpha < 0 ? 255 : alpha);
 
     const float corners[] = {float(dst.right), float(dst.bottom), float(dst.right), float(dst.top),
@@ -208,15 +218,7 @@ bool IDCOpenGL::StretchDIBits_Adv(const TRectIG&, const TRectIG& src, const TDib
         corners.insert(corners.end(), {float(at.x), float(at.y), 0, float(at.z)});
     }
 
-    int alpha = 255;
-    if (options->flags & TData::Alpha) {
-        SetBlend(true);
-        if (options->alpha == 257)
-            glBlendFunc(GL_DST_COLOR, GL_ZERO);  // darkens what is there
-        else
-            alpha = options->alpha;
-    }
-    Picture_Colour(*this, color, alpha);
+    Picture_Colour(*this, color, options->flags & TData::Alpha ? Mix(*this, options->alpha) : 255);
     const int texcoords[] = {src.left,  src.top,    src.left,  src.bottom,
                              src.right, src.bottom, src.right, src.top};
     SetMatrixTextureInts(width, height);

@@ -179,6 +179,7 @@ struct TPoligonoGL {
             }
 
         glDisableClientState(GL_COLOR_ARRAY);
+        glDisableClientState(GL_TEXTURE_COORD_ARRAY);
         glEnableClientState(GL_VERTEX_ARRAY);
         glVertexPointer(3, GL_FLOAT, 0, xyz.data());
         if (!st.empty()) {

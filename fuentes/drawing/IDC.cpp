@@ -19,6 +19,7 @@ bool IDC::BeginPaint(TDibIGrasterizable& dib) {
     if (!dib.Prepara()) return false;
     width = float(dib.Width());
     height = float(std::abs(dib.Height()));
+    ClearLabels();
     return BeginPaintRasterizer(dib.rasterizer.get());
 }
 

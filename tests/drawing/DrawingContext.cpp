@@ -48,6 +48,7 @@ struct RecordingDevice : TDeviceIDC {
 }  // namespace
 
 TEST(DrawingContext, PaintsTheScene) {
+    const TRecursosEscena resources;
     TDibIGrasterizable dib;
     ASSERT_TRUE(dib.Crea(kAnchoEscena, kAltoEscena));
     IDC dc;

@@ -6,6 +6,8 @@
 #include <string>
 
 #include "drawing/TDibIG.h"
+#include "drawing/symbols/TCacheBMP.h"
+#include "drawing/text/TFontRender.h"
 
 namespace {
 
@@ -149,13 +151,70 @@ void Pictures(IDC& dc) {
     }
 }
 
+// Names as a map has them, and lines from pictures.
+void Names(IDC& dc) {
+    const TPointIG street[] = {{20, 700}, {200, 700}, {300, 660}};
+    dc.SetPen(kYellow, 14);
+    dc.Polyline(street, 3, nullptr, 14);
+    dc.SetBkMode(4);
+    dc.SetTextColor(TColoresIG::Black);
+    dc.SetFont("Arial", 15);
+    dc.TextOut(30, 650, "Málaga, Łódź", 65001);
+    dc.SetFont("Arial", 30, 0, 0, 0, 33);
+    dc.SetTextColor(kBlue);
+    dc.TextOut(30, 720, "Kilometre 12", 65001);
+    dc.SetFont("Arial", 16);
+    dc.SetTextColor(kRed);
+    dc.SetTextAlign(6);
+    dc.TextOut(400, 650, "centred", 65001);
+    dc.SetTextAlign(0);
+    dc.SetBkColor(kYellow);
+    dc.SetBkMode(5);
+    dc.TextOut(370, 680, "on yellow", 65001);
+    dc.SetBkMode(4);
+    dc.SetFontOrientation(-90);
+    dc.TextOut(340, 780, "upwards", 65001);
+    dc.SetFontOrientation(0);
+    TRectIG box(370, 710, 470, 780);
+    dc.SetBrush(kGreen);
+    dc.Rectangle(box);
+    dc.SetTextColor(TColoresIG::White);
+    dc.DrawTextA("in the middle of a box", -1, box, 1 + 4 + 16);
+
+    int y = 655;
+    for (int style : {14, 15, 16, 17, 18, 19}) {
+        const TPointIG wide[] = {{500, y}, {640, y}, {700, y + 12}},
+                       thin[] = {{720, y}, {860, y}, {920, y + 12}};
+        dc.SetPen(kBlue, 12, style);
+        dc.Polyline(wide, 3, nullptr, 12);
+        dc.SetPen(kBlue, 4, style);
+        dc.Polyline(thin, 3, nullptr, 4);
+        y += 24;
+    }
+    dc.SetPen(kBlue);
+}
+
 }  // namespace
+
+TRecursosEscena::TRecursosEscena() {
+    const TStringNomFitx nowhere("/nowhere/");
+    TStringNomFitx::Set_Carpetas(nowhere, BUILD_DATA, nowhere, nowhere, nowhere, nowhere);
+    FontRender.Init();
+    TCacheBMP::LeeTexturasIDC();
+}
+
+TRecursosEscena::~TRecursosEscena() {
+    StandardIDCStyles.Deletea();
+    FontRender.Delete();
+    TStringNomFitx::Set_Carpetas("", "", "", "", "", "");
+}
 
 const std::vector<TPuntoEscena> PuntosEscena = {
     {"a solid line", {23, 60}, kBlue},
     {"the inside of a double line", {303, 50}, kYellow, 4, true},  // OpenGL: from a picture
     {"a translucent line on white", {240, 120}, {241, 166, 166}},
     {"the second colour of a polyline", {170, 232}, kGreen, 4, true},  // OpenGL: a gradient
+    {"the round end of a river", {906, 228}, kBlue},
     {"a polygon with a hole", {35, 300}, kGreen},
     {"its hole", {70, 310}, TColoresIG::White},
     {"a hollow polygon", {320, 280}, TColoresIG::White},
@@ -173,6 +232,7 @@ const std::vector<TPuntoEscena> PuntosEscena = {
     {"what it leaves of the green", {215, 545}, kGreen},
     {"a letter in red", {307, 550}, kRed},
     {"beside the letter", {320, 545}, TColoresIG::White},
+    {"a marked text", {371, 682}, kYellow},
 };
 
 void PintaEscena(IDC& dc) {
@@ -180,6 +240,7 @@ void PintaEscena(IDC& dc) {
     Lines(dc);
     Shapes(dc);
     Pictures(dc);
+    Names(dc);
 }
 
 void MuestraEscena(const TDibIG& dib, const char* name) {

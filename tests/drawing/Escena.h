@@ -2,8 +2,14 @@
 #include "drawing/IDC.h"
 
 // One picture with all that a drawing context draws, to be painted by every back end and looked at.
-inline constexpr int kAnchoEscena = 960, kAltoEscena = 640;
+inline constexpr int kAnchoEscena = 960, kAltoEscena = 800;
 void PintaEscena(IDC& dc);
+
+// The program's own fonts and line styles, while it lives.
+struct TRecursosEscena {
+    TRecursosEscena();
+    ~TRecursosEscena();
+};
 
 // Pixels that a person would expect of it, away from edges.
 struct TPuntoEscena {

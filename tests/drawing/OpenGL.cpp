@@ -16,6 +16,7 @@ const TColorIG kWhite = TColoresIG::White, kRed(220, 30, 30), kBlue(40, 70, 200)
 }  // namespace
 
 TEST(OpenGL, PaintsTheSceneLikeTheRasterizer) {
+    const TRecursosEscena resources;
     TContextoGL context(kAnchoEscena, kAltoEscena);
     ASSERT_TRUE(context.ok);
     PintaEscena(context.dc);
@@ -26,6 +27,23 @@ TEST(OpenGL, PaintsTheSceneLikeTheRasterizer) {
         if (point.only_software) continue;
         EXPECT_TRUE(Looks(dib.GetPixel(point.at.x, point.at.y), point.color, point.tolerance)) << point.what;
     }
+
+    // The names have the same letters.
+    TDibIGrasterizable software;
+    ASSERT_TRUE(software.Crea(kAnchoEscena, kAltoEscena));
+    IDC dc;
+    dc.BeginPaint(software);
+    PintaEscena(dc);
+    dc.EndPaint();
+    int ink = 0, different = 0;
+    for (int y = 715; y < 760; y++)
+        for (int x = 25; x < 250; x++) {
+            const TColorIG c = software.GetPixel(x, y);
+            ink += !Looks(c, kWhite);
+            different += !Looks(dib.GetPixel(x, y), c, 16);
+        }
+    EXPECT_GT(ink, 1000);
+    EXPECT_LT(different, 20);
 }
 
 TEST(OpenGL, PixelsAndThinLinesLieWhereTheyShould) {
@@ -44,6 +62,36 @@ TEST(OpenGL, PixelsAndThinLinesLieWhereTheyShould) {
     for (const TPointIG& p : {TPointIG(50, 0), {10, 20}, {50, 40}, {90, 20}})
         EXPECT_TRUE(Looks(context.At(p.x, p.y), kBlue)) << p.x << ' ' << p.y;
     EXPECT_TRUE(Looks(context.At(50, 1), kWhite));
+}
+
+TEST(OpenGL, LinesWithColoursShowHoweverTheyAreDrawn) {
+    TDibIG dash;
+    dash.Crea(8, -1, 8);
+    dash.SetAllBytes8(0);
+    dash.is_mask = true;
+    TContextoGL context;
+    ASSERT_TRUE(context.ok);
+    IDC& dc = context.dc;
+    const TColorIG colours[] = {kRed, kRed};
+    struct {
+        const char* what;
+        int width, alpha;
+        TDibIG* pattern;
+        bool smooth;
+        TColorIG expected;
+    } cases[] = {{"plain", 3, 0, nullptr, false, kRed},
+                 {"smooth", 3, 0, nullptr, true, kRed},
+                 {"from a picture", 3, 0, &dash, false, kRed},
+                 {"translucent", 3, 128, nullptr, false, {237, 142, 142}},
+                 {"wide", 9, 0, nullptr, false, kRed},
+                 {"wide and translucent", 9, 128, nullptr, false, {237, 142, 142}}};
+    for (const auto& k : cases) {
+        const TPointIG line[] = {{10, 50}, {90, 50}};
+        dc.Clear(kWhite);
+        dc.SetPen(TColorIG(40, 70, 200, k.alpha), k.width, k.pattern ? 14 : 0, k.pattern);
+        dc.Polyline(line, 2, colours, k.width, k.smooth);
+        EXPECT_TRUE(Looks(context.At(50, 50), k.expected)) << k.what;
+    }
 }
 
 TEST(OpenGL, EachShapeHasItsOwnColour) {

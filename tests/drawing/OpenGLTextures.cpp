@@ -118,13 +118,14 @@ TEST(OpenGLTextures, OpacityOfPictures) {
     const TMatriz3 same;
     TAdvStetchDIBitsData options;
     options.flags = TAdvStetchDIBitsData::Alpha;
-    options.matriz = &same;
-    for (const auto& c : cases) {
-        options.alpha = c.alpha;
-        context.dc.Clear({128, 128, 255});
-        context.dc.StretchDIBits_Adv({}, {0, 0, 8, 8}, dib, &options);
-        EXPECT_TRUE(Looks(context.At(4, 4), c.expected)) << c.alpha;
-    }
+    for (const auto& c : cases)
+        for (const TMatriz3* matrix : {&same, static_cast<const TMatriz3*>(nullptr)}) {
+            options.alpha = c.alpha;
+            options.matriz = matrix;
+            context.dc.Clear({128, 128, 255});
+            context.dc.StretchDIBits_Adv({0, 0, 8, 8}, {0, 0, 8, 8}, dib, &options);
+            EXPECT_TRUE(Looks(context.At(4, 4), c.expected)) << c.alpha << ' ' << (matrix != nullptr);
+        }
 }
 
 TEST(OpenGLTextures, LiveAsLongAsTheirBitmapAndItsContext) {
