@@ -158,7 +158,7 @@ bool TRasterizerZKV16s::NarrowClip(const TPointIG* corners, int margin) {
 }
 
 void TRasterizerZKV16s::Across(TLineDir writer, int a, int b, int c) {
-    if (outline || line_width <= minRadioBolas) return writer(*this, a, b, c);
+    if (!WholeDashes()) return writer(*this, a, b, c);
     const uint8_t counter = pattern_counter, bits = std::exchange(pattern_bits, uint8_t(0xff));
     writer(*this, a, b, c);
     pattern_counter = counter;
@@ -190,6 +190,7 @@ void TRasterizerZKV16s::SweepLine(TPointIG q1, TPointIG q2, TPointIG before, TPo
             SetPixel(steep ? TPointIG(b, along) : TPointIG(along, b), pen_pixel);
         }
     };
+    const uint8_t first_step = pattern_counter;
     int across = middle;
     for (int along = start, rest = inc; along <= end; along++, rest -= 256) {
         if (rest <= 0) {
@@ -198,6 +199,9 @@ void TRasterizerZKV16s::SweepLine(TPointIG q1, TPointIG q2, TPointIG before, TPo
         }
         span(along, across, outline);
     }
+    // The end before the start belongs to the first dash or gap.
+    const bool whole = WholeDashes();
+    const uint8_t last_step = pattern_counter;
     across = middle - side;
     for (int along = start - 1, rest = inc; along >= first; along--) {
         rest -= 256;
@@ -205,8 +209,10 @@ void TRasterizerZKV16s::SweepLine(TPointIG q1, TPointIG q2, TPointIG before, TPo
             across -= side;
             rest += inc;
         }
+        if (whole) pattern_counter = first_step;
         span(along, across, outline && steep);
     }
+    if (whole) pattern_counter = last_step;
 }
 
 void TRasterizerZKV16s::HorizLine(int x1, int x2, int y) {

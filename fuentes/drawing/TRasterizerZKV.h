@@ -265,6 +265,7 @@ private:
     // A span across a thick line. Its pixels count for the dashes, too, which makes these short. Lines wide
     // enough for round joints would fall to crumbs: their dashes run along the line only.
     void Across(TLineDir writer, int a, int b, int c);
+    bool WholeDashes() const { return !outline && line_width > minRadioBolas; }
     // A thick line from q1 to q2, by spans across it. It runs on to the points before q1 and after q2.
     void SweepLine(TPointIG q1, TPointIG q2, TPointIG before, TPointIG after);
 

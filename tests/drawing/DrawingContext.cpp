@@ -216,6 +216,20 @@ TEST(DrawingContext, DashesReachAcrossTheLine) {
     }
 }
 
+TEST(DrawingContext, GapsOfWideDashedLinesAreFree) {
+    for (bool steep : {true, false}) {
+        Canvas c;
+        c.dc.SetPen(kRed, 10, 1);  // begins with a gap of 32 pixels
+        steep ? c.dc.Line(40, 20, 54, 90) : c.dc.Line(20, 40, 90, 54);
+        int ink = 0;
+        for (int along = 0; along < 50; along++)
+            for (int across = 0; across < 100; across++)
+                ink += (steep ? c.At(across, along) : c.At(along, across)) != kWhite;
+        EXPECT_EQ(ink, 0) << steep;
+        EXPECT_EQ(steep ? c.At(50, 70) : c.At(70, 50), kRed);
+    }
+}
+
 TEST(DrawingContext, ColoursOfAPolylineDontStay) {
     Canvas c;
     const TPointIG points[] = {{0, 10}, {50, 10}, {100, 10}};
