@@ -231,7 +231,7 @@ bool TFrame_Arbol_Datos::TreeViewDatosDragDrop2(TElementoGPS& destino, TElemento
 
     TElementoGPS* hecho = nullptr;
     const TTipoObjetoGPS tipo = destino.Tipo_Obj_Hijo();
-    if (tipo != OBJ_Ninguno && tipo != fuente.Tipo() && Convierte_Objeto &&
+    if (tipo != fuente.Tipo() && Convierte_Objeto &&
         Convierte_Objeto(fuente, destino, tipo, hecho)) {
         TParamsInsertaHijo p;
         if (hecho && !destino.Inserta_Hijo(*hecho, p, error)) {
