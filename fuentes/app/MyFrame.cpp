@@ -181,6 +181,14 @@ void MyFrame::ActivateSplash() {
     if (!frames_->LeeDisposicion([this](int comanda) { Ejecuta_Comanda(comanda, nullptr); }) &&
         Config->Vistas.View_Tree && Estado_Comanda(CMD_ArbolDatos, nullptr) & ComandaActiva)
         Ejecuta_Comanda(CMD_ArbolDatos, nullptr);
+    const auto aspecto = [] {
+        wxTheApp->CallAfter([] {
+            if (!VentanaPrincipal) return;
+            VentanaPrincipal->Frames().ParaCada([](TFrameFlotante& p) { p.Actu_Paneles_Nocturno(); });
+        });
+    };
+    Config->Escucha(Config->Windows.Vision_Nocturna, aspecto);
+    Config->Escucha(Config->Vistas.View_Scrolls, aspecto);
     Config->Escucha(Config->General.num_idioma, [] {
         wxTheApp->CallAfter([] { VentanaPrincipal ? VentanaPrincipal->Traduce_Todo() : void(); });
     });
@@ -312,6 +320,7 @@ void MyFrame::PantallaCompleta() { ShowFullScreen(!IsFullScreen()); }
 
 void MyFrame::Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados que) {
     frames_->ParaCada([&](TFrameFlotante& p) { p.Datos_Modificados(e, que); });
+    if (TForm_Opciones_New* opciones = TForm_Opciones_New::Abierta()) opciones->Datos_Modificados(e);
     Actu_Checks_Global();
 }
 void MyFrame::InvalidateAll(const TTipoInvalidate* tipo) {

@@ -1,4 +1,5 @@
 #pragma once
 
-// Dialogs that the property panels open for fields of certain magnitudes. Called once, at the program's start.
+// Dialogs that the property panels open for fields of certain magnitudes. Called once, at the program's
+// start.
 void Registra_Dialogos();

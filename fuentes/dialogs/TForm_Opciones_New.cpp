@@ -126,6 +126,7 @@ void TForm_Opciones_New::FormClose(TvclObject*) {
     propiedades->EndEditors();
     if (!(opciones_->mapas_antes == Config->GetDirMapas(true)) && OpcionesHooks.Busca_Mapas)
         OpcionesHooks.Busca_Mapas();
-    if (std::exchange(opciones_->reinicia_gps, false) && OpcionesHooks.Reinicia_GPS) OpcionesHooks.Reinicia_GPS();
+    if (std::exchange(opciones_->reinicia_gps, false) && OpcionesHooks.Reinicia_GPS)
+        OpcionesHooks.Reinicia_GPS();
     TTopForms::Pop(this);
 }

@@ -309,7 +309,9 @@ bool TCoordsManager::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DS
     return true;
 }
 
-bool TCoordsManager::Campo_Global_Editable(TEnumCampo campo) const { return editable_ && int(campo) != CCO_Direccion; }
+bool TCoordsManager::Campo_Global_Editable(TEnumCampo campo) const {
+    return editable_ && int(campo) != CCO_Direccion;
+}
 
 bool TCoordsManager::Get_Lista_Campo(IDCcoord*, TEnumCampo campo, VectorP<TValCampo>& valores) {
     switch (int(campo)) {
@@ -350,7 +352,8 @@ void TCoordsManager::TeModifique(TeModifiqueParam*) { Calcula_CoordD(); }
 // ---- Painting
 
 static bool Pintado(int campo) {
-    return int(campo) == CCO_X || int(campo) == CCO_Y || int(campo) == CCO_Latitud || int(campo) == CCO_Longitud;
+    return int(campo) == CCO_X || int(campo) == CCO_Y || int(campo) == CCO_Latitud ||
+           int(campo) == CCO_Longitud;
 }
 
 bool TCoordsManager::HayPintaPropiedad(TEnumCampo campo) {
@@ -358,8 +361,8 @@ bool TCoordsManager::HayPintaPropiedad(TEnumCampo campo) {
 }
 
 // Numbers stand on the right. The last metres are blue, as on the edge of a map.
-bool TCoordsManager::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& tinta, TEnumCampo campo,
-                                    TValCampo* val, bool con_texto) {
+bool TCoordsManager::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& tinta,
+                                    TEnumCampo campo, TValCampo* val, bool con_texto) {
     if (!Pintado(campo)) return TElementoGPS::PintaPropiedad(idc, r, fondo, tinta, campo, val, con_texto);
     TValCampo propio;
     if (!val) {

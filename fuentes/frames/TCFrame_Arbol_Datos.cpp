@@ -176,6 +176,7 @@ void TCFrame_Arbol_Datos::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados
     if (raices.size() != 1 || raices[0]->iGetData() != Raiz()) return Regenera_Todo();
     Actualiza(raices[0].get());
     frame->arbol.texto_mas = PtrIdiomaDef->Menu[1152];
+    frame->arbol.animaciones = Config->Vistas.Animations_Tree != 0;
     frame->arbol.Cambiado();
 }
 

@@ -57,7 +57,8 @@ TEST_F(Adjuntos, AreNamedReplacedAndRemoved) {
     EXPECT_EQ(Texto(m, 1), "/c.txt");
     EXPECT_EQ(Texto(m, 2), "");
     EXPECT_FALSE(m.PropiedadDeleteable(TEnumCampo(2853)));
-    for (int i = 0; i < 12; i++) TContenedorManager::GetGlobalContenedorManager(e.get(), true)->AddFile("/x", false);
+    for (int i = 0; i < 12; i++)
+        TContenedorManager::GetGlobalContenedorManager(e.get(), true)->AddFile("/x", false);
     EXPECT_EQ(Filas(m), 10);
 
     e.reset();

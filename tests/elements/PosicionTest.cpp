@@ -58,7 +58,9 @@ TEST_F(Posicion, OffersTheFieldsOfItsCoordinateSystem) {
     EXPECT_EQ(Campos(), "2502 2503 2504 2505 2506 2507 ");
     Muestra(PROY_MGRS);
     EXPECT_EQ(Campos(), "2517 2504 2505 ");
-    TCoordsManager::Direccion = [](const TPuntoCoord&, float, DString& t) { return t = "High Street 1", true; };
+    TCoordsManager::Direccion = [](const TPuntoCoord&, float, DString& t) {
+        return t = "High Street 1", true;
+    };
     EXPECT_EQ(Campos(), "2517 2504 2505 2515 ");
     EXPECT_EQ(Texto(2515), "High Street 1");
     EXPECT_FALSE(c->Campo_Global_Editable(TEnumCampo(2515)));
@@ -77,7 +79,8 @@ TEST_F(Posicion, TakesWhatIsTyped) {
         int campo;
         double valor;
         const char* texto;
-    } malos[] = {{2508, 0, "somewhere"}, {2508, 90.01, ""}, {2509, 400, ""}, {2509, 0, "181W"}, {2508, 0, "12E"}};
+    } malos[] = {
+        {2508, 0, "somewhere"}, {2508, 90.01, ""}, {2509, 400, ""}, {2509, 0, "181W"}, {2508, 0, "12E"}};
     for (const auto& m : malos) {
         error = "";
         EXPECT_FALSE(Cambia(m.campo, m.valor, m.texto)) << m.texto << m.valor;

@@ -72,11 +72,21 @@ TEST_F(Opciones, ShowRowsByTheValuesOfOthers) {
         const char* condicion;
         int pos;
         bool se_ve;
-    } casos[] = {{"i1==2", 2, true},        {"i1!=2", 2, false},      {"i1==1||i1==2", 2, true},
-                 {"i1==2&&i1==1", 2, false}, {"i3", 0, true},          {"I2==2", 2, true},
-                 {"S1", 2, false},           {"S1", 0, true},          {"0", 0, false},
-                 {"1", 0, true},             {"x", 0, true},           {"i9", 0, true},
-                 {"i1 ==1", 2, true},        {"s2==Anna", 2, false},   {"", 0, false}};
+    } casos[] = {{"i1==2", 2, true},
+                 {"i1!=2", 2, false},
+                 {"i1==1||i1==2", 2, true},
+                 {"i1==2&&i1==1", 2, false},
+                 {"i3", 0, true},
+                 {"I2==2", 2, true},
+                 {"S1", 2, false},
+                 {"S1", 0, true},
+                 {"0", 0, false},
+                 {"1", 0, true},
+                 {"x", 0, true},
+                 {"i9", 0, true},
+                 {"i1 ==1", 2, true},
+                 {"s2==Anna", 2, false},
+                 {"", 0, false}};
     for (const auto& c : casos) EXPECT_EQ(pagina.EvaluaVisibleEx(c.condicion, c.pos), c.se_ve) << c.condicion;
     Config->GPRS.GPRS_Sending_Nick = "Anna";
     EXPECT_TRUE(pagina.EvaluaVisibleEx("s2==Anna", 2));
@@ -132,19 +142,19 @@ TEST_F(Opciones, ShowAndStoreSettingsInTheUsersUnits) {
         int fila;
         double numero;
         const char *escrito, *guardado, *visible;
-    } casos[] = {{0, 0, "", "0", "No"},
-                 {1, 255, "255", "0x000000FF", nullptr},
-                 {2, 40, "40", "40", "40 m"},
-                 {3, 1.5, "1,50", "1.5", "1.5"},
-                 {4, 2, "Yes", "2", "&Yes"},
-                 {5, 36, "36", "10", "36 km/h"},
-                 {6, 1, "ft", nullptr, "ft"},
-                 {2, 100, "100", "30.48", "100 ft"},
+    } casos[] = {{0, 0, "", "0", "No"},         {1, 255, "255", "0x000000FF", nullptr},
+                 {2, 40, "40", "40", "40 m"},   {3, 1.5, "1,50", "1.5", "1.5"},
+                 {4, 2, "Yes", "2", "&Yes"},    {5, 36, "36", "10", "36 km/h"},
+                 {6, 1, "ft", nullptr, "ft"},   {2, 100, "100", "30.48", "100 ft"},
                  {7, 0, "Anna", "Anna", "Anna"}};
-    const char* const claves[][2] = {{"Mapa", "AntiAliasing"},        {"Colores", "Rutas"},
-                                     {"Rutas", "End_Navigation_Dist"}, {"3D", "Z_Proportion"},
-                                     {"Mapa", "PintarBrujula"},        {"TiempoReal", "MinSpeed_Moving2"},
-                                     {"", ""},                         {"GPRS", "GPRS_Sending_Nick"}};
+    const char* const claves[][2] = {{"Mapa", "AntiAliasing"},
+                                     {"Colores", "Rutas"},
+                                     {"Rutas", "End_Navigation_Dist"},
+                                     {"3D", "Z_Proportion"},
+                                     {"Mapa", "PintarBrujula"},
+                                     {"TiempoReal", "MinSpeed_Moving2"},
+                                     {"", ""},
+                                     {"GPRS", "GPRS_Sending_Nick"}};
     for (const auto& c : casos) {
         SCOPED_TRACE(c.fila);
         EXPECT_TRUE(Cambia(c.fila, c.numero, c.escrito)) << error.c_str();
@@ -216,8 +226,8 @@ TEST_F(Opciones, KeepTheSizeOfAFontAndTheLettersOfAName) {
         pagina.Retorna_Val_Campo_Global1(Campo(0), val, false, false);
         EXPECT_EQ(val.valor, puntos);
     }
-    const char* const nombres[][2] = {{"", "YYY"},       {"a", "aYY"},     {"abcde", "abcd"},
-                                      {"áèê", "áèê"},    {"ñ-o_ñ", "ñoñ"}, {"¿qué?", "qué"}};
+    const char* const nombres[][2] = {{"", "YYY"},    {"a", "aYY"},     {"abcde", "abcd"},
+                                      {"áèê", "áèê"}, {"ñ-o_ñ", "ñoñ"}, {"¿qué?", "qué"}};
     for (const auto& [ajuste, visible] : nombres) {
         Config->Tracks.Default_IGC_Name = ajuste;
         EXPECT_EQ(Texto(1), visible) << ajuste;

@@ -15,16 +15,22 @@ const Path file = "options.vxml";
 using Words = std::vector<std::string_view>;
 const std::map<std::string, Words, std::less<>> attributes = {
     {"TConfigManager", {"name", "id", "visible", "upok", "idhelp", "platform", "prodvers", "proto"}},
-    {"Property", {"name",    "type",  "c1",    "c2",      "c3",   "mag", "extype",   "aux",      "campo",
-                  "command", "param", "show",  "visible", "adv",  "auxparam", "platform", "prodvers", "proto"}},
+    {"Property",
+     {"name", "type", "c1", "c2", "c3", "mag", "extype", "aux", "campo", "command", "param", "show",
+      "visible", "adv", "auxparam", "platform", "prodvers", "proto"}},
     {"Value", {"id", "Text", "unit", "platform", "prodvers", "proto"}}};
 
 // The types of rows that a kind of setting may have: EClaseOpcion.
-const std::map<std::string, std::vector<int>, std::less<>> types = {
-    {"TintConfig", {1, 2, 4, 6, 10}},     {"TintConfigRange", {1, 2, 4, 6, 10}}, {"TintConfigRtng", {1, 2, 4, 6, 10}},
-    {"TintConfigRtngMode", {1, 4}},       {"TboolConfig", {6}},                  {"TfloatConfig", {2}},
-    {"TfloatConfigRtng", {2}},            {"TcolorConfig", {11}},                {"TstringConfig", {3, 8, 9, 13}},
-    {"TstringConfigRtng", {3, 8, 9, 13}}};
+const std::map<std::string, std::vector<int>, std::less<>> types = {{"TintConfig", {1, 2, 4, 6, 10}},
+                                                                    {"TintConfigRange", {1, 2, 4, 6, 10}},
+                                                                    {"TintConfigRtng", {1, 2, 4, 6, 10}},
+                                                                    {"TintConfigRtngMode", {1, 4}},
+                                                                    {"TboolConfig", {6}},
+                                                                    {"TfloatConfig", {2}},
+                                                                    {"TfloatConfigRtng", {2}},
+                                                                    {"TcolorConfig", {11}},
+                                                                    {"TstringConfig", {3, 8, 9, 13}},
+                                                                    {"TstringConfigRtng", {3, 8, 9, 13}}};
 
 // The kind of each setting, by "Section/key".
 std::map<std::string, std::string> Catalogue(Packing& p) {
@@ -65,8 +71,8 @@ public:
 private:
     void Error(const TItemXML& item, const std::string& text) {
         p_.Error(file, 1,
-                 std::string(item.Nombre.Vista()) + " " + item["name"] + " " + item["c1"] + "/" + item["c2"] + ": " +
-                     text);
+                 std::string(item.Nombre.Vista()) + " " + item["name"] + " " + item["c1"] + "/" + item["c2"] +
+                     ": " + text);
     }
 
     void Attributes(const TItemXML& item) {

@@ -83,7 +83,9 @@ static bool Cambia_Carpeta(TCampoConfigRaro& f, TValCampo& val, DString&) {
 }
 
 static void Packs(VectorP<TValCampo>& lista) { Anyade_Archivos(Del_Programa("symbols/*.zip"), lista); }
-static void Capas_OSM(VectorP<TValCampo>& lista) { Anyade_Archivos(Del_Programa("plugins/OSM/*.xml"), lista); }
+static void Capas_OSM(VectorP<TValCampo>& lista) {
+    Anyade_Archivos(Del_Programa("plugins/OSM/*.xml"), lista);
+}
 static void Capas_Garmin(VectorP<TValCampo>& lista) {
     Anyade_Archivos(Del_Programa("plugins/Garmin/*.xml"), lista);
 }
@@ -97,15 +99,16 @@ static void Escalas_Colores(VectorP<TValCampo>& lista) {  // the user's own, and
 void Filas_Archivos(TFilas& filas) {
     filas[33] = Puntero([]() -> auto& { return Config->TiempoReal.Nom_Bitmap_MovingMap2; });
     filas[45] = Puntero([]() -> auto& { return Config->TiempoReal.Nom_Bitmap_MovingMapAnim; });
-    filas[55] = Uno_De(Packs,
-                       []() -> auto& { return Config->Directorios.IconosBalizas_Combo_2; });
-    filas[109] = Uno_De(Packs,
-                        []() -> auto& { return Config->Directorios.CouseTrackIcons_3; });
-    filas[110] = Uno_De(Capas_OSM,
-                        []() -> auto& { return Config->Config.OSM_Config; });
-    filas[111] = Uno_De(Capas_Garmin,
-                        []() -> auto& { return Config->Config.MP_Config; });
-    filas[57] = Uno_De(Escalas_Colores, []() -> auto& { return Config->Colores.Hypsometric_Colors; });
+    filas[55] = Uno_De(
+        Packs, []() -> auto& { return Config->Directorios.IconosBalizas_Combo_2; });
+    filas[109] = Uno_De(
+        Packs, []() -> auto& { return Config->Directorios.CouseTrackIcons_3; });
+    filas[110] = Uno_De(
+        Capas_OSM, []() -> auto& { return Config->Config.OSM_Config; });
+    filas[111] = Uno_De(
+        Capas_Garmin, []() -> auto& { return Config->Config.MP_Config; });
+    filas[57] = Uno_De(
+        Escalas_Colores, []() -> auto& { return Config->Colores.Hypsometric_Colors; });
     filas[57].modifica = [](TCampoConfigRaro& f, TValCampo& val, DString&) {
         if (f.visor) return f.visor->Config_SetValorStr("Colores", "Hypsometric_Colors", val.texto);
         Config->Colores.Hypsometric_Colors = val.texto;

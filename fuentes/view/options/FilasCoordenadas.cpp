@@ -37,8 +37,8 @@ static bool Cambia_Idioma(TCampoConfigRaro& f, TValCampo& val, DString&) {
 static bool Lista_Proyecciones(VectorP<TValCampo>& lista) {
     for (int i = 0; i < ListaProyecciones->Numero(); i++)
         if (ListaProyecciones->Proyeccion_Con_Sistema_Publico(i))
-            lista.Anyade(new TValCampo(ListaProyecciones->GetEProyeccion(i), ListaProyecciones->NomProyeccion(i),
-                                       nullptr));
+            lista.Anyade(new TValCampo(ListaProyecciones->GetEProyeccion(i),
+                                       ListaProyecciones->NomProyeccion(i), nullptr));
     return true;
 }
 

@@ -213,8 +213,10 @@ void Filas_Datos(TFilas& filas) {
                       return true;
                   },
                   nullptr};
-    filas[70] = Grafica([]() -> auto& { return Config->Graficas.IgnorarDia; }, 302, 303);
-    filas[71] = Grafica([]() -> auto& { return Config->Graficas.ParamX_Graficas; }, 304, 305);
+    filas[70] = Grafica(
+        []() -> auto& { return Config->Graficas.IgnorarDia; }, 302, 303);
+    filas[71] = Grafica(
+        []() -> auto& { return Config->Graficas.ParamX_Graficas; }, 304, 305);
     filas[72] = Si_o_No([]() -> auto& { return Config->Graficas.CamposExtra; });
     filas[73] = Si_o_No([]() -> auto& { return Config->Graficas.Gradient; });
     filas[74] = Si_o_No([]() -> auto& { return Config->Tracks.Draw_LandAltitude_Graph; });

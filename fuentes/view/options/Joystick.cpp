@@ -8,8 +8,8 @@
 #include "view/options/Filas.h"
 
 static TConfigJoystick* Conjunto(int aux) {
-    static TConfigJoystick* const todos[] = {&ConfigJoystickSiml3D, &ConfigJoystickPlay3D, &ConfigJoystickView3D,
-                                             &ConfigJoystickView2D};
+    static TConfigJoystick* const todos[] = {&ConfigJoystickSiml3D, &ConfigJoystickPlay3D,
+                                             &ConfigJoystickView3D, &ConfigJoystickView2D};
     if (aux < 0 || aux > 3) return nullptr;
     todos[aux]->Init();
     return todos[aux];
@@ -92,13 +92,14 @@ bool EsVisible_Raro_Joystick(int numero, int aux) {
 
 void Filas_Joystick(TFilas& filas) {
     for (int n = 80; n <= 91; n++)
-        filas[n] = {[](TCampoConfigRaro& f, auto& lista) { return Get_Lista_Campo_Raro_Joystick(f.numero, lista); },
-                    [](TCampoConfigRaro& f, TValCampo& val, bool) {
-                        return Retorna_Val_Campo_Global0_Raro_Joystick(f.numero, val, f.aux);
-                    },
-                    [](TCampoConfigRaro& f, TValCampo& val, DString&) {
-                        Modifica_Campo_Global_Raro_Joystick(f.numero, val, f.aux);
-                        return true;
-                    },
-                    nullptr};
+        filas[n] = {
+            [](TCampoConfigRaro& f, auto& lista) { return Get_Lista_Campo_Raro_Joystick(f.numero, lista); },
+            [](TCampoConfigRaro& f, TValCampo& val, bool) {
+                return Retorna_Val_Campo_Global0_Raro_Joystick(f.numero, val, f.aux);
+            },
+            [](TCampoConfigRaro& f, TValCampo& val, DString&) {
+                Modifica_Campo_Global_Raro_Joystick(f.numero, val, f.aux);
+                return true;
+            },
+            nullptr};
 }

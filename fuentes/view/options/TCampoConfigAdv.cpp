@@ -46,8 +46,8 @@ static TEnumTipoMagnitudes Magnitud_Clase(int clase) {
 }
 
 TCampoConfigAdv::TCampoConfigAdv(const DString& nombre, int clase, const DString& sec, const DString& clave,
-                                 const DString& c3, TEnumTipoMagnitudes magnitud, const DString& comanda_param,
-                                 TVisor_VarnoGPS_Comun* visor, int mostrar)
+                                 const DString& c3, TEnumTipoMagnitudes magnitud,
+                                 const DString& comanda_param, TVisor_VarnoGPS_Comun* visor, int mostrar)
     : TCampoConfigBase(visor),
       clase_(clase),
       sec_(sec),
@@ -64,7 +64,8 @@ TCampoConfigAdv::TCampoConfigAdv(const DString& nombre, int clase, const DString
     if (comanda_param.strlen()) {
         registrado << "/c=" << comanda_param;
         comanda = comanda_param.atoi();
-        if (const int coma = comanda_param.strchr(','); coma >= 0) parametro = comanda_param.SubString(coma + 1);
+        if (const int coma = comanda_param.strchr(','); coma >= 0)
+            parametro = comanda_param.SubString(coma + 1);
         if (!etiqueta.strlen()) NomComanda(comanda, etiqueta, parametro);
     }
     campo = RegistraCampo(registrado, etiqueta, magnitud_, -1, comanda, mostrar);

@@ -31,7 +31,7 @@ public:
     virtual bool SetSearchFilter(const DString& filtro);  // in capitals; answers whether the row is found
 
     TEnumCampo campo = CAMPO_Ninguno;
-    DString visible;  // a condition, see TConfigManager.h
+    DString visible;   // a condition, see TConfigManager.h
     int comanda = -1;  // that goes with the row
     DString parametro;
     bool proto = false;      // only in prototype mode

@@ -31,12 +31,12 @@ public:
     bool GetLoginCredentials(const char* servicio, DString& texto) const;
 
     const int numero;
-    const int aux;  // which port, folder list or joystick
+    const int aux;                // which port, folder list or joystick
     bool puertos_leidos = false;  // the list of serial ports, for this row
 };
 
 struct TFilaOpciones {
-    std::function<bool(TCampoConfigRaro&, VectorP<TValCampo>&)> lista;       // appends the choices
+    std::function<bool(TCampoConfigRaro&, VectorP<TValCampo>&)> lista;          // appends the choices
     std::function<bool(TCampoConfigRaro&, TValCampo&, bool con_unidad)> valor;  // the text comes empty
     std::function<bool(TCampoConfigRaro&, TValCampo&, DString& error)> modifica;
     std::function<bool()> disponible;  // false: what it needs isn't there yet
@@ -49,8 +49,8 @@ struct TOpcionesHooks {
     std::function<bool(const char* servicio, DString& usuario)> Credenciales;  // false: not logged in
     std::function<void(VectorP<TValCampo>&)> Dispositivos;                     // that data may be copied to
     std::function<DString()> Ejemplo_Track;  // the file name of a new track of 23 March 2002, 12:45:32 UTC
-    std::function<void(TEnumCampo, VectorP<TValCampo>&)> Categorias;           // of tracks, for that field
-    std::function<DString(TEnumCampo, int)> Categoria;                         // the name of one
+    std::function<void(TEnumCampo, VectorP<TValCampo>&)> Categorias;  // of tracks, for that field
+    std::function<DString(TEnumCampo, int)> Categoria;                // the name of one
 
     // When the options window closes, after a change that asks for it.
     std::function<void()> Busca_Mapas;   // reads the maps folders anew

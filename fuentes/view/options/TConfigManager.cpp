@@ -57,8 +57,8 @@ void TConfigManager::Lee_Fila(const TItemXML& item) {
     TCampoConfigBase* fila;
     if (const int raro = numero("extype")) {
         const int campo = numero("campo");
-        fila = new TCampoConfigRaro(raro, numero("aux"), item["name"], campo ? TEnumCampo(campo) : CAMPO_Ninguno,
-                                    visor_);
+        fila = new TCampoConfigRaro(raro, numero("aux"), item["name"],
+                                    campo ? TEnumCampo(campo) : CAMPO_Ninguno, visor_);
     } else {
         DString comanda = item["command"];
         if (*item["param"]) comanda << "," << item["param"];
@@ -219,7 +219,8 @@ void TConfigManager::Obten_Campos_Props(TCampos& campos) {
     for (const auto& [fila, pagina] : orden_) {
         if (pagina) {
             const DString& c = pagina->condicion_;
-            if (pagina->bits.visible && (!c.strlen() || EvaluaVisibleEx(c, -1))) campos.Anyade(pagina->campo_);
+            if (pagina->bits.visible && (!c.strlen() || EvaluaVisibleEx(c, -1)))
+                campos.Anyade(pagina->campo_);
             continue;
         }
         const bool se_ve = fila->EsVisible(anterior) &&
@@ -262,7 +263,8 @@ bool TConfigManager::Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TV
     return fila && (fila->Get_Lista_Campo(valores) || TElementoGPS::Get_Lista_Campo(idc, campo, valores));
 }
 
-bool TConfigManager::Get_DataField_List(TEnumCampo campo, TstringConfig*& ajuste, TstringConfigRtng*& perfil) {
+bool TConfigManager::Get_DataField_List(TEnumCampo campo, TstringConfig*& ajuste,
+                                        TstringConfigRtng*& perfil) {
     auto* raro = dynamic_cast<TCampoConfigRaro*>(BuscaProperty(campo));
     return raro && raro->Get_DataField_List(campo, ajuste, perfil);
 }
@@ -309,8 +311,8 @@ bool TConfigManagerMain::Load_XML(DString& error) {
 void TConfigManagerMain::Load_Idiomas() {
     TItemXML raiz("TConfigManager");
     DString error;
-    TGestorXML().Lee_Str("<TConfigManager><Property name=\"{G3}\" type=\"4\" extype=\"31\"/></TConfigManager>", raiz,
-                         error);
+    TGestorXML().Lee_Str(
+        "<TConfigManager><Property name=\"{G3}\" type=\"4\" extype=\"31\"/></TConfigManager>", raiz, error);
     Lee_XML(raiz);
     nombre = PtrIdiomaDef->DudazUZI[1];
 }

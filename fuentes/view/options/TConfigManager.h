@@ -26,7 +26,7 @@ public:
     void SetByDefault();
     void ReTranslate();
 
-    TCampoConfigBase* BuscaProperty(TEnumCampo campo) const;   // here or below, or null
+    TCampoConfigBase* BuscaProperty(TEnumCampo campo) const;  // here or below, or null
     TCampoConfigBase* BuscaPropertyC(TEnumCampo campo) const { return BuscaProperty(campo); }
     bool EvaluaVisibleEx(const DString& condicion, int pos);  // of the row at that place; -1: of a page
     const VectorP<TCampoConfigBase>& Filas() const { return filas_; }
@@ -93,6 +93,6 @@ public:
     void Nom__Elemento(DString& texto) override;
     int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int indice) override;
 
-    DString mapas_antes;         // the maps folders when the window opened: a change reads the maps anew
-    bool reinicia_gps = false;   // a changed setting needs it, once the window closes
+    DString mapas_antes;        // the maps folders when the window opened: a change reads the maps anew
+    bool reinicia_gps = false;  // a changed setting needs it, once the window closes
 };
