@@ -6,6 +6,7 @@
 #include "elements/TFicheroStreamElementoGPS.h"
 #include "elements/TValCampo.h"
 #include "files/TFicheroZKVdatos.h"
+#include "files/TFitxUtils.h"
 #include "geo/RectCoord.h"
 
 TElementoGPSMultipleProps::TElementoGPSMultipleProps() : TElementoGPS(OBJ_Multiple, nullptr) {}
@@ -133,7 +134,8 @@ bool TElementoGPSMultipleProps::GravateComo(const TStringNomFitx& nom, DString& 
         if (std::find(dados.begin(), dados.end(), t) != dados.end()) return true;
         for (const TElementoGPS& e : elems)
             if (&e != &de && e.nombre == t) return true;  // it may still be read
-        return false;
+        // A file that isn't its own: the user wasn't asked about it.
+        return !(de.nombre == t) && TFitxUtils::Verifica_Existencia_Archivo(t);
     };
     for (TElementoGPS& e : elems) {
         const DString base = e.nombre.nom_fitx_sinext();

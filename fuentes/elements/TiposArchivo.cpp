@@ -25,30 +25,24 @@ static DString Texto(const char* plantilla) {
 
 // The folders that a row of the tables names.
 static DString Carpetas(const char* nombres) {
-    const auto& d = Config->Directorios;
-    const struct {
+    static constexpr struct {
         std::string_view nombre;
-        const TConfigDirs& lista;
-    } listas[] = {{"Vuelos", d.Vuelos}, {"Maps2", d.Maps2}, {"Balizas", d.Balizas},
-                  {"Rutas", d.Rutas},   {"Fotos", d.Fotos}, {"Perfiles", d.Perfiles}};
+        const char* (TConfig::*carpeta)(bool todas) const;
+    } listas[] = {{"Vuelos", &TConfig::GetDirVuelos}, {"Maps2", &TConfig::GetDirMapas},
+                  {"Balizas", &TConfig::GetDirWpts},  {"Rutas", &TConfig::GetDirRutas},
+                  {"Fotos", &TConfig::GetDirFotos},   {"Perfiles", &TConfig::GetDirPerfiles}};
     DString todas;
     const TPalabrasStr palabras(DString(nombres), ";");
     for (int i = 0; i < palabras.Numero; ++i) {
         std::string_view nombre = palabras[i];
         DString una;
-        if (nombre == "IconsPlay") {
-            una = Config->dir_icons_play;
-        } else if (nombre == "3D") {
-            una = Config->dir_symbols_3D;
-        } else if (nombre[0] == '/') {
-            una = TStringNomFitx(TStringNomFitx::Ret_Path_Exe()) << nombre.data();
-        } else {
-            const bool toda = nombre.ends_with('*');
-            nombre.remove_suffix(toda);
-            for (const auto& l : listas)
-                if (l.nombre == nombre)
-                    una = toda ? l.lista.Texto.d_str() : l.lista.Existe(0) ? l.lista[0] : DString();
-        }
+        if (nombre == "IconsPlay") una = Config->dir_icons_play;
+        if (nombre == "3D") una = Config->dir_symbols_3D;
+        if (nombre[0] == '/') una = TStringNomFitx(TStringNomFitx::Ret_Path_Exe()) << palabras[i];
+        const bool toda = nombre.ends_with('*');
+        nombre.remove_suffix(toda);
+        for (const auto& l : listas)
+            if (l.nombre == nombre) una = (Config->*l.carpeta)(toda);
         if (!una.strlen()) continue;
         todas.AddCommaSical(";");
         todas << una;

@@ -84,6 +84,7 @@ public:
     const char* GetDirWpts(bool todas = false) const { return Dir(Directorios.Balizas, todas); }
     const char* GetDirRutas(bool todas = false) const { return Dir(Directorios.Rutas, todas); }
     const char* GetDirFotos(bool todas = false) const { return Dir(Directorios.Fotos, todas); }
+    const char* GetDirPerfiles(bool todas = false) const { return Dir(Directorios.Perfiles, todas); }
     // Other folders; they also answer the text that they wrote.
     const char* GetDirRadars(DString& carpeta, bool usa_ajuste = true) const;  // false: where downloads go
     const char* GetDirPOIs(DString& carpeta) const;

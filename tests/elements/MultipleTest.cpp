@@ -96,13 +96,17 @@ TEST_F(Multiple, FilesOfOneNameDontReplaceEachOther) {
     const auto dir = std::filesystem::temp_directory_path() / ("multi" + std::to_string(getpid()));
     std::filesystem::create_directories(dir);
     for (const char* n : {"/x/a.trk", "/y/A.trk", "/z/b.trk", "/w/a.gpx"}) Anyade(n, OBJ_Track);
+    std::ofstream(dir / "b.igc") << "old";
     DString error;
     EXPECT_TRUE(m.GravateComo((dir / "any.igc").c_str(), error, nullptr, nullptr));
     std::map<std::string, std::string> hay;
     for (const auto& f : std::filesystem::directory_iterator(dir))
         std::getline(std::ifstream(f.path()), hay[f.path().filename()]);
-    const std::map<std::string, std::string> esperado = {
-        {"a.igc", "/x/a.trk"}, {"A (2).igc", "/y/A.trk"}, {"b.igc", "/z/b.trk"}, {"a (3).igc", "/w/a.gpx"}};
+    const std::map<std::string, std::string> esperado = {{"a.igc", "/x/a.trk"},
+                                                         {"A (2).igc", "/y/A.trk"},
+                                                         {"b.igc", "old"},
+                                                         {"b (2).igc", "/z/b.trk"},
+                                                         {"a (3).igc", "/w/a.gpx"}};
     EXPECT_EQ(hay, esperado);
     std::filesystem::remove_all(dir);
 }
