@@ -17,6 +17,7 @@
 #include "drawing/text/TFontRender.h"
 #include "elements/TCamposXML.h"
 #include "elements/TElementoGPS_Singleton.h"
+#include "elements/TiposArchivo.h"
 #include "files/TFitxUtils.h"
 #include "files/TIdiomaDef.h"
 #include "settings/CommandLine.h"
@@ -38,6 +39,7 @@ constexpr void (*limpieza[])() = {
     [] { CamposXML.DeleteGlobals(); },
     Campos_DeleteGlobals,
     Singletons_DeleteAll,
+    datos_dlg_archivos_DeleteGlobals,
     [] {
         delete std::exchange(Config, nullptr);
         Vacia_ID_Maquina();

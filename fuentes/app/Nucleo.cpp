@@ -3,6 +3,8 @@
 #include "app/Mensajes.h"
 #include "app/MyFrame.h"
 #include "app/TDatos_VarnoGPS_PC.h"
+#include "elements/TColorVariableHipsometrico.h"
+#include "elements/TiposArchivo.h"
 #include "files/TFitxUtils.h"
 #include "files/TIdiomaDef.h"
 #include "geo/ListaDatums.h"
@@ -32,6 +34,9 @@ bool TNucleo::Inicializa(DString& error) {
     paso(TIdiomaDef::Init2(-1, motivo), motivo);
     paso(!ok || TIdiomaDef::Numero_Idiomas() > 0, "idioma.def holds no texts");
     datos_->Init_Nombres();
+    colores_hipsometricos.Lee();
+    DString documentos, nombre;
+    if (TStringNomFitx::GetMyDocsPath(documentos, nombre)) Ini_Nom_Archivos(documentos);
     paso(Datums->Lee(motivo = ""), motivo);
     paso(ListaProyecciones->Init(motivo = ""), motivo);
     visor_->Inicializa();

@@ -9,10 +9,8 @@ class TDibIG;
 class TValCampo;
 
 // What fields need of other rooms, which fill it in at start-up. An empty one means that there is no
-// picture or list. Pictures belong to who hands them out.
+// picture or list. The pictures belong to who hands them out.
 struct TCamposHooks {
-    std::function<TDibIG*(const char* nombre)> Tira_Iconos;        // a strip of icons of the current skin
-    std::function<TDibIG*(const TStringNomFitx& nombre)> Simbolo;  // a symbol or picture file
     std::function<TDibIG*(const TStringNomFitx& nombre)> Icono_3D;
     std::function<void(IDCcoord* idc, double escala, VectorP<TValCampo>& lista)> Lista_Escalas;  // of maps
 };

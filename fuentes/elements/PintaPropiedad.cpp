@@ -4,6 +4,7 @@
 
 #include "drawing/IDC.h"
 #include "drawing/TDibIG.h"
+#include "drawing/symbols/TCacheBMP.h"
 #include "elements/CamposHooks.h"
 #include "elements/TCampos.h"
 #include "elements/TElementoGPS.h"
@@ -97,8 +98,8 @@ TDibIG* Imagen_de(TEnumCampo campo, TEnumTipoMagnitudes magnitud, const TValCamp
         if (TDibIG* icono = CamposHooks.Icono_3D(val.texto)) dib = icono;
     if (dib) return dib;
     if (campo == 2403) return static_cast<TDibIG*>(val.objeto);
-    if (val.texto == PtrIdiomaDef->Balizas[26] || !CamposHooks.Simbolo) return nullptr;
-    return CamposHooks.Simbolo(val.texto);
+    if (!val.texto.strlen() || val.texto == PtrIdiomaDef->Balizas[26]) return nullptr;
+    return CacheBMP->Carga_DIB_searching(TStringNomFitx(val.texto), true);
 }
 
 void Pinta_Imagen(IDC& idc, const TRectIG& r, const TColorIG& fondo, const TColorIG& tinta, const TDibIG* dib,
@@ -178,7 +179,7 @@ bool TElementoGPS::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, T
 
 // Icon or short name, then the value, one field behind the other.
 void TElementoGPS::Pinta_Lista_Campos(IDC& idc, const TRectIG& r, const TCampos& campos) {
-    const TDibIG* tira = CamposHooks.Tira_Iconos ? CamposHooks.Tira_Iconos("buttonsCampos16") : nullptr;
+    const TDibIG* tira = CacheBMP->Carga_DIB_symbols_skins("buttonsCampos16.png");
     const int lado = tira ? std::abs(tira->Height()) : 0;
     const int alto = idc.GetTextExtent("W").cy;
     const float escala = idc.screen_scale > 1.1f ? (idc.screen_scale - 1) * 0.5f + 1 : idc.screen_scale;

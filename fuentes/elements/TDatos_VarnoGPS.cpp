@@ -5,6 +5,7 @@
 
 #include "base/Sistema.h"
 #include "base/TRegistra.h"
+#include "drawing/symbols/TCacheBMP.h"
 #include "elements/TElementoGPSMultipleProps.h"
 #include "elements/TElemsIO.h"
 #include "elements/TLoadedElements.h"
@@ -56,7 +57,7 @@ bool TDatos_VarnoGPS::DatosVacio() const {
 }
 
 size_t TDatos_VarnoGPS::Memoria_Usada() const {
-    size_t total = sizeof *this;
+    size_t total = sizeof *this + size_t(CacheBMP->Memoria_Usada());
     for (const auto& c : colecciones_)
         if (c.memoria) total += c.memoria();
     return total;
@@ -135,6 +136,9 @@ bool TDatos_VarnoGPS::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val
         case 56:
         case 80:
         case 2207:
+            return true;
+        case 2209:
+            val.texto = DString() << (CacheBMP->Memoria_Usada() >> 10) << " Kb";
             return true;
         case 1502:
             return da(GetEscalaPorcent(), DString() << GetEscalaPorcent() * 100 << "%");

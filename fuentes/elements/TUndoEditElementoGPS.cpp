@@ -2,8 +2,9 @@
 
 #include <algorithm>
 
+#include "app/Comandas.h"
 #include "base/Plataforma.h"
-#include "drawing/TDibIG.h"
+#include "drawing/symbols/TCacheBMP.h"
 #include "elements/TDatos_VarnoGPS.h"
 #include "elements/TValCampo.h"
 #include "elements/VinculosElementoGPS.h"
@@ -210,9 +211,13 @@ DString TUndoEditElementoGPS::GetHint() {
 }
 
 TDibIG* TUndoEditElementoGPS::GetBotIcon() {
-    if (!icono_ && Icono && (icono_ = Icono())) {
-        icono_reciente_ = std::make_unique<TDibIG>();
-        icono_->Copia_Trozo(*icono_reciente_, {0, 0, icono_->Width(), std::abs(icono_->Height())});
+    if (const TDibIG* tira = icono_ ? nullptr : CacheBMP->Carga_DIB_symbols_skins("buttons24.png")) {
+        const int lado = std::abs(tira->Height()), n = IDiconComanda(TComandasVarnoGPS(1901));
+        const TRectIG trozo(n * lado, 0, (n + 1) * lado, lado);
+        for (auto* icono : {&icono_, &icono_reciente_}) {
+            *icono = std::make_unique<TDibIG>();
+            tira->Copia_Trozo(**icono, trozo);
+        }
         icono_reciente_->Invierte_Rojo_Azul();
     }
     return (IsRecent() ? icono_reciente_ : icono_).get();

@@ -1,6 +1,5 @@
 #pragma once
 #include <deque>
-#include <functional>
 #include <memory>
 
 #include "base/DString.h"
@@ -38,9 +37,8 @@ public:
     TUndoEditElementoGPS();
     ~TUndoEditElementoGPS();
 
-    TVisorUndo* visor = nullptr;                     // without one only a TUndoVirtual can be undone
-    std::function<std::unique_ptr<TDibIG>()> Icono;  // the undo command's picture, from the skin
-    size_t Memoria_Max = size_t(1) << 30;            // bytes of copies; the last action is always kept
+    TVisorUndo* visor = nullptr;           // without one only a TUndoVirtual can be undone
+    size_t Memoria_Max = size_t(1) << 30;  // bytes of copies; the last action is always kept
 
     // agrupado: goes with the step before it. False: nothing was pushed, as for an element without parent or
     // of a kind that can't be copied.

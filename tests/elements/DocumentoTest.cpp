@@ -124,6 +124,7 @@ TEST_F(Documento, AnswersItsFields) {
     datos->categoria_red = 3;
     EXPECT_EQ(campo(218), "|3");
     EXPECT_EQ(campo(1502), "100.0%|1");
+    EXPECT_TRUE(campo(2209).find(" Kb|") != std::string::npos);
     EXPECT_EQ(campo(80), "|0");
     EXPECT_EQ(campo(22), "no");
     EXPECT_EQ(campo(19), "|0");

@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
+#include "drawing/TDibIG.h"
 #include "elements/ElementoPrueba.h"
 #include "elements/TDatos_VarnoGPS.h"
 #include "elements/TRasterUndo.h"
 #include "elements/TUndoEditElementoGPS.h"
+#include "settings/AjustesPrueba.h"
 
 namespace {
 
@@ -130,6 +132,26 @@ TEST_F(Undo, ForgetsWholeActions) {
     undo.Memoria_Max = 10;
     undo.Empila(a, TUndoEditElementoGPS::MODIFICA, false);
     EXPECT_EQ(undo.Numero(), 1);
+}
+
+class BotonUndo : public AjustesPrueba {};
+
+TEST_F(BotonUndo, HasAnotherColourAfterAChange) {
+    std::filesystem::create_directories(datos / "symbols");
+    std::filesystem::copy(BUILD_DATA "/symbols/skins", datos / "symbols/skins",
+                          std::filesystem::copy_options::recursive);
+    struct Nada : TUndoVirtual {
+        bool Undo() override { return true; }
+    };
+    TUndoEditElementoGPS undo;
+    const TDibIG* reposo = undo.GetBotIcon();
+    ASSERT_TRUE(reposo);
+    EXPECT_EQ(reposo->Width(), 24);
+    ASSERT_TRUE(undo.Empila_UndoV(new Nada));
+    EXPECT_NE(undo.GetBotIcon(), reposo);
+    EXPECT_TRUE(undo.GetBotIcon());
+    undo.Undo();
+    EXPECT_EQ(undo.GetBotIcon(), reposo);
 }
 
 TEST(RasterUndo, KeepsTheFirstValueOfEachCell) {

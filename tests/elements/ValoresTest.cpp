@@ -4,7 +4,7 @@
 
 #include "drawing/IDC.h"
 #include "drawing/TDibIGrasterizable.h"
-#include "elements/CamposHooks.h"
+#include "drawing/symbols/TCacheBMP.h"
 #include "elements/ConTextos.h"
 #include "elements/FormatoCampo.h"
 #include "elements/OrdenaElementos.h"
@@ -16,10 +16,6 @@ namespace {
 
 class Valores : public ConTextos {
 protected:
-    void TearDown() override {
-        CamposHooks = {};
-        ConTextos::TearDown();
-    }
     static std::string Texto(int campo, double valor, int unidad = 0, bool con_unidad = false) {
         TValCampo v(valor, "kept", nullptr);
         v.unidad = unidad;
@@ -178,16 +174,39 @@ TEST_F(Valores, ArePaintedAsSamples) {
     EXPECT_FALSE(pinta(2306, TValCampo(256 - 40, "", nullptr)));
     EXPECT_EQ(idc.GetPixel(TPointIG(90, 10)).color & 0xFFFFFF, 0x282828u);
 
-    TDibIG icono;  // higher than the row: shrinks to it
+    TDibIGyMask icono;  // higher than the row: shrinks to it
     ASSERT_TRUE(icono.Crea(40, 40, 24));
     for (int y = 0; y < 40; y++)
         for (int x = 0; x < 40; x++) icono.SetPixel(x, y, TColorIG(0x00FF00), 255);
-    CamposHooks.Simbolo = [&](const TStringNomFitx& n) { return n == "flag" ? &icono : nullptr; };
-    EXPECT_TRUE(pinta(703, TValCampo(0, "flag", nullptr)));
+    CacheBMP->Carga_DIB_TDibIG("/mine/flag", icono);
+    EXPECT_TRUE(pinta(703, TValCampo(0, "/mine/flag.png", nullptr)));
     EXPECT_EQ(idc.GetPixel(TPointIG(10, 10)).color & 0xFFFFFF, 0x00FF00u);
     EXPECT_EQ(idc.GetPixel(TPointIG(30, 10)).color & 0xFFFFFF, 0xFFFFFFu);
     EXPECT_FALSE(pinta(2317, TValCampo(0, "", nullptr)));
     EXPECT_EQ(idc.GetPixel(TPointIG(20, 10)).color & 0xFFFFFF, 0x0000FFu);
+    idc.EndPaint();
+}
+
+TEST_F(Valores, AreListedBehindTheIconsOfTheirFields) {
+    std::filesystem::create_directories(datos / "symbols");
+    std::filesystem::copy(BUILD_DATA "/symbols/skins", datos / "symbols/skins",
+                          std::filesystem::copy_options::recursive);
+    TDibIGrasterizable papel;
+    ASSERT_TRUE(papel.Crea(300, 20));
+    IDC idc;
+    ASSERT_TRUE(idc.BeginPaint(papel));
+    const auto ancho = [&](int campo) {  // of what is painted
+        idc.Clear(0xFFFFFF);
+        TCampos campos;
+        campos.Anyade(TEnumCampo(campo));
+        Elemento(0).Pinta_Lista_Campos(idc, TRectIG(0, 0, 300, 20), campos);
+        for (int x = 299; x >= 0; x--)
+            for (int y = 0; y < 20; y++)
+                if ((idc.GetPixel(TPointIG(x, y)).color & 0xFFFFFF) != 0xFFFFFF) return x;
+        return -1;
+    };
+    EXPECT_GT(ancho(108), 5);  // an icon alone
+    EXPECT_LE(ancho(108), 16);
     idc.EndPaint();
 }
 
