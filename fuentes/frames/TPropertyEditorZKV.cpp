@@ -135,7 +135,7 @@ void TPropertyEditorZKV::PasteStr(TElementoGPS& e, TEnumCampo campo, const DStri
     elemento_ = &e;
     campo_ = campo;
     magnitud_ = e.Magnitud_Campo(campo);
-    TValCampo val(texto.atof(), texto, nullptr);
+    TValCampo val(texto.atof(true), texto, nullptr);
     if (magnitud_ == MAG_Coordenada || magnitud_ == MAG_Coordenada_Angulo) {
         TPuntoGrados p;
         DString error;
@@ -349,7 +349,7 @@ void TPropertyEditorZKV::ControlExit() {
     if (Abierto(memo_)) {
         const DString texto(memo_->GetValue());
         Cierra(memo_);
-        TValCampo val(texto.atof(), texto, nullptr);
+        TValCampo val(texto.atof(true), texto, nullptr);
         if (!(texto == texto_previo_)) Modifica_Campo_Global2(val, true);
     }
     if (Abierto(combo_)) {
