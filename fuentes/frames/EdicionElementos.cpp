@@ -1,7 +1,5 @@
 #include "frames/EdicionElementos.h"
 
-#include <wx/filedlg.h>
-
 #include "app/GestorForms.h"
 #include "app/VentanaPrincipal.h"
 #include "elements/TDatos_VarnoGPS.h"
@@ -62,16 +60,5 @@ bool Modifica_Campo_Global3(TElementoGPS& e, TEnumCampo campo, TValCampo& val) {
         return false;
     }
     Modificado_Objetos(&e);
-    return true;
-}
-
-bool Pide_Fichero(TStringNomFitx& nombre, const char* titulo, const char* tipos, const char* carpeta,
-                  bool guarda) {
-    const wxString filtro = wxString(tipos) + "|" + tipos;
-    wxFileDialog dialogo(wxGetActiveWindow(), DString(titulo), DString(carpeta), nombre.nom_fitx_ext(),
-                         filtro,
-                         guarda ? wxFD_SAVE | wxFD_OVERWRITE_PROMPT : wxFD_OPEN | wxFD_FILE_MUST_EXIST);
-    if (dialogo.ShowModal() != wxID_OK) return false;
-    nombre = DString(dialogo.GetPath());
     return true;
 }

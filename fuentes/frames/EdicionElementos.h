@@ -5,7 +5,6 @@
 #include "frames/RefElemento.h"
 
 class DString;
-class TStringNomFitx;
 class TDatos_VarnoGPS;
 class TElementoGPS;
 class TValCampo;
@@ -21,10 +20,6 @@ bool Modifica_Campo_Global3(TElementoGPS& e, TEnumCampo campo, TValCampo& val);
 void Modificado_Objetos(TElementoGPS* e);  // tells all panels; null: anything
 void Selecciona_Objeto(TElementoGPS* e);   // in the window: all panels show it
 void ShowError(const DString& error);      // "" shows nothing
-
-// Asks for a file; `tipos` as in "*.pol;*.txt". False: cancelled.
-bool Pide_Fichero(TStringNomFitx& nombre, const char* titulo, const char* tipos, const char* carpeta,
-                  bool guarda);
 
 // The element that is being dragged from one of the program's panels.
 inline RefElemento ElementoArrastrado;

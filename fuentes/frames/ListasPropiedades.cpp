@@ -6,9 +6,9 @@
 #include "drawing/IDC.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/Campos.h"
+#include "elements/NombreArchivo.h"
 #include "elements/TElementoGPS.h"
 #include "files/TIdiomaDef.h"
-#include "frames/EdicionElementos.h"
 #include "frames/TPropertyEditorZKV.h"
 #include "geo/Texturas.h"
 #include "settings/TConfig.h"
@@ -199,7 +199,8 @@ void TPropertyEditorZKV::Crea_Combo(TRectIG r, bool dibujada) {
     combo->OnKeyDown.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::ComboBoxKeyDown, this));
     if (dibujada) combo->OnDraw.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::ComboDrawItem, this));
     combo->Items->BeginUpdate();
-    for (const TValCampo& v : valores_) combo->Items->Add(v.texto);
+    for (const TValCampo& v : valores_)  // the open list finds them by their first letters
+        combo->Items->Add(magnitud_ == MAG_Icono ? Nombre_Icono(v.texto) : v.texto);
     combo->Items->EndUpdate();
     combo->ItemIndex = ultima_;
 }
@@ -298,7 +299,7 @@ void TPropertyEditorZKV::LeeCombo() {
     TValCampo val = valores_[i];
     if (val.texto == entrada_textura_) {
         TStringNomFitx nombre;
-        if (!Pide_Fichero(nombre, entrada_textura_, "*.bmp;*.BMP;*.png;*.jpg", "", false)) {
+        if (!Get_Nombre_Archivo(TA_Imagenes, nombre, GNA_Abrir, entrada_textura_)) {
             combo_->ItemIndex = ultima_;
             return;
         }

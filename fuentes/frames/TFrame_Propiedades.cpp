@@ -10,6 +10,7 @@
 #include "base/TRegistroUsuario.h"
 #include "drawing/IDCPaintBox.h"
 #include "drawing/TDibIG.h"
+#include "elements/NombreArchivo.h"
 #include "elements/TDatos_VarnoGPS.h"
 #include "files/TFitxUtils.h"
 #include "files/TIdiomaDef.h"
@@ -355,8 +356,7 @@ void TFrame_Propiedades::MenuViewExplorerClick() {
 void TFrame_Propiedades::MenuExportWEBClick() {
     TElementoGPS* e = panel_.elemento;
     TStringNomFitx nombre;
-    if (!e || !Pide_Fichero(nombre, PtrIdiomaDef->Menu[51], "*.html;*.htm", "", true)) return;
-    nombre.Anyade_Ext_sinohay("html");
+    if (!e || !Get_Nombre_Archivo(TA_Html, nombre, GNA_Guardar, PtrIdiomaDef->Menu[51])) return;
     TPaginaWEBTabla pagina("Properties");
     pagina.Anyade_Header("", 50);
     pagina.Anyade_Header("", 50);

@@ -5,6 +5,7 @@
 #include "app/VentanaPrincipal.h"
 #include "base/Sistema.h"
 #include "elements/Campos.h"
+#include "elements/NombreArchivo.h"
 #include "elements/TElementoGPS.h"
 #include "files/TFitxUtils.h"
 #include "files/TIdiomaDef.h"
@@ -224,25 +225,25 @@ bool TPropertyEditorZKV::Elige_Carpeta(TValCampo& val) {
 }
 
 bool TPropertyEditorZKV::Elige_Fichero(TValCampo& val) {
-    const char *tipos = "*", *titulo = "";
-    constexpr const char* imagenes = "*.png;*.jpg;*.jpeg;*.bmp;*.svg";
+    ETipoArchivo tipo = TA_Cualquiera;
+    const char* titulo = "";
     if (campo_ == 140)
-        tipos = "*.pol;*.POL";
+        tipo = TA_Polares;
     else if (campo_ == 1805)
-        tipos = "*.dbf;*.DBF";
+        tipo = TA_DBF;
     else if (campo_ == 3107)
-        tipos = "*.wav;*.wma;*.mp3;*.WAV;*.WMA;*.MP3";
+        tipo = TA_Sonidos;
     else if (magnitud_ == MAG_Icono_3D)
-        tipos = "*.3di;*.3ds;*.3Di;*.3DS";
+        tipo = TA_Iconos3D;
     else if (campo_ == 332 || (magnitud_ == MAG_Imagen && (campo_ < 2851 || campo_ > 2861)))
-        tipos = imagenes, titulo = PtrIdiomaDef->Menu[138];
+        tipo = TA_ImagenExportar, titulo = PtrIdiomaDef->Menu[138];
 
     DString carpeta = TStringNomFitx(val.texto).Obten_Carpeta();
     const TElementoGPS* fichero = elemento_->GetPersistentElem();
     if (!carpeta.strlen() && fichero && TFitxUtils::Verifica_Existencia_Archivo(fichero->nombre))
         carpeta = fichero->nombre.Obten_Carpeta();
     TStringNomFitx nombre;
-    if (!Pide_Fichero(nombre, titulo, tipos, carpeta, false)) return false;
+    if (!Get_Nombre_Archivo(tipo, nombre, GNA_Abrir, titulo, nullptr, carpeta)) return false;
     val.texto = nombre;
     Modifica_Campo_Global2(val, true);
     return true;

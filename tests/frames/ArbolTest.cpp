@@ -3,6 +3,7 @@
 #include "frames/EdicionElementos.h"
 #include "frames/TCFrame_Arbol_Datos.h"
 #include "frames/TFrame_Arbol_Datos.h"
+#include "settings/TConfig.h"
 #include "vcl/DragAndDrop.h"
 
 class Arbol : public Paneles {
@@ -15,10 +16,10 @@ protected:
         ElementoCampos& hijo = static_cast<ElementoCampos&>(todo->hijos[1]).Nuevo("inside");
         hijo.filas = 2;
         hijo.descripcion = "what it is";
+        Config->Vistas.Animations_Tree = 0;
         panel = new TCFrame_Arbol_Datos;
         panel->Init(nullptr, todo);
         ASSERT_TRUE(frames->Muestra_Frame(panel, 164));
-        panel->frame->arbol.animaciones = false;
         Espera(200);
     }
     TTreeViewAdv& Vista() { return panel->frame->arbol; }

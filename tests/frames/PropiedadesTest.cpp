@@ -3,6 +3,7 @@
 #include "base/Sistema.h"
 #include "drawing/IDC.h"
 #include "drawing/TDibIGrasterizable.h"
+#include "elements/NombreArchivo.h"
 #include "frames/TCFrame_Propiedades.h"
 #include "frames/TForm_Propiedades.h"
 #include "frames/TFrame_Propiedades.h"
@@ -138,7 +139,7 @@ class Propiedades : public Paneles {
 protected:
     TCFrame_Propiedades* panel = nullptr;
     ElementoCampos* e = nullptr;
-    int color, texto, si, porcentaje, fecha, lista, memo, boton;
+    int color, texto, si, porcentaje, fecha, lista, memo, icono, boton;
 
     void SetUp() override {
         Paneles::SetUp();
@@ -152,6 +153,7 @@ protected:
         fecha = e->Campo("Day", MAG_Fecha, 86400 * 365.0, "1971-01-01", grupo);
         memo = e->Campo("Notes", MAG_Memo, 0, "Along the river, then up to the old mill and back", grupo);
         lista = e->Campo("Fill", MAG_Tipo_Relleno, 3, "bsVertical", grupo);
+        icono = e->Campo("Symbol", MAG_Icono, 0, "dot");
         boton = e->Campo("Measure again", MAG_Campo_Comanda, 0, "");
         Config->Campos.Campos_Expandidos_Props = (std::to_string(grupo) + ",").c_str();
         panel = new TCFrame_Propiedades;
@@ -171,7 +173,7 @@ protected:
 
 TEST_F(Propiedades, ShowsAllFieldsAndChangesThemWithTheMouse) {
     Foto("properties");
-    EXPECT_EQ(panel->tabla.Items().Numero(), 9);
+    EXPECT_EQ(panel->tabla.Items().Numero(), 10);
     EXPECT_EQ(panel->nav.nombre, "Morning ride.trk");
     Pincha_Fila(Fila(si).r_check);
     EXPECT_EQ((*e)[si].valor, 0);
@@ -225,6 +227,13 @@ TEST_F(Propiedades, ChoosesFromListsAndSliders) {
     panel->EndEditors();
     EXPECT_STREQ((*e)[lista].texto, "bsFDiagonal");
     EXPECT_EQ((*e)[lista].valor, 4);
+    Edita(icono);
+    Espera(200);
+    Foto("edit-icon");
+    Teclas("f\n");
+    Espera(200);
+    panel->EndEditors();
+    EXPECT_STREQ(TStringNomFitx((*e)[icono].texto).nom_fitx_sinext().SubString(0, 1), "f");
     Edita(porcentaje);
     Foto("edit-slider");
     teclado.Char(WXK_RIGHT);
@@ -233,6 +242,21 @@ TEST_F(Propiedades, ChoosesFromListsAndSliders) {
     Edita(fecha);
     Foto("edit-date");
     panel->EndEditors();
+}
+
+TEST_F(Propiedades, AsksForFiles) {
+    const int fichero = e->Campo("Polar", MAG_Nombre_Fichero, 0, "/data/old.pol");
+    panel->Actu_Propiedades();
+    Espera();
+    EXPECT_STREQ(Fila(fichero).GetValue(), "old.pol");
+    NomArchivos_SetCallbackFileOpen([](TOpenFileNameVarno& d) {
+        d.aceptado = true;
+        d.elegido = "/data/new.pol";
+    });
+    Edita(fichero);
+    NomArchivos_SetCallbackFileOpen({});
+    EXPECT_STREQ((*e)[fichero].texto, "/data/new.pol");
+    EXPECT_STREQ(Fila(fichero).texto_completo, "/data/new.pol");
 }
 
 TEST_F(Propiedades, CopiesPastesAndForgetsWhatIsDeleted) {
