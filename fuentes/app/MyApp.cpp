@@ -103,6 +103,8 @@ void MyApp::Documentos_Propios(bool si) {
                                      TStringNomFitx::Ret_Path_Cache(), c.temp);
     }
     Config->Crea_Carpetas(false);
+    DString documentos;
+    Ini_Nom_Archivos(Config->GetDirMyDocs(documentos));
 }
 
 // The program's downloaders work from a place of their own, when they came with it.

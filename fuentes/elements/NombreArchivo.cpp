@@ -89,20 +89,22 @@ static bool Con_Toolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nom
         ElemsIO.MessageBoxIO(f.extension, "Unknown extension", 0);
         return false;
     }
-    if (guardar && nombre.extension().strlen()) f.extension = nombre.extension();
+    TStringNomFitx propuesto = nombre;
+    if (guardar && propuesto.extension().strlen()) f.extension = propuesto.extension();
     if (const int i = subtipo ? f.lista.Busca(*subtipo) : -1; i >= 0) {
         f.indice = i + 1;
-    } else if (guardar && nombre.strlen()) {
-        f.indice = f.lista.Busca_Por_Extension(nombre) + 1;
+    } else if (guardar && propuesto.strlen()) {
+        f.indice = f.lista.Busca_Por_Extension(propuesto) + 1;
         // A dialog that takes any file has no formats to compare with.
         if (!f.indice && f.lista.Numero() && f.lista.Busca(ST_Cualquiera) < 0)
-            nombre.Elimina_Ultima_Extension();
+            propuesto.Elimina_Ultima_Extension();
     }
-    if (nombre.strstr("://") >= 0) nombre = "";
+    if (propuesto.strstr("://") >= 0) propuesto = "";
+    if (guardar) nombre = propuesto;
     if (modo == GNA_Seleccionar || modo == GNA_Destino) return true;
 
     if (carpeta && *carpeta) f.carpeta = carpeta;
-    if (nombre.Path_Absoluto()) f.carpeta = nombre.npath();
+    if (propuesto.Path_Absoluto()) f.carpeta = propuesto.npath();
 
     FileDialog d;
     d.mode = modo == GNA_Guardar       ? FileDialog::Save
@@ -112,7 +114,7 @@ static bool Con_Toolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nom
     d.title.Elimina_Umpersand();
     d.filter = f.filtro;
     d.entry = std::max(f.indice - 1, 0);
-    d.name = nombre.nom_fitx_ext();
+    d.name = propuesto.nom_fitx_ext();
     d.name.Sustituye(':', '_');
     d.name.Sustituye('"', '_');
     if (d.name.strchr('|') >= 0) d.name = "";
@@ -129,6 +131,7 @@ static bool Con_Toolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nom
         return true;
     }
     if (!d.Show()) return false;
+    if (subtipo) *subtipo = f.lista.Existe(d.entry) ? f.lista[d.entry].subtipo : ST_Todos;
     for (const TStringNomFitx& n : d.names) {
         nombre = n;
         if (nombres) nombres->Anyade(n);

@@ -1,6 +1,6 @@
 #include "elements/TElemsIO.h"
 
-#include "base/Sistema.h"
+#include "app/Mensajes.h"
 #include "base/TProcesosLentos.h"
 #include "elements/NombreArchivo.h"
 #include "elements/TElementoGPS.h"
@@ -25,7 +25,7 @@ int TElemsIO::MessageBoxIO(const char* texto, const char* titulo, int flags) {
     static bool mostrando = false;
     if (mostrando) return 1;
     mostrando = true;
-    const int respuesta = MessageBoxA(nullptr, texto, titulo, flags);
+    const int respuesta = Application_MessageBox(texto, titulo, flags);
     mostrando = false;
     return respuesta;
 }

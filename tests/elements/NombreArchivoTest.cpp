@@ -128,6 +128,7 @@ TEST_F(NombreArchivo, OpensInTheRightFolder) {
     Config->Directorios.Maps2.Texto = ("/missing;" + dos).c_str();
     EXPECT_EQ(en("", nullptr), dos);
     EXPECT_EQ(en("a.hdr", uno.c_str()), uno);
+    EXPECT_EQ(en("http://host/a.hdr", uno.c_str()), uno);
     EXPECT_EQ(en((dos + "/a.hdr").c_str(), uno.c_str()), dos);
     EXPECT_THAT(avisos, ElementsAre());
     EXPECT_EQ(en("", "/missing"), "");
