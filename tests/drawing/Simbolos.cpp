@@ -105,7 +105,10 @@ TEST_F(Symbols, FilesByName) {
 }
 
 TEST_F(Symbols, SearchedInPacks) {
-    Zip("A.zip", {{"Inn.png", Png(kRed)}, {"Sub/Deep.png", Png(kBlue)}, {"notes.txt", "text"}});
+    Zip("A.zip", {{"Inn.png", Png(kRed)},
+                  {"Sub/Deep.png", Png(kBlue)},
+                  {"No. 5.png", Png(kBlue)},
+                  {"notes.txt", "text"}});
     Zip("varnogps.zip", {{"inn.png", Png(kGreen)}, {"bad.png", "no picture"}});
     Zip("z.zip", {{"Bad.png", Png(kBlue)}, {"inn.png", Png(kBlue)}});
     Write("Folder.zip/Tree.png", Png(kGreen));
@@ -117,6 +120,7 @@ TEST_F(Symbols, SearchedInPacks) {
     EXPECT_EQ(Color(cache_.Carga_DIB_searching("/elsewhere/inn.png", false)), kGreen);
     EXPECT_EQ(Color(cache_.Carga_DIB_searching("deep")), kBlue);
     EXPECT_EQ(Color(cache_.Carga_DIB_searching("tree")), kGreen);
+    EXPECT_EQ(Color(cache_.Carga_DIB_searching("no. 5")), kBlue);
     EXPECT_EQ(warnings, 0);
     EXPECT_EQ(Color(cache_.Carga_DIB_searching("bad")), kBlue);
     EXPECT_EQ(warnings, 1);
@@ -152,10 +156,17 @@ TEST_F(Symbols, CompiledPacks) {
     EXPECT_EQ(cache_.Memoria_Usada(), memory);
     EXPECT_EQ(warnings, 0);
 
-    // Its pictures can't be read one by one.
+    // Single pictures come from the zip, as long as there is one.
+    SymbolSettings.IconosBalizas_Combo_2 = [] { return DString("icons.zip"); };
+    Zip("a.zip", {{"one.png", Png(kBlue)}});
     TCacheBMP other;
-    EXPECT_EQ(other.Carga_DIB_searching("one"), nullptr);
-    EXPECT_EQ(other.Carga_DIB_searching("one"), nullptr);
+    EXPECT_EQ(Color(other.Carga_DIB_searching("one")), kRed);
+    EXPECT_EQ(warnings, 0);
+    remove(Symbol("a.zip"));
+    remove(Symbol("Icons.zip"));
+    TCacheBMP alone;
+    EXPECT_EQ(alone.Carga_DIB_searching("one"), nullptr);
+    EXPECT_EQ(alone.Carga_DIB_searching("one"), nullptr);
     EXPECT_EQ(warnings, 1);
 }
 
@@ -189,6 +200,12 @@ TEST_F(Symbols, PacksThatCannotBeCompiled) {
         EXPECT_EQ(cache.Carga_DIB_short("a"), nullptr) << text;
         EXPECT_EQ(cache.Carga_DIB_searching("a"), nullptr) << text;
     }
+    // The zip beside a damaged one is as good as ever.
+    Zip("q.zip", {{"a.png", Png(kRed)}});
+    TCacheBMP cache;
+    EXPECT_EQ(Color(cache.Carga_DIB_searching("a")), kRed);
+    cache.CargaTodoZip(Symbol("q.vbmp"));
+    EXPECT_EQ(Color(cache.Carga_DIB_short("a")), kRed);
     EXPECT_EQ(warnings, 0);
 }
 

@@ -134,6 +134,8 @@ TEST(TextEngine, ColoursHaloAndShadow) {
     const TRectIG two = draw(kBlack, "\\varnorichtext;\\color:FF0000;I\\color:reset;I");
     EXPECT_EQ(at(middle.x, middle.y), TColorIG(255, 0, 0).color);
     EXPECT_EQ(at(two.right - 1, middle.y), kBlack.color);
+    draw(kBlack, "\\varnorichtext;\\bgcolor:00FF00;I");  // one style from the start
+    EXPECT_EQ(at(plain.right + 1, middle.y), TColorIG(0, 255, 0).color);
     font.simplify_characters = true;
     const TRectIG accent = draw(kBlack, "Í");
     EXPECT_EQ(accent, plain);

@@ -76,11 +76,9 @@ TStringNomFitx TCacheBMP::GetFitxZipSymbols(const char* nombre) {
 // ---- The index ----
 
 void TCacheBMP::Indexa(const TStringNomFitx& entrada, const TStringNomFitx& pack) {
-    TStringNomFitx fichero = entrada;
-    fichero.Elimina_Ultima_Extension();
     const DString nombre = entrada.nom_fitx_sinext();
     simbolos_[std::string(nombre.Vista())].entradas.push_back(int(index_.size()));
-    index_.push_back({Minusculas(nombre), Minusculas(pack.nom_fitx_ext()), fichero});
+    index_.push_back({Minusculas(nombre), Minusculas(pack.nom_fitx_ext()), entrada});
 }
 
 void TCacheBMP::Crea_Index() {
@@ -112,23 +110,25 @@ void TCacheBMP::Anyade_Zip_Index(const TStringNomFitx& pack) {
     }
     TStringNomFitx compilado = pack;
     compilado.Cambia_Ext("vbmp");
-    if (TFitxUtils::Verifica_Existencia_Archivo(compilado)) return;
+    if (TPackCompilado().Lee(compilado)) return;
     for (const TStringNomFitx& imagen : Imagenes(pack)) Indexa(imagen, pack);
 }
 
 // ---- Whole packs ----
 
 void TCacheBMP::CargaTodoZip(const char* pack) {
-    TStringNomFitx zip(pack), compilado(pack);
+    const TStringNomFitx nombre(pack);
+    if (!nombre.strlen()) return;
+    TStringNomFitx zip = nombre, compilado = nombre;
+    zip.Cambia_Ext("zip");
     compilado.Cambia_Ext("vbmp");
-    const bool es_compilado = zip.strlen() && TFitxUtils::Verifica_Existencia_Archivo(compilado);
-    if (!es_compilado) zip.Cambia_Ext("zip");
-    const bool es_carpeta = !es_compilado && TFitxUtils::Verifica_Existencia_Carpeta(zip);
-    if (!es_compilado && !es_carpeta && !TFitxUtils::Verifica_Existencia_Archivo(zip)) return;
-    if (!packs_.insert(std::string(Minusculas(zip).Vista())).second) return;
+    const bool es_compilado = TFitxUtils::Verifica_Existencia_Archivo(compilado);
+    const bool es_zip = TFitxUtils::Verifica_Existencia_Archivo(zip);
+    if (!es_compilado && !es_zip && !TFitxUtils::Verifica_Existencia_Carpeta(zip)) return;
+    if (!packs_.insert(std::string(Minusculas(es_compilado ? nombre : zip).Vista())).second) return;
 
-    if (es_compilado) return Carga_Compilado(zip, compilado);
-    if (!es_carpeta) {
+    if (es_compilado && Carga_Compilado(nombre, compilado)) return;
+    if (es_zip) {
         ExecListaZip(zip, this, FuncReadZipFile);
         return;
     }
@@ -138,14 +138,14 @@ void TCacheBMP::CargaTodoZip(const char* pack) {
         if (!it.EsCarpeta && Es_Imagen(it)) Carga_DIB_nomfitx(it, false, false);
 }
 
-void TCacheBMP::Carga_Compilado(const TStringNomFitx& pack, const TStringNomFitx& compilado) {
+bool TCacheBMP::Carga_Compilado(const TStringNomFitx& pack, const TStringNomFitx& compilado) {
     TPackCompilado todo;
-    if (!todo.Lee(compilado)) return;
+    if (!todo.Lee(compilado)) return false;
     const size_t n = todo.Pixeles();
     const uint8_t *pixeles = todo.dib.GetBits(), *alphas = todo.dib.transparency.get();
     for (size_t k = 0; k < todo.nombres.size(); k++) {
         TDibIGyMask dib;
-        if (!dib.Crea(todo.ancho, -todo.alto, 16, alphas != nullptr)) return;
+        if (!dib.Crea(todo.ancho, -todo.alto, 16, alphas != nullptr)) return false;
         std::memcpy(dib.GetBits(), pixeles + k * n * 2, n * 2);
         if (alphas) std::memcpy(dib.transparency.get(), alphas + k * n, n);
         dib.premultiplied = todo.dib.premultiplied;
@@ -154,6 +154,7 @@ void TCacheBMP::Carga_Compilado(const TStringNomFitx& pack, const TStringNomFitx
         dib.nom_fitx = nombre;
         Carga_DIB_TDibIG(nombre, dib);
     }
+    return true;
 }
 
 void TCacheBMP::FuncReadZipFile(void* cache, const TStringNomFitx& zip, const char* entrada, int n,

@@ -5,6 +5,7 @@
 
 #include "drawing/TStandardIDCStyles.h"
 #include "drawing/symbols/SymbolSettings.h"
+#include "files/TFitxUtils.h"
 #include "files/Warning_VarnoGPS.h"
 
 TCacheBMP* CacheBMP = new TCacheBMP;
@@ -46,6 +47,13 @@ TStringNomFitx En_Simbolos(const char* carpeta, const char* fichero) {
     TStringNomFitx f = TStringNomFitx::Ret_Path_Exe();
     f << "symbols" << carpeta << fichero;
     return f;
+}
+
+// Where single symbols of a pack are read from: of a compiled one, from the zip beside it.
+DString Pack_Legible(const DString& pack) {
+    if (!TStringNomFitx(pack).es_extension("vbmp")) return pack;
+    const TStringNomFitx zip = TCacheBMP::GetFitxZipSymbols(pack);
+    return TFitxUtils::Verifica_Existencia_Archivo(zip) ? zip.nom_fitx_ext() : pack;
 }
 
 int Satura(long long n) { return int(std::min<long long>(n, INT_MAX)); }
@@ -186,8 +194,13 @@ TDibIGyMask* TCacheBMP::Busca_Simbolo(const TSimbolo& simbolo) {
     for (const bool primero : {true, false})
         for (const int i : simbolo.entradas) {
             const TIndexBMP& entrada = index_[size_t(i)];
-            if ((Dstrcmpi(entrada.pack, preferido) == 0) != primero) continue;
-            if (TDibIGyMask* dib = Carga_DIB_dezip(entrada.pack, entrada.fichero)) return dib;
+            const DString pack = Pack_Legible(entrada.pack);
+            if ((Dstrcmpi(pack, preferido) == 0) != primero) continue;
+            if (pack != entrada.pack)  // it may have been read whole
+                if (TDibIGyMask* dib =
+                        Carga_DIB_nomfitx(En_Simbolos(entrada.pack, entrada.fichero), true, false))
+                    return dib;
+            if (TDibIGyMask* dib = Carga_DIB_dezip(pack, entrada.fichero)) return dib;
         }
     return nullptr;
 }
@@ -198,7 +211,9 @@ TDibIGyMask* TCacheBMP::Carga_DIB_searching(const TStringNomFitx& nombre, bool a
     std::string_view t = nombre.Vista();
     t.remove_prefix(Inicio_Nombre(t));
     const size_t punto = Tras_Ultimo(t, '.');
-    return Simbolo(punto > 1 ? t.substr(0, punto - 1) : t);
+    if (punto <= 1) return Simbolo(t);
+    TDibIGyMask* dib = Simbolo(t);  // "No. 5" has no extension
+    return dib ? dib : Simbolo(t.substr(0, punto - 1));
 }
 
 TDibIGyMask* TCacheBMP::Carga_DIB_searching(const char* nombre) {

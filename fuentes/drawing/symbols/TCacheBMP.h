@@ -27,7 +27,7 @@ struct TElemDibCache {
 // A symbol that a pack holds.
 struct TIndexBMP {
     DString nombre, pack;  // in small letters; the pack with its extension
-    DString fichero;       // the name as the pack has it, without extension
+    DString fichero;       // the name as the pack has it
 
     int Memoria_Usada() const;
 };
@@ -41,7 +41,8 @@ struct TIndexBMP {
 //
 // Symbols lie in packs, in the folder "symbols" of the program's data: zip files ("varnogps.zip"), folders of
 // such a name, or compiled packs (".vbmp"), which stand in for the zip of their name. "symbols/a.zip/b.png"
-// is the symbol b of the pack a.zip.
+// is the symbol b of the pack a.zip. A compiled pack can only be read whole; until then its zip serves single
+// symbols.
 //
 // Any thread may ask. Lists, the compiler and whole packs belong to the main thread.
 class TCacheBMP {
@@ -137,7 +138,7 @@ private:
     void Indexa(const TStringNomFitx& entrada, const TStringNomFitx& pack);
     void Anyade_Dir_Index(const TStringNomFitx& carpeta);
     void Anyade_Zip_Index(const TStringNomFitx& pack);
-    void Carga_Compilado(const TStringNomFitx& pack, const TStringNomFitx& compilado);
+    bool Carga_Compilado(const TStringNomFitx& pack, const TStringNomFitx& compilado);
     static void FuncReadZipFile(void* cache, const TStringNomFitx& zip, const char* entrada, int n,
                                 const unsigned char* bytes);
     void FuncReadZipFile2(const TStringNomFitx& zip, const char* entrada, int n, const unsigned char* bytes);

@@ -109,7 +109,7 @@ private:
     // What lies behind the letters, by their marks and by the selection.
     void PaintBackgrounds(TGlyphPainter& painter) {
         const bool tell = format_ & TextFormat::TellCursor;
-        if (!tell && text_.styles.size() < 2) return;
+        if (!tell && !text_.rich) return;
         bool selected = false;
         TColorIG selection;
         if (tell) TCursorTTF::InitCalcCursor();
