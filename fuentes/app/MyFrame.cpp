@@ -189,6 +189,7 @@ void MyFrame::ActivateSplash() {
     };
     Config->Escucha(Config->Windows.Vision_Nocturna, aspecto);
     Config->Escucha(Config->Vistas.View_Scrolls, aspecto);
+    Config->Escucha(Config->Vistas.Animations_Tree, aspecto);
     Config->Escucha(Config->General.num_idioma, [] {
         wxTheApp->CallAfter([] { VentanaPrincipal ? VentanaPrincipal->Traduce_Todo() : void(); });
     });

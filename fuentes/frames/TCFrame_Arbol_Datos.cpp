@@ -176,7 +176,6 @@ void TCFrame_Arbol_Datos::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados
     if (raices.size() != 1 || raices[0]->iGetData() != Raiz()) return Regenera_Todo();
     Actualiza(raices[0].get());
     frame->arbol.texto_mas = PtrIdiomaDef->Menu[1152];
-    frame->arbol.animaciones = Config->Vistas.Animations_Tree != 0;
     frame->arbol.Cambiado();
 }
 
@@ -184,6 +183,12 @@ void TCFrame_Arbol_Datos::Set_Seleccionado(TElementoGPS& e, long long) {
     if (onCambiaSelect || !frame || e.Tipo() == OBJ_Multiple) return;
     TTreeNodeAdv* n = Busca_Nodo(&e);
     if (n && !frame->arbol.Seleccionado(n)) frame->arbol.iSetSelected(n, false);
+}
+
+// What the user chose for how panels look.
+void TCFrame_Arbol_Datos::Actu_Paneles_Nocturno() {
+    if (frame) frame->arbol.animaciones = Config->Vistas.Animations_Tree != 0;
+    InvalidateAll(nullptr);
 }
 
 void TCFrame_Arbol_Datos::InvalidateAll(const TTipoInvalidate*) {

@@ -30,7 +30,7 @@ public:
     void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados que) override;
     void Set_Seleccionado(TElementoGPS& e, long long sub) override;
     void InvalidateAll(const TTipoInvalidate*) override;
-    void Actu_Paneles_Nocturno() override { InvalidateAll(nullptr); }
+    void Actu_Paneles_Nocturno() override;
     bool DropFiles(TDragDropDataZKV& datos) override;
     bool DragOver(TDragDropDataZKV& datos) override;
     bool ExecKeyDownUp(int& tecla, bool pulsada) override;  // with the bits of Teclas.h
