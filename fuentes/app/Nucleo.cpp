@@ -4,7 +4,6 @@
 #include "app/MyFrame.h"
 #include "app/TDatos_VarnoGPS_PC.h"
 #include "elements/TColorVariableHipsometrico.h"
-#include "elements/TiposArchivo.h"
 #include "files/TFitxUtils.h"
 #include "files/TIdiomaDef.h"
 #include "geo/ListaDatums.h"
@@ -35,8 +34,6 @@ bool TNucleo::Inicializa(DString& error) {
     paso(!ok || TIdiomaDef::Numero_Idiomas() > 0, "idioma.def holds no texts");
     datos_->Init_Nombres();
     colores_hipsometricos.Lee();
-    DString documentos, nombre;
-    if (TStringNomFitx::GetMyDocsPath(documentos, nombre)) Ini_Nom_Archivos(documentos);
     paso(Datums->Lee(motivo = ""), motivo);
     paso(ListaProyecciones->Init(motivo = ""), motivo);
     visor_->Inicializa();

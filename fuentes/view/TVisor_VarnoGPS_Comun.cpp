@@ -35,7 +35,8 @@ void TVisor_VarnoGPS_Comun::Cambia_Datum_Interno(int datum) {
     coords.Datum = datum;
     coords.DatumDisplay = datum;
     if (TDatos_VarnoGPS* datos = VentanaPrincipal ? VentanaPrincipal->Datos() : nullptr)
-        for (const ColeccionDocumento& c : datos->Colecciones()) c.nodo->Cambia_Datums_Todo(antes, datum);
+        for (const ColeccionDocumento& c : datos->Colecciones())
+            if (c.nodo) c.nodo->Cambia_Datums_Todo(antes, datum);
     if (hay_vista) idc.Posiciona_Centro_y_Escala(centro, escala);
 }
 
