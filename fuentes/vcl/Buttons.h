@@ -91,6 +91,7 @@ public:
     explicit TCheckListBox(TControl* = nullptr) : TControl(this) {}
     TvclObject* Creat(TControl* parent) override;
     bool CreaEvento_WX(eTipoEventos kind) override;
+    bool PasaAlToolkit(eTipoEventos kind) const override { return kind != eOnKeyUp; }
 
     TwxvclItemsA* const Items = &items_;
     TValorMng<int> ItemIndex{[this] { return GetSelection(); }, [this](int i) { SetSelection(i); }};

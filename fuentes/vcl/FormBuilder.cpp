@@ -237,7 +237,7 @@ void TwxVCLform::Control_Ausente(const char* name) {
 
 wxWindow* TwxVCLform::Busca_Control(const char* name) const {
     const TvclControl* c = Busca_Control_p2(name);
-    return c ? c->window : nullptr;
+    return c ? c->window.get() : nullptr;
 }
 
 TPopupMenu* TwxVCLform::BuscaPopupMenu(const char* name) const {
@@ -249,7 +249,7 @@ TPopupMenu* TwxVCLform::BuscaPopupMenu(const char* name) const {
 TControl* TwxVCLform::Busca_Control_xy(const wxPoint& screen) const {
     const TvclControl* found = nullptr;
     for (const TvclControl& c : controls_) {
-        if (!c.window || (found && c.level <= found->level)) continue;
+        if (!c.window || !c.window->IsShownOnScreen() || (found && c.level <= found->level)) continue;
         const wxPoint p = c.window->ScreenToClient(screen);
         const wxSize size = c.window->GetSize();
         if (p.x > 0 && p.y > 0 && p.x < size.x && p.y < size.y) found = &c;

@@ -2,6 +2,7 @@
 
 #include <wx/app.h>
 #include <wx/cursor.h>
+#include <wx/grid.h>
 #include <wx/utils.h>
 
 #include "base/TProcesosLentos.h"
@@ -22,6 +23,12 @@ public:
 private:
     bool& flag_;
 };
+
+bool Edita_Celda(const wxObject* focus) {
+    auto* window = dynamic_cast<const wxWindow*>(focus);
+    while (window && !dynamic_cast<const wxGrid*>(window)) window = window->GetParent();
+    return window && static_cast<const wxGrid*>(window)->IsCellEditControlShown();
+}
 
 }  // namespace
 
@@ -45,11 +52,12 @@ int TForm::ShowModal() {
     return ModalResult;
 }
 
-// Escape closes a dialog, unless the control that has the focus sees to keys by itself.
+// Escape closes a dialog, unless what has the focus sees to keys by itself: a control with a handler for them,
+// or the editor of a grid's cell.
 void TForm::OnCharHook(wxKeyEvent& e) {
     auto* control = dynamic_cast<TControl*>(e.GetEventObject());
     if (e.GetKeyCode() != WXK_ESCAPE || e.HasAnyModifiers() ||
-        (control && control->DatosDFM.BuscaEvento(eOnKeyDown)))
+        (control ? control->DatosDFM.BuscaEvento(eOnKeyDown) != nullptr : Edita_Celda(e.GetEventObject())))
         return e.Skip();
     Close();
 }

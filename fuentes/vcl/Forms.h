@@ -79,7 +79,7 @@ protected:
     struct TvclControl {
         int level = 0;
         DString name;
-        wxWindow* window = nullptr;
+        wxWeakRef<wxWindow> window;  // null when the control was deleted
         TControl* control = nullptr;
         TvclObject* object = nullptr;          // what form code knows it as
         std::unique_ptr<TDataDFM> frame_data;  // of a frame that form code will put here

@@ -87,11 +87,14 @@ void TControl::RelayoutVCL(const wxRect& area) {
     for (TControl* child : sorted) {
         if (children_.Busca_Numero(child) < 0) continue;  // a resize handler has deleted or moved it
         wxWindow* w = child->Ventana();
-        if (!w || !w->GetHandle() || !w->IsShown()) continue;
+        if (!w || !w->GetHandle()) continue;
         TDataDFM& data = child->DatosDFM;
+        const bool anchored = data.Anchors.right || data.Anchors.bottom;
+        // A hidden one may be shown after the container has grown.
+        if (anchored && !data.AnchorsComputed) data.CalcAnchors(area, *this);
+        if (!w->IsShown()) continue;
         wxRect r = w->GetRect();
-        if (data.Anchors.right || data.Anchors.bottom) {
-            if (!data.AnchorsComputed) data.CalcAnchors(area, *this);
+        if (anchored) {
             const int right = area.width - data.AnchorDistance.right;
             const int bottom = area.height - data.AnchorDistance.bottom;
             if (data.Anchors.right)

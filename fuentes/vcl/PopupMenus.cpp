@@ -58,7 +58,7 @@ void TPopupMenu::Popup(int x, int y) {
     int id = first_id;
     CreaMenuWX(*this, *this, id);
     chosen_ = 0;
-    over->PopupMenu(this, at);
+    if (GetMenuItemCount()) over->PopupMenu(this, at);
     while (GetMenuItemCount()) Destroy(FindItemByPosition(0));
     // Only now: the handler may delete the menu, with its whole form.
     if (TMenuItem* item = chosen_ ? BuscaItem(chosen_) : nullptr) item->DoEvent(eOnClick);

@@ -192,7 +192,10 @@ TControl::THintMng& TControl::THintMng::operator=(const char* text) {
 TControl::TCursorMng& TControl::TCursorMng::operator=(TCursor cursor) {
     cursor_ = cursor;
     wxWindow* w = Creada(owner_);
-    if (!w) return *this;
+    if (!w) {
+        owner_.DatosDFM.Cursor = cursor;
+        return *this;
+    }
     const wxCursor* own =
         cursor >= 1 && cursor < TScreen::NumCursors && Screen ? (*Screen)[cursor].get() : nullptr;
     w->SetCursor(own ? *own : wxCursor(Cursor_Toolkit(cursor)));
@@ -261,8 +264,12 @@ TControl::TwxvclRectV& TControl::TwxvclRectV::operator=(int value) {
         return *this;
     }
     wxRect r = w->GetRect();
+    const wxPoint corner = r.GetBottomRight();
     (which_ == 0 ? r.x : which_ == 1 ? r.y : which_ == 2 ? r.width : r.height) = value;
     SetRectVCL(*w, r);
+    auto& anchored = owner_.DatosDFM.AnchorDistance;  // from the new place on
+    anchored.right -= r.GetRight() - corner.x;
+    anchored.bottom -= r.GetBottom() - corner.y;
     if (owner_.parent_) owner_.parent_->RelayoutVCL();
     return *this;
 }

@@ -285,6 +285,12 @@ public:
     using TControl::TControl;
 };
 
+// A control without a window, for objects that only post calls and have events.
+class TBasePostExecute : public TControl {
+public:
+    TBasePostExecute() : TControl(nullptr) {}
+};
+
 // A plain window inside a toolkit container that is no control, such as a tool bar: frames are put into it.
 class TwxControl : public wxControl, public TControl {
 public:

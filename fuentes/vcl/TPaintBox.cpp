@@ -93,7 +93,8 @@ TvclObject* TPaintBox::Creat(TControl* parent) {
 
 bool TPaintBox::CreaEvento_WX(eTipoEventos kind) {
     if (kind != eOnPaint) return TControl::CreaEvento_WX(kind);
-    Enlaza(kind, &TPaintBox::OnPaintW, wxEVT_PAINT);
+    if (Enlazado(kind)) return true;
+    Bind(wxEVT_PAINT, &TPaintBox::OnPaintW, this);
     Bind(wxEVT_SIZE, &TPaintBox::OnSizeW, this);
     return true;
 }

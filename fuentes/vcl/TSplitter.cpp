@@ -22,5 +22,8 @@ void TSplitter::RelayoutVCL(const wxRect& area) {
     } else if (first->IsShown() && second->IsShown()) {
         SplitVertically(first, second, 0);
         SetSashPosition(sash_);
+    } else if (wxWindow* only = first->IsShown() ? first : second; only->IsShown()) {
+        Initialize(only);
+        UpdateSize();
     }
 }

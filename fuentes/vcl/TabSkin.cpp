@@ -35,6 +35,7 @@ bool CargaImagenSkinB(const char* name, TDibIG& picture) {
 
 bool TSkinPestanyas::InitPestanyas() {
     if (state_ != NotLoaded) return state_ == Loaded;
+    state_ = Failed;  // also while it loads: a warning may let a window paint
     bool loaded = true;
     const struct {
         const char* name;
@@ -55,7 +56,7 @@ bool TSkinPestanyas::InitPestanyas() {
                  {"x_pressed.png", cerrar_pulsado},
                  {"new_window.png", nueva}};
     for (const auto& b : boxes) loaded &= CargaImagenSkinB(b.name, b.picture);
-    state_ = loaded ? Loaded : Failed;
+    if (loaded) state_ = Loaded;
     return loaded;
 }
 

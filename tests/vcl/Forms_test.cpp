@@ -196,6 +196,10 @@ TEST_F(Ventanas, AFormTakesAFrameIntoItsPlace) {
     Espera(300);
     const wxPoint inside = form.Coord->No->GetScreenPosition() + wxPoint(5, 5);
     EXPECT_EQ(form.Coord->Busca_Control_xy(inside), form.Coord->No);
+    form.Coord->No->Visible = false;
+    EXPECT_EQ(form.Coord->Busca_Control_xy(inside), form.Coord);
+    delete form.Coord->No;
+    EXPECT_EQ(form.Coord->Busca_Control_xy(inside), form.Coord);
 }
 
 TEST_F(Ventanas, AMissingDescriptionLeavesTheFormEmpty) {

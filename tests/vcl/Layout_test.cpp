@@ -93,6 +93,14 @@ TEST_F(Disposicion, AnchoredControlsFollowTheirEdges) {
         form.SetClientSize(width + 100, form.ClientHeight + 50);
         EXPECT_EQ(form.A->GetRect(), wxRect(a.x, a.y, a.width + 100, a.height)) << scale;
         EXPECT_EQ(form.B->GetRect(), wxRect(b.x + 100, b.y + 50, b.width, b.height)) << scale;
+
+        // A place that code gives holds, and hidden ones follow, too.
+        form.A->Width = 90;
+        EXPECT_EQ(form.A->Width, 90);
+        form.B->Visible = false;
+        form.SetClientSize(width, form.ClientHeight - 50);
+        form.B->Visible = true;
+        EXPECT_EQ(form.B->GetRect(), b) << scale;
     }
 }
 
@@ -126,6 +134,17 @@ TEST_F(Disposicion, ASplitterDividesTwoPanes) {
     EXPECT_FALSE(form.Splitter->IsSplit());
     form.A->Visible = true;
     EXPECT_TRUE(form.Splitter->IsSplit());
+
+    Describe({{"Unit_Form_Panes.dfm",
+               "object F: TForm_Panes\nClientWidth = 400\nClientHeight = 300\nobject Box: TSplitter\n"
+               "object Splitter: TSplitter\nend\nobject A: TSplitter\nVisible = False\nend\n"
+               "object B: TSplitter\nend\nend\nend\n"}});
+    TForm_Panes one;
+    one.Show();
+    Espera(100);
+    EXPECT_EQ(one.B->Width, one.Splitter->GetClientSize().x);
+    one.A->Visible = true;
+    EXPECT_TRUE(one.Splitter->IsSplit());
 }
 
 TEST_F(Disposicion, AControlTakesItsChildrenWithIt) {
@@ -166,6 +185,7 @@ TEST_F(Disposicion, PropertiesAssignedEarlyCount) {
     label->Width = 120;
     label->Enabled = false;
     label->Color = TColorIG(0x0000FF);
+    label->Cursor = -7;
     EXPECT_EQ(label->Left, 33);
     label->Parent = &form;
     EXPECT_TRUE(label->Caption == "early");
@@ -173,6 +193,7 @@ TEST_F(Disposicion, PropertiesAssignedEarlyCount) {
     EXPECT_EQ(label->Width, 120);
     EXPECT_FALSE(label->Enabled);
     EXPECT_EQ(static_cast<TColorIG>(label->Color), TColorIG(0x0000FF));
+    EXPECT_TRUE(label->GetCursor().IsOk());
     EXPECT_EQ(label->GetForm(), &form);
 
     auto *first = new Caja(form, 0, 100), *second = new Caja(form, 0, 100);

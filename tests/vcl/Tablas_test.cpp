@@ -190,6 +190,7 @@ TEST_F(Tablas, AGridCountsItsHeadings) {
     grid.RowCount = 9;  // the first ones go
     EXPECT_EQ(grid.GetCellValue(0, 0), "7");
     grid.Row = 2;
+    EXPECT_EQ(grid.Col, 1);
     grid.Col = 2;
     EXPECT_EQ(grid.Row, 2);
     EXPECT_EQ(grid.GetGridCursorCol(), 1);
@@ -399,6 +400,30 @@ TEST_F(Tablas, AnEditableComboBoxTakesTexts) {
     form.Get<TListBox>("Nothing").SetFocus();
     Espera();
     EXPECT_EQ(form.Heard(), ">");
+}
+
+TEST_F(Tablas, EscapeEndsTheEditOfACellNotTheDialog) {
+    Describe("object Grid: TStringGrid\nWidth = 300\nHeight = 200\nColCount = 3\n");
+    TForm_Tablas form;
+    auto& grid = form.Get<TStringGrid>("Grid");
+    grid.RowCount = 5;
+    grid.Options << goEditing;
+    bool edits = false, open = false;
+    Despues([&] {
+        wxUIActionSimulator keys;
+        grid.SetFocus();
+        Espera();
+        keys.Char('5');
+        Espera(100);
+        edits = grid.IsCellEditControlShown();
+        keys.Char(WXK_ESCAPE);
+        Espera(100);
+        open = form.IsModal() && !grid.IsCellEditControlShown();
+        if (form.IsModal()) form.Close();
+    });
+    form.ShowModal();
+    EXPECT_TRUE(edits);
+    EXPECT_TRUE(open);
 }
 
 }  // namespace
