@@ -177,6 +177,13 @@ TEST(TextEngine, MissingFontsGiveWay) {
     l.dc.TextOut(200, 10, "Nothing");
     EXPECT_EQ(l.dc.GetTextExtent("Nothing").cx, 0);
     EXPECT_EQ(TPDAUIEngineFont().name, "arial");
+
+    // A font that was chosen without the engine.
+    l.dc.SetFont("Tahoma", 20);
+    FontRender.Init();
+    l.dc.ClearLabels();
+    l.dc.TextOut(200, 10, "Something");
+    EXPECT_NE(l.Ink({200, 10, 400, 35}), TRectIG());
 }
 
 TEST(TextEngine, LoadsFamilies) {

@@ -74,10 +74,14 @@ bool TFontRender::SetFont(const char* name, bool bold, bool underline) {
     bold_ = bold;
     underline_ = underline;
     font_name_ = name && *name ? name : "Arial";
-    if (manager->IsFontLoaded(font_name_) || SetFont_p(font_name_)) return true;
+    return Provide(font_name_);
+}
+
+bool TFontRender::Provide(const char* name) {
+    if (manager->IsFontLoaded(name) || SetFont_p(name)) return true;
     for (const char* other : {"arial", "AppleGothic"}) {
         if (!manager->IsFontLoaded(other) && !SetFont_p(other)) continue;
-        manager->Substitute(font_name_, other);
+        manager->Substitute(name, other);
         return true;
     }
     return false;
@@ -111,7 +115,8 @@ bool TFontRender::DrawFontText(IDC& dc, const TColorIG& color, const TColorIG* b
     TPDAUIEngineFont font = Font(named ? name : "Arial", size);
     if (!named) font.bold = false;
     font.orientation = int16_t(orientation);
-    return manager->Draw(dc, font, color, background, text, rect, format);
+    // A context may have chosen its font before the engine was there.
+    return Provide(font.name) && manager->Draw(dc, font, color, background, text, rect, format);
 }
 
 TSizeIG TFontRender::DrawFont_GetExtents(const DString& text, int size) {

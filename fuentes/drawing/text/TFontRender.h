@@ -32,6 +32,7 @@ public:
     std::unique_ptr<TPDAUIEngineFontManager> manager;
 
 private:
+    bool Provide(const char* name);    // ... or another font in its place
     bool SetFont_p(const char* name);  // looks for a font, and warns, once for each name
     TPDAUIEngineFont Font(const char* name, int size) const;
 
