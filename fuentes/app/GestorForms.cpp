@@ -220,6 +220,15 @@ void TGestorFormsPpal::Traduce() {
     aui_.Update();
 }
 
+// Window managers only keep a window above its owner when they saw the owner first.
+void TGestorFormsPpal::Levanta_Flotantes() {
+    for (TFrameFlotante* p : paneles_)
+        if (const wxAuiPaneInfo& info = aui_.GetPane(p); info.IsOk() && info.frame && info.frame->IsShown()) {
+            info.frame->Hide();
+            info.frame->ShowWithoutActivating();
+        }
+}
+
 bool TGestorFormsPpal::QueryClose() {
     bool todos = true;
     ParaCada([&](TFrameFlotante& p) { todos = todos && p.QueryClose(); });

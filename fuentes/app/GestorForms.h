@@ -126,6 +126,7 @@ public:
 
     void Traduce();  // titles
     bool QueryClose();
+    void Levanta_Flotantes();  // above the main window, which has just been shown
     void GuardaDisposicion();
     // Opens the panels that were open, by their commands. False: none was ever stored. An unreadable layout
     // is ignored.

@@ -149,6 +149,7 @@ MyFrame::MyFrame(const Sitio& sitio)
         datos.accept = (panel && panel->DragOver(datos)) || !datos.source;  // files are always welcome
     };
     FormCreate();
+    Pon_Icono();
     SetDropTarget(new TSoltarFicheros(*this));
 }
 
@@ -160,6 +161,18 @@ MyFrame::~MyFrame() {
     TMenuVarnoGPSCreator::Estado = nullptr;
     frames_.reset();
     nucleo_.reset();
+}
+
+void MyFrame::Pon_Icono() {
+    const wxBitmapBundle globo = Icono_Comanda(114, "");
+    wxIconBundle iconos;
+    for (const int lado : {24, 48})
+        if (globo.IsOk()) {
+            wxIcon icono;
+            icono.CopyFromBitmap(globo.GetBitmap({lado, lado}));
+            iconos.AddIcon(icono);
+        }
+    if (!iconos.IsEmpty()) SetIcons(iconos);
 }
 
 void MyFrame::FormCreate() {
@@ -441,6 +454,7 @@ void MyFrame::Pon_Posicion(const Sitio& sitio) {
         if (!e.IsShown()) return;
         CallAfter([this, sitio, r = sitio.rect] {
             SetMinSize(FromDIP(wxSize(400, 300)));
+            frames_->Levanta_Flotantes();
             if (sitio.maximizada || !sitio.elegido) return;
             SetSize(r.x, r.y + 1, r.width, r.height);
             SetSize(r);

@@ -71,6 +71,7 @@ private:
     explicit MyFrame(const Sitio& sitio);
 
     void FormCreate();
+    void Pon_Icono();
     void Crea_Menus();
     void OnMenuClick(wxCommandEvent& e);
     void OnKey(wxKeyEvent& e);

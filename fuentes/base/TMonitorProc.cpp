@@ -25,6 +25,7 @@ void TMonitorProc::Start(int n) {
 
 bool TMonitorProc::Incre(int n) {
     Posicion += n;
+    if (const auto avisa = Al_Avanzar.load(std::memory_order_relaxed)) avisa();
     return !HayStop();
 }
 

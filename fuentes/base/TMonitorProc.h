@@ -72,6 +72,7 @@ public:
     bool Sleep(int ms, int paso = -1, bool muestra = false);  // muestra: calls Refresca at each slice
     DString Texto_Proceso(bool hijos) const;  // "stage  step"; hijos: and those of the children
     bool VersionFuncCancel() const { return Version == 0xABCD; }  // it has a cancel callback
+    static inline std::atomic<void (*)()> Al_Avanzar = nullptr;   // called at each Incre of any monitor
     virtual void Refresca() {}                                    // shows it, for monitors that are a window
     virtual ~TMonitorProc() = default;
 

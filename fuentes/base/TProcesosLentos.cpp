@@ -139,13 +139,29 @@ bool TProcesosLentos::Ejecuta() {
     return bien;
 }
 
-void TProcesosLentos::StartWindow(TMonitorProc* m) {
+// Work that a thread does itself moves its window on as it advances, once a second.
+static thread_local double refrescado = -1;  // when; below 0: it has no window, or is refreshing it
+
+static void Refresca_Ventana() {
+    if (refrescado < 0 || GetTickCountAdvD() - refrescado < 1000) return;
+    refrescado = -1;
     TMonitorProc nadie;
     bool no_responde = false;
-    Llama_Ventana(m ? *m : nadie, Texto.c_str(), Titulo.c_str(), no_responde, MPL_Abrir);
+    Llama_Ventana(nadie, "", "", no_responde, MPL_Refrescar);
+    if (TMonitorProc::Al_Avanzar.load()) refrescado = GetTickCountAdvD();
+}
+
+void TProcesosLentos::StartWindow(TMonitorProc* m) {
+    if (!m) return;  // there is nothing to show
+    bool no_responde = false;
+    Llama_Ventana(*m, Texto.c_str(), Titulo.c_str(), no_responde, MPL_Abrir);
+    refrescado = GetTickCountAdvD();
+    TMonitorProc::Al_Avanzar = Refresca_Ventana;
 }
 
 void TProcesosLentos::EndWindow(TMonitorProc* m) {
+    TMonitorProc::Al_Avanzar = nullptr;
+    refrescado = -1;
     TMonitorProc nadie;
     bool no_responde = false;
     Llama_Ventana(m ? *m : nadie, Texto.c_str(), Titulo.c_str(), no_responde, MPL_Acabar);

@@ -41,7 +41,7 @@ bool FuncWinProcesosLentosWX(void*, TMonitorProc& m, const char* texto, const ch
             return true;
         case MPL_Refrescar:
             if (sin_hilo) {
-                sin_hilo->Actualiza_Monitores();
+                sin_hilo->TimerVentanaEsperarTimer(nullptr);
                 wxTheApp->SafeYieldFor(sin_hilo.get(), wxEVT_CATEGORY_UI | wxEVT_CATEGORY_USER_INPUT);
             }
             return true;

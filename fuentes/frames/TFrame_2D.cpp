@@ -115,6 +115,7 @@ void TFrame_2D::DoResize() {
 // ---- Scroll bars ----
 
 void TFrame_2D::Actu_Scroll(TScrollBar& bar, double position, double visible) {
+    if (std::fabs(visible - 1) < 0.01) visible = 1;  // what just fits, whatever the rounding
     const bool used = visible >= 0 && visible <= 1 && idc_->modo != 2;
     bar.Enabled = used;
     if (!used) return;

@@ -253,7 +253,8 @@ double IDCcoord::GetPixelsMetro_AutoZoom(float speed, bool& limited, float dista
     const int near = live.Flight_Mode_Distance2;
     double mpix;
     if (mode >= 2 && mode <= 4 && distance > near) {  // it fits into half of the window
-        const int side = std::min<int>(Config->Windows.UIWindowsWidth, Config->Windows.UIWindowsHeight);
+        int side = std::min<int>(Config->Windows.UIWindowsWidth, Config->Windows.UIWindowsHeight);
+        if (side <= 0) side = std::min(GetClientRectV().Ancho(), GetClientRectV().Alto());  // no fixed size
         mpix = std::max<double>(distance / std::max((side - 24) >> 1, 1), live.Autozoom_Scale_User);
         limited = near > 0;
     } else {

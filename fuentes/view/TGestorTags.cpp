@@ -33,7 +33,7 @@ void TGestorTags::Anyade(const TPointIG* points, int count, const char* text) {
 void TGestorTags::Anyade_Lado_Hor(const TPointIG* points, int count, const char* text, int y) {
     for (int i = 1; i < count; i++) {
         const vector2D a = points[i - 1].vec2D(), b = points[i].vec2D();
-        if ((a.y - y) * (b.y - y) >= 0) continue;
+        if ((a.y < y) == (b.y < y)) continue;
         const int x = TruncInt(a.x - (a.y - y) * (b.x - a.x) / (b.y - a.y));
         if (0 < x && x < frame_.right) labels_.Anyade(new TLabelsTag{x, y, text});
     }
@@ -42,7 +42,7 @@ void TGestorTags::Anyade_Lado_Hor(const TPointIG* points, int count, const char*
 void TGestorTags::Anyade_Lado_Vert(const TPointIG* points, int count, const char* text, int x) {
     for (int i = 1; i < count; i++) {
         const vector2D a = points[i - 1].vec2D(), b = points[i].vec2D();
-        if ((a.x - x) * (b.x - x) >= 0) continue;
+        if ((a.x < x) == (b.x < x)) continue;
         const int y = TruncInt(a.y - (a.x - x) * (b.y - a.y) / (b.x - a.x));
         if (0 < y && y < frame_.bottom) labels_.Anyade(new TLabelsTag{x, y, text});
     }

@@ -103,6 +103,7 @@ void TVisor_VarnoGPS::Zoom(bool in, const TPointIG* p, bool push, float factor, 
     const auto at_limit = [this] { return !idc.Is_Zoom_In_Enabled() || !idc.Is_Zoom_Out_Enabled(); };
     const bool was = at_limit();
     idc.ZoomProp(in ? factor : 1 / factor, idc.modo == 0 ? p : nullptr, false);
+    idc.Actualiza_Scrolls();
     if (was || at_limit()) Actu_Checks();
     idc.DesactivaTemp_ModoDesplaza_MovingMap(2);
 }
@@ -164,7 +165,7 @@ bool TVisor_VarnoGPS::CursorFlechas_KeyUp(int key, int ms) {
 
 // ---- Commands ----
 
-bool TVisor_VarnoGPS::Ejecuta_Comanda(int id, const char*, int ms) {
+bool TVisor_VarnoGPS::Ejecuta_Comanda(int id, const char* param, int ms) {
     auto& map = Config->Mapa;
     const auto toggle = [&](TboolConfig& grid, TfloatConfig& step, float usual) {
         grid = !grid;
@@ -202,6 +203,13 @@ bool TVisor_VarnoGPS::Ejecuta_Comanda(int id, const char*, int ms) {
         case 127:
             Click_Command_Vistas_Zoom_Previo();
             break;
+        case 129: {
+            auto& night = Config->Windows.Vision_Nocturna;  // the window follows it
+            night = param && *param ? std::atoi(param) : night == 0;
+            Invalidate(&InvTodo);
+            Actu_Checks();
+            break;
+        }
         case 132:
             arrows({Arriba});
             break;
@@ -253,6 +261,8 @@ int TVisor_VarnoGPS::Estado_Comanda(int id) const {
             return state(true, Config->Mapa.Pinta_Rejilla_Grados);
         case 127:
             return state(!previous_.empty());
+        case 129:
+            return state(true, Config->Windows.Vision_Nocturna != 0);
         case 106:
         case 132:
         case 133:

@@ -73,6 +73,30 @@ TEST_F(ElPrograma, ComesBackWhereItWasOrWhereItCanBeSeen) {
     }
 }
 
+TEST_F(ElPrograma, FloatingPanelsStayAboveTheWindow) {
+    const std::string panel =
+        "name=panel164;caption=;state=2099197;dir=4;layer=0;row=0;pos=0;prop=100000;bestw=240;besth=300;"
+        "minw=80;minh=40;maxw=-1;maxh=-1;floatx=552;floaty=290;floatw=240;floath=300";
+    Escribe(appdata / "gps.ini",
+            "[Windows]\nUIWindowBounds=0,0,1200,800,0\n[Panels]\nKnown=164,\nOpen=164,\n"
+            "Layout=layout2|\nPanel164=" +
+                panel + "\n");
+    Programa p;
+    ASSERT_TRUE(p.Espera_Ventanas(1));
+    // Its title bar is the only thing there that has a colour.
+    const auto arriba = [] {
+        for (const unsigned c : Programa::Fila(700, 299, 40))
+            if ((c & 0xFF) == c >> 16) return false;
+        return true;
+    };
+    for (int i = 0; i < 100 && !arriba(); i++) usleep(50000);
+    ASSERT_EQ(std::system("xdotool mousemove 300 700 click 1"), 0);
+    usleep(300000);
+    EXPECT_TRUE(arriba());
+    p.Cierra();
+    EXPECT_EQ(p.Espera_Fin(), 0);
+}
+
 TEST_F(ElPrograma, SaysWhichFilesItCannotOpenYet) {
     const fs::path fichero = fs::path(getenv("HOME")) / "a track.xyz";
     Escribe(fichero, "data");

@@ -134,7 +134,15 @@ TEST_F(Esperar, StandsBesideWorkOfTheMainThread) {
     TProcesosLentos p;
     p.Texto = "Drawing";
     p.StartWindow(&m);
-    EXPECT_TRUE(Ventana());
+    ASSERT_TRUE(Ventana());
+    EXPECT_TRUE(m.Incre());
+    EXPECT_FALSE(Ventana()->BotCancelar->Visible);
+    Sleep(1050);
+    EXPECT_TRUE(m.Incre());  // once a second the window moves on, and hears its button
+    ASSERT_TRUE(Ventana()->BotCancelar->Visible);
+    EXPECT_EQ(Ventana()->Frames()[0].ProgressBarProceso->Position, 2000);
+    Ventana()->BotCancelarClick(nullptr);
+    EXPECT_FALSE(m.Incre());
     p.EndWindow();
     EXPECT_FALSE(Ventana());
 }

@@ -1,4 +1,5 @@
 #include "view/ConVista.h"
+#include "view/TGestorTags.h"
 
 class Rejilla : public ConVista {
 protected:
@@ -132,6 +133,17 @@ TEST_F(Rejilla, Labels) {
     Pide(true, 0.5, false);
     Pinta();
     EXPECT_GT(labelled, Pintados(top) + 50);
+
+    // A line may have a point just where its label belongs.
+    std::vector<TPointIG> every_pixel;
+    for (int x = 0; x < 100; x++) every_pixel.emplace_back(x, 500);
+    ASSERT_TRUE(view.BeginPaint(picture));
+    view.Clear(TColoresIG::White);
+    TGestorTags tags(view.GetClientRectV(), "129o", view);
+    tags.Anyade(every_pixel.data(), int(every_pixel.size()), "41");
+    tags.Pinta(view);
+    view.EndPaint();
+    EXPECT_GT(Pintados({0, 490, 60, 510}), 10);
 
     // 20 meridians and 11 parallels would need 62 labels.
     Pide(true, 1, true);

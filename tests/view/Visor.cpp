@@ -90,8 +90,12 @@ TEST_F(Visor, Commands) {
     int checks = 0;
     map.onActuChecks = [&] { checks++; };
     EXPECT_EQ(map.Estado_Comanda(127), ComandaVisible);
+    float wide = 0;
+    map.context.scroll_callback = [&](float, float visible, float, float) { wide = visible; };
     EXPECT_TRUE(map.Ejecuta_Comanda(101, nullptr));
     EXPECT_GT(map.context.Escala(), scale);
+    EXPECT_NEAR(wide, 0.8, 0.01);
+    map.context.scroll_callback = nullptr;
     EXPECT_TRUE(map.Ejecuta_Comanda(135, nullptr));  // a quarter of the window to the right
     EXPECT_NEAR(Pixel(0, 0).x, before.x - 250, 1);
     EXPECT_EQ(map.Estado_Comanda(127), ComandaVisible | ComandaActiva);
@@ -111,6 +115,12 @@ TEST_F(Visor, Commands) {
     EXPECT_EQ(checks, 4);  // each grid and tool, and twice the first view to come back to
     EXPECT_TRUE(map.Ejecuta_Comanda(127, nullptr));
     EXPECT_NEAR(map.context.Escala(), scale, scale * 1e-5);
+
+    EXPECT_TRUE(map.Ejecuta_Comanda(129, nullptr));
+    EXPECT_EQ(Config->Windows.Vision_Nocturna, 1);
+    EXPECT_TRUE(map.Estado_Comanda(129) & ComandaMarcada);
+    EXPECT_TRUE(map.Ejecuta_Comanda(129, "0"));
+    EXPECT_EQ(Config->Windows.Vision_Nocturna, 0);
 
     EXPECT_FALSE(map.Ejecuta_Comanda(999999, nullptr));
     EXPECT_EQ(map.Estado_Comanda(999999), -1);

@@ -189,3 +189,17 @@ TEST_F(Vista, TheEyeStaysAboveTheGround) {
     EXPECT_LE(view.EscalaPunt3Di(int(view.eye.x), int(view.eye.y) + 50, 1000, 0), 3);
     EXPECT_EQ(view.EscalaPunt3Di(int(view.eye.x), int(view.eye.y) - 5000, 1000, 0), 1e-6);  // behind
 }
+
+TEST_F(Vista, ZoomsByTheDistanceOrTheSpeed) {
+    auto& mode = Config->TiempoReal.Autozoom_MovingMap;
+    bool limited = false;
+    mode = 3;  // 52.8 km in half of the 1080 pixels, less a margin
+    EXPECT_NEAR(view.GetPixelsMetro_AutoZoom(10, limited, 52800, 0, 0, 0), 0.01, 1e-6);
+    EXPECT_TRUE(limited);
+    mode = 1;  // 2.78 metres a pixel at 100 km/h
+    EXPECT_NEAR(view.GetPixelsMetro_AutoZoom(27.7778f, limited, 0, 0, 0, 0), 0.36, 1e-4);
+    EXPECT_FALSE(limited);
+    mode = 0;
+    EXPECT_EQ(view.GetPixelsMetro_AutoZoom(10, limited, 0, 0, 0, 0), -1);
+    mode.ResetValor();
+}
