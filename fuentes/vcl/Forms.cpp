@@ -52,8 +52,8 @@ int TForm::ShowModal() {
     return ModalResult;
 }
 
-// Escape closes a dialog, unless what has the focus sees to keys by itself: a control with a handler for them,
-// or the editor of a grid's cell.
+// Escape closes a dialog, unless what has the focus sees to keys by itself: a control with a handler for
+// them, or the editor of a grid's cell.
 void TForm::OnCharHook(wxKeyEvent& e) {
     auto* control = dynamic_cast<TControl*>(e.GetEventObject());
     if (e.GetKeyCode() != WXK_ESCAPE || e.HasAnyModifiers() ||
