@@ -61,6 +61,7 @@ void TFrame_Arbol_Datos::TreeViewDatosOldMouseUp(TvclObject*, TMouseButton, TShi
 void TFrame_Arbol_Datos::TreeViewDatosOldEndDrag(TvclObject*, TvclObject*, int, int) {
     panel_.reordena = panel_.destino = panel_.nodo_fuente = nullptr;
     panel_.fuente = {};
+    Marca_Dentro(nullptr);
     arbol.Invalidate();
 }
 
@@ -75,6 +76,7 @@ void TFrame_Arbol_Datos::TreeViewDatosDragOver2(TvclObject*, TvclObject*, int x,
 
 bool TFrame_Arbol_Datos::Acepta(int x, int y) {
     panel_.reordena = panel_.destino = nullptr;
+    Marca_Dentro(nullptr);
     TTreeNodeAdv* n = arbol.GetNodeAt(x, y);
     TElementoGPS* e = n ? n->iGetData() : nullptr;
     if (!e) return false;
@@ -116,14 +118,19 @@ bool TFrame_Arbol_Datos::Acepta(int x, int y) {
 void TFrame_Arbol_Datos::Elige_Sitio(TTreeNodeAdv& n, int y) {
     const TRectIG r = n.DisplayRect(TTreeNodeAdv::Fila);
     const int tercio = r.Alto() / 3;
-    DString texto = n.iGetText();
-    const int mas = texto.strchr('+');
-    if (y >= r.top + tercio && y <= r.bottom - tercio) {
-        panel_.reordena = nullptr;
-        if (!texto.Vista().ends_with("+")) n.iSetText(texto << "+");
-    } else if (mas >= 0 && texto.Vista().ends_with("+")) {
-        n.iSetText(texto.SubString(0, texto.strlen() - 1));
+    if (y < r.top + tercio || y > r.bottom - tercio) return;
+    panel_.reordena = nullptr;
+    Marca_Dentro(&n);
+}
+
+void TFrame_Arbol_Datos::Marca_Dentro(TTreeNodeAdv* n) {
+    if (TTreeNodeAdv* antes = panel_.Busca_Nodo(marcado_)) {
+        DString nombre;
+        TCFrame_Arbol_Datos::Get_Nom__Elemento(*marcado_, nombre);
+        antes->iSetText(nombre);
     }
+    marcado_ = n ? n->iGetData() : nullptr;
+    if (n) n->iSetText(DString(n->iGetText()) << "+");
 }
 
 bool TFrame_Arbol_Datos::iDragOver(TDragDropDataZKV& datos) {
@@ -206,9 +213,11 @@ void TFrame_Arbol_Datos::Suelta_Varios(TElementoGPS& destino, DString& error) {
     std::vector<RefElemento> todos;
     for (TElementoGPS& e : DatosAbiertos()->seleccion.elems) todos.emplace_back(&e);
     bool alguno = false;
+    const bool copia = panel_.copia;
     RefElemento padre;
     for (const RefElemento& e : todos)
         if (e) {
+            panel_.copia = copia;  // that one can only be copied says nothing of the next
             alguno |= TreeViewDatosDragDrop2(destino, *e, true, error);
             padre = e ? e->GetPadre() : nullptr;
         }
@@ -231,8 +240,7 @@ bool TFrame_Arbol_Datos::TreeViewDatosDragDrop2(TElementoGPS& destino, TElemento
 
     TElementoGPS* hecho = nullptr;
     const TTipoObjetoGPS tipo = destino.Tipo_Obj_Hijo();
-    if (tipo != fuente.Tipo() && Convierte_Objeto &&
-        Convierte_Objeto(fuente, destino, tipo, hecho)) {
+    if (tipo != fuente.Tipo() && Convierte_Objeto && Convierte_Objeto(fuente, destino, tipo, hecho)) {
         TParamsInsertaHijo p;
         if (hecho && !destino.Inserta_Hijo(*hecho, p, error)) {
             delete hecho;

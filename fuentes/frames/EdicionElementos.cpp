@@ -42,6 +42,12 @@ static void Empila(TDatos_VarnoGPS& datos, TElementoGPS& e, TEnumCampo campo) {
     }
 }
 
+bool Recuerda_Elemento(TElementoGPS& e) {
+    TDatos_VarnoGPS* datos = DatosAbiertos();
+    return datos && datos->Verifica_Objeto(&e) &&
+           datos->undo.Empila(e, TUndoEditElementoGPS::MODIFICA, false);
+}
+
 bool Modifica_Campo_Global3(TElementoGPS& e, TEnumCampo campo, TValCampo& val) {
     TDatos_VarnoGPS* datos = DatosAbiertos();
     const bool abierto = datos && datos->Verifica_Objeto(&e);
@@ -52,7 +58,7 @@ bool Modifica_Campo_Global3(TElementoGPS& e, TEnumCampo campo, TValCampo& val) {
     }
     TValCampo antes;
     e.Retorna_Val_Campo_Global1(campo, antes, false, true);
-    if (abierto && !(antes.texto == val.texto)) Empila(*datos, e, campo);
+    if (abierto && !val.objeto && !(antes.texto == val.texto)) Empila(*datos, e, campo);
     val.Cambia_Unidades_SI(campo);
     DString error;
     if (!e.Modifica_Campo_Global2(campo, val, error) && error.strlen()) {

@@ -15,7 +15,11 @@ enum TEnumCampo : int;
 
 TDatos_VarnoGPS* DatosAbiertos();  // the document, or null
 
-// Gives a field another value, in the user's units. False: refused, and the user knows why.
+// Before something that a value only refers to is changed in place, such as a position: undo needs the
+// element as it was. True: there is a new step.
+bool Recuerda_Elemento(TElementoGPS& e);
+// Gives a field another value, in the user's units. False: refused, and the user knows why. A value with an
+// `objeto` has changed the element already: see above.
 bool Modifica_Campo_Global3(TElementoGPS& e, TEnumCampo campo, TValCampo& val);
 void Modificado_Objetos(TElementoGPS* e);  // tells all panels; null: anything
 void Selecciona_Objeto(TElementoGPS* e);   // in the window: all panels show it
@@ -25,6 +29,6 @@ void ShowError(const DString& error);      // "" shows nothing
 inline RefElemento ElementoArrastrado;
 
 // Dropping an element where another kind is kept makes a new one of that kind: a route of a track, waypoints
-// of a route. The room that can do it fills this in. True: `de` was used up; `hecho` is what was made of it.
+// of a route. The room that can do it fills this in. True: `hecho` was made; `de` stays.
 inline std::function<bool(TElementoGPS& de, TElementoGPS& a, TTipoObjetoGPS tipo, TElementoGPS*& hecho)>
     Convierte_Objeto;

@@ -46,6 +46,7 @@ void TPropertyTableZKV::Paint(IDC& dc) {
     Rellena(dc, cliente_, Color_Background());
     dc.SetBkMode(4);
     marco_ = nivel_max_ == 0;
+    scroll_pintado_ = scroll;
     int y = -scroll;
     marco_y_ = y;
     if (marco_) y += aire_marco;

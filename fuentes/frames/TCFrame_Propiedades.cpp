@@ -278,7 +278,8 @@ void TCFrame_Propiedades::Cambia_Valor(TValCampo val) {
 
 TElementoGPS* TCFrame_Propiedades::GetElem2() const {
     const TPropertyItemZKV* fila = tabla.Seleccionada();
-    return fila && fila->editable ? fila->elemento : nullptr;
+    TElementoGPS* e = fila ? fila->elemento : nullptr;
+    return e && e->Campo_Global_Editable(fila->campo) ? e : nullptr;  // also where there is no editor
 }
 
 // ---- What is dropped on a row becomes its value

@@ -1,5 +1,6 @@
 #include "frames/TForm_Propiedades.h"
 
+#include "app/Menus.h"
 #include "elements/TElementoGPS.h"
 #include "files/TIdiomaDef.h"
 #include "frames/TCFrame_Propiedades.h"
@@ -27,7 +28,20 @@ TForm_Propiedades::TForm_Propiedades(TElementoGPS& e, TVisor_VarnoGPS* visor)
 
 bool TForm_Propiedades::Ejecuta(TElementoGPS& e, TVisor_VarnoGPS* visor) {
     TForm_Propiedades form(e, visor);
+    // What the menus here offer is for this panel first: the window doesn't know it.
+    using Menus = TMenuVarnoGPSCreator;
+    const auto estado = Menus::Estado;
+    const auto ejecuta = Menus::Ejecuta;
+    Menus::Estado = [&](int id, const char* param) {
+        const int suyo = form.propiedades->Estado_Comanda(id, param);
+        return suyo >= 0 ? suyo : estado ? estado(id, param) : 0;
+    };
+    Menus::Ejecuta = [&](int id, const char* param) {
+        if (!form.propiedades->Ejecuta_Comanda(id, param) && ejecuta) ejecuta(id, param);
+    };
     const bool aceptado = form.ShowModal() == 1;
+    Menus::Estado = estado;
+    Menus::Ejecuta = ejecuta;
     form.propiedades->EndEditors();
     return aceptado;
 }

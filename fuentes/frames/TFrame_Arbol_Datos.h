@@ -57,6 +57,7 @@ private:
 
     bool Acepta(int x, int y);  // whether what is dragged may be dropped there
     void Elige_Sitio(TTreeNodeAdv& n, int y);
+    void Marca_Dentro(TTreeNodeAdv* n);  // a "+" behind the name of what it goes into
     void Reordena(TTreeNodeAdv& fuente, TTreeNodeAdv& sitio);
     void Suelta_Varios(TElementoGPS& destino, DString& error);
     bool Inserta(TElementoGPS& destino, TElementoGPS& fuente, TElementoGPS*& hecho, DString& error);
@@ -65,6 +66,7 @@ private:
     TCFrame_Arbol_Datos& panel_;
     TTreeView* TreeViewDatosOld = nullptr;
     TPointIG pulsado_;
+    RefElemento marcado_;
     int tecla_ = 0;        // that went down last: releases come with numbers of the system's own
     bool armado_ = false;  // the press may become a drag
     bool listo_ = false;

@@ -127,6 +127,7 @@ void TFrame_Propiedades::PaintBoxPropsPaint(TvclObject*) {
         panel_.tabla.Paint(dc);
     }
     Actu_Scroll();
+    if (std::exchange(recoloca_, false)) PaintBoxProps->CallAfter([this] { Recoloca_Editor(); });
 }
 
 // The bar follows the table, whose height is known once it has been painted.
@@ -159,12 +160,15 @@ void TFrame_Propiedades::FrameResize(TvclObject*) {
     if (!PaintBoxProps) return;
     const wxSize lado = GetClientSize();
     panel_.tabla.Resize({0, 0, lado.x, lado.y});
+    recoloca_ = panel_.editor.IsActive();
+    Invalidate2();
+}
+
+void TFrame_Propiedades::Recoloca_Editor() {
     TEnumCampo campo;
     TRectIG r;
     RefElemento e;
-    if (!panel_.tabla.GetSelectedEx(campo, r, e)) return;
-    r.right = PaintBoxProps->GetClientSize().x;
-    panel_.editor.Resize(r);
+    if (panel_.tabla.GetSelectedEx(campo, r, e)) panel_.editor.Resize(r);
 }
 
 bool TFrame_Propiedades::DoShowHint(DString& texto, TControl* control) const {
@@ -306,17 +310,27 @@ void TFrame_Propiedades::PaintBoxPropsContextPopup(TvclObject*, const TPointIG& 
     hecho = true;
     panel_.OnMouseDown(p, 2);
     panel_.OnMouseUp(p, 2);
-    TElementoGPS* e = panel_.elemento;
-    if (!e) return;
-    TVectorComandas comandas, suyas;
+    if (!panel_.elemento) return;
+    TVectorComandas comandas;
+    Carga_Menu_Popup(comandas);
+    ExecContextMenu(PaintBoxProps, PanelPaint, comandas, p, panel_.visor);
+}
+
+void TFrame_Propiedades::Carga_Menu_Popup(TVectorComandas& comandas) const {
     Carga_Menu_Popup2(panel_.GetSelCampo(), comandas);
-    e->SetMenuPopup(suyas, CME_Solo_Elemento_Sin_Copia, -1);
+    // The window runs these for what is selected in it, which may be another element than the one shown.
+    TDatos_VarnoGPS* datos = DatosAbiertos();
+    TElementoGPS *e = panel_.elemento, *sel = datos ? datos->seleccionado : nullptr;
+    const bool entre_varios =
+        datos && sel == &datos->seleccion && datos->seleccion.elems.Busca_Numero(e) >= 0;
+    if (!sel || (sel != e && !entre_varios)) return;
+    TVectorComandas suyas;
+    sel->SetMenuPopup(suyas, CME_Solo_Elemento_Sin_Copia, -1);
     suyas.Elimina_Comanda_Propiedades();
     if (suyas.Numero()) {
         comandas.Anyade_Comanda(CMD_Separador);
         comandas.Anyade(suyas, false);
     }
-    ExecContextMenu(PaintBoxProps, PanelPaint, comandas, p, panel_.visor);
 }
 
 bool TFrame_Propiedades::Es_Fichero(TEnumCampo campo) const {

@@ -21,7 +21,7 @@ public:
     ~TFrame_Propiedades() override;
     void DeclareControls() override;
 
-    void Modal(TButton& ok);  // in a dialog: its button asks whether the element can be accepted
+    void Modal(TButton& ok);      // in a dialog: its button asks whether the element can be accepted
     void Actualiza();             // another element, or other rows: shows what is needed
     void Invalidate2();           // the table is painted soon
     void Pon_Cursor(int cursor);  // 0 normal, 1 moves the splitter, 2 over a link
@@ -31,6 +31,7 @@ public:
     int FilaEn(const TPointIG& pantalla);  // selects the row there; its field, -1: none
 
     // Commands of a row
+    void Carga_Menu_Popup(TVectorComandas& comandas) const;  // of the selected row and element
     void Carga_Menu_Popup2(TEnumCampo campo, TVectorComandas& comandas) const;
     void MenuExportWEBClick();
     void MenuCopyClick();
@@ -64,8 +65,10 @@ private:
     bool Es_Fichero(TEnumCampo campo) const;
     void Anyade_Campos_WEB(int nivel, const TCampos& campos, TPaginaWEBTabla& pagina) const;
     void Actu_Scroll();
+    void Recoloca_Editor();  // over the selected row
 
     TCFrame_Propiedades& panel_;
+    bool recoloca_ = false;  // the editor, once the rows stand in their new places
     TPanel *PanelPaint = nullptr, *PanelNav2 = nullptr;
     TPaintBox *PaintBoxProps = nullptr, *PaintBoxNav = nullptr;
     TScrollBar* ScrollBarProps = nullptr;

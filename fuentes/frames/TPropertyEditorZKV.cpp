@@ -6,6 +6,7 @@
 #include "base/Sistema.h"
 #include "elements/Campos.h"
 #include "elements/NombreArchivo.h"
+#include "elements/TDatos_VarnoGPS.h"
 #include "elements/TElementoGPS.h"
 #include "files/TFitxUtils.h"
 #include "files/TIdiomaDef.h"
@@ -145,7 +146,9 @@ void TPropertyEditorZKV::PasteStr(TElementoGPS& e, TEnumCampo campo, const DStri
         e.Retorna_Val_Campo_Global1(posicion, val, false, true);
         auto* punto = static_cast<TPuntoCoord*>(val.objeto);
         if (!punto) return;
-        *punto = p;
+        Recuerda_Elemento(e);
+        punto->Set_Grados(p.x, p.y);  // a pasted text tells no altitude
+        e.TeModifique();
     }
     Modifica_Campo_Global2(val, true);
 }
@@ -207,7 +210,11 @@ bool TPropertyEditorZKV::Ejecuta_Boton() {
 
 bool TPropertyEditorZKV::Ejecuta_Dialogo(TValCampo& val) {
     const TDialogo dialogo = Dialogos[magnitud_];
-    if (!dialogo(*elemento_, campo_, val)) return false;
+    const bool apilado = val.objeto && Recuerda_Elemento(*elemento_);
+    if (!dialogo(*elemento_, campo_, val)) {
+        if (apilado && elemento_) DatosAbiertos()->undo.UndoCancel(*elemento_);
+        return false;
+    }
     Modifica_Campo_Global2(val, true);
     if (elemento_ && magnitud_ == MAG_Coordenada) elemento_->TeModifique();
     return true;

@@ -197,10 +197,11 @@ bool TPropertyTableZKV::KeyArrow(int paso) {
     while (items_.Existe(i) && !Item_Visible(items_[i])) i += paso;
     if (!items_.Existe(i)) return false;
     sel_ = &items_[i];
-    if (sel_->r_fila.top < 0)
-        scroll += sel_->r_fila.top;
-    else if (sel_->r_fila.bottom > cliente_.bottom)
-        scroll += sel_->r_fila.bottom - cliente_.bottom;
+    const int dy = scroll_pintado_ - scroll;  // keys may come faster than paintings
+    if (sel_->r_fila.top + dy < 0)
+        scroll += sel_->r_fila.top + dy;
+    else if (sel_->r_fila.bottom + dy > cliente_.bottom)
+        scroll += sel_->r_fila.bottom + dy - cliente_.bottom;
     return true;
 }
 

@@ -112,6 +112,7 @@ private:
     int nivel_max_ = 0;   // 0: no groups
     bool marco_ = false;  // a frame around rows has begun
     int marco_y_ = 0;
+    int scroll_pintado_ = 0;  // the rows' places are those of this one
     TRectIG cliente_;
     TPropertyItemZKV *sel_ = nullptr, *encima_ = nullptr;
     EZonasPropertyItem zona_encima_ = ZPI_Fuera;

@@ -136,6 +136,9 @@ TEST_F(Arbol, MovesElementsIntoOthers) {
     EXPECT_STREQ(Nodo(Hijo(2)).iGetText(), "c.trk+");
     EXPECT_TRUE(Sobre(*a, Hijo(2), 0.9, false));  // beside it
     EXPECT_STREQ(Nodo(Hijo(2)).iGetText(), "c.trk");
+    Sobre(*a, Hijo(2), 0.5, false);
+    Sobre(*a, Hijo(1), 0.5, false);  // the name is as it was, also for who renames it next
+    EXPECT_STREQ(Nodo(Hijo(2)).iGetText(), "c.trk");
     EXPECT_TRUE(Sobre(*a, Hijo(2), 0.5, true));
     EXPECT_EQ(a->GetPadre(), &Hijo(1));  // the third one before
     EXPECT_EQ(todo->hijos.Numero(), 2);
@@ -150,6 +153,25 @@ TEST_F(Arbol, MovesElementsIntoOthers) {
     TDragDropDataZKV ficheros;  // from outside: the window opens them
     ficheros.files.Anyade(TStringNomFitx("/tmp/x.trk"));
     EXPECT_FALSE(panel->DropFiles(ficheros));
+}
+
+TEST_F(Arbol, CopiesOnlyThoseOfSeveralThatCantBeMoved) {
+    TElementoGPS *a = &Hijo(0), *b = &Hijo(1), *c = &Hijo(2);
+    Hijo(0).solo_copia = Hijo(2).acepta = true;
+    datos->seleccion.elems.Anyade(a);
+    datos->seleccion.elems.Anyade(b);
+    const TRectIG r = Nodo(*c).DisplayRect(TTreeNodeAdv::Fila);
+    const TPointIG p = Vista().Caja()->ClientToScreenV({60, r.Centro().y});
+    panel->fuente = &datos->seleccion;
+    panel->nodo_fuente = &Nodo(*a);
+    panel->copia = false;
+    TDragDropDataZKV arrastre;
+    arrastre.X = p.x, arrastre.Y = p.y;
+    arrastre.source = Vista().Caja();
+    EXPECT_TRUE(panel->DropFiles(arrastre));
+    EXPECT_EQ(a->GetPadre(), todo);
+    EXPECT_EQ(b->GetPadre(), c);
+    EXPECT_EQ(static_cast<ElementoCampos*>(c)->hijos.Numero(), 2);
 }
 
 TEST_F(Arbol, IsDraggedInWithTheMouse) {

@@ -35,9 +35,12 @@ public:
     bool TieneHijos() const override { return hijos.Numero() > 0; }
     double GetHeightOnTreeView() override { return filas; }
     bool Retorna_Descripcion_Listas(DString& t) override { return t = descripcion, true; }
-    bool Aceptas_Drag(TElementoGPS&, bool) override { return acepta; }
+    bool Aceptas_Drag(TElementoGPS& e, bool copia) override {
+        const auto* suyo = dynamic_cast<ElementoCampos*>(&e);
+        return acepta && (copia || !suyo || !suyo->solo_copia);
+    }
     int Dragable(int, int) override { return 2; }
-    bool acepta = false;
+    bool acepta = false, solo_copia = false;
     bool Valida(DString& error) override { return error = invalido, !invalido.strlen(); }
     DString invalido;
     bool Desplaza_Orden_hijo(TElementoGPS* hijo, int pasos) override;

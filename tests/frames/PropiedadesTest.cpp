@@ -1,5 +1,6 @@
 #include "ConPaneles.h"
 
+#include "app/Comandas.h"
 #include "base/Sistema.h"
 #include "drawing/IDC.h"
 #include "drawing/TDibIGrasterizable.h"
@@ -8,6 +9,8 @@
 #include "frames/TForm_Propiedades.h"
 #include "frames/TFrame_Propiedades.h"
 #include "frames/TPaginaWEBTabla.h"
+#include "geo/PuntoCoord.h"
+#include "geo/PuntoGrados.h"
 #include "settings/TConfig.h"
 #include "vcl/Buttons.h"
 #include "vcl/TPaintBox.h"
@@ -131,6 +134,15 @@ TEST_F(Tabla, MovesItsSplitterAndGivesLongTextsTwoLines) {
     t.MouseMove({30, t.Items()[1].r_fila.Centro().y}, false, n);
     t.DoShowHint(hint);
     EXPECT_EQ(hint, "");
+}
+
+TEST_F(Tabla, ScrollsWithKeysThatComeFasterThanPaintings) {
+    for (int i = 1; i <= 20; i++) Fila(i, 0);
+    t.Done();
+    t.SetSelected(TEnumCampo(1));
+    Pinta(300, 100);
+    for (int i = 0; i < 10; i++) t.KeyArrow(1);
+    EXPECT_EQ(t.scroll, 12 + 11 * 22 - 100);  // eleven rows below the frame's edge
 }
 
 // ---- The panel
@@ -273,6 +285,64 @@ TEST_F(Propiedades, CopiesPastesAndForgetsWhatIsDeleted) {
     datos->Modificado_Objetos(false, nullptr);
     EXPECT_EQ(panel->tabla.Items().Numero(), 0);
     EXPECT_EQ(panel->elemento, nullptr);
+}
+
+TEST_F(Propiedades, KeepsTheEditorOverItsValue) {
+    Edita(texto);
+    const wxSize lado = panel->frame->GetSize();
+    panel->frame->SetSize(lado + wxSize(80, 0));
+    Espera(200);
+    const wxWindow* editor = Caja().GetChildren().front();
+    EXPECT_EQ(editor->GetPosition().x, Fila(texto).r_valor.left);
+}
+
+// A place that is changed where it stands, and commands of its own.
+class ElementoSitio : public ElementoCampos {
+public:
+    using ElementoCampos::ElementoCampos;
+    TPuntoCoord sitio{TPuntoGrados(1, 40, 1200)};
+    mutable double lat_copiada = 0;
+    bool Clonate(TParamsClonate& p) const override {
+        lat_copiada = sitio.Lat();
+        return ElementoCampos::Clonate(p);
+    }
+    int SetMenuPopup(TVectorComandas& comandas, EFlagsContextMenuElemGPS, int) override {
+        return comandas.Anyade_Comanda(2617), 1;
+    }
+};
+
+TEST_F(Propiedades, MovesAnElementToAPastedPosition) {
+    constexpr auto posicion = TEnumCampo(705);
+    auto* s = new ElementoSitio("Spring", todo, OBJ_Baliza);
+    todo->hijos.Anyade(s);
+    s->campos.Anyade(posicion);
+    s->valores[posicion].texto = "there";
+    s->valores[posicion].objeto = &s->sitio;
+    panel->ReInit(s);
+    Espera(200);
+    Pincha_Fila(Fila(posicion).r_valor);
+    Clipboard_SetTextBuf("nowhere");
+    EXPECT_TRUE(panel->Ejecuta_Comanda(1908, nullptr));
+    EXPECT_EQ(datos->undo.Numero(), 0);
+    Clipboard_SetTextBuf("41.5, 2.25");
+    EXPECT_TRUE(panel->Ejecuta_Comanda(1908, nullptr));
+    EXPECT_NEAR(s->sitio.Lat(), 41.5, 1e-6);
+    EXPECT_NEAR(s->sitio.Lon(), 2.25, 1e-6);
+    EXPECT_EQ(s->sitio.alt, 1200);
+    EXPECT_TRUE(s->Modificado());
+    EXPECT_EQ(datos->undo.Numero(), 1);
+    EXPECT_NEAR(s->lat_copiada, 40, 1e-6);  // what undo brings back
+
+    const auto ofrece = [&](int comanda) {
+        TVectorComandas comandas;
+        panel->frame->Carga_Menu_Popup(comandas);
+        return comandas.Busca(TComandasVarnoGPS(comanda)) >= 0;
+    };
+    datos->seleccionado = e;  // another one: its commands would hit that
+    EXPECT_TRUE(ofrece(1908));
+    EXPECT_FALSE(ofrece(2617));
+    datos->seleccionado = s;
+    EXPECT_TRUE(ofrece(2617));
 }
 
 TEST_F(Propiedades, ShowsSeveralElementsAtOnce) {
