@@ -93,7 +93,7 @@ struct Windows {
     TstringConfig UIWindowBounds{true, "Windows", "UIWindowBounds", c};
     TstringConfig UIPageInitialSteps3{true, "Windows", "UIPageInitialSteps3", c,
                                       "stepShowContinueOrNewNavigation,stepShowPageIdioma:first,"
-                                      "stepNavigateTo:previous,stepLoginMyDruvel,,"};
+                                      "stepNavigateTo:previous,stepLoginMyDruvel"};
     TintConfigRtng Hint_Mode_Enabled{p, "Windows", "Hint_Mode_Enabled", c, "1,1,1,1,1,1,1,1"};
     TintConfigRtng Hint_Mode_Standard{p, "Windows", "Hint_Mode_Standard", c, "1,1,1,1,1,1,1,1"};
     TintConfigRtng Hint_Mode_Coordinates{p, "Windows", "Hint_Mode_Coordinates", c, "0,0,0,1,0,0,0,0"};

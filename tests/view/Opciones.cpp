@@ -129,6 +129,14 @@ TEST_F(Opciones, AreFoundByNameSectionAndKey) {
     EXPECT_EQ(busca(""), "Maps: Compass Smooth Tracks: Arrows ");
 }
 
+TEST_F(Opciones, AreFoundWithoutTypingAccents) {
+    const char* const casos[][2] = {
+        {"Brújula", "BRUJULA"}, {"Brújula", "BRÚJ"}, {"Año", "ANO"}, {"Menu", "MENÚ"}};
+    for (const auto& [texto, filtro] : casos)
+        EXPECT_TRUE(cSearchStr(texto, filtro)) << texto << " " << filtro;
+    EXPECT_FALSE(cSearchStr("Brújula", "BRUTO"));
+}
+
 TEST_F(Opciones, ShowAndStoreSettingsInTheUsersUnits) {
     Lee(R"(<Property name="0" type="6" c1="Mapa" c2="AntiAliasing"/>
            <Property name="1" type="11" c1="Colores" c2="Rutas"/>
@@ -277,6 +285,56 @@ TEST_F(Opciones, TellWhatAJoystickDoes) {
     EXPECT_EQ(Valor("Joystick2", "Axis2"), "3");
     EXPECT_FALSE(Retorna_Val_Campo_Global0_Raro_Joystick(81, val, 4));
     ConfigJoystickView3D.ReInit();
+}
+
+// As a user would: every row of the program's pages shows what was chosen or typed there.
+TEST_F(Opciones, OfTheProgramKeepWhatIsChosen) {
+    TConfigManagerMain raiz(nullptr);
+    ASSERT_TRUE(raiz.Load_XML(error)) << error.c_str();
+    int cambios = 0;
+    const auto cambia = [&](TConfigManager& p, TEnumCampo campo, TValCampo val) {
+        SCOPED_TRACE(Nombre(campo) + " = " + val.texto.c_str());
+        EXPECT_TRUE(p.Modifica_Campo_Global2(campo, val, error)) << error.c_str();
+        val = TValCampo();
+        EXPECT_TRUE(p.Retorna_Val_Campo_Global1(campo, val, false, false));
+        cambios++;
+        return val;
+    };
+    const std::function<void(TConfigManager&)> mira = [&](TConfigManager& p) {
+        TstringConfig* ofrecidos;
+        TstringConfigRtng* elegidos;
+        for (const TCampoConfigBase& f : p.Filas()) {
+            const auto m = p.Magnitud_Campo(f.campo);
+            if (!f.EsVisible(nullptr) || !p.Campo_Global_Editable(f.campo)) continue;
+            if (m == MAG_Tipo_Letra || m == MAG_Hipsometrico || m == MAG_Icono) continue;
+            if (p.Get_DataField_List(f.campo, ofrecidos, elegidos)) continue;
+            VectorP<TValCampo> lista(10, 10);
+            if (m == MAG_Color) {
+                EXPECT_EQ(cambia(p, f.campo, TValCampo(0x123456, "1193046", nullptr)).valor, 0x123456);
+            } else if (m == MAG_Booleano) {
+                for (const double si : {1, 0})
+                    EXPECT_EQ(cambia(p, f.campo, TValCampo(si, "", nullptr)).valor, si);
+            } else if (p.Get_Lista_Campo(nullptr, f.campo, lista)) {
+                for (int i = std::min(lista.Numero(), 30); i-- > 0;) {
+                    if (lista[i].texto[0] == '-') continue;  // a line
+                    EXPECT_EQ(cambia(p, f.campo, lista[i]).texto, lista[i].texto);
+                }
+            } else {
+                TValCampo val(7, "7", nullptr);
+                val.Cambia_Unidades_SI(f.campo);
+                EXPECT_EQ(cambia(p, f.campo, val).texto.atof(), 7) << Nombre(f.campo);
+            }
+        }
+        for (TConfigManager& sub : p.Paginas()) mira(sub);
+    };
+    mira(raiz);
+    EXPECT_GT(cambios, 200);
+
+    // What automatic sections are cut by.
+    Config->Tracks.TrackLegMode = 2;
+    const std::string filas = Filas(*raiz.RetornaPaginaId("tracks"));
+    EXPECT_NE(filas.find("Length of a section"), filas.npos);
+    EXPECT_EQ(filas.find("Time of a section"), filas.npos);
 }
 
 // Every page of the program, in both languages: names, values, and nothing secret.

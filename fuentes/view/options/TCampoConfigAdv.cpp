@@ -14,7 +14,9 @@
 #include "view/TVisor_VarnoGPS_Comun.h"
 
 bool cSearchStr(const DString& texto, const DString& filtro) {
-    return !filtro.strlen() || texto.strstrpos(filtro, 0, false, true) >= 0;
+    DString simple = filtro;
+    simple.SimplificaAcentosEnyesEtc();
+    return !filtro.strlen() || texto.strstrpos(simple, 0, false, true, true) >= 0;
 }
 
 bool TCampoConfigBase::SetSearchFilter(const DString& filtro) {

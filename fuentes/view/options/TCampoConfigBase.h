@@ -42,4 +42,4 @@ public:
     DString auxparam;  // what a change asks for: "restartGPS", "restartSW"
 };
 
-bool cSearchStr(const DString& texto, const DString& filtro);  // holds it, in any letter case
+bool cSearchStr(const DString& texto, const DString& filtro);  // holds it, whatever the case and accents
