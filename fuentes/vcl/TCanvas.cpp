@@ -37,7 +37,9 @@ bool StartPaintWX(IDC& dc, bool, bool, wxDC& window, TDibIGrasterizable* dib, co
     }
     dib->SetAllBytes8(0);
     dc.ClearClipRect();
-    return dc.BeginPaint(*dib);
+    const bool ready = dc.BeginPaint(*dib);
+    dc.width = float(size.x);  // the picture is up to three pixels wider
+    return ready;
 }
 
 void EndPaintWX(IDC& dc, bool, bool, wxDC& window, TDibIGrasterizable* dib, const wxRect* area,

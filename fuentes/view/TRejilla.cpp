@@ -251,7 +251,7 @@ void TRejilla::Pinta_Rejilla_Grados(IDCcoord& dc, int datum) {
     double step = Config->Mapa.Escala_Rejilla_Grados;
     if (std::max(ne.x - sw.x, ne.y - sw.y) > 5 && step < 1) step = 1;
     const double limit = projection->Get_Proyeccion() == PROY_Mercator ? 85 : 90;
-    TGestorTags tags(dc.GetClientRectV(), "129o", dc);
+    TGestorTags tags(dc.GetClientRectV(), Etiqueta(-90, true), dc);  // the widest at the sides
     const auto pen = [&](double v) {
         const auto& colours = Config->Colores;
         dc.SetPen((EsInt(v, 0.001) ? colours.Color_Malla_Grados : colours.Color_Malla_Minutos).GetValor());

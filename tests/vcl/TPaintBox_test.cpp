@@ -62,7 +62,7 @@ TEST_F(Lienzos, ArePaintedInPart) {
     TCanvas canvas;
     wxRect area(100, 50, 30, 20);
     ASSERT_TRUE(canvas.Start(window, true, &area));
-    EXPECT_EQ(canvas.dc->width, 132);
+    EXPECT_EQ(canvas.dc->width, 130);  // what is seen of the picture
     EXPECT_EQ(canvas.dc->height, 70);
     canvas.dc->Clear(TColoresIG::LtRed);
     canvas.End();
