@@ -105,8 +105,9 @@ void TFrame_2D::Actu_Paneles_Nocturno() {
 void TFrame_2D::Panel_MapaResize(TvclObject*) { DoResize(); }
 
 void TFrame_2D::DoResize() {
+    if (!idc_) return;  // laid out while it is being built
     const wxSize size = PaintBoxGPS->GetClientSize();
-    if (!idc_ || size.x < 2 || size.y < 2) return;
+    if (size.x < 2 || size.y < 2) return;
     idc_->width = float(size.x);
     idc_->height = float(size.y);
     visor_->Cambio_Tamanyo();
