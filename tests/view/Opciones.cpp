@@ -249,6 +249,22 @@ TEST_F(Opciones, KeepTheSizeOfAFontAndTheLettersOfAName) {
     EXPECT_EQ(Config->Campos.Campos_Resumen_Waypoint.d_str(), "702,713");
 }
 
+TEST_F(Opciones, ChooseFilesOfTheProgram) {
+    Lee(R"(<Property name="a" extype="33"/><Property name="b" extype="55"/><Property name="c" extype="110"/>)");
+    const Path simbolos = datos / "symbols", capas = datos / "plugins/OSM";
+    for (const Path& carpeta : {simbolos, capas}) std::filesystem::create_directories(carpeta);
+    for (const Path& f : {datos / "other.zip", simbolos / "mine.zip", capas / "layers.xml"}) std::ofstream{f};
+    Config->TiempoReal.Nom_Bitmap_MovingMap2 = "A1_red.png";
+    EXPECT_EQ(Texto(0), simbolos / "movingmap.zip/A1_red.png");
+    const char* const casos[] = {"mine.zip", "layers.xml"};
+    for (int i = 0; i < 2; i++) {
+        VectorP<TValCampo> lista(10, 10);
+        EXPECT_TRUE(pagina.Get_Lista_Campo(nullptr, Campo(i + 1), lista));
+        ASSERT_EQ(lista.Numero(), 1);
+        EXPECT_EQ(lista[0].texto, casos[i]);
+    }
+}
+
 TEST_F(Opciones, WaitForWhatOtherRoomsBring) {
     Lee(R"(<Property name="a" extype="24"/><Property name="b" extype="112"/><Property name="c" extype="301"/>
            <Property name="d" extype="302"/>)");

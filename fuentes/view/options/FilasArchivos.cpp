@@ -6,10 +6,9 @@
 #include "view/TVisor_VarnoGPS_Comun.h"
 #include "view/options/Filas.h"
 
+// "symbols/*.zip", in the program's folder.
 static TStringNomFitx Del_Programa(const char* nombre) {
-    TStringNomFitx f(nombre);
-    f.Set_Path_Exe();
-    return f;
+    return TStringNomFitx(TStringNomFitx::Ret_Path_Exe()) << nombre;
 }
 
 static void Anyade_Archivos(const TStringNomFitx& patron, VectorP<TValCampo>& lista) {
