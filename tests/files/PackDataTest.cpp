@@ -60,9 +60,21 @@ TEST_F(PackDataTool, CopiesWhatNoPackerTakes) {
 
     Escribe(datos / "sub/b.vxml", "<a>\n<b></a>");
     EXPECT_NE(Empaqueta("Plain").find("b.vxml:2: error: mismatched tag"), std::string::npos);
+    EXPECT_EQ(Lee(raiz / "out/sub/b.vxml"), "<a/>");
     Escribe(datos / "sub/b.vxml", "<a/>");
     Escribe(datos / "gps.default", "[A]\nk=1\nk=2\n");
     EXPECT_NE(Empaqueta("Plain").find("gps.default:3: error: this key stands twice"), std::string::npos);
+}
+
+TEST_F(PackDataTool, TellsTheBuildWhatToWatch) {
+    Escribe(datos / "a.txt", "");
+    Packing p(datos, raiz / "out", raiz / "a b/stamp");
+    p.Write("b c.dat", p.Read("a.txt"));
+    EXPECT_TRUE(p.Files("missing").empty());
+    EXPECT_TRUE(p.Finish());
+    const std::string r = raiz;
+    EXPECT_EQ(Lee(raiz / "a b/stamp.d"), r + "/a\\ b/stamp: \\\n " + r + "/data \\\n " + r +
+                                             "/data/a.txt \\\n " + r + "/out/b\\ c.dat\n");
 }
 
 TEST_F(PackDataTool, MakesTheSameArchivesFromTheSameSources) {

@@ -7,9 +7,9 @@ protected:
     // Runs one packer over `datos` and answers its messages; "" when it is content.
     std::string Empaqueta(const char* packer) {
         const std::string mensajes = raiz / "mensajes";
-        const std::string orden = std::string(PACK_DATA " ") + packer + " " + datos.string() + " " +
-                                  (raiz / "out").string() + " " + (raiz / "packing/stamp").string() + " 2>" +
-                                  mensajes;
+        const std::string orden = std::string("'" PACK_DATA "' ") + packer + " '" + datos.string() + "' '" +
+                                  (raiz / "out").string() + "' '" + (raiz / "packing/stamp").string() +
+                                  "' 2>'" + mensajes + "'";
         const bool hecho = system(orden.c_str()) == 0;
         const std::string texto = Lee(mensajes);
         EXPECT_EQ(hecho, texto.empty());

@@ -58,8 +58,10 @@ std::vector<PackLine> Packing::Lines(const Path& file) {
 
 std::vector<Path> Packing::Files(const Path& folder, std::string_view extension) {
     std::vector<Path> files;
-    read_.insert(Full(folder));
-    if (!fs::exists(Full(folder))) return files;
+    Path watched = Full(folder);  // one that is missing will show in the folder above
+    while (!fs::exists(watched) && watched.has_parent_path()) watched = watched.parent_path();
+    read_.insert(watched);
+    if (!fs::is_directory(Full(folder))) return files;
     for (const auto& entry : fs::recursive_directory_iterator(Full(folder))) {
         if (entry.is_directory())
             read_.insert(entry.path());
@@ -78,15 +80,19 @@ std::vector<Path> Packing::Sources() {
     return files;
 }
 
-void Packing::Write(const Path& name, std::string_view bytes) {
-    written_.insert(name);
-    if (fs::exists(out_ / name) && ReadFile(out_ / name) == bytes) return;
-    WriteFile(out_ / name, bytes);
-}
+void Packing::Write(const Path& name, std::string_view bytes) { written_[name] = bytes; }
 
 void Packing::Error(const Path& file, int line, const std::string& text) {
     std::cerr << Full(file).lexically_normal().string() << ':' << line << ": error: " << text << '\n';
     failed_ = true;
+}
+
+// A name as it stands in a list of dependencies.
+static std::string Escaped(const Path& file) {
+    std::string name;
+    for (const char c : file.lexically_normal().string())
+        name.append(c == ' ' || c == '#' ? "\\" : c == '$' ? "$" : "").append(1, c);
+    return name;
 }
 
 // The stamp lists what was written, so that the next run can clear away what no longer comes. A file whose
@@ -98,13 +104,13 @@ bool Packing::Finish() {
         for (std::string name; std::getline(former, name);)
             if (!written_.contains(name) && !fs::exists(Full(name))) fs::remove(out_ / name);
     }
-    std::string depends = stamp_.string() + ":", names;
-    for (const Path& file : read_) {
-        depends += " \\\n ";
-        for (const char c : file.lexically_normal().string())
-            depends.append(c == ' ' || c == '#' ? "\\" : c == '$' ? "$" : "").append(1, c);
+    std::string depends = Escaped(stamp_) + ":", names;
+    for (const Path& file : read_) depends += " \\\n " + Escaped(file);
+    for (const auto& [name, bytes] : written_) {
+        if (!fs::exists(out_ / name) || ReadFile(out_ / name) != bytes) WriteFile(out_ / name, bytes);
+        depends += " \\\n " + Escaped(out_ / name);  // so that it comes back when it is deleted
+        names += name.string() + '\n';
     }
-    for (const Path& name : written_) names += name.string() + '\n';
     WriteFile(stamp_.string() + ".d", depends + '\n');
     WriteFile(stamp_, names);
     return true;

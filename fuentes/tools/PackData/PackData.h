@@ -1,6 +1,7 @@
 #pragma once
 #include <filesystem>
 #include <functional>
+#include <map>
 #include <set>
 #include <string>
 #include <string_view>
@@ -39,7 +40,8 @@ public:
                             std::string_view extension = "");  // with sub-folders, sorted; ".svg"
     std::vector<Path> Sources();                               // the program's own .h and .cpp files
 
-    // Writing, to names relative to build/data.
+    // Writing, to names relative to build/data. Nothing arrives there unless the packer ends without an
+    // error.
     void Write(const Path& name, std::string_view bytes);
     void WriteZip(const Path& name,
                   const std::vector<std::pair<std::string, std::string>>& entries);  // name, bytes
@@ -59,7 +61,8 @@ private:
     Path Full(const Path& file) const { return data_ / file; }
 
     Path data_, out_, stamp_;
-    std::set<Path> read_, written_;
+    std::set<Path> read_;
+    std::map<Path, std::string> written_;
     Path last_read_;  // the one to blame when a conversion fails
     bool failed_ = false;
 };
