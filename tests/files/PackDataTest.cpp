@@ -31,6 +31,47 @@ TEST_F(PackDataTool, RefusesWrongTextsByFileAndLine) {
     }
 }
 
+// Each case changes one place in a copy of the program's own data; a file that isn't there is made.
+TEST_F(PackDataTool, NamesTheLineOfAWrongSource) {
+    std::filesystem::copy(SOURCE_DATA, datos, std::filesystem::copy_options::recursive);
+    std::filesystem::create_directory_symlink(SOURCE_DATA "/../fuentes", raiz / "fuentes");
+    const char *const austria = "projections/VarnoProy_AustriaEast.dat", *const icons = "symbols/icons.txt";
+    const struct {
+        const char *packer, *fichero, *bueno, *malo, *error;
+    } casos[] = {
+        {"Comandas", "keys.vxml", "id=\"504\"", "id=\"99999\"", "no command 99999"},
+        {"Comandas", "main.vxml", "<Item id=\"502\"", "<<", "not well-formed"},
+        {"Options", "options.vxml", "c2=\"Vision_Nocturna", "c2=\"x", "there is no such setting"},
+        {"Datums", "datums.txt", "| 297 |", "| nan |", "this line isn't"},
+        {"Datums", "datums.txt", "ED50;", "wgs84;", "wgs84 names another datum too"},
+        {"HeightColours", "hipcolrs/default.txt", "#804000", "#80400", "this isn't a height"},
+        {"Proyecciones", austria, "FE=0", "FE=O", "FE can't be O"},
+        {"Proyecciones", austria, "=Austria MGI", "=Austria MIG", "PREFERED_DATUM can't be"},
+        {"Proyecciones", austria, "VERIF_POINT", "POINT", "POINT has no meaning here"},
+        {"Proyecciones", "projections/Austria.dat", "", "", "the program only reads"},
+        {"Idioma", "idioma/Menu.txt", "página", "p\xE1gina", "isn't written in UTF-8"},
+        {"Idioma", "idioma/Menu.text", "", "", "files of this kind aren't packed from idioma"},
+        {"Strips", "symbols/skins/buttons24/007-paste.svg", "<path", "<<", "not well-formed"},
+        {"Symbols", "symbols/drawings.svg", "<g id=\"pin", "<<", "not well-formed"},
+        {"Symbols", icons, "17x17 bmp", "17x17 jpg", "icons are png or bmp"},
+        {"Symbols", icons, "street_arrow ", "tunnel ", "tunnel stands twice"},
+        {"Symbols", "symbols/LineStyles.txt", "1 DASH", "l DASH", "neither a number"},
+    };
+    for (const auto& c : casos) {
+        const std::string texto = Lee(datos / c.fichero), antes = texto.substr(0, texto.find(c.bueno));
+        Escribe(datos / c.fichero, std::string(texto).replace(antes.size(), strlen(c.bueno), c.malo));
+        const std::string mensajes = Empaqueta(c.packer), primero = mensajes.substr(0, mensajes.find('\n'));
+        const std::string linea = std::to_string(std::ranges::count(antes, '\n') + 1);
+        EXPECT_TRUE(primero.starts_with((datos / c.fichero).string() + ':' + linea + ": error: "))
+            << c.malo << primero;
+        EXPECT_NE(primero.find(c.error), std::string::npos) << primero;
+        if (texto.empty())
+            std::filesystem::remove(datos / c.fichero);
+        else
+            Escribe(datos / c.fichero, texto);
+    }
+}
+
 TEST_F(PackDataTool, JoinsTextsByNumberInCompleteLanguages) {
     Escribe(datos / "idioma/languages.txt",
             "0 \"English\" \"A\"\n1 \"Español\" \"AÑ\"\n2 \"Français\" \"A\"\n3 \"Arabic\" \"B\" \"rtl\"\n");

@@ -12,6 +12,7 @@ int main(int argc, char** argv) {
             if (std::string_view(argv[1]) != packer->name) continue;
             Packing packing(argv[2], argv[3], argv[4]);
             packer->pack(packing);
+            for (const Path& source : packer->sources) packing.RefuseUnread(source);
             return packing.Finish() ? 0 : 1;
         }
         std::cerr << "error: there is no packer " << argv[1] << '\n';

@@ -7,6 +7,8 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "base/TCodePageHelper.h"
+
 namespace fs = std::filesystem;
 
 static std::vector<const Packer*>& Registry() {
@@ -51,6 +53,8 @@ std::vector<PackLine> Packing::Lines(const Path& file) {
     std::string line;
     for (int number = 1; std::getline(text, line); ++number) {
         if (line.ends_with('\r')) line.pop_back();
+        if (TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(line, 65001), 65001) != line)
+            Error(file, number, "this line isn't written in UTF-8");
         if (line.find_first_not_of(" \t") != line.npos && line[0] != '#') lines.push_back({number, line});
     }
     return lines;
@@ -65,8 +69,8 @@ std::vector<Path> Packing::Files(const Path& folder, std::string_view extension)
     for (const auto& entry : fs::recursive_directory_iterator(Full(folder))) {
         if (entry.is_directory())
             read_.insert(entry.path());
-        else if (entry.path().filename().native().starts_with('.'))
-            continue;
+        else if (entry.path().filename().native().starts_with('.') || entry.path().native().ends_with('~'))
+            continue;  // what editors leave
         else if (extension.empty() || entry.path().extension() == extension)
             files.push_back(entry.path().lexically_relative(data_));
     }
@@ -81,6 +85,13 @@ std::vector<Path> Packing::Sources() {
 }
 
 void Packing::Write(const Path& name, std::string_view bytes) { written_[name] = bytes; }
+
+void Packing::RefuseUnread(const Path& folder) {
+    if (failed_) return;
+    for (const Path& file : Files(folder))
+        if (!read_.contains(Full(file).lexically_normal()))
+            Error(file, 1, "files of this kind aren't packed from " + folder.string());
+}
 
 void Packing::Error(const Path& file, int line, const std::string& text) {
     std::cerr << Full(file).lexically_normal().string() << ':' << line << ": error: " << text << '\n';

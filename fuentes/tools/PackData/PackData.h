@@ -35,7 +35,7 @@ public:
 
     // Reading. Names are relative to data/, or absolute.
     std::string Read(const Path& file);
-    std::vector<PackLine> Lines(const Path& file);  // without blank ones and those that begin with "#"
+    std::vector<PackLine> Lines(const Path& file);  // UTF-8; without blank ones and those that begin with "#"
     std::vector<Path> Files(const Path& folder,
                             std::string_view extension = "");  // with sub-folders, sorted; ".svg"
     std::vector<Path> Sources();                               // the program's own .h and .cpp files
@@ -49,6 +49,9 @@ public:
     // What the command makes of these bytes, from its input to its output, for example
     // {"rsvg-convert", "-w", "24"}. Kept from build to build, so it must depend on nothing else.
     std::string Convert(std::string_view bytes, const std::vector<std::string>& command);
+
+    // Errors for the files of this folder that haven't been read, and so would be lost.
+    void RefuseUnread(const Path& folder);
 
     // Fails the build, after this packer has gone on to find more.
     void Error(const Path& file, int line, const std::string& text);

@@ -1,33 +1,17 @@
-#include <charconv>
 #include <cstdint>
 #include <set>
 
 #include "tools/PackData/PackData.h"
+#include "tools/PackData/Words.h"
 
 // The list of datums, and the grids that shift points between datums more exactly than its numbers do.
 
 namespace {
 
+using namespace words;
+
 // Each leads from one datum of the list to WGS 84. They come with the package proj-data.
 constexpr const char* grids[] = {"ntf_r93.gsb", "BETA2007.gsb", "nzgd2kgrid0005.gsb", "CHENYX06_etrs.gsb"};
-
-std::string Trim(std::string_view t) {
-    const size_t first = t.find_first_not_of(' ');
-    return first == t.npos ? "" : std::string(t.substr(first, t.find_last_not_of(' ') - first + 1));
-}
-
-std::vector<std::string> Split(std::string_view t, char separator) {
-    std::vector<std::string> parts;
-    for (size_t end; (end = t.find(separator)) != t.npos; t.remove_prefix(end + 1))
-        parts.push_back(Trim(t.substr(0, end)));
-    parts.push_back(Trim(t));
-    return parts;
-}
-
-bool Number(const std::string& t, double& v) {
-    const auto r = std::from_chars(t.data(), t.data() + t.size(), v);
-    return r.ec == std::errc() && r.ptr == t.data() + t.size();
-}
 
 template <class T>
 void Put(std::string& out, T v) {
@@ -48,8 +32,9 @@ const Packer packer("Datums", {"datums.txt"}, [](Packing& p) {
         const std::vector<std::string> f = Split(l.text, '|');
         const std::vector<std::string> shift = f.size() == 6 ? Split(f[4], ' ') : f;
         double numbers[5];
-        if (f.size() != 6 || shift.size() != 3 || !Number(f[2], numbers[0]) || !Number(f[3], numbers[1]) ||
-            !Number(shift[0], numbers[2]) || !Number(shift[1], numbers[3]) || !Number(shift[2], numbers[4])) {
+        if (f.size() != 6 || f[0].empty() || shift.size() != 3 || !Number(f[2], numbers[0]) ||
+            !Number(f[3], numbers[1]) || !Number(shift[0], numbers[2]) || !Number(shift[1], numbers[3]) ||
+            !Number(shift[2], numbers[4])) {
             p.Error(file, l.number, "this line isn't: name | other names | 1/f | a | dx dy dz | source");
             continue;
         }
@@ -60,7 +45,7 @@ const Packer packer("Datums", {"datums.txt"}, [](Packing& p) {
         std::vector<std::string> all = Split(f[1], ';');
         all.push_back(f[0]);
         for (const std::string& name : all)
-            if (!name.empty() && !names.insert(name).second)
+            if (!name.empty() && !names.insert(Small(name)).second)
                 p.Error(file, l.number, name + " names another datum too");
 
         PutText(records, f[0]);
@@ -70,6 +55,7 @@ const Packer packer("Datums", {"datums.txt"}, [](Packing& p) {
         PutText(records, "");  // its name in ECW headers, where that isn't the beginning of the first
         ++n;
     }
+    if (n == 0) p.Error(file, 1, "there is no datum");
     std::string out;
     Put(out, int32_t{3});
     Put(out, n);

@@ -2,6 +2,7 @@
 #include <map>
 
 #include "tools/PackData/PackData.h"
+#include "tools/PackData/XmlSource.h"
 #include "vcl/FormGrammar.h"
 
 // Packs the form descriptions of data/dfm into dfm.zip, with the pictures of the standard buttons. The
@@ -90,7 +91,7 @@ public:
     }
 
 private:
-    void Error(const std::string& text) { p_.Error(file_, static_cast<int>(next_), text); }
+    void Error(const std::string& text) { p_.Error(file_, std::max(1, static_cast<int>(next_)), text); }
     void Error(const char* what, std::string_view word) { Error(what + std::string(word)); }
 
     // The next line; false after an error that leaves no sense in going on.
@@ -205,7 +206,9 @@ const Packer packer("Forms", {"dfm"}, [](Packing& p) {
     for (const Path& file : p.Files("dfm", ".dfm"))
         entries.emplace_back(file.filename(), Description(p, file, declared).Check());
     for (const Path& file : p.Files("dfm", ".svg")) {
-        const std::string png = p.Convert(p.Read(file), {"rsvg-convert"});
+        const XmlSource svg(p, file);
+        if (!svg.good) continue;
+        const std::string png = p.Convert(svg.bytes, {"rsvg-convert"});
         entries.emplace_back(file.stem().string() + ".bmp",
                              p.Convert(png, {"convert", "png:-", "-type", "TrueColor", "bmp3:-"}));
     }

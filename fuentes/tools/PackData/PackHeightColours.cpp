@@ -1,3 +1,4 @@
+#include <cmath>
 #include <cstdio>
 #include <cstring>
 
@@ -21,7 +22,7 @@ static const Packer packer("HeightColours", {"hipcolrs"}, [](Packing& p) {
             unsigned red, green, blue;
             char rest;
             if (std::sscanf(l.text.c_str(), "%lf #%2x%2x%2x%c", &height, &red, &green, &blue, &rest) != 4 ||
-                height < last) {
+                !std::isfinite(height) || height < last || l.text.size() - l.text.find('#') != 7) {
                 p.Error(file, l.number, "this isn't a height, from the lowest on, and its colour as #rrggbb");
                 continue;
             }
@@ -32,6 +33,7 @@ static const Packer packer("HeightColours", {"hipcolrs"}, [](Packing& p) {
             Put(colours, height);
             Put(colours, height);
         }
+        if (p.Lines(file).empty()) p.Error(file, 1, "there is no colour");
         std::string out;
         Put(out, 1);
         Put(out, 0.0);

@@ -56,6 +56,8 @@ std::vector<Language> ReadLanguages(Packing& p) {
         std::vector<std::string> texts;
         if (!Split(l.text, number, texts) || texts.size() < 2)
             p.Error(file, l.number, "this line isn't: number \"name\" \"keyboard\"");
+        else if (texts.size() > 2 && texts[2] != "rtl")
+            p.Error(file, l.number, "the only direction to name is \"rtl\"");
         else if (number != static_cast<int>(languages.size()))
             p.Error(file, l.number, "languages are numbered from 0 without a gap");
         else
@@ -119,8 +121,7 @@ std::string Write(const std::vector<Language>& languages, const Texts& all) {
 }
 
 // Looks for texts that somebody uses and nobody wrote: `PtrIdiomaDef->Menu[12]` in sources, and references
-// such as
-// "{H12}" wherever a text may stand.
+// such as "{H12}" wherever a text may stand.
 class Uses {
 public:
     Uses(Packing& p, const Texts& all) : p_(p), all_(all) {}

@@ -2,8 +2,8 @@
 #include <map>
 #include <regex>
 
-#include "files/TGestorXML.h"
 #include "tools/PackData/PackData.h"
+#include "tools/PackData/XmlSource.h"
 
 // The pages of the options. Their rows must name settings that there are, in a way that suits their kind, and
 // no password.
@@ -47,7 +47,7 @@ std::map<std::string, std::string> Catalogue(Packing& p) {
 
 class Check {
 public:
-    explicit Check(Packing& p) : p_(p), kinds_(Catalogue(p)) {}
+    Check(Packing& p, const XmlSource& xml) : xml_(xml), kinds_(Catalogue(p)) {}
 
     void Page(const TItemXML& page) {
         Attributes(page);
@@ -70,9 +70,8 @@ public:
 
 private:
     void Error(const TItemXML& item, const std::string& text) {
-        p_.Error(file, 1,
-                 std::string(item.Nombre.Vista()) + " " + item["name"] + " " + item["c1"] + "/" + item["c2"] +
-                     ": " + text);
+        xml_.Error(item, std::string(item.Nombre.Vista()) + " " + item["name"] + " " + item["c1"] + "/" +
+                             item["c2"] + ": " + text);
     }
 
     void Attributes(const TItemXML& item) {
@@ -110,23 +109,20 @@ private:
         return rows_.insert(name + "/" + item["c3"]).second;
     }
 
-    Packing& p_;
+    const XmlSource& xml_;
     const std::map<std::string, std::string> kinds_;
     std::set<std::string> rows_;
     std::string why_;
 };
 
 const Packer packer("Options", {file}, [](Packing& p) {
-    const std::string bytes = p.Read(file);
-    TItemXML root;
-    DString error;
-    if (!TGestorXML().Lee_Str(bytes.c_str(), root, error))
-        p.Error(file, 1, error.c_str());
-    else if (!(root.Nombre == "TConfigManager"))
-        p.Error(file, 1, "the document's element isn't \"TConfigManager\"");
+    const XmlSource xml(p, file);
+    if (!xml.good) return;
+    if (xml.root.Nombre == "TConfigManager")
+        Check(p, xml).Page(xml.root);
     else
-        Check(p).Page(root);
-    p.Write(file, bytes);
+        xml.Error(xml.root, "the document's element isn't \"TConfigManager\"");
+    p.Write(file, xml.bytes);
 });
 
 }  // namespace

@@ -1,16 +1,7 @@
-#include <expat.h>
-
 #include <algorithm>
 
 #include "tools/PackData/PackData.h"
-
-static void CheckXml(Packing& p, const Path& file, const std::string& text) {
-    XML_Parser parser = XML_ParserCreate(nullptr);
-    if (XML_Parse(parser, text.data(), static_cast<int>(text.size()), 1) == XML_STATUS_ERROR)
-        p.Error(file, static_cast<int>(XML_GetCurrentLineNumber(parser)),
-                XML_ErrorString(XML_GetErrorCode(parser)));
-    XML_ParserFree(parser);
-}
+#include "tools/PackData/XmlSource.h"
 
 // Settings: sections, keys that stand once, and comments.
 static void CheckSettings(Packing& p, const Path& file) {
@@ -37,9 +28,8 @@ static const Packer packer("Plain", {"CMakeLists.txt"}, [](Packing& p) {
             });
         });
         if (taken) continue;
-        const std::string bytes = p.Read(file);
-        if (file.extension() == ".vxml" || file.extension() == ".xml") CheckXml(p, file, bytes);
+        const bool xml = file.extension() == ".vxml" || file.extension() == ".xml";
         if (file.extension() == ".default") CheckSettings(p, file);
-        p.Write(file, bytes);
+        p.Write(file, xml ? XmlSource(p, file).bytes : p.Read(file));
     }
 });

@@ -1,53 +1,79 @@
 #include <map>
-#include <sstream>
 
 #include "tools/PackData/PackData.h"
+#include "tools/PackData/Words.h"
 
 // The projections of countries, one file each, into projections.zip.
 //
-// Lines are KEY=VALUE, angles in degrees. The built-in projection that PROJECTION names asks for all its keys and
-// for no others.
+// Lines are KEY=VALUE, angles in degrees. The built-in projection that PROJECTION names asks for all its keys
+// and for no others.
 
 namespace {
 
-const std::set<std::string> always = {"VERSION", "PROJECTION", "NAME", "LON_ORIGIN", "LAT_ORIGIN", "SCALE_FACTOR", "FN", "FE"};
+using namespace words;
+
+const std::set<std::string> always = {"VERSION",    "PROJECTION",   "NAME", "LON_ORIGIN",
+                                      "LAT_ORIGIN", "SCALE_FACTOR", "FN",   "FE"};
 const std::set<std::string> optional = {"PREFERED_DATUM", "OTHER_NAMES", "VERIF_POINT", "UNIT"};
 
-const std::map<std::string, bool> with_parallels = {{"Transversal Mercator", false},
-                                                    {"Lambert 1SP", false},
-                                                    {"Oblique Stereographic", false},
-                                                    {"Lambert 2SP", true},
-                                                    {"Albers", true},
-                                                    {"Lambert AzimuthalEqualArea", true}};
+const std::map<std::string, bool> with_parallels = {
+    {"Transversal Mercator", false}, {"Lambert 1SP", false}, {"Oblique Stereographic", false},
+    {"Lambert 2SP", true},           {"Albers", true},       {"Lambert AzimuthalEqualArea", true}};
+
+const std::set<std::string> numbers = {"LON_ORIGIN", "LAT_ORIGIN", "SCALE_FACTOR", "FN",
+                                       "FE",         "LAT1",       "LAT2"};
+
+std::set<std::string> DatumNames(Packing& p) {
+    std::set<std::string> names;
+    for (const PackLine& l : p.Lines("datums.txt"))
+        if (const std::vector<std::string> f = Split(l.text, '|'); f.size() > 1)
+            for (const std::string& name : Split(f[0] + ';' + f[1], ';')) names.insert(Small(name));
+    return names;
+}
+
+// The program would take any other value for 0, for metres or for no datum, without a word.
+bool Suits(const std::string& key, const std::string& value, const std::set<std::string>& datums) {
+    if (double number; numbers.contains(key)) return Number(value, number);
+    if (key == "VERSION") return value == "1";
+    if (key == "PROJECTION") return with_parallels.contains(value);
+    if (key == "UNIT") return Small(value) == "feet" || Small(value) == "meters";
+    return key != "PREFERED_DATUM" || datums.contains(Small(value));
+}
 
 const Packer packer("Proyecciones", {"projections"}, [](Packing& p) {
     std::vector<std::pair<std::string, std::string>> entries;
     std::set<std::string> names;
+    const std::set<std::string> datums = DatumNames(p);
     for (const Path& file : p.Files("projections", ".dat")) {
+        if (!file.string().starts_with("projections/VarnoProy_"))
+            p.Error(file, 1, "the program only reads VarnoProy_NAME.dat");
         std::string text;
-        std::map<std::string, std::string> values;
+        std::map<std::string, int> lines;  // by key
+        std::set<std::string> needed = always;
         for (const PackLine& l : p.Lines(file)) {
             const size_t equals = l.text.find('=');
-            const std::string key = l.text.substr(0, equals);
-            if (equals == l.text.npos || equals + 1 == l.text.size()) p.Error(file, l.number, "this line isn't KEY=VALUE");
-            else if (key == "OTHER_NAMES") {
-                std::istringstream others(l.text.substr(equals + 1));
-                for (std::string name; std::getline(others, name, ';');)
-                    if (!names.insert(name).second) p.Error(file, l.number, name + " names another projection too");
-            } else if (!values.emplace(key, l.text.substr(equals + 1)).second && !optional.contains(key))
+            if (equals == l.text.npos || equals + 1 == l.text.size()) {
+                p.Error(file, l.number, "this line isn't KEY=VALUE");
+                continue;
+            }
+            const std::string key = l.text.substr(0, equals), value = l.text.substr(equals + 1);
+            if (!lines.emplace(key, l.number).second && !optional.contains(key))
                 p.Error(file, l.number, key + " stands twice");
+            if (!Suits(key, value, datums))
+                p.Error(file, l.number, key + " can't be " + value);
+            else if (key == "PROJECTION" && with_parallels.at(value))
+                needed.insert({"LAT1", "LAT2"});
+            if (key == "NAME" || key == "OTHER_NAMES")
+                for (const std::string& name : Split(value, ';'))
+                    if (!name.empty() && !names.insert(name).second)
+                        p.Error(file, l.number, name + " names another projection too");
             text += l.text + "\n";
         }
-        const auto base = with_parallels.find(values["PROJECTION"]);
-        if (base == with_parallels.end()) p.Error(file, 1, "PROJECTION must be one of the built-in ones that take parameters");
-        if (!names.insert(values["NAME"]).second) p.Error(file, 1, values["NAME"] + " names another projection too");
-
-        std::set<std::string> needed = always;
-        if (base != with_parallels.end() && base->second) needed.insert({"LAT1", "LAT2"});
         for (const std::string& key : needed)
-            if (!values.contains(key)) p.Error(file, 1, key + " is missing");
-        for (const auto& [key, value] : values)
-            if (!needed.contains(key) && !optional.contains(key)) p.Error(file, 1, key + " has no meaning here");
+            if (!lines.contains(key)) p.Error(file, 1, key + " is missing");
+        for (const auto& [key, line] : lines)
+            if (!needed.contains(key) && !optional.contains(key))
+                p.Error(file, line, key + " has no meaning here");
         entries.emplace_back(file.filename(), text);
     }
     p.WriteZip("projections.zip", entries);

@@ -2,6 +2,7 @@
 #include <map>
 
 #include "tools/PackData/PackData.h"
+#include "tools/PackData/XmlSource.h"
 
 // The pictures of windows. A drawing becomes a picture of its own size, and those of a folder one strip of
 // icons: side by side, each in a square cell. Their names begin with the number of the cell, the folder's
@@ -25,7 +26,11 @@ static void Pack(Packing& p, std::string_view name, const std::vector<Path>& dra
                         attribute("height", size) + ">\n";
     for (int i = 0; i < cells; ++i) {
         const Path& file = drawings[static_cast<size_t>(i)];
-        std::string svg = p.Read(file);
+        const XmlSource source(p, file);
+        if (!source.good) return;
+        if (*source.root["x"] || *source.root["width"] || *source.root["height"])
+            return source.Error(source.root, "the strip gives a drawing its x, width and height");
+        std::string svg = source.bytes;
         const size_t start = svg.find("<svg");
         if (std::atoi(file.filename().c_str()) != i || start == svg.npos)
             return p.Error(file, 1, "cell " + std::to_string(i) + " of the strip is missing or no drawing");
@@ -43,8 +48,8 @@ static const Packer packer("Strips", {"symbols/skins"}, [](Packing& p) {
         const std::string folder = file.parent_path().filename();
         if (Number_At_End(folder))
             strips[folder].push_back(file);
-        else
-            p.Write(Path(file).replace_extension(".png"), p.Convert(p.Read(file), {"rsvg-convert"}));
+        else if (const XmlSource svg(p, file); svg.good)
+            p.Write(Path(file).replace_extension(".png"), p.Convert(svg.bytes, {"rsvg-convert"}));
     }
     for (const auto& [name, drawings] : strips) {
         Pack(p, name, drawings);

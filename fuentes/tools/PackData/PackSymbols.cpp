@@ -3,30 +3,23 @@
 #include <algorithm>
 #include <cstring>
 #include <map>
+#include <regex>
 #include <sstream>
 #include <stdexcept>
 
 #include "base/DString.h"
 #include "tools/PackData/PackData.h"
+#include "tools/PackData/Words.h"
+#include "tools/PackData/XmlSource.h"
 
 // The program's icons, put together as icons.txt says from the drawings of drawings.svg, and the line styles
 // of LineStyles.txt.
 
 namespace {
 
+using namespace words;
+
 const Path icons = "symbols/icons.txt", drawings = "symbols/drawings.svg", styles = "symbols/LineStyles.txt";
-
-std::string Trim(std::string_view t) {
-    const size_t first = t.find_first_not_of(' ');
-    return first == t.npos ? "" : std::string(t.substr(first, t.find_last_not_of(' ') - first + 1));
-}
-
-std::vector<std::string> Split(const std::string& t, char separator) {
-    std::vector<std::string> parts;
-    std::istringstream in(t);
-    for (std::string part; std::getline(in, part, separator);) parts.push_back(Trim(part));
-    return parts;
-}
 
 std::string Replace(std::string t, const std::string& what, const std::string& by) {
     for (size_t i = 0; (i = t.find(what, i)) != t.npos; i += by.size()) t.replace(i, what.size(), by);
@@ -108,13 +101,14 @@ struct Group {
 
 class Icons {
 public:
-    explicit Icons(Packing& p) : p_(p), drawings_(p.Read(drawings)) {
+    Icons(Packing& p, const std::string& svg) : p_(p), drawings_(svg) {
         for (const PackLine& l : p.Lines(icons)) Line(l);
     }
 
     void Write() {
         std::map<Path, std::vector<std::pair<std::string, std::string>>> zips;
         for (const Group& g : groups_) {
+            if (g.icons.empty()) continue;
             const int columns = 16, n = int(g.icons.size());
             const Picture sheet = ReadPng(p_.Convert(Sheet(g, columns), {"rsvg-convert"}));
             auto& zip = zips[g.target];
@@ -147,8 +141,11 @@ private:
             Group g;
             char x = 0;
             std::string target;
-            if (!(in >> target >> g.width >> x >> g.height >> g.extension) || x != 'x')
+            if (!(in >> target >> g.width >> x >> g.height >> g.extension) || x != 'x' || g.width < 1 ||
+                g.height < 1)
                 return p_.Error(icons, l.number, "this line isn't: [PACK WIDTHxHEIGHT EXTENSION]");
+            if (Small(g.extension) != "png" && Small(g.extension) != "bmp")
+                p_.Error(icons, l.number, "icons are png or bmp");
             g.target = target;
             groups_.push_back(g);
             return;
@@ -156,12 +153,16 @@ private:
         const std::vector<std::string> parts = Split(l.text, '|');
         if (parts.size() == 1 && groups_.empty()) {
             const std::vector<std::string> colour = Split(l.text, '=');
-            if (colour.size() == 2) colours_[colour[0]] = colour[1];
+            if (colour.size() != 2 || !std::regex_match(colour[1], std::regex("#[0-9a-fA-F]{6}")))
+                return p_.Error(icons, l.number, "this line isn't: colour = #rrggbb");
+            colours_[colour[0]] = colour[1];
             return;
         }
-        if (parts.size() < 2 || parts.size() > 3 || groups_.empty())
+        if (parts.size() < 2 || parts.size() > 3 || parts[0].empty() || parts[1].empty() || groups_.empty())
             return p_.Error(icons, l.number, "this line isn't: names | drawing | what the user reads");
         const std::string friendly = parts.size() > 2 ? parts[2] : "";
+        if (friendly.find_first_of(",;") != friendly.npos)
+            p_.Error(icons, l.number, "index.csv would end the name at its \",\" or \";\"");
         for (const std::string& name : Split(parts[0], ';')) {
             if (name.find('*') == name.npos)
                 Add({name, parts[1], friendly, l.number});
@@ -177,10 +178,10 @@ private:
 
     void Add(const Icon& icon) {
         Group& g = groups_.back();
-        for (const Icon& other : g.icons)
-            if (Dstrcmpi(other.name.c_str(), icon.name.c_str()) == 0)
-                p_.Error(icons, icon.line, icon.name + " stands twice");
-        g.icons.push_back(icon);
+        if (files_.insert(Small(g.target / (icon.name + "." + g.extension))).second)
+            g.icons.push_back(icon);
+        else
+            p_.Error(icons, icon.line, icon.name + " stands twice");
     }
 
     std::string Drawing(const Icon& icon) {
@@ -223,6 +224,7 @@ private:
     std::string drawings_;
     std::map<std::string, std::string> colours_;
     std::vector<Group> groups_;
+    std::set<std::string> files_;
 };
 
 // ---- Line styles ----
@@ -237,9 +239,11 @@ void WriteStyles(Packing& p) {
     for (const PackLine& l : p.Lines(styles)) {
         if (l.text[0] >= '0' && l.text[0] <= '9')
             all.push_back({l.number, l.text, {}});
-        else if (l.text.find_first_not_of("X.") != l.text.npos) {
-            if (!all.empty()) p.Error(styles, l.number, "neither a number and a name nor a row of X and .");
-        } else if (!all.empty())
+        else if (all.empty() || l.text.find_first_not_of("X.") != l.text.npos)
+            p.Error(styles, l.number, "neither a number and a name nor a row of X and .");
+        else if (!all.back().rows.empty() && l.text.size() != all.back().rows[0].size())
+            return p.Error(styles, l.number, "rows of different length");
+        else
             all.back().rows.push_back(l.text);
     }
     std::vector<std::pair<std::string, std::string>> entries;
@@ -250,11 +254,11 @@ void WriteStyles(Packing& p) {
             continue;
         }
         std::string pixels;
-        for (const std::string& row : s.rows) {
-            if (row.size() != s.rows[0].size()) p.Error(styles, s.line, "rows of different length");
+        for (const std::string& row : s.rows)
             for (const char c : row) pixels += c == 'X' ? '\0' : '\xff';
-        }
         const std::string name = s.name.substr(0, blank) + "-" + s.name.substr(blank + 1) + ".png";
+        if (std::ranges::any_of(entries, [&](const auto& entry) { return entry.first == name; }))
+            return p.Error(styles, s.line, s.name + " stands twice");
         entries.emplace_back(name, WritePng(int(s.rows[0].size()), int(height), PNG_FORMAT_GRAY, pixels));
         // Built-in styles may be thinner than their picture; they are solid then.
         if (height > 1 && std::stoi(s.name) < 14)
@@ -264,7 +268,11 @@ void WriteStyles(Packing& p) {
 }
 
 const Packer packer("Symbols", {icons, drawings, styles}, [](Packing& p) {
-    Icons(p).Write();
+    const XmlSource svg(p, drawings);
+    if (!svg.good) return;
+    if (svg.bytes.find("<style>") == svg.bytes.npos)
+        return svg.Error(svg.root, "<style> must stand before the drawings");
+    Icons(p, svg.bytes).Write();
     WriteStyles(p);
 });
 
