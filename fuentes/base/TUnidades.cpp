@@ -41,8 +41,8 @@ constexpr TUnidad UNIDADES[] = {
     {UNI_Vatio, "W", 1},
     {UNI_Pendiente, "m/m", 1},
     {UNI_Porcentaje, "%", 0.01},
-    {UNI_Escala, "1:X", 1},
-    {UNI_Escala_Mapa, "", 1},
+    {UNI_Escala, "m/pix", 1},
+    {UNI_Escala_Mapa, "", 1e-4},  // 1:10000 is a metre a pixel
     {UNI_Segundo, "s", 1},
     {UNI_Minuto, "min", 60},
     {UNI_Hora, "h", 3600},
@@ -94,7 +94,7 @@ const std::vector<TMagnitud>& Magnitudes() {
         {MAG_Tiempo, "Tiempo"},
         {MAG_Planeo, "Planeo"},
         {MAG_Pendiente, "Pendiente", UNI_Pendiente, {UNI_Porcentaje, UNI_Pendiente}},
-        {MAG_Escala_Mapa, "Escala Mapa"},
+        {MAG_Escala_Mapa, "Escala Mapa", UNI_Nula, {UNI_Escala, UNI_Escala_Mapa}},
         {MAG_Color, "Color"},
         {MAG_Dif_Tiempo, "Diferencia de Tiempo", UNI_Segundo, {UNI_Segundo, UNI_Minuto, UNI_Hora}},
         {MAG_Fecha, "Fecha"},
@@ -235,7 +235,7 @@ void TUnidades::Cambia_Default_Unit(m magnitud, u unidad) {
 TEnumUnidades TUnidades::Busca_Unidad(const char* nombre) {
     if (!nombre || !*nombre) return UNI_Nula;
     for (const TUnidad& u : UNIDADES)
-        if (Dstrcmpi(nombre, u.nombre) == 0) return u.unidad;
+        if (Dstrcmpi(nombre, Nombre_Unidad(u.unidad, true)) == 0) return u.unidad;
     return UNI_Nula;
 }
 

@@ -68,6 +68,16 @@ TEST_F(TUnidadesTest, FollowsTheUsersChoice) {
         EXPECT_EQ(Unidades.Unidad_Lista(MAG_Temperatura, i), Unidades.Busca_Unidad(lista[i]));
 }
 
+TEST_F(TUnidadesTest, MapScalesAreMetresAPixelOrARatio) {
+    EXPECT_STREQ(Unidades.Nombre_Unidad_Mag(MAG_Escala_Mapa), "m/pix");
+    EXPECT_EQ(Unidades.Convierte_a_Usuario(2.5, MAG_Escala_Mapa), 2.5);
+    EXPECT_EQ(Unidades.Decimales_Display(MAG_Escala_Mapa), 0);
+    Unidades.Cambia_Default_Unit(MAG_Escala_Mapa, Unidades.Busca_Unidad("1:XXX.XXX"));
+    EXPECT_EQ(Unidades.Unidad_Por_Defecto(MAG_Escala_Mapa), UNI_Escala_Mapa);
+    EXPECT_NEAR(Unidades.Convierte_a_Usuario(2.5, MAG_Escala_Mapa), 25000, 1e-6);
+    EXPECT_NEAR(Unidades.Convierte_a_Metrico(50000, MAG_Escala_Mapa), 5, 1e-9);
+}
+
 TEST_F(TUnidadesTest, KnowsHowToShowEachMagnitude) {
     EXPECT_EQ(Unidades.Decimales_Display(MAG_Altitud), 0);
     EXPECT_EQ(Unidades.Decimales_Display(MAG_Distancia), 3);
