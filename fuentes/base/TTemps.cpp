@@ -32,9 +32,10 @@ double Reloj() {
 }
 
 double Desfase_Local() {
+    tzset();  // else the zone stays the one that the program started with
     const time_t t = time(nullptr);
     tm local;
-    return localtime_r(&t, &local) ? -double(local.tm_gmtoff) : 0;
+    return localtime_r(&t, &local) ? double(-local.tm_gmtoff) : 0;
 }
 
 }  // namespace

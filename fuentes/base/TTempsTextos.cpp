@@ -48,7 +48,9 @@ int Lee_Numeros(const char* t, const char* seps, double* n, int max) {
     return leidos;
 }
 
-bool Fecha_Posible(double mes, double dia) { return mes >= 1 && mes <= 12 && dia >= 1 && dia <= 31; }
+bool Fecha_Posible(double anyo, double mes, double dia) {
+    return anyo <= 9999 && mes >= 1 && mes <= 12 && dia >= 1 && dia <= 31;
+}
 
 }  // namespace
 
@@ -183,7 +185,7 @@ bool TTemps::Lee_Hora(const char* t) {
 
 bool TTemps::Lee_Fecha_aaaa_mm_dd(const char* t) {
     double n[3];
-    if (!t || Lee_Numeros(t, "-/.:", n, 3) < 3 || !Fecha_Posible(n[1], n[2])) return false;
+    if (!t || Lee_Numeros(t, "-/.:", n, 3) < 3 || !Fecha_Posible(n[0], n[1], n[2])) return false;
     Anyo = Anyo_Entero(static_cast<int>(n[0]));
     Mes = static_cast<int>(n[1]);
     Dia = static_cast<int>(n[2]);
@@ -193,8 +195,8 @@ bool TTemps::Lee_Fecha_aaaa_mm_dd(const char* t) {
 bool TTemps::Lee_Fecha_aaaa_mm_dd_hora(const char* t, const char* seps) {
     double n[6] = {};
     *this = TTemps();
-    if (!t || Lee_Numeros(t, seps, n, 6) < 3 || !Fecha_Posible(n[1], n[2])) return false;
-    if (n[0] > 9999 || n[3] >= 24 || n[4] >= 60 || n[5] > 60) return false;
+    if (!t || Lee_Numeros(t, seps, n, 6) < 3 || !Fecha_Posible(n[0], n[1], n[2])) return false;
+    if (n[3] >= 24 || n[4] >= 60 || n[5] > 60) return false;
     *this = TTemps(Anyo_Entero(static_cast<int>(n[0])), static_cast<int>(n[1]), static_cast<int>(n[2]),
                    static_cast<int>(n[3]), static_cast<int>(n[4]), static_cast<float>(n[5]));
     return true;
@@ -204,7 +206,7 @@ bool TTemps::Lee_Fecha_mm_aa(const char* t) {
     double n[3];
     if (!t || Lee_Numeros(t, "-/.", n, 3) < 3) return false;
     if (n[1] > 12 && n[0] <= 12) std::swap(n[0], n[1]);
-    if (!Fecha_Posible(n[1], n[0])) return false;
+    if (!Fecha_Posible(n[2], n[1], n[0])) return false;
     Dia = static_cast<int>(n[0]);
     Mes = static_cast<int>(n[1]);
     Anyo = Anyo_Entero(static_cast<int>(n[2]));
@@ -249,12 +251,15 @@ DString Set_Temps_GPX(const TTemps& t) {
 }
 
 bool Lee_Temps_GPX(const char* t, TTemps& out) {
-    if (!out.Lee_Fecha_aaaa_mm_dd_hora(t, "TZ:-")) return false;
-    // Some programs write local times with their distance from UTC: 10:00:00+02:00.
-    const char* hora = std::strchr(t, 'T');
+    // Some programs write local times with their distance from UTC: 10:00:00+02:00, +0200 or +02.
+    const char* hora = t ? std::strchr(t, ':') : nullptr;
     const char* signo = hora ? std::strpbrk(hora, "+-") : nullptr;
+    if (!out.Lee_Fecha_aaaa_mm_dd_hora(DString(t, signo ? static_cast<int>(signo - t) : -1), "TZ:- "))
+        return false;
+    DString zona(signo);
+    if (signo && zona.strchr(':') < 0) zona.Inserta(zona.strlen() > 3 ? ":" : ":00", 3);
     TDifTemps este;
-    if (signo && este.Lee_Hora(signo)) out -= este;
+    if (este.Lee_Hora(zona)) out -= este;
     return true;
 }
 

@@ -128,11 +128,13 @@ TEST(TTemps, ReadsDates) {
         {&TTemps::Lee_Fecha_aaaa_mm_dd, "51/3/5", 1951, 3, 5},
         {&TTemps::Lee_Fecha_aaaa_mm_dd, "2024-13-05", 0, 0, 0},
         {&TTemps::Lee_Fecha_aaaa_mm_dd, "2024-03", 0, 0, 0},
+        {&TTemps::Lee_Fecha_aaaa_mm_dd, "99999999999-03-05", 0, 0, 0},
         {&TTemps::Lee_Fecha_aaaa_mm_dd, nullptr, 0, 0, 0},
         {&TTemps::Lee_Fecha_mm_aa, "5/3/24", 2024, 3, 5},
         {&TTemps::Lee_Fecha_mm_aa, "3/25/2024", 2024, 3, 25},
         {&TTemps::Lee_Fecha_mm_aa, "12/25/2024", 2024, 12, 25},
         {&TTemps::Lee_Fecha_mm_aa, "0/3/24", 0, 0, 0},
+        {&TTemps::Lee_Fecha_mm_aa, "5/3/99999999999", 0, 0, 0},
         {&TTemps::Lee_Fecha_mmm_aa, "05-mar-24", 2024, 3, 5},
         {&TTemps::Lee_Fecha_mmm_aa, "05-MAR-1998", 1998, 3, 5},
         {&TTemps::Lee_Fecha_mmm_aa, "05-XYZ-24", 0, 0, 0},
@@ -180,6 +182,10 @@ TEST(TTemps, ReadsGpxTimes) {
         {"2024-03-05T08:05:09.5", TTemps(2024, 3, 5, 8, 5, 9.5f)},
         {"2024-03-05T08:05:09+02:00", TTemps(2024, 3, 5, 6, 5, 9)},
         {"2024-03-05T23:05:09-05:00", TTemps(2024, 3, 6, 4, 5, 9)},
+        {"2024-03-05T08:05:09+0530", TTemps(2024, 3, 5, 2, 35, 9)},
+        {"2024-03-05T08:05:09-02", TTemps(2024, 3, 5, 10, 5, 9)},
+        {"2024-03-05T08:05-02:00", TTemps(2024, 3, 5, 10, 5, 0)},
+        {"2024-03-05 08:05:09", TTemps(2024, 3, 5, 8, 5, 9)},
         {"", TTemps()},
         {"2024-03-05T25:05:09Z", TTemps()},
     };
@@ -204,7 +210,6 @@ TEST(TTemps, CountsDaysLikePascal) {
 
 TEST(TTemps, FollowsTheComputersTimeZone) {
     setenv("TZ", "XXX-2", 1);
-    tzset();
     Calcula_Hora_Local();
     EXPECT_EQ(hora_local_global, -7200.0);
     const TTempsUTC utc(2024, 3, 5, 23, 0, 0);
@@ -220,7 +225,6 @@ TEST(TTemps, FollowsTheComputersTimeZone) {
     EXPECT_NEAR(ahora.Segs1970(), double(time(nullptr)), 2);
     EXPECT_TRUE(TTempsLocal(ahora).Es_Hoy());
     unsetenv("TZ");
-    tzset();
     Calcula_Hora_Local();
 }
 
