@@ -92,6 +92,7 @@ int CDString::strstrpos(const char* patron, int inicio, bool palabra, bool mayus
     }
     for (size_t i = 0; (i = donde.find(buscado, i)) != donde.npos; ++i) {
         if (palabra && !Es_Palabra_Entera(donde, i, i + buscado.size())) continue;
+        if (palabra && i == 0 && !Es_Palabra_Entera(texto, desde, texto.size())) continue;  // its left side
         if (donde.size() == texto.size() - desde) return static_cast<int>(desde + i);
         size_t real = desde;
         for (size_t k = 0; k < i;) {

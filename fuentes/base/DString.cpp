@@ -58,6 +58,8 @@ void DString::Crece(long long n) {
 
 void DString::Fija_Largo(int n) {
     Cabecera& c = Cab();
+    // Who was handed one character may have written a whole text from there on.
+    if (c.firme != todo_firme) c.largo += static_cast<int>(std::strlen(texto_ + c.largo));
     if (c.limpio && n < c.largo) std::memset(texto_ + n, 0, c.largo - n);
     c.largo = n;
     c.firme = todo_firme;

@@ -153,6 +153,10 @@ TEST(DString, CharactersAreWritable) {
     buffer[5] = '_';
     buffer[12] = 0;
     EXPECT_EQ(buffer, "datos_leidos");
+    std::strcpy(&buffer[0], "una linea mas larga que la de antes");
+    buffer = "";
+    for (int i = 0; i < 20; ++i) buffer[i] = 'x';
+    EXPECT_EQ(buffer.strlen(), 20);  // nothing of the old text comes back
     DString vacio;
     EXPECT_EQ(vacio.Ultimo_Caracter(), '\0');
     const DString fijo("ab");
@@ -202,6 +206,7 @@ TEST(DString, FindsTexts) {
     EXPECT_EQ(calle.strstrpos("A", 1, false, true), 7);
     EXPECT_EQ(DString("\xC1VILA", -1, 1252).strstrpos("AVILA", 0, false, true, true), 0);
     EXPECT_EQ(t.strstrpos("dos", 6, true), 15);
+    EXPECT_EQ(t.strstrpos("os", 6, true), -1);  // the start lies within a word
     EXPECT_EQ(t.strstrpos("", 0), -1);
     EXPECT_EQ(DString().strstrpos("x"), -1);
 }
