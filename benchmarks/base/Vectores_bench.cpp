@@ -20,6 +20,7 @@ struct Punto {
 
 using Sueltos = std::vector<std::unique_ptr<Punto>>;
 using Juntos = std::vector<Punto>;
+struct SinBloque : VectorQ<Punto> {};
 
 void Llena(Sueltos& v) {
     for (int i = 0; i < cuantos; i++) v.push_back(std::make_unique<Punto>(i));
@@ -78,6 +79,17 @@ void Over(benchmark::State& estado) {
     for (auto _ : estado) benchmark::DoNotOptimize(Suma(v));
 }
 
+template <class Lista>
+void Each(benchmark::State& estado) {
+    Lista v = Nueva<Lista>();
+    Llena(v);
+    for (auto _ : estado) {
+        double s = 0;
+        for (const Punto& p : v) s += p.x + p.y;
+        benchmark::DoNotOptimize(double(s));
+    }
+}
+
 BENCHMARK(Into<Sueltos>)->Name("into/vector of pointers")->Unit(benchmark::kMillisecond);
 BENCHMARK(Into<VectorP<Punto>>)->Name("into/VectorP")->Unit(benchmark::kMillisecond);
 BENCHMARK(Into<VectorS<Punto>>)->Name("into/VectorS")->Unit(benchmark::kMillisecond);
@@ -88,6 +100,9 @@ BENCHMARK(Over<VectorP<Punto>>)->Name("over/VectorP")->Unit(benchmark::kMillisec
 BENCHMARK(Over<VectorS<Punto>>)->Name("over/VectorS")->Unit(benchmark::kMillisecond);
 BENCHMARK(Over<Juntos>)->Name("over/vector of objects")->Unit(benchmark::kMillisecond);
 BENCHMARK(Over<VectorQ<Punto>>)->Name("over/VectorQ")->Unit(benchmark::kMillisecond);
+BENCHMARK(Over<SinBloque>)->Name("over/VectorQ of separate objects")->Unit(benchmark::kMillisecond);
+BENCHMARK(Each<Juntos>)->Name("range-for/vector of objects")->Unit(benchmark::kMillisecond);
+BENCHMARK(Each<VectorQ<Punto>>)->Name("range-for/VectorQ")->Unit(benchmark::kMillisecond);
 
 // Memory once taken stays with the program, or the first list would pay for all that follow.
 [[maybe_unused]] const int memoria = mallopt(M_MMAP_THRESHOLD, 1 << 30) + mallopt(M_TRIM_THRESHOLD, 1 << 30);

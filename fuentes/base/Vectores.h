@@ -1,4 +1,5 @@
-#ifndef BASE_VECTORES_H  // precompiled: after a change of comments the compiler cache would defeat "#pragma once"
+// Precompiled: after a change of comments the compiler cache would defeat "#pragma once".
+#ifndef BASE_VECTORES_H
 #define BASE_VECTORES_H
 #include <algorithm>
 #include <bit>
@@ -72,27 +73,28 @@ public:
         Busca_Objeto();
         return *this;
     }
-    bool operator==(std::default_sentinel_t) const { return i_ >= lista_->Numero(); }
+    bool operator==(std::default_sentinel_t) const { return !lista_->Existe(i_) && i_ >= lista_->Numero(); }
 
 private:
+    // Every step asks Existe first, so that the compiler makes one test of them all.
     void Busca_Objeto() {
-        while (i_ < lista_->Numero() && !lista_->Existe(i_)) i_++;
+        while (!lista_->Existe(i_) && i_ < lista_->Numero()) i_++;
     }
     Lista* lista_;
     int i_ = 0;
 };
 
-// Room taken with the first object, least number of slots to grow by, ownership, one block wanted.
+// Room taken with the first object, least number of slots to grow by, ownership.
 struct TAjustesVector {
-    TAjustesVector(int capacidad, int incremento, bool propietaria, bool bloque = false)
+    TAjustesVector(int capacidad, int incremento, bool propietaria)
         : capacidad(unsigned(std::max(capacidad, 0))),
-          incremento(unsigned(std::max(incremento, 0))),
-          propietaria(propietaria),
-          bloque(bloque) {}
+          incremento(unsigned(std::clamp(incremento, 0, 1 << 28))),
+          propietaria(propietaria) {}
     unsigned capacidad;
-    unsigned incremento : 30;
+    unsigned incremento : 29;
     unsigned propietaria : 1;
-    unsigned bloque : 1;
+    unsigned bloque : 1 = false;    // of a VectorQ: one block is wanted
+    unsigned separada : 1 = false;  // of a VectorQ: it holds separate objects now
 };
 
 template <class T>
@@ -448,19 +450,26 @@ class VectorQ {
 public:
     VectorQ() : VectorQ(10) {}
     explicit VectorQ(int capacidad, int incremento = 10, bool propietaria = true, bool bloque = false)
-        : ajustes_(capacidad, incremento, propietaria, bloque) {}
-    VectorQ(const VectorQ& otra) : bloque_(otra.bloque_), ajustes_(otra.ajustes_) {
-        ajustes_.propietaria = true;
-        if (otra.sueltos_) Sueltos().Copia(*otra.sueltos_);
+        : sueltos_(capacidad, incremento, propietaria) {
+        Ajustes().bloque = bloque;
     }
-    VectorQ(VectorQ&&) noexcept = default;
+    VectorQ(const VectorQ& otra) : bloque_(otra.bloque_) {
+        Ajustes() = otra.sueltos_.ajustes_;
+        Ajustes().propietaria = true;
+        sueltos_.Copia(otra.sueltos_);
+    }
+    VectorQ(VectorQ&& otra) noexcept {  // which is left empty, with its settings
+        Ajustes() = otra.Ajustes();
+        Ajustes().separada = false;
+        Swap(otra);
+    }
     VectorQ& operator=(VectorQ otra) noexcept {
         Swap(otra);
         return *this;
     }
 
-    int Numero() const { return sueltos_ ? sueltos_->Numero() : int(bloque_.size()); }
-    bool Existe(int i) const { return sueltos_ ? sueltos_->Existe(i) : std::size_t(i) < bloque_.size(); }
+    int Numero() const { return int(bloque_.size()) + sueltos_.Numero(); }
+    bool Existe(int i) const { return En_Bloque(i) || sueltos_.Existe(i); }
     T& operator_clave(int i) { return const_cast<T&>(Objeto(i, 7)); }
     const T& operator_claveC(int i) const { return Objeto(i, 9); }
     T& operator[](int i) { return const_cast<T&>(Objeto(i, 7)); }
@@ -469,19 +478,17 @@ public:
     auto begin() const { return TIteradorVector<const VectorQ>(this); }
     std::default_sentinel_t end() const { return {}; }
     // The elements for a hot loop; empty while they are separate objects.
-    std::span<T> Bloque() { return sueltos_ ? std::span<T>() : std::span<T>(bloque_); }
-    std::span<const T> Bloque() const {
-        return sueltos_ ? std::span<const T>() : std::span<const T>(bloque_);
-    }
+    std::span<T> Bloque() { return bloque_; }
+    std::span<const T> Bloque() const { return bloque_; }
 
     // Reserves. bloque: in one block, unless it would be too large or the list has empty slots.
     void Num_Maximo(int n, bool bloque = false) {
         if (n <= 0) return;
         if (bloque) {
-            ajustes_.bloque = true;
-            if (sueltos_ && !Hay_Huecos()) Compacta(true);
+            Ajustes().bloque = true;
+            if (Separada() && !Hay_Huecos()) Compacta(true);
         }
-        if (sueltos_ || !ajustes_.bloque || !Cabe(std::size_t(n)))
+        if (Separada() || !Ajustes().bloque || !Cabe(std::size_t(n)))
             Separa().Num_Maximo(n);
         else
             Reserva(std::size_t(n));
@@ -498,9 +505,10 @@ public:
     }
     int Anyade(T& o, int pos = -1) { return Anyade(&o, pos); }
 
-    void Vacia() { Vacia(ajustes_.propietaria); }
+    void Vacia() { Vacia(Ajustes().propietaria); }
     void Vacia(bool borrar) {  // false: separate objects live on and are the caller's
-        if (const auto sueltos = std::move(sueltos_)) sueltos->Vacia(borrar);
+        Ajustes().separada = false;
+        sueltos_.Vacia(borrar);
         std::vector<T>().swap(bloque_);
     }
     void Elimina(int i) { EliminaEx(i); }
@@ -512,8 +520,8 @@ public:
     }
     // desplaza false: leaves an empty slot. borra false: a separate object lives on and is the caller's.
     void EliminaEx(int i, bool desplaza = true, bool borra = true) {
-        if (!Existe(i) && !(desplaza && sueltos_)) return;
-        if (!sueltos_) {
+        if (!Existe(i) && !(desplaza && Separada())) return;
+        if (!Separada()) {
             if (i == Numero() - 1) return bloque_.pop_back();
             borra = true;
         }
@@ -531,30 +539,30 @@ public:
     void Expande() { Separa(); }
     // Drops the empty slots; bloque: brings the elements into one block without spare room.
     void Compacta(bool bloque) {
-        if (sueltos_) sueltos_->Compacta();
+        sueltos_.Compacta();
         if (!bloque) return;
-        ajustes_.bloque = true;
-        if (!sueltos_) {
+        Ajustes().bloque = true;
+        if (!Separada()) {
             if (bloque_.size() == bloque_.capacity()) return;
             bloque_.shrink_to_fit();
         } else {
-            if (!ajustes_.propietaria || !Cabe(std::size_t(Numero()))) return;
+            if (!Ajustes().propietaria || !Cabe(std::size_t(Numero()))) return;
             std::vector<T> nuevo;
             nuevo.reserve(std::size_t(Numero()));
-            for (T& o : *sueltos_) nuevo.push_back(std::move(o));
-            sueltos_.reset();
+            for (T& o : sueltos_) nuevo.push_back(std::move(o));
+            Vacia();
             bloque_ = std::move(nuevo);
         }
         Avisa_Movidos();
     }
 
     void Invierte() {
-        if (sueltos_) return sueltos_->Invierte();
+        if (Separada()) return sueltos_.Invierte();
         std::reverse(bloque_.begin(), bloque_.end());
         Avisa_Movidos();
     }
     void Swap(int i, int j) {
-        if (sueltos_) return sueltos_->Swap(i, j);
+        if (Separada()) return sueltos_.Swap(i, j);
         T &a = operator_clave(i), &b = operator_clave(j);
         std::swap(a, b);
         Avisa_Movido(a);
@@ -562,11 +570,10 @@ public:
     }
     void Swap(VectorQ& otra) noexcept {  // contents and settings
         std::swap(bloque_, otra.bloque_);
-        std::swap(sueltos_, otra.sueltos_);
-        std::swap(ajustes_, otra.ajustes_);
+        sueltos_.Swap(otra.sueltos_);
     }
     void Reordena(int (*cmp)(const T&, const T&, void*), void* datos = nullptr) {
-        if (sueltos_) return sueltos_->QuickSortF(0, Numero() - 1, cmp, datos);
+        if (Separada()) return sueltos_.QuickSortF(0, Numero() - 1, cmp, datos);
         std::vector<T*> orden;
         orden.reserve(bloque_.size());
         for (T& o : bloque_) orden.push_back(&o);
@@ -579,7 +586,7 @@ public:
         Avisa_Movidos();
     }
     int Busca_Numero(const T* o) const {
-        if (sueltos_) return sueltos_->Busca_Numero(o);
+        if (Separada()) return sueltos_.Busca_Numero(o);
         const std::less<const T*> antes;
         const T* primero = bloque_.data();
         return !o || antes(o, primero) || !antes(o, primero + bloque_.size()) ? -1 : int(o - primero);
@@ -589,38 +596,31 @@ private:
     static constexpr std::size_t maximo_bloque = 300000003;  // bytes
 
     static bool Cabe(std::size_t n) { return n <= maximo_bloque / sizeof(T); }
+    TAjustesVector& Ajustes() { return sueltos_.ajustes_; }
+    bool Separada() const { return sueltos_.ajustes_.separada; }
     bool Hay_Huecos() const {
         for (int i = 0; i < Numero(); i++)
             if (!Existe(i)) return true;
         return false;
     }
+    // In bytes, as a division by the element's size would cost more than all the rest.
+    bool En_Bloque(int i) const { return std::size_t(unsigned(i)) * sizeof(T) < bloque_.size() * sizeof(T); }
     const T& Objeto(int i, int codigo) const {
-        if (sueltos_) return sueltos_->Objeto(i, codigo);
-        // In bytes, as a division by the element's size would cost more than all the rest.
-        if (std::size_t(unsigned(i)) * sizeof(T) >= bloque_.size() * sizeof(T)) [[unlikely]]
-            Error_Vectores_DG_i(2, codigo);
-        return bloque_[std::size_t(i)];
-    }
-    VectorP<T>& Sueltos() {
-        if (!sueltos_)
-            sueltos_ = std::make_unique<VectorP<T>>(int(ajustes_.capacidad), int(ajustes_.incremento),
-                                                    bool(ajustes_.propietaria));
-        return *sueltos_;
+        if (En_Bloque(i)) [[likely]]
+            return bloque_[std::size_t(i)];
+        return sueltos_.Objeto(i, codigo);
     }
     // The list of separate objects, into which a block turns here.
     VectorP<T>& Separa() {
-        if (sueltos_) return *sueltos_;
-        VectorP<T>& lista = Sueltos();
-        if (!bloque_.empty()) {
-            lista.Num_Maximo(int(bloque_.size()));
-            for (T& o : bloque_) lista.Anyade(new T(std::move(o)));
-            std::vector<T>().swap(bloque_);
-            Avisa_Movidos();
-        }
-        return lista;
+        if (Separada()) return sueltos_;
+        sueltos_.Num_Maximo(int(bloque_.size()));
+        Ajustes().separada = true;
+        for (T& o : std::exchange(bloque_, {})) sueltos_.Anyade(new T(std::move(o)));
+        Avisa_Movidos();
+        return sueltos_;
     }
     [[gnu::noinline]] T& Anyade_Creciendo() {
-        if (!sueltos_ && ajustes_.bloque && Crece()) return bloque_.emplace_back();
+        if (!Separada() && Ajustes().bloque && Crece()) return bloque_.emplace_back();
         auto o = std::make_unique<T>();
         Separa().Anyade(o.get());
         return *o.release();
@@ -629,12 +629,12 @@ private:
     bool Crece() {
         const std::size_t hay = bloque_.capacity(), n = hay + 1;
         if (!Cabe(n)) return false;
-        if (hay == 0 && ajustes_.capacidad > 0) {
-            Reserva(Cabe(ajustes_.capacidad) ? ajustes_.capacidad : n);
+        if (hay == 0 && Ajustes().capacidad > 0) {
+            Reserva(Cabe(Ajustes().capacidad) ? Ajustes().capacidad : n);
             return true;
         }
-        if (!ajustes_.incremento) Error_Vectores_DG_i(2, 6);
-        const std::size_t nuevo = std::bit_ceil(hay + ajustes_.incremento);
+        if (!Ajustes().incremento) Error_Vectores_DG_i(2, 6);
+        const std::size_t nuevo = std::bit_ceil(hay + Ajustes().incremento);
         Reserva(std::min(nuevo, maximo_bloque / sizeof(T)));
         return true;
     }
@@ -655,9 +655,10 @@ private:
             for (T& o : *this) Avisa_Movido(o);
     }
 
-    std::vector<T> bloque_;                // while sueltos_ is null
-    std::unique_ptr<VectorP<T>> sueltos_;  // the separate objects
-    TAjustesVector ajustes_;
+    // Only one of the two has elements or room. Both stand here, so that counting needs no test and
+    // the compiler takes it out of loops.
+    std::vector<T> bloque_;
+    VectorP<T> sueltos_;  // its settings are those of the whole list
 };
 
 // Owned objects in order, found by an equal key. Equal ones keep the order of their arrival.

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <climits>
 #include <numeric>
 #include <random>
 #include <string>
@@ -267,6 +268,29 @@ TEST(VectorQ, KeepsItsBlockWhileItGrows) {
     Comprueba_Sitios(v);
     const VectorQ<Punto> copia = v;
     EXPECT_EQ(copia[496].n, 498);
+}
+
+TEST(VectorQ, LosesNothingWhenAnUnusedBlockIsGivenUp) {
+    VectorQ<Punto> v;
+    v.Num_Maximo(10, true);
+    v.Anyade(new Punto);
+    v.Anyade().n = 7;
+    ASSERT_EQ(v.Numero(), 2);
+    EXPECT_EQ(v[0].n, 0);
+    EXPECT_EQ(v[1].n, 7);
+}
+
+TEST(VectorQ, ChecksIndexesInBothForms) {
+    for (bool bloque : {true, false}) {
+        VectorQ<Punto> v(10, 10, true, bloque);
+        v.Anyade();
+        EXPECT_TRUE(v.Existe(0));
+        for (int i : {-1, 1, INT_MIN, INT_MAX}) {
+            EXPECT_FALSE(v.Existe(i));
+            EXPECT_EQ(Codigo([&] { v[i]; }), 7);
+            EXPECT_EQ(Codigo([&] { std::as_const(v)[i]; }), 9);
+        }
+    }
 }
 
 TEST(VectorQ, SortsBothForms) {
