@@ -211,7 +211,7 @@ void TDirectorioArchivo::Indexa() {
         const bool bueno = Limpia_Nombre_Entrada(limpio);
         if (bueno)
             e.Nombre = limpio;
-        else if (malo_.strlen() == 0)
+        else if (malo_.strlen() == 0 && e.Nombre != "./")  // that one is the target folder itself
             malo_ = e.Nombre;
         return !bueno;
     });

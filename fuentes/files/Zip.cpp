@@ -310,7 +310,9 @@ bool Desen_TAR_GZ(const TStringNomFitx& tgz, const char* carpeta, TMonitorProc* 
                 bien = monitor->Incre(std::max(avance, 0)) && bien;
             }
         }
-        bien = bien && trozo == ARCHIVE_EOF;
+        // A sparse file may end in a gap, for which no block comes.
+        bien = bien && trozo == ARCHIVE_EOF && salida.Posicionate64(archive_entry_size(cabecera)) &&
+               salida.SetEndOfFile();
         if (!salida.CierraEx(bien) || !bien) return false;
     }
     // What follows the last file must unpack too: only then is the whole archive good.

@@ -134,6 +134,14 @@ TEST(Archives, HugeAndEmptyZipsAreUnderstood) {
     EXPECT_TRUE(Desen_ZIP_Monitor(vacio, carpeta.Ruta().c_str(), error, nullptr)) << error.c_str();
 }
 
+TEST(Archives, AZipMayNameTheFolderItWasMadeIn) {
+    const CarpetaPrueba carpeta;
+    const TStringNomFitx zip = carpeta.Pon("a.zip", HazZip({{"./", ""}, {"./a", "hola"}}));
+    DString error;
+    EXPECT_TRUE(Desen_ZIP_Monitor(zip, carpeta.Ruta().c_str(), error, nullptr)) << error.c_str();
+    EXPECT_EQ(carpeta.Lee("a"), "hola");
+}
+
 TEST(Archives, AReaderKeepsItsFileAsLongAsItLives) {
     const CarpetaPrueba carpeta;
     std::filesystem::copy(zip.c_str(), carpeta.Ruta() + "/pack.zip");
@@ -255,6 +263,9 @@ TEST(Archives, TarAndGzipAreUnpacked) {
     EXPECT_EQ(Lee(carpeta / ("t.tar/grid/" + largo)), "a name of more than 100 letters");
     ASSERT_TRUE(Desen_TAR(carpeta / "t.tar", "grid/height.hdr", carpeta / "h"));
     EXPECT_EQ(carpeta.Lee("h"), "rows 2\n");
+
+    ASSERT_TRUE(Desen_TAR_GZ(TEST_FIXTURES "/disperso.tar.gz", carpeta.Ruta().c_str()));  // tar --sparse
+    EXPECT_TRUE(carpeta.Lee("sp") == "abc" + std::string(99997, '\0'));
 
     // Cut or changed anywhere, it is no success; nor is a file that isn't packed at all.
     const std::string bytes = [] {
