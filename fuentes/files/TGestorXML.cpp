@@ -18,6 +18,7 @@
 namespace {
 
 constexpr int MAX_NIVELES = 256;
+constexpr int MAX_AUMENTO = 10, SIN_LIMITE = 1 << 20;  // how many times a document may grow, beyond what size
 constexpr size_t BLOQUE = 1 << 17, LETRA = 4;
 
 // How many of the leading characters are blanks or line ends.
@@ -94,8 +95,8 @@ public:
         XML_SetElementHandler(analizador_, Al_Empezar, Al_Acabar);
         XML_SetCharacterDataHandler(analizador_, Al_Leer_Texto);
         XML_SetUnknownEncodingHandler(analizador_, Otra_Codificacion, nullptr);
-        XML_SetBillionLaughsAttackProtectionMaximumAmplification(analizador_, 10);
-        XML_SetBillionLaughsAttackProtectionActivationThreshold(analizador_, 1 << 20);
+        XML_SetBillionLaughsAttackProtectionMaximumAmplification(analizador_, MAX_AUMENTO);
+        XML_SetBillionLaughsAttackProtectionActivationThreshold(analizador_, SIN_LIMITE);
     }
     ~LectorXML() { XML_ParserFree(analizador_); }
     LectorXML(const LectorXML&) = delete;
@@ -237,6 +238,7 @@ private:
         else if (con_nombre_ && raiz_.Nombre.strlen() > 0 && raiz_.Nombre != nombre)
             return Para(std::string("expected <") + raiz_.Nombre.c_str() + ">, found <" + nombre + ">");
         if (nivel_ == MAX_NIVELES) return Para("nested too deeply");
+        if (!Caben_Implicitos(atributos)) return Para("too many default attributes");
         if (static_cast<size_t>(nivel_) == niveles_.size()) niveles_.emplace_back();
 
         void* const padre = nivel_ > 0 ? niveles_[nivel_ - 1].objeto : nullptr;
@@ -261,6 +263,14 @@ private:
             bool consumido = true;
             gestor_.EvNewProp(gestor_.Usuario, n.objeto, atributo, consumido, -1, -1);
         }
+    }
+
+    // Defaults that the document declares are repeated in each element; expat's limit doesn't count them.
+    bool Caben_Implicitos(const char** atributos) {
+        if (!*atributos) return true;
+        for (atributos += XML_GetSpecifiedAttributeCount(analizador_); *atributos; ++atributos)
+            implicitos_ += static_cast<long long>(std::strlen(*atributos)) + 4;
+        return implicitos_ <= SIN_LIMITE || implicitos_ <= MAX_AUMENTO * dado_;
     }
 
     // A child begins: what becomes of the text before it.
@@ -319,6 +329,7 @@ private:
     std::string motivo_;
     std::exception_ptr excepcion_;
     long long dado_ = 0;                               // bytes given to expat
+    long long implicitos_ = 0;                         // bytes of the default attributes so far
     std::string resto_;                                // of the last block
     std::deque<std::pair<long long, int>> anyadidos_;  // where letters grew, and by how many bytes
     bool empezado_ = false, en_utf8_ = true, acabado_ = false, parado_ = false;
@@ -369,7 +380,8 @@ bool TGestorXML::LeeItem(TFicheroZKV& fichero, TItemXML& item, DString& error, T
     while (!lector.Acabado()) {
         const bool fin = fichero.eof();
         if (!fin) trozo += static_cast<char>(fichero.fgetc());
-        if (!fin && trozo.back() != '>' && trozo.size() < BLOQUE) continue;
+        // A long text goes in parts, but never with half a letter.
+        if (!fin && trozo.back() != '>' && (trozo.size() < BLOQUE || trozo.back() & 0x80)) continue;
         if (!lector.Da(trozo, fin)) {
             lector.Explica(error, fichero.Nombre());
             return false;

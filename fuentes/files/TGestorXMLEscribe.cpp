@@ -4,6 +4,7 @@
 #include "files/TGestorXML.h"
 #include "files/UTF8.h"
 
+#include <algorithm>
 #include <cctype>
 #include <string>
 #include <string_view>
@@ -38,6 +39,7 @@ private:
         texto += '<';
         Nombre(item.Nombre);
         bool con_hijos = false, con_texto = item.Valor.strlen() > 0;
+        atributos_.clear();
         for (int i = 0; i < item.Numero(); ++i) {
             const TItemXML& hijo = item[i];
             if (!Es_Atributo(hijo)) {
@@ -45,8 +47,13 @@ private:
                 con_texto |= Es_Texto(hijo);
                 continue;
             }
+            const size_t inicio = texto.size();
             texto += ' ';
             Nombre(hijo.Nombre);
+            if (Repetido(std::string_view(texto).substr(inicio))) {
+                texto.resize(inicio);
+                continue;
+            }
             texto += "=\"";
             Valor(hijo.Valor, true);
             texto += '"';
@@ -75,25 +82,42 @@ private:
 
     static bool Es_Texto(const TItemXML& item) { return !item.EsAtributo && item.Nombre.strlen() == 0; }
 
-    // What no name may hold would make the whole document unreadable.
+    // No tag may have an attribute twice: the first one stays.
+    bool Repetido(std::string_view nombre) {
+        if (std::find(atributos_.begin(), atributos_.end(), nombre) != atributos_.end()) return true;
+        atributos_.emplace_back(nombre);
+        return false;
+    }
+
+    // Valid until the next call.
+    std::string_view En_UTF8(const DString& original) {
+        const std::string_view t(original.c_str(), original.strlen());
+        const int cp = original.GetCodepage();
+        if (cp == 65001 && UTF8::Parte_Valida(t) == t.size()) return t;
+        return convertido_ =
+                   TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(t, cp == 65001 ? 1 : cp), 65001);
+    }
+
+    // What no name may hold, or begin with, would make the whole document unreadable.
     void Nombre(const DString& nombre) {
-        const size_t inicio = texto.size();
-        texto += nombre.c_str();
-        for (size_t i = inicio; i < texto.size(); ++i)
-            if (std::strchr(" \t\r\n<>&\"'=/", texto[i])) texto[i] = '_';
-        if (texto.size() == inicio) texto += '_';
+        const auto sigue = [](char c) { return (c >= '0' && c <= '9') || c == '-' || c == '.'; };
+        const auto letra = [](char c) {
+            return c & 0x80 || c == ':' || ((c | 32) >= 'a' && (c | 32) <= 'z');
+        };
+        const std::string_view t = En_UTF8(nombre);
+        if (t.empty() || sigue(t[0])) texto += '_';
+        for (const char c : t) texto += letra(c) || sigue(c) ? c : '_';
     }
 
     void Valor(const DString& valor, bool atributo) {
-        std::string_view t(valor.c_str(), valor.strlen());
-        const int cp = valor.GetCodepage();
-        if (cp != 65001 || UTF8::Parte_Valida(t) < t.size()) {
-            convertido_ = TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(t, cp == 65001 ? 1 : cp), 65001);
-            t = convertido_;
-        }
+        const std::string_view t = En_UTF8(valor);
         size_t hecho = 0;
         for (size_t i = 0; i < t.size(); ++i) {
             const unsigned char c = t[i];
+            if (c == 0xEF && (t.substr(i, 3) == "\xEF\xBF\xBE" || t.substr(i, 3) == "\xEF\xBF\xBF")) {
+                texto.append(t, hecho, i - hecho);  // U+FFFE and U+FFFF are no letters in XML
+                hecho = i + 3;
+            }
             if (c > '>') continue;
             const char* en_vez = nullptr;
             switch (c) {
@@ -131,6 +155,7 @@ private:
 
     TFicheroZKV* fichero_;
     std::string convertido_;
+    std::vector<std::string> atributos_;  // of the tag being written
     bool bien_ = true;
 };
 
@@ -178,12 +203,14 @@ void Remove_HTML_Tags_Str(DString& texto) {
     const std::string_view t(texto.c_str(), texto.strlen());
     if (t.find('<') == t.npos) return;
     std::string salida;
+    const size_t ultimo_cierre = t.rfind('>'), ultimo_comentario = t.rfind("-->");  // no search goes in vain
     for (size_t i = 0; i < t.size();) {
         const char c = i + 1 < t.size() ? t[i + 1] : ' ';
         const bool etiqueta =
             t[i] == '<' && (c == '/' || c == '!' || c == '?' || std::isalpha(static_cast<unsigned char>(c)));
         const std::string_view fin = t.substr(i, 4) == "<!--" ? "-->" : ">";
-        const size_t cierre = etiqueta ? t.find(fin, i + 1) : t.npos;
+        const size_t ultimo = fin == ">" ? ultimo_cierre : ultimo_comentario;
+        const size_t cierre = etiqueta && ultimo != t.npos && ultimo > i ? t.find(fin, i + 1) : t.npos;
         if (cierre == t.npos)
             salida += t[i++];
         else

@@ -121,6 +121,19 @@ TEST(XML, WhatIsWrittenReadsBackTheSame) {
     EXPECT_STREQ(texto, "<vacio/>\r\n");
 }
 
+TEST(XML, NoNameOrTextMakesADocumentUnreadable) {
+    TItemXML raiz("a");
+    raiz.AddInt("n", 1, true);
+    raiz.AddInt("n", 2, true);
+    raiz.AddStr("3D", "x\xEF\xBF\xBFy");
+    raiz.AddStr("speed (km/h)", "1");
+    raiz.AddStr("gpx:año-2.b", "2");
+    raiz.AddStr("a\xF1o", "3");
+    DString texto, error;
+    ASSERT_TRUE(TGestorXML().Guarda_aStr(texto, raiz, error));
+    EXPECT_EQ(Lee(texto.c_str()), "a[@n=1 _3D'xy' speed__km_h_'1' gpx:año-2.b'2' año'3']");
+}
+
 TEST(XML, ATreeIsSearchedAndCopied) {
     DString error;
     TItemXML raiz, copia;
@@ -160,6 +173,8 @@ TEST(XML, DamagedAndHostileDocumentsEndInAnError) {
     }
     std::string hondo;
     for (int i = 0; i < 100000; ++i) hondo += "<a>";
+    std::string atributos = "<!DOCTYPE a [<!ATTLIST b c CDATA '" + std::string(10000, 'c') + "'>]><a>";
+    for (int i = 0; i < 1000; ++i) atributos += "<b/>";
     const std::pair<std::string, const char*> casos[] = {
         {"", "line 1"},
         {"hola", "line 1, column 1"},
@@ -169,11 +184,13 @@ TEST(XML, DamagedAndHostileDocumentsEndInAnError) {
         {"<a/><b/>", "column 5"},
         {"<a>"s + '\0' + "</a>", "column 4"},
         {risas + "]><a>&r8;</a>", "amplification"},
+        {atributos + "</a>", "too many default attributes"},
         {hondo, "nested too deeply"},
     };
     for (const auto& [texto, motivo] : casos) {
         EXPECT_THAT(Lee(texto), testing::AllOf(HasSubstr("error: XML error"), HasSubstr(motivo)));
     }
+    EXPECT_EQ(Lee("<!DOCTYPE a [<!ATTLIST a c CDATA '1'>]><a/>"), "a[@c=1]");
     // Nothing is fetched: the entity stays empty.
     EXPECT_EQ(Lee("<!DOCTYPE a [<!ENTITY x SYSTEM 'file:///etc/passwd'>]><a>&x;</a>"), "a");
     const CarpetaPrueba carpeta;
@@ -213,6 +230,16 @@ TEST(XML, AnItemAmongOtherLinesIsReadAlone) {
     EXPECT_TRUE(gestor.GuardaItem(g, x, 1));
     int n;
     EXPECT_STREQ(reinterpret_cast<char*>(g.Cierra_Retornando_Ptr(n).get()), "  <x/>\r\n");
+}
+
+TEST(XML, ALongItemKeepsItsLetters) {
+    std::string letras;
+    for (int i = 0; i < 100000; ++i) letras += "€";
+    TFicheroZKVdatos f(9, DString(("<a>" + letras + "</a>").c_str()));
+    TItemXML item;
+    DString error;
+    ASSERT_TRUE(TGestorXML().LeeItem(f, item, error)) << error.c_str();
+    EXPECT_TRUE(letras == item.Valor.c_str());
 }
 
 // Points are objects; all that they hold is told and forgotten.
@@ -262,6 +289,10 @@ TEST(XML, HTMLTagsAreTakenOut) {
         Remove_HTML_Tags_Str(t);
         EXPECT_STREQ(t, limpio);
     }
+    DString abiertos;  // in one pass, or this would take minutes
+    for (int i = 0; i < 200000; ++i) abiertos << "<!--";
+    Remove_HTML_Tags_Str(abiertos);
+    EXPECT_EQ(abiertos.strlen(), 800000);
     TItemXML item("a");
     item.Valor = "<i>1</i>";
     item.AddStr("b", "<i>2</i>");
