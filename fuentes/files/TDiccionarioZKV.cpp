@@ -14,11 +14,13 @@ bool TDiccionarioZKV::LeeFitx(const TStringNomFitx& nombre, DString& error) {
 
 bool TDiccionarioZKV::Lee_Lineas(const DString& texto, const char* separadores) {
     pares_.clear();
-    const DString copia = texto;
-    const TPalabrasStr lineas(copia, separadores ? separadores : "\r\n");
-    for (int i = 0; i < lineas.Numero; ++i) {
+    // Quotes mean nothing here: one in a value must not swallow the lines after it.
+    for (const char* t = texto.c_str(); *t;) {
+        const int n = static_cast<int>(std::strcspn(t, separadores ? separadores : "\r\n"));
+        DString linea(t, n, texto.GetCodepage());
+        t += t[n] ? n + 1 : n;
         Par par;
-        if (!DString(lineas[i]).Separa_Por_Asignacion(par.clave, par.valor)) continue;
+        if (!linea.Separa_Por_Asignacion(par.clave, par.valor)) continue;
         par.clave.Saca_EspaciosTabs_AntesDespues();
         if (par.clave.strlen() > 0) pares_.push_back(std::move(par));
     }

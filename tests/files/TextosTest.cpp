@@ -27,6 +27,10 @@ TEST(Diccionario, KeysAndValues) {
     EXPECT_FALSE(d.LeeFitx(c / "falta", error));
     EXPECT_GT(error.strlen(), 0);
 
+    EXPECT_TRUE(d.Lee_Lineas("screen=3.5\"\r\nname=\"a b\"\r\n"));
+    EXPECT_STREQ(d["screen"], "3.5\"");
+    EXPECT_STREQ(d["name"], "\"a b\"");
+
     EXPECT_TRUE(d.Lee_Lineas("p1=uno&p2=/dos&p4=no", "&"));
     EXPECT_STREQ(d["uno"], "");
     EXPECT_FALSE(d.SetItem("p3", ""));
