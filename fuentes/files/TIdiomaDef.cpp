@@ -128,7 +128,7 @@ const char16_t* TIdiomaDef::GetKeyboard() {
 
 // The text that the inside of a pair of braces stands for; null when it is no reference.
 static const char* Referencia(std::string_view r, std::string& numero) {
-    if (r == "#") return (numero = std::to_string(TIdiomaDef::Idioma())).c_str();
+    if (r.starts_with('#')) return (numero = std::to_string(TIdiomaDef::Idioma())).c_str();
     return r.size() > 1 ? Busca(r[0], TextosIdioma::Numero(r.substr(1))) : nullptr;
 }
 

@@ -158,6 +158,7 @@ bool TextosIdioma::Lee(int elegido, int codepage, DString& error) {
         *this = {};
         Lector(*this).Lee(texto);
     }
+    if (bloque.empty()) return error << "There are no texts in " << nombre.c_str(), false;
     if (!e) GuardaCache(clave());
     return true;
 }
@@ -222,12 +223,13 @@ bool TextosIdioma::LeeCache(const std::string& clave) {
         m >> texto >> l.derecha_a_izquierda;
         l.teclado = TCodePageHelper::A_UTF16(texto.c_str(), 65001);
     }
+    int ultimo = 0;
     for (std::vector<int>& v : lugares) {
         if (!cuenta()) return false;
         v.resize(n);
-        for (int& lugar : v) m >> lugar;
+        for (int& lugar : v) m >> lugar, ultimo = std::max(ultimo, lugar);
     }
-    if (!cuenta()) return false;
+    if (!cuenta() || ultimo >= n) return false;
     bloque.resize(n);
     return m.LeeTokenBin(bloque.data(), n);
 }

@@ -1,3 +1,5 @@
+#include <zlib.h>
+
 #include "base/TCodePageHelper.h"
 #include "base/TProcesosLentos.h"
 #include "files/CarpetasPrueba.h"
@@ -78,6 +80,7 @@ TEST_F(Idioma, ReplacesReferencesInsideTexts) {
         {"{H7}", "Sí"},
         {"a {H7}{#}_8:86", "a Sí1_8:86"},
         {"{H8} {T1} {h7} {H} {} {H7", nullptr},
+        {"{#x}", "1"},
         {"{ {E1} }", "{ VarnoGPS }"},
         {"", nullptr},
     };
@@ -111,15 +114,29 @@ TEST_F(Idioma, ReadsOtherCodingsAndMistrustsItsCache) {
         EXPECT_STREQ(PtrIdiomaDef->Menu[7], "Sí");
         EXPECT_EQ(Lee(appdata / "idioma.fst"), cache);
     }
+    // With a right checksum, and the last text's place far outside.
+    std::string falsa = cache;
+    const int lugar = 1 << 30;
+    const size_t tras_menu = falsa.find("VarnoGPS") - 4 - 4 * ('Z' - 'H');
+    std::memcpy(&falsa[tras_menu - 4], &lugar, 4);
+    const unsigned suma = crc32_z(0, reinterpret_cast<const Bytef*>(&falsa[8]), falsa.size() - 8);
+    std::memcpy(&falsa[4], &suma, 4);
+    Escribe(appdata / "idioma.fst", falsa);
+    ASSERT_TRUE(TIdiomaDef::Init2(1, error)) << error.c_str();
+    EXPECT_STREQ(PtrIdiomaDef->Menu[7], "Sí");
+
     Escribe(datos / "idioma.def", "[H Menu]\n7\n0=Aye\n");
     ASSERT_TRUE(TIdiomaDef::Init2(1, error)) << error.c_str();
     EXPECT_STREQ(PtrIdiomaDef->Menu[7], "Aye");
 }
 
-TEST_F(Idioma, SaysWhatFileIsMissing) {
-    DString error;
-    EXPECT_FALSE(TIdiomaDef::Init2(0, error));
-    EXPECT_GE(error.strstr("idioma.def"), 0) << error.c_str();
+TEST_F(Idioma, SaysWhatFileIsMissingOrHoldsNoTexts) {
+    for (const char* bytes : {static_cast<const char*>(nullptr), "", "<html>\n</html>"}) {
+        if (bytes) Escribe(datos / "idioma.def", bytes);
+        DString error;
+        EXPECT_FALSE(TIdiomaDef::Init2(0, error));
+        EXPECT_GE(error.strstr("idioma.def"), 0) << error.c_str();
+    }
 }
 
 TEST(Placeholders, MustTakeTheSameArguments) {
