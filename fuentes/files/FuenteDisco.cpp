@@ -62,6 +62,7 @@ bool TFuenteDisco::Abre(const std::string& ruta, int modo) {
     modo_ = modo;
     existe_ = stat(ruta.c_str(), &viejo_) == 0;
     if (existe_ && S_ISDIR(viejo_.st_mode)) return errno = EISDIR, false;
+    if (existe_ && S_ISFIFO(viejo_.st_mode)) return errno = ESPIPE, false;  // opening it would wait for ever
 
     const bool en_sitio = modo & (TFicheroZKV::MF_EnSitio | TFicheroZKV::MF_Anyade);
     const bool escribe = en_sitio || modo & TFicheroZKV::MF_Escribe;
@@ -159,8 +160,8 @@ bool TFuenteDisco::Cierra(bool guardar, DString& error) {
     if (guardar && entrega_ == Entrega::Copia) bien = Copia_a_Destino();
     if (guardar && mueve && existe_) {
         // As far as the system lets us: a memory card knows neither.
-        if (fchown(fd_, viejo_.st_uid, viejo_.st_gid) != 0 || fchmod(fd_, viejo_.st_mode & 07777) != 0)
-            errno = 0;
+        if (fchown(fd_, viejo_.st_uid, viejo_.st_gid) != 0 && fchown(fd_, -1, viejo_.st_gid) != 0) errno = 0;
+        if (fchmod(fd_, viejo_.st_mode & 07777) != 0) errno = 0;
     }
     if (guardar && seguro_) bien = bien && fsync(fd_) == 0;
     if (!guardar && modo_ & TFicheroZKV::MF_Anyade && existe_) bien = ftruncate(fd_, viejo_.st_size) == 0;

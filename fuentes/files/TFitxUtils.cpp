@@ -229,7 +229,7 @@ static void Tamanyo_Legible(double tam, bool en_kb, DString& numero, DString& un
     double kb = en_kb ? tam : tam / 1024;
     const char* const unidades[] = {" (KB)", " (MB)", " (GB)", " (TB)"};
     int i = 0;
-    for (; i < 3 && kb >= 1024; ++i) kb /= 1024;
+    for (; i < 3 && kb > 1024; ++i) kb /= 1024;
     numero = "";
     numero.SetPrecision_Floats(2);
     numero << kb;

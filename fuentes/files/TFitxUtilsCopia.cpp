@@ -37,7 +37,8 @@ bool TFitxUtils::Delete_File(const Nom& f) {
 }
 
 bool TFitxUtils::Delete_Files(const Nom& patron) {
-    if (Verifica_Existencia_Carpeta(patron)) return false;  // asked for by its name, not by what is in it
+    // Neither a folder's name nor an empty one asks for all that is there.
+    if (patron.strlen() == 0 || Verifica_Existencia_Carpeta(patron)) return false;
     bool hay = false, bien = true;
     for (TIteradorFitx it(patron); it.Siguiente();)
         if (!it.EsCarpeta) hay = true, bien = Delete_File(it) && bien;
@@ -166,12 +167,15 @@ static bool Dentro_de_Si(const Nom& de, const Nom& a) {
 static bool Copia_Arbol(const Nom& de, const Nom& a, DString& error, bool sobreescribir,
                         TMonitorProc* monitor, const char* formato_fichero, const char* patron) {
     std::vector<std::pair<Nom, bool>> todo;
-    Recorre_Carpeta(de, true, true, [&](const Nom& f, bool es_carpeta) {
+    const auto apunta = [&](const Nom& f, bool es_carpeta) {
         if (es_carpeta || !patron || Cumple_Patron(f.nom_fitx_ext(), patron))
             todo.emplace_back(f, es_carpeta);
         return TMonitorProc::HayStop(monitor);
-    });
+    };
+    Nom ilegible;
+    Recorre_Carpeta(de, true, true, apunta, &ilegible);
     if (TMonitorProc::HayStop(monitor)) return error << cancelado, false;
+    if (ilegible.strlen() > 0) return error << "Can't read folder " << ilegible, false;
     TMonitorProc::Start(monitor, static_cast<int>(todo.size()));
     const int comun = (Nom(de) << "x").strlen() - 1;
     for (const auto& [f, es_carpeta] : todo) {

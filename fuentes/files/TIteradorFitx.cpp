@@ -53,10 +53,7 @@ TIteradorFitx::TIteradorFitx(const TStringNomFitx& patron, TMonitorProc* monitor
     patron_ = todo.substr(corte);
     if (patron_.empty() || patron_ == "*.*") patron_.assign(1, '*');
 
-    if (ftp)
-        Lee_FTP();
-    else if (!Lee_Disco())
-        Lee_Archivo();
+    listada_ = ftp ? Lee_FTP() : Lee_Disco() || Lee_Archivo();
     std::sort(entradas_.begin(), entradas_.end(),
               [](const Entrada& a, const Entrada& b) { return a.nombre < b.nombre; });
 }
@@ -64,7 +61,7 @@ TIteradorFitx::TIteradorFitx(const TStringNomFitx& patron, TMonitorProc* monitor
 bool TIteradorFitx::Lee_Disco() {
     std::error_code ec;
     const std::string ruta = carpeta_.strlen() ? Ruta_Disco(carpeta_) : "./";
-    fs::directory_iterator it(ruta, fs::directory_options::skip_permission_denied, ec);
+    fs::directory_iterator it(ruta, ec);
     if (ec) return false;
     entradas_.push_back({".", true});
     entradas_.push_back({"..", true});
@@ -73,15 +70,15 @@ bool TIteradorFitx::Lee_Disco() {
         std::error_code roto;
         entradas_.push_back({it->path().filename(), it->is_directory(roto)});
     }
-    return true;
+    return !ec;
 }
 
-void TIteradorFitx::Lee_Archivo() {
+bool TIteradorFitx::Lee_Archivo() {
     TStringNomFitx archivo;
     DString dentro;
-    if (!vMultipleFiles.Separa(carpeta_, archivo, dentro)) return;
+    if (!vMultipleFiles.Separa(carpeta_, archivo, dentro)) return false;
     const auto directorio = vMultipleFiles.Directorio(archivo);
-    if (!directorio) return;
+    if (!directorio) return false;
     std::string prefijo = dentro.c_str();
     if (!prefijo.empty() && prefijo.back() != '/') prefijo += '/';
     std::set<std::string> carpetas;  // archives needn't name their folders
@@ -95,15 +92,17 @@ void TIteradorFitx::Lee_Archivo() {
         else if (carpetas.insert(resto.substr(0, barra)).second)
             entradas_.push_back({resto.substr(0, barra), true});
     }
+    return true;
 }
 
-void TIteradorFitx::Lee_FTP() {
+bool TIteradorFitx::Lee_FTP() {
     VectorS<DString> nombres;
-    if (!TTurnoFTP(monitor_).Lista(carpeta_, nombres)) return;
+    if (!TTurnoFTP(monitor_).Lista(carpeta_, nombres)) return false;
     for (const DString& n : nombres) {
         const bool carpeta = n[0] == '/';
         if (n.strlen() > carpeta) entradas_.push_back({n.c_str() + carpeta, carpeta});
     }
+    return true;
 }
 
 bool TIteradorFitx::Siguiente2(bool& es_carpeta) {
@@ -128,25 +127,27 @@ bool TIteradorFitx::Siguiente() {
 using Antepasados = std::vector<std::pair<dev_t, ino_t>>;
 
 static bool Recorre(const TStringNomFitx& carpeta, bool subcarpetas, bool ocultos, Antepasados& encima,
-                    const std::function<bool(const TStringNomFitx&, bool)>& f) {
+                    const std::function<bool(const TStringNomFitx&, bool)>& f, TStringNomFitx* ilegible) {
     struct stat st;
     const bool en_disco = stat(Ruta_Disco(carpeta).c_str(), &st) == 0;
     const std::pair<dev_t, ino_t> esta(st.st_dev, st.st_ino);
     if (en_disco && std::find(encima.begin(), encima.end(), esta) != encima.end()) return false;
     if (en_disco) encima.push_back(esta);
     TIteradorFitx it(TStringNomFitx(carpeta) << "*");
+    if (ilegible && !it.Listada()) *ilegible = carpeta;
     bool basta = false;
     for (bool es_carpeta; !basta && it.Siguiente2(es_carpeta);) {
         const DString nombre = it.nom_fitx_ext();
         if (nombre == "." || nombre == ".." || (nombre[0] == '.' && !ocultos)) continue;
-        basta = f(it, es_carpeta) || (es_carpeta && subcarpetas && Recorre(it, true, ocultos, encima, f));
+        basta = f(it, es_carpeta) ||
+                (es_carpeta && subcarpetas && Recorre(it, true, ocultos, encima, f, ilegible));
     }
     if (en_disco) encima.pop_back();
     return basta;
 }
 
 bool Recorre_Carpeta(const TStringNomFitx& carpeta, bool subcarpetas, bool ocultos,
-                     const std::function<bool(const TStringNomFitx&, bool)>& f) {
+                     const std::function<bool(const TStringNomFitx&, bool)>& f, TStringNomFitx* ilegible) {
     Antepasados encima;
-    return Recorre(carpeta, subcarpetas, ocultos, encima, f);
+    return Recorre(carpeta, subcarpetas, ocultos, encima, f, ilegible);
 }

@@ -22,27 +22,31 @@ public:
     bool Siguiente();
     bool EsCarpeta = false;
 
-    bool Siguiente2(bool& es_carpeta);  // with hidden entries, "." and ".."
+    bool Siguiente2(bool& es_carpeta);         // with hidden entries, "." and ".."
+    bool Listada() const { return listada_; }  // false: the folder couldn't be read
 
 private:
     struct Entrada {
         std::string nombre;
         bool carpeta;
     };
-    bool Lee_Disco();  // false: no such folder there
-    void Lee_Archivo();
-    void Lee_FTP();
+    bool Lee_Disco();  // false: no such folder there, or none to read
+    bool Lee_Archivo();
+    bool Lee_FTP();
 
     TStringNomFitx carpeta_;  // with its final "/"
     std::string patron_;
     std::vector<Entrada> entradas_;
     size_t i_ = 0;
+    bool listada_;
     TMonitorProc* monitor_;
 };
 
 // Calls f for all that a folder holds, hidden entries too when told, and after each sub-folder for what is in
 // it. Ends, and answers true, when f does. A folder that is linked into itself is not entered again.
+// One that can't be read is passed over; `ilegible` gets its name.
 bool Recorre_Carpeta(const TStringNomFitx& carpeta, bool subcarpetas, bool ocultos,
-                     const std::function<bool(const TStringNomFitx& f, bool es_carpeta)>& f);
+                     const std::function<bool(const TStringNomFitx& f, bool es_carpeta)>& f,
+                     TStringNomFitx* ilegible = nullptr);
 
 bool Cumple_Patron(const char* nombre, const char* patron);  // "*" and "?"; letter case counts

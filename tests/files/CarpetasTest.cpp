@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
+#include <unistd.h>
 
 #include "base/TMonitorProc.h"
 #include "files/CarpetaPrueba.h"
@@ -131,6 +132,10 @@ TEST(FitxUtils, Deletes) {
     EXPECT_FALSE(U::Delete_File(c / "falta"));
     EXPECT_FALSE(U::Remove_Directory(c / "a"));
     EXPECT_FALSE(U::Delete_Files(c / "a"));
+    const fs::path aqui = fs::current_path();
+    fs::current_path((c / "fuera").c_str());
+    EXPECT_FALSE(U::Delete_Files(Nom()));
+    fs::current_path(aqui);
     EXPECT_TRUE(U::Delete_Files(c / "a/*.gpx"));
     EXPECT_FALSE(U::Delete_Files(c / "a/*.gpx"));
     EXPECT_THAT(Nombres(c / "a"), ElementsAre("Dos.GPX", "enlace/", "sub/"));
@@ -159,6 +164,8 @@ TEST(FitxUtils, CopiesAndMovesFiles) {
     EXPECT_STREQ(
         error,
         ("File not found " + c.Ruta() + "/faltaCan't open file to write " + c.Ruta() + "/no/hay").c_str());
+    ASSERT_EQ(mkfifo(c / "pipe", 0600), 0);
+    EXPECT_FALSE(U::Copy_File(c / "pipe", a));
     TMonitorProc monitor;
     monitor.Cancelar();
     EXPECT_FALSE(U::Copy(de, c / "b", error, true, &monitor));
@@ -181,6 +188,9 @@ TEST(FitxUtils, MovesAcrossVolumes) {
     EXPECT_FALSE(c.Hay("a"));
     EXPECT_EQ(fs::file_size(otro + "/b/sub/tres.gpx"), 3u);
     EXPECT_TRUE(fs::exists(otro + "/b/.oculto"));
+    c.Pon("c/uno\\dos/tres", "3");  // a name that can't be walked: nothing is lost
+    EXPECT_FALSE(U::Move_File(c / "c", Nom((otro + "/c").c_str())));
+    EXPECT_EQ(c.Lee("c/uno\\dos/tres"), "3");
     fs::remove_all(otro);
 }
 
@@ -202,6 +212,20 @@ TEST(FitxUtils, CopiesFolders) {
     EXPECT_EQ(c.Lee("b/uno.gpx"), "1");
     EXPECT_FALSE(U::XCopy(c / "a", c / "a/sub/dentro", error, true));
     EXPECT_FALSE(c.Hay("a/sub/dentro"));
+}
+
+TEST(FitxUtils, AFolderThatCannotBeListedFailsTheCopy) {
+    const CarpetaPrueba c;
+    Pon_Arbol(c);
+    fs::permissions(c.Ruta(), fs::perms::all);
+    fs::permissions((c / "a/sub").c_str(), fs::perms::none);
+    DString error;
+    const uid_t yo = geteuid();  // root may read all
+    EXPECT_EQ(seteuid(yo == 0 ? 65534 : yo), 0);
+    EXPECT_FALSE(U::XCopy(c / "a", c / "b", error, true));
+    EXPECT_EQ(seteuid(yo), 0);
+    fs::permissions((c / "a/sub").c_str(), fs::perms::owner_all);
+    EXPECT_STREQ(error, ("Can't read folder " + c.Ruta() + "/a/sub").c_str());
 }
 
 TEST(FitxUtils, DiskSpace) {
@@ -227,7 +251,8 @@ TEST(FitxUtils, SizesAsTexts) {
         EXPECT_STREQ(t, texto);
     }
     EXPECT_STREQ(U::Get_Text_Smart_Size(1536), "1.50 (KB)");
-    EXPECT_STREQ(U::Get_Text_Smart_Size(1048576), "1.00 (MB)");
+    EXPECT_STREQ(U::Get_Text_Smart_Size(1048576), "1024.00 (KB)");
+    EXPECT_STREQ(U::Get_Text_Smart_Size(1048577), "1.00 (MB)");
     EXPECT_STREQ(U::Get_Text_Smart_Size(3.0 * (1LL << 30), true), "3.00 (TB)");
     TMonitorProc monitor;
     monitor.Start(2048);

@@ -125,6 +125,19 @@ TEST(Guardado, FollowsLinksAndKeepsPermissions) {
     EXPECT_EQ(fs::status(real.c_str()).permissions(), fs::perms(0640));
 }
 
+TEST(Guardado, KeepsPermissionsWhereItCannotKeepTheOwner) {
+    if (geteuid() != 0) GTEST_SKIP() << "needs a second user";
+    const CarpetaPrueba carpeta;
+    const TStringNomFitx nombre = carpeta.Pon("f", "antes");
+    fs::permissions(carpeta.Ruta(), fs::perms::all);
+    fs::permissions(nombre.c_str(), fs::perms(0660));
+    EXPECT_EQ(seteuid(65534), 0);  // still in the file's group
+    TFicheroZKV f;
+    EXPECT_TRUE(f.Abre(nombre, 18) && f.CierraEx());
+    EXPECT_EQ(seteuid(0), 0);
+    EXPECT_EQ(fs::status(nombre.c_str()).permissions(), fs::perms(0660));
+}
+
 TEST(Guardado, SecondWriterIsRefused) {
     const CarpetaPrueba carpeta;
     const TStringNomFitx nombre = carpeta.Pon("f", "antes");
