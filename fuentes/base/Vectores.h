@@ -445,6 +445,7 @@ public:
 // while elements are only added by Anyade() and taken from the end. Anything else turns it into separate
 // objects, until it is emptied or compacted. Elements of a block move when it grows: each that has a
 // public VectorQ_ReAllocked() is then told. Give large elements a noexcept move constructor.
+// A list that doesn't own its objects leaves the separate ones to the caller, also those it made itself.
 template <class T>
 class VectorQ {
 public:
@@ -453,10 +454,16 @@ public:
         : sueltos_(capacidad, incremento, propietaria) {
         Ajustes().bloque = bloque;
     }
-    VectorQ(const VectorQ& otra) : bloque_(otra.bloque_) {
+    VectorQ(const VectorQ& otra) {
         Ajustes() = otra.sueltos_.ajustes_;
         Ajustes().propietaria = true;
-        sueltos_.Copia(otra.sueltos_);
+        if (Separada()) {
+            sueltos_.Reserva(otra.Sitio_Debido());
+            sueltos_.Copia(otra.sueltos_);
+        } else {
+            bloque_.reserve(otra.Sitio_Debido());
+            for (const T& o : otra.bloque_) bloque_.push_back(o);
+        }
     }
     VectorQ(VectorQ&& otra) noexcept {  // which is left empty, with its settings
         Ajustes() = otra.Ajustes();
@@ -499,7 +506,7 @@ public:
             return bloque_.emplace_back();
         return Anyade_Creciendo();
     }
-    int Anyade(T* o, int pos = -1) {  // a heap object, as in VectorP
+    int Anyade(T* o, int pos = -1) {  // a heap object, as in VectorP: none of a block
         Verifica_Ptr(o);
         return Separa().Anyade(o, pos);
     }
@@ -518,16 +525,15 @@ public:
         if (i >= 0) EliminaEx(i);
         return i >= 0;
     }
-    // desplaza false: leaves an empty slot. borra false: a separate object lives on and is the caller's.
+    // desplaza false: leaves an empty slot. borra false: a separate object lives on and is the caller's;
+    // call Expande before taking its address, for an element of a block always ends here.
     void EliminaEx(int i, bool desplaza = true, bool borra = true) {
         if (!Existe(i) && !(desplaza && Separada())) return;
-        if (!Separada()) {
-            if (i == Numero() - 1) return bloque_.pop_back();
-            borra = true;
-        }
+        const bool del_bloque = !Separada();
+        if (del_bloque && i == Numero() - 1) return bloque_.pop_back();
         VectorP<T>& lista = Separa();
         T* o = desplaza ? lista.Eliminado_Objeto(i) : lista.Suelta(i);
-        if (borra) lista.Borra(o);
+        if (del_bloque || (borra && Ajustes().propietaria)) delete o;
     }
     T* Elimina_sinDelete(int i) {  // takes it out for the caller to keep; null when there is none
         return i >= 0 && i < Numero() ? Separa().Eliminado_Objeto(i) : nullptr;
@@ -598,6 +604,11 @@ private:
     static bool Cabe(std::size_t n) { return n <= maximo_bloque / sizeof(T); }
     TAjustesVector& Ajustes() { return sueltos_.ajustes_; }
     bool Separada() const { return sueltos_.ajustes_.separada; }
+    // The room that another form or a copy needs: a list that can't grow keeps all it has.
+    std::size_t Sitio_Debido() const {
+        if (sueltos_.ajustes_.incremento) return std::size_t(Numero());
+        return bloque_.capacity() + sueltos_.tabla_.capacity();
+    }
     bool Hay_Huecos() const {
         for (int i = 0; i < Numero(); i++)
             if (!Existe(i)) return true;
@@ -613,9 +624,17 @@ private:
     // The list of separate objects, into which a block turns here.
     VectorP<T>& Separa() {
         if (Separada()) return sueltos_;
-        sueltos_.Num_Maximo(int(bloque_.size()));
+        try {
+            sueltos_.Reserva(Sitio_Debido());
+            for (T& o : bloque_) sueltos_.Anyade(new T(std::move(o)));
+        } catch (...) {  // the block stays as it was
+            for (int i = 0; i < sueltos_.Numero(); i++) bloque_[std::size_t(i)] = std::move(sueltos_[i]);
+            sueltos_.Vacia(true);
+            Avisa_Movidos();
+            throw;
+        }
+        std::vector<T>().swap(bloque_);
         Ajustes().separada = true;
-        for (T& o : std::exchange(bloque_, {})) sueltos_.Anyade(new T(std::move(o)));
         Avisa_Movidos();
         return sueltos_;
     }

@@ -293,6 +293,38 @@ TEST(VectorQ, ChecksIndexesInBothForms) {
     }
 }
 
+TEST(VectorQ, KeepsItsBlockWhenMemoryRunsOut) {
+    struct Escaso {
+        std::string texto;
+        static void* operator new(std::size_t n) {
+            static int pedidos = 0;
+            if (++pedidos % 3 == 0) throw std::bad_alloc();
+            return ::operator new(n);
+        }
+        static void operator delete(void* p) { ::operator delete(p); }
+    };
+    VectorQ<Escaso> v(10, 10, true, true);
+    for (const char* t : {"a", "b", "c", "d"}) v.Anyade().texto = t;
+    EXPECT_THROW(v.Expande(), std::bad_alloc);
+    std::string todo;
+    for (const Escaso& e : v) todo += e.texto;
+    EXPECT_EQ(todo, "abcd");
+}
+
+TEST(VectorQ, KeepsAFixedRoomInCopiesAndBothForms) {
+    for (bool separa : {false, true}) {
+        VectorQ<Punto> v(3, 0, true, true);
+        v.Anyade();
+        if (separa) v.Expande();
+        VectorQ<Punto> copia = v;
+        for (VectorQ<Punto>* lista : {&v, &copia}) {
+            lista->Anyade();
+            lista->Anyade();
+            EXPECT_EQ(Codigo([&] { lista->Anyade(); }), 6);
+        }
+    }
+}
+
 TEST(VectorQ, SortsBothForms) {
     for (bool bloque : {true, false}) {
         VectorQ<Punto> v(10, 10, true, bloque);
