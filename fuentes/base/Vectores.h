@@ -78,6 +78,8 @@ public:
 private:
     // Every step asks Existe first, so that the compiler makes one test of them all.
     void Busca_Objeto() {
+        if (lista_->Existe(i_)) [[likely]]
+            return;
         while (!lista_->Existe(i_) && i_ < lista_->Numero()) i_++;
     }
     Lista* lista_;
@@ -476,7 +478,11 @@ public:
     }
 
     int Numero() const { return int(bloque_.size()) + sueltos_.Numero(); }
-    bool Existe(int i) const { return En_Bloque(i) || sueltos_.Existe(i); }
+    bool Existe(int i) const {
+        if (En_Bloque(i)) [[likely]]
+            return true;
+        return sueltos_.Existe(i);
+    }
     T& operator_clave(int i) { return const_cast<T&>(Objeto(i, 7)); }
     const T& operator_claveC(int i) const { return Objeto(i, 9); }
     T& operator[](int i) { return const_cast<T&>(Objeto(i, 7)); }
@@ -614,8 +620,7 @@ private:
             if (!Existe(i)) return true;
         return false;
     }
-    // In bytes, as a division by the element's size would cost more than all the rest.
-    bool En_Bloque(int i) const { return std::size_t(unsigned(i)) * sizeof(T) < bloque_.size() * sizeof(T); }
+    bool En_Bloque(int i) const { return std::size_t(i) < bloque_.size(); }
     const T& Objeto(int i, int codigo) const {
         if (En_Bloque(i)) [[likely]]
             return bloque_[std::size_t(i)];
