@@ -4,26 +4,26 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "app/Comandas.h"
-#include "app/Mensajes.h"
+#include "commands/Commands.h"
+#include "vcl/dialogs/MessageBox.h"
 #include "app/MyFrame.h"
-#include "app/Rutas.h"
-#include "base/Sistema.h"
+#include "settings/ProgramFolders.h"
+#include "base/System.h"
 #include "base/TCodePageHelper.h"
 #include "base/TRegistra.h"
 #include "drawing/IDC.h"
-#include "drawing/IDCOpenGL.h"
+#include "drawing/opengl/IDCOpenGL.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "drawing/text/TFontRender.h"
-#include "elements/TCamposXML.h"
+#include "elements/fields/TCamposXML.h"
 #include "elements/TElementoGPS_Singleton.h"
-#include "elements/TiposArchivo.h"
-#include "files/TFitxUtils.h"
-#include "files/TIdiomaDef.h"
+#include "elements/filetypes/FileTypes.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
 #include "settings/CommandLine.h"
 #include "settings/MachineId.h"
 #include "settings/TConfig.h"
-#include "vcl/Forms.h"
+#include "vcl/forms/Forms.h"
 
 wxIMPLEMENT_APP(MyApp);
 

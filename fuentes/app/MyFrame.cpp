@@ -5,23 +5,23 @@
 #include <wx/dnd.h>
 #include <wx/textentry.h>
 
-#include "app/Mensajes.h"
-#include "app/Teclas.h"
-#include "app/VentanasPropias.h"
-#include "base/TProcesosLentos.h"
+#include "vcl/dialogs/MessageBox.h"
+#include "commands/Keys.h"
+#include "app/OwnWindows.h"
+#include "base/threads/TProcesosLentos.h"
 #include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
-#include "dialogs/Dialogos.h"
+#include "dialogs/PropertyDialogs.h"
 #include "dialogs/TForm_Esperar_Proceso.h"
 #include "dialogs/TForm_Opciones_New.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "drawing/text/TFontRender.h"
-#include "elements/Campos.h"
+#include "elements/fields/Fields.h"
 #include "files/TFicheroZKV.h"
-#include "files/TIdiomaDef.h"
+#include "files/translations/TIdiomaDef.h"
 #include "files/Warning_VarnoGPS.h"
 #include "settings/TConfig.h"
-#include "vcl/DragAndDrop.h"
+#include "vcl/input/DragAndDrop.h"
 
 // What is made while the window is built, in this order. A step that fails is logged and told to the user
 // once; the window opens all the same.
@@ -192,8 +192,8 @@ void MyFrame::FormCreate() {
 
 void MyFrame::ActivateSplash() {
     if (!frames_->LeeDisposicion([this](int comanda) { Ejecuta_Comanda(comanda, nullptr); }) &&
-        Config->Vistas.View_Tree && Estado_Comanda(CMD_ArbolDatos, nullptr) & ComandaActiva)
-        Ejecuta_Comanda(CMD_ArbolDatos, nullptr);
+        Config->Vistas.View_Tree && Estado_Comanda(CMD_DataTree, nullptr) & ComandaActiva)
+        Ejecuta_Comanda(CMD_DataTree, nullptr);
     const auto aspecto = [] {
         wxTheApp->CallAfter([] {
             if (!VentanaPrincipal) return;

@@ -6,16 +6,16 @@
 #include <memory>
 #include <vector>
 
-#include "app/GestorForms.h"
-#include "app/Menus.h"
-#include "app/Nucleo.h"
+#include "frames/shell/TGestorFormsPpal.h"
+#include "frames/shell/Menus.h"
+#include "app/Core.h"
 #include "app/TDatos_VarnoGPS_PC.h"
-#include "app/VentanaPrincipal.h"
+#include "frames/shell/MainWindow.h"
 
 // The main window: it leads commands to who carries them out, and news to all panels.
 //
 // What a new room brings is hung in by one line: a step of the start-up (pasos, in MyFrame.cpp), or a panel
-// or dialog of its own with the command that opens it (VentanasPropias.cpp).
+// or dialog of its own with the command that opens it (OwnWindows.cpp).
 class MyFrame : public wxFrame, public TVentanaPrincipal, public TVentanaDatos {
 public:
     // Takes part in the command chain; true ends it.

@@ -1,6 +1,6 @@
 #include "app/TDatos_VarnoGPS_PC.h"
 
-#include "elements/TElemsIO.h"
+#include "elements/filetypes/TElemsIO.h"
 
 void TDatos_VarnoGPS_PC::Set_Ventana(TVentanaDatos* v) {
     if (v)

@@ -1,5 +1,5 @@
 #pragma once
-#include "elements/TDatos_VarnoGPS.h"
+#include "document/TDatos_VarnoGPS.h"
 
 // What the document asks of the main window.
 class TVentanaDatos {

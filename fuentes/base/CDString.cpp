@@ -7,7 +7,7 @@
 #include "base/DString.h"
 #include "base/TCodePageHelper.h"
 #include "base/TLectorFormulas.h"
-#include "base/Vectores.h"
+#include "base/Vectors.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "base/DString.h"
-#include "base/Vectores.h"
+#include "base/Vectors.h"
 
 struct vector3D;
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "base/Plataforma.h"
+#include "base/Platform.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #include <atomic>
 
 #include "base/DString.h"
-#include "base/TCriticalSectionZKV.h"
+#include "base/threads/TCriticalSectionZKV.h"
 #include "base/TTemps.h"
 
 // How far a long operation is, what it is doing, and whether the user wants it to stop.

@@ -6,7 +6,7 @@
 #include <cstring>
 #include <filesystem>
 
-#include "base/Sistema.h"
+#include "base/System.h"
 
 namespace {
 

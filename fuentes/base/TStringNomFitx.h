@@ -2,7 +2,7 @@
 #include <concepts>
 
 #include "base/DString.h"
-#include "base/Vectores.h"
+#include "base/Vectors.h"
 
 // The name of a file or folder, with what one does to names: take them apart, move
 // them to another folder, make them relative.

@@ -3,7 +3,7 @@
 #include <concepts>
 
 #include "base/DString.h"
-#include "base/Vectores.h"
+#include "base/Vectors.h"
 
 // Dates, times of day, spans and stopwatches.
 //

@@ -1,6 +1,6 @@
 #pragma once
 #include "base/DString.h"
-#include "base/Vectores.h"
+#include "base/Vectors.h"
 
 // Magnitudes, their units, and the user's choice among them.
 //

@@ -5,13 +5,13 @@
 #include <memory>
 #include <mutex>
 
-#include "app/Mensajes.h"
+#include "vcl/dialogs/MessageBox.h"
 #include "base/TMonitorProc.h"
-#include "files/TIdiomaDef.h"
-#include "vcl/Buttons.h"
-#include "vcl/Panels.h"
+#include "files/translations/TIdiomaDef.h"
+#include "vcl/controls/Buttons.h"
+#include "vcl/controls/Panels.h"
 #include "vcl/TTimer.h"
-#include "vcl/TextControls.h"
+#include "vcl/controls/TextControls.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "frames/RefElemento.h"
-#include "vcl/Forms.h"
+#include "elements/lifetime/RefElemento.h"
+#include "vcl/forms/Forms.h"
 
 class TButton;
 class TCFrame_Arbol_Datos;

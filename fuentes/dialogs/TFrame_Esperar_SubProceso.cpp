@@ -1,8 +1,8 @@
 #include "dialogs/TFrame_Esperar_SubProceso.h"
 
 #include "base/TMonitorProc.h"
-#include "vcl/Panels.h"
-#include "vcl/TextControls.h"
+#include "vcl/controls/Panels.h"
+#include "vcl/controls/TextControls.h"
 
 void Pon_Texto_Ajustado(TLabel& label, const DString& texto) {
     const int ancho = label.GetSize().x;

@@ -1,6 +1,6 @@
 #pragma once
 #include "base/TTemps.h"
-#include "vcl/Forms.h"
+#include "vcl/forms/Forms.h"
 
 class TLabel;
 class TMonitorProc;

@@ -2,8 +2,8 @@
 #include <functional>
 #include <memory>
 
-#include "drawing/TDibIG.h"
-#include "drawing/TJpegExifBase.h"
+#include "drawing/bitmaps/TDibIG.h"
+#include "drawing/imagefiles/TJpegExifBase.h"
 
 class TItemXML;
 class TVisorGrandesBitmaps;

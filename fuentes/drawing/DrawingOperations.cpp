@@ -2,9 +2,9 @@
 
 #include <numbers>
 
-#include "drawing/IDCOpenGL.h"
-#include "drawing/TRasterizerZKV.h"
-#include "geo/Recorte.h"
+#include "drawing/opengl/IDCOpenGL.h"
+#include "drawing/software/TRasterizerZKV.h"
+#include "geo/clipping/PolygonClip.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include <numbers>
 
-#include "drawing/IDCOpenGL.h"
-#include "drawing/TDibIGyMask.h"
-#include "drawing/TRasterizerZKV.h"
+#include "drawing/opengl/IDCOpenGL.h"
+#include "drawing/bitmaps/TDibIGyMask.h"
+#include "drawing/software/TRasterizerZKV.h"
 
 namespace {
 

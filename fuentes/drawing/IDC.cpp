@@ -1,10 +1,10 @@
 #include "drawing/IDC.h"
 
-#include "base/TProcesosLentos.h"
+#include "base/threads/TProcesosLentos.h"
 #include "base/TRegistra.h"
-#include "drawing/IDCOpenGL.h"
-#include "drawing/TImagenIG.h"
-#include "drawing/TRasterizerZKV.h"
+#include "drawing/opengl/IDCOpenGL.h"
+#include "drawing/bitmaps/TImagenIG.h"
+#include "drawing/software/TRasterizerZKV.h"
 
 IDC::~IDC() { Cerrar(); }
 

@@ -2,13 +2,13 @@
 #include <memory>
 #include <vector>
 
-#include "drawing/EtiquetasIDC.h"
+#include "drawing/PlacedLabels.h"
 #include "drawing/TFontIG.h"
 #include "drawing/TPenIG.h"
 #include "drawing/TStandardIDCStyles.h"
-#include "geo/Matrices.h"
-#include "geo/RectIG.h"
-#include "geo/Vector3D.h"
+#include "geo/math/Matrices.h"
+#include "geo/plane/TRectIG.h"
+#include "geo/math/Vector3D.h"
 
 class IDC;
 class IDCOpenGL;

@@ -1,6 +1,6 @@
 #include "drawing/IDCvar.h"
 
-#include "geo/ClipPerspectiva.h"
+#include "geo/clipping/PerspectiveClip.h"
 
 bool IDCvar::ClipLineW(const vector3D& a, const vector3D& b, TPointIG& outA, TPointIG& outB) {
     return Clip_Segmento_W(a, b, modo == 0, GetClientRect().bottom, outA, outB);

@@ -1,6 +1,6 @@
 #pragma once
 #include "drawing/IDC.h"
-#include "geo/InterfaceGraficoCVAR.h"
+#include "geo/views/ViewTransform.h"
 
 // A drawing context that knows where its world lies on the screen.
 //

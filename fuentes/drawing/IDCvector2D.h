@@ -1,6 +1,6 @@
 #pragma once
 #include "drawing/IDCvar.h"
-#include "geo/RectIGd.h"
+#include "geo/plane/TRectIGd.h"
 
 // Draws shapes given in world coordinates of the plane: charts, symbols, simple vector drawings.
 class IDCvector2D : public IDCvar {

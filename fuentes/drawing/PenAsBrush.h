@@ -1,5 +1,5 @@
 #pragma once
-#include "drawing/TRasterizerZKV.h"
+#include "drawing/software/TRasterizerZKV.h"
 
 // While it lives, fills are solid and in the colour of the pen: the round joins and caps of lines.
 class PenAsBrush {

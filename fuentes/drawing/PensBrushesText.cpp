@@ -1,6 +1,6 @@
 #include "base/TCodePageHelper.h"
-#include "drawing/IDCOpenGL.h"
-#include "drawing/TRasterizerZKV.h"
+#include "drawing/opengl/IDCOpenGL.h"
+#include "drawing/software/TRasterizerZKV.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #include <cstdint>
 
 #include "base/DString.h"
-#include "base/Vectores.h"
+#include "base/Vectors.h"
 
 struct LOGFONTW {
     int32_t lfHeight = 0;  // pixels

@@ -1,5 +1,5 @@
 #pragma once
-#include "geo/ColorIG.h"
+#include "geo/colours/TColorIG.h"
 
 class TDibIG;
 

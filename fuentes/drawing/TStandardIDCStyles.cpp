@@ -2,8 +2,8 @@
 
 #include <array>
 
-#include "drawing/TDibIG.h"
-#include "geo/EnterosMath.h"
+#include "drawing/bitmaps/TDibIG.h"
+#include "geo/math/IntegerMath.h"
 
 TStandardIDCStyles StandardIDCStyles;
 

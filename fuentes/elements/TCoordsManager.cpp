@@ -5,13 +5,13 @@
 
 #include "drawing/IDC.h"
 #include "drawing/text/TPDAUIEngineFont.h"
-#include "elements/TCampos.h"
-#include "elements/TValCampo.h"
-#include "files/TIdiomaDef.h"
-#include "geo/ListaDatums.h"
-#include "geo/ListaProyecciones.h"
-#include "geo/RectCoord.h"
-#include "geo/Redondeo.h"
+#include "elements/fields/TCampos.h"
+#include "elements/fields/TValCampo.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geo/datums/TListaDatums.h"
+#include "geo/projections/TListaProyecciones.h"
+#include "geo/positions/TRectCoord.h"
+#include "geo/math/Rounding.h"
 #include "settings/TConfig.h"
 
 // Its fields.

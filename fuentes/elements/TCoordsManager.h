@@ -3,9 +3,9 @@
 
 #include "drawing/TFontIG.h"
 #include "elements/TElementoGPS_Singleton.h"
-#include "elements/VinculosElementoGPS.h"
-#include "geo/Proyeccion.h"
-#include "geo/PuntoCoordE.h"
+#include "elements/lifetime/ElementLinks.h"
+#include "geo/projections/TProyeccion.h"
+#include "geo/positions/TPuntoCoordE.h"
 
 // One position, shown by panels as an element with fields: in the coordinate system, datum and format of
 // degrees that the user chose, which he may change for this view. What he types goes back into the position.
@@ -20,7 +20,7 @@ public:
     ~TCoordsManager() override;
 
     void SetCoords(TPuntoCoord& punto, bool editable, bool con_altitud);
-    static DString StrTipoGrados(int modo);  // 0 to 3, as in PuntoGrados.h
+    static DString StrTipoGrados(int modo);  // 0 to 3, as in TPuntoGrados.h
     static DString StrNorteSur(int norte);
 
     // The address of a position within so many metres, its parts joined by ", "; false: none. Filled by the

@@ -2,11 +2,11 @@
 
 #include <utility>
 
-#include "elements/TThreadBlockElem.h"
-#include "elements/VinculosElementoGPS.h"
-#include "files/TFitxUtils.h"
-#include "geo/PuntoCoord.h"
-#include "geo/RectCoordProy.h"
+#include "elements/lifetime/TThreadBlockElem.h"
+#include "elements/lifetime/ElementLinks.h"
+#include "files/folders/TFitxUtils.h"
+#include "geo/positions/TPuntoCoord.h"
+#include "geo/positions/TRectCoordProy.h"
 
 static_assert(sizeof(TElementoGPS) == 4 * sizeof(void*), "kept by the million");
 

@@ -4,8 +4,8 @@
 
 #include "base/DString.h"
 #include "base/TStringNomFitx.h"
-#include "base/Vectores.h"
-#include "elements/ParamsElementoGPS.h"
+#include "base/Vectors.h"
+#include "elements/ElementParams.h"
 #include "elements/TTipoObjetoGPS.h"
 
 class IDC;
@@ -66,7 +66,7 @@ public:
         uint8_t nblr : 4;
         uint8_t : 0;
         uint8_t save_prohibido : 1;  // its file may not be saved, copied, renamed or deleted
-        uint8_t vinculado : 1;       // somebody keeps a pointer to it: see VinculosElementoGPS.h
+        uint8_t vinculado : 1;       // somebody keeps a pointer to it: see ElementLinks.h
     };
 
     TStringNomFitx nombre;  // of a file: the full path

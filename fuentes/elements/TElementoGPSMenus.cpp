@@ -1,12 +1,11 @@
 // What elements add to menus.
-#include "app/Comandas.h"
+#include "commands/Commands.h"
 #include "base/TRegistroUsuario.h"
-#include "elements/TDatos_VarnoGPS.h"
 #include "elements/TElementoGPS.h"
 #include "elements/TElementoGPSMultipleProps.h"
-#include "elements/TLoadedElements.h"
-#include "files/TFitxUtils.h"
-#include "files/TIdiomaDef.h"
+#include "elements/fields/TCampos.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 
 void TElementoGPS::Anyade_Submenu_SubItem_Conjunto(TVectorComandas& menu) const {
@@ -71,10 +70,25 @@ int TElementoGPSMultipleProps::SetMenuPopup(TVectorComandas& menu, EFlagsContext
     return 1;
 }
 
-int TLoadedElements::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
-    menu.Anyade_Comanda(566, false, PtrIdiomaDef->Menu[926], "Vistas|Tree_Open_Branched");
-    TVectorComandas submenu;
-    submenu.Anyade_Comanda(509, false, nullptr, "");
-    menu.Anyade_Popup(PtrIdiomaDef->Windows[29], submenu);
-    return 1;
+void TVectorComandas::Anyade_Submenu_Sort(const TCampos& campos) {
+    TVectorComandas orden;
+    for (const TDatosCampo& c : campos) {
+        DString nom = c.etiqueta, param;
+        if (!nom.strlen()) Nombre_Campo(c.campo, nom);
+        param << int(c.campo);
+        orden.Anyade_Comanda(409, false, nom, param);
+    }
+    DString titulo;
+    NomComanda(409, titulo);
+    Anyade_Popup(titulo, orden);
+}
+
+void TVectorComandas::Anyade(const TVectorComandas& otro, const TElementoGPS* e) {
+    for (const TItemComanda& item : otro) {
+        const bool submenu = item.param.strstr("+submenu+") >= 0;
+        if (e && (submenu || item.param.strstr("+menu+") >= 0))
+            e->SetMenuRaro(*this, item.nombre, item.param, submenu);
+        else
+            Anyade(new TItemComanda(item));
+    }
 }

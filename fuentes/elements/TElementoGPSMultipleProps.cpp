@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "elements/TDatos_VarnoGPS.h"
-#include "elements/TFicheroStreamElementoGPS.h"
-#include "elements/TValCampo.h"
-#include "files/TFicheroZKVdatos.h"
-#include "files/TFitxUtils.h"
-#include "geo/RectCoord.h"
+#include "elements/ElementFactory.h"
+#include "elements/filetypes/TFicheroStreamElementoGPS.h"
+#include "elements/fields/TValCampo.h"
+#include "files/io/TFicheroZKVdatos.h"
+#include "files/folders/TFitxUtils.h"
+#include "geo/positions/TRectCoord.h"
 
 TElementoGPSMultipleProps::TElementoGPSMultipleProps() : TElementoGPS(OBJ_Multiple, nullptr) {}
 
@@ -190,7 +190,7 @@ bool TElementoGPSMultipleProps::LeeStream(TFicheroStreamElementoGPS& s) {
         f >> tipo >> largo;
         const long long fin = f.PosActual64() + largo;
         if (largo < 0 || fin > f.FileSize64()) return false;
-        std::unique_ptr<TElementoGPS> e(TDatos_VarnoGPS::CreaElementoGPS(TTipoObjetoGPS(tipo), this));
+        std::unique_ptr<TElementoGPS> e(CreateElement(TTipoObjetoGPS(tipo), this));
         std::vector<char> datos(e ? size_t(largo) : 0);
         if (e && f.LeeTokenBin(datos.data(), largo)) {
             TFicheroZKVdatos memoria(TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, datos.data(), largo);

@@ -1,5 +1,5 @@
 #pragma once
-#include "base/Vectores.h"
+#include "base/Vectors.h"
 #include "elements/TElementoGPS.h"
 
 // Several selected elements, treated as one: by the property sheet, menus, painting, saving and copying.

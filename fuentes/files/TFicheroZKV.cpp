@@ -9,11 +9,11 @@
 
 #include "base/TCodePageHelper.h"
 #include "base/TMonitorProc.h"
-#include "files/FuenteDisco.h"
-#include "files/RutaDisco.h"
-#include "files/TArchivoMultiple.h"
-#include "files/TFicheroZKV_FTP.h"
-#include "files/TIdiomaDef.h"
+#include "files/io/ByteSources.h"
+#include "files/io/DiskPath.h"
+#include "files/archives/TArchivoMultiple.h"
+#include "files/io/TFicheroZKV_FTP.h"
+#include "files/translations/TIdiomaDef.h"
 
 // Opening, closing, the window over the file, and blocks of bytes.
 

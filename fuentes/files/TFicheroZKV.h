@@ -7,7 +7,7 @@
 
 #include "base/DString.h"
 #include "base/TStringNomFitx.h"
-#include "files/Compresion.h"
+#include "files/codecs/Compression.h"
 
 class TMonitorProc;
 class TTemps;

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <chrono>
 
-#include "base/Plataforma.h"
+#include "base/Platform.h"
 #include "base/TRegistra.h"
-#include "base/TThreadZKV.h"
+#include "base/threads/TThreadZKV.h"
 
 __attribute__((init_priority(200))) TCallbackWarningsVarnoGPS CallbackWarningsVarnoGPS;
 

@@ -1,6 +1,6 @@
 #include "settings/DataFolders.h"
 
-#include "files/TFitxUtils.h"
+#include "files/folders/TFitxUtils.h"
 #include "settings/TConfig.h"
 
 TConfigDirs::TConfigDirs(TConfiguracion& almacen, const char* clave, const char* defecto)

@@ -1,6 +1,6 @@
 #pragma once
 #include "base/TStringNomFitx.h"
-#include "files/TvarConfig.h"
+#include "files/ini/TvarConfig.h"
 
 // The folders that hold one kind of data, kept in section "Directorios" joined by ";". A name that holds ";"
 // stands in double quotes there.

@@ -1,6 +1,6 @@
 #include "settings/MachineId.h"
 
-#include "base/Sistema.h"
+#include "base/System.h"
 #include "base/TRegistra.h"
 
 static DString otra_id;

@@ -3,7 +3,7 @@
 #include <cstdlib>
 
 #include "base/TRegistroUsuario.h"
-#include "files/TItemXML.h"
+#include "files/markup/TItemXML.h"
 
 static constexpr int esta_plataforma = 16;
 static constexpr int edicion_ulsen = 8, edicion_perdo = 4;

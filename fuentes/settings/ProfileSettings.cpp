@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "files/TConfiguracion.h"
+#include "files/ini/TConfiguracion.h"
 
 static constexpr int lugar_sin_perfiles = 6;
 

@@ -2,7 +2,7 @@
 #include <array>
 #include <atomic>
 
-#include "files/TvarConfig.h"
+#include "files/ini/TvarConfig.h"
 
 // Settings with a value for each navigation profile: a mode (0 off road, 1 on road) and a vehicle (0 to 3).
 //

@@ -1,6 +1,6 @@
 #include "settings/SettingKinds.h"
 
-#include "files/TCryptZKV.h"
+#include "files/codecs/TCryptZKV.h"
 #include "settings/SettingsKey.h"
 
 TcoordConfig& TcoordConfig::operator=(const TPuntoCoord& p) {

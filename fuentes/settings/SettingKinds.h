@@ -1,7 +1,7 @@
 #pragma once
 #include "drawing/TFontIG.h"
-#include "files/TvarConfig.h"
-#include "geo/PuntoCoord.h"
+#include "files/ini/TvarConfig.h"
+#include "geo/positions/TPuntoCoord.h"
 
 // Settings that hold more than a number or a text.
 

@@ -2,8 +2,8 @@
 #include <atomic>
 
 #include "base/TStringNomFitx.h"
-#include "files/TConfiguracion.h"
-#include "geo/ColorIG.h"
+#include "files/ini/TConfiguracion.h"
+#include "geo/colours/TColorIG.h"
 #include "settings/SettingsGeneral.h"
 #include "settings/SettingsLive.h"
 #include "settings/SettingsMaps.h"

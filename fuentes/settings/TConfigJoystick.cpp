@@ -1,6 +1,6 @@
 #include "settings/TConfigJoystick.h"
 
-#include "files/TIdiomaDef.h"
+#include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 
 TConfigJoystick ConfigJoystickSiml3D(0), ConfigJoystickPlay3D(1), ConfigJoystickView3D(2),

@@ -2,7 +2,7 @@
 #include <array>
 
 #include "base/DString.h"
-#include "base/Vectores.h"
+#include "base/Vectors.h"
 
 // What the axes and buttons of a joystick do, one assignment for each situation, each in a section of the
 // settings ("Joystick", "Joystick1" ...).

@@ -2,8 +2,8 @@
 
 #include <memory>
 
-#include "files/TConfiguracion.h"
-#include "files/TIdiomaDef.h"
+#include "files/ini/TConfiguracion.h"
+#include "files/translations/TIdiomaDef.h"
 
 static constexpr int max_puertos = 4;
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "files/TvarConfig.h"
+#include "files/ini/TvarConfig.h"
 
 // The devices that the program talks to, up to four, in section "Com" of the settings. Numbers have a meaning
 // (0 the GPS, 1 a second one, 2 the friends), and some may be free.

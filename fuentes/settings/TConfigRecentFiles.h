@@ -1,5 +1,5 @@
 #pragma once
-#include "files/TConfigRecent.h"
+#include "files/ini/TConfigRecent.h"
 
 // The files opened last, of whatever kind, and the last track and map among them.
 class TConfigRecentFiles {

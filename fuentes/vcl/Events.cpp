@@ -1,6 +1,6 @@
 #include "vcl/Events.h"
 
-#include "vcl/Forms.h"
+#include "vcl/forms/Forms.h"
 
 namespace {
 constexpr int draw_item = 16;  // the signature whose result tells nothing

@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "base/DString.h"
-#include "geo/RectIG.h"
+#include "geo/plane/TRectIG.h"
 
 // The events of controls, and what their handlers look like.
 //

@@ -4,11 +4,11 @@
 #include <wx/cursor.h>
 #include <wx/tooltip.h>
 
-#include "base/Plataforma.h"
+#include "base/Platform.h"
 #include "files/Warning_VarnoGPS.h"
-#include "vcl/Forms.h"
-#include "vcl/InputRouting.h"
-#include "vcl/Layout.h"
+#include "vcl/forms/Forms.h"
+#include "vcl/input/InputRouting.h"
+#include "vcl/forms/Layout.h"
 
 namespace {
 

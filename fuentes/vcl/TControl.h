@@ -8,10 +8,10 @@
 #include <memory>
 #include <optional>
 
-#include "base/Vectores.h"
-#include "geo/ColorIG.h"
+#include "base/Vectors.h"
+#include "geo/colours/TColorIG.h"
 #include "vcl/Events.h"
-#include "vcl/FormDescription.h"
+#include "vcl/forms/FormDescription.h"
 
 // What the program talks to when it talks to a window: the base of every control, form and frame.
 //

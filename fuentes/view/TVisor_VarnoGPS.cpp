@@ -2,10 +2,10 @@
 
 #include <GL/gl.h>
 
-#include "app/GestorForms.h"
-#include "base/Plataforma.h"
+#include "frames/shell/TGestorFormsPpal.h"
+#include "base/Platform.h"
 #include "base/TRegistra.h"
-#include "drawing/IDCOpenGL.h"
+#include "drawing/opengl/IDCOpenGL.h"
 #include "files/Warning_VarnoGPS.h"
 #include "settings/TConfig.h"
 

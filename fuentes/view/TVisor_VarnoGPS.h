@@ -1,8 +1,8 @@
 #pragma once
 #include <functional>
 
-#include "view/IDC_VarnoGPS.h"
-#include "view/TRejilla.h"
+#include "canvas/IDC_VarnoGPS.h"
+#include "view/tools/TRejilla.h"
 #include "view/TVisor_VarnoGPS_Comun.h"
 
 // The controller of a map view: what the mouse, the keys and the commands do to it, what is painted, and what

@@ -1,13 +1,13 @@
 #include "view/TVisor_VarnoGPS_Comun.h"
 
-#include "app/Mensajes.h"
-#include "app/VentanaPrincipal.h"
+#include "vcl/dialogs/MessageBox.h"
+#include "frames/shell/MainWindow.h"
 #include "base/TRegistra.h"
-#include "elements/TColorVariableHipsometrico.h"
-#include "elements/TDatos_VarnoGPS.h"
-#include "files/TIdiomaDef.h"
+#include "elements/colours/TColorVariableHipsometrico.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
-#include "view/IDC_VarnoGPS.h"
+#include "canvas/IDC_VarnoGPS.h"
 #include "view/options/TConfigManager.h"
 
 TVisor_VarnoGPS_Comun::TVisor_VarnoGPS_Comun(IDC_VarnoGPS& view) : idc(view) {}

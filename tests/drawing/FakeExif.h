@@ -1,5 +1,5 @@
 #pragma once
-#include "drawing/TJpegExifBase.h"
+#include "drawing/imagefiles/TJpegExifBase.h"
 
 // An EXIF block that belongs to no file.
 struct TFakeExif : TJpegExifBase {

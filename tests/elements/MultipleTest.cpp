@@ -2,23 +2,25 @@
 
 #include <filesystem>
 
-#include "app/Comandas.h"
-#include "elements/ElementoPrueba.h"
-#include "elements/TDatos_VarnoGPS.h"
+#include "commands/Commands.h"
+#include "support/TestElement.h"
+#include "elements/ElementFactory.h"
 #include "elements/TElementoGPSMultipleProps.h"
-#include "files/TFicheroZKVdatos.h"
-#include "geo/RectCoord.h"
+#include "elements/undo/TUndoEditElementoGPS.h"
+#include "elements/TElementoGPSMultipleProps.h"
+#include "files/io/TFicheroZKVdatos.h"
+#include "geo/positions/TRectCoord.h"
 
 namespace {
 
 class Multiple : public testing::Test {
 protected:
-    ElementoPrueba raiz{"root"};
+    TestElement raiz{"root"};
     TElementoGPSMultipleProps m;
 
-    void TearDown() override { TDatos_VarnoGPS::CreaOtro = nullptr; }
-    ElementoPrueba& Anyade(const char* nom, TTipoObjetoGPS tipo = OBJ_Baliza, double valor = 0) {
-        ElementoPrueba& e = raiz.Anyade(nom, tipo);
+    void TearDown() override { ElementFactory = nullptr; }
+    TestElement& Anyade(const char* nom, TTipoObjetoGPS tipo = OBJ_Baliza, double valor = 0) {
+        TestElement& e = raiz.Anyade(nom, tipo);
         e.valor = valor;
         m.elems.Anyade(&e);
         return e;
@@ -52,7 +54,7 @@ TEST_F(Multiple, ShowsWhatItsElementsShare) {
     v.valor = 9;
     DString error;
     EXPECT_TRUE(m.Modifica_Campo_Global2(TEnumCampo(22), v, error));
-    for (TElementoGPS& e : raiz.hijos) EXPECT_EQ(static_cast<ElementoPrueba&>(e).valor, 9);
+    for (TElementoGPS& e : raiz.hijos) EXPECT_EQ(static_cast<TestElement&>(e).valor, 9);
 }
 
 TEST_F(Multiple, MenuFollowsTheKinds) {
@@ -68,9 +70,9 @@ TEST_F(Multiple, MenuFollowsTheKinds) {
 }
 
 TEST_F(Multiple, SortsByArea) {
-    struct Zona : ElementoPrueba {
+    struct Zona : TestElement {
         double grados;
-        Zona(const char* n, double g, TElementoGPS* p) : ElementoPrueba(n, p), grados(g) {}
+        Zona(const char* n, double g, TElementoGPS* p) : TestElement(n, p), grados(g) {}
         bool Incre_Extremos(TRectCoord& r) override {
             if (grados == 0) return false;
             TPuntoCoord a, b;
@@ -112,8 +114,8 @@ TEST_F(Multiple, FilesOfOneNameDontReplaceEachOther) {
 }
 
 TEST_F(Multiple, PassesThroughAStream) {
-    TDatos_VarnoGPS::CreaOtro = [](TTipoObjetoGPS tipo, TElementoGPS* padre) -> TElementoGPS* {
-        return tipo == OBJ_Baliza ? new ElementoPrueba("", padre, tipo) : nullptr;
+    ElementFactory = [](TTipoObjetoGPS tipo, TElementoGPS* padre) -> TElementoGPS* {
+        return tipo == OBJ_Baliza ? new TestElement("", padre, tipo) : nullptr;
     };
     Anyade("a", OBJ_Baliza, 1);
     Anyade("x", OBJ_Track, 2);  // not made by the factory: passed over
@@ -138,7 +140,7 @@ TEST_F(Multiple, PassesThroughAStream) {
     ASSERT_TRUE(lee(datos, copia));
     ASSERT_EQ(copia.Numero(), 2);
     EXPECT_EQ(copia.elems[1].nombre, "b");
-    EXPECT_EQ(static_cast<ElementoPrueba&>(copia.elems[1]).valor, 3);
+    EXPECT_EQ(static_cast<TestElement&>(copia.elems[1]).valor, 3);
     for (TElementoGPS& e : copia.elems) delete &e;
     copia.Vacia();
 
@@ -150,7 +152,7 @@ TEST_F(Multiple, PassesThroughAStream) {
         EXPECT_FALSE(lee(malo, copia));
     EXPECT_EQ(copia.Numero(), 0);
 
-    static_cast<ElementoPrueba&>(m.elems[0]).valor = -1;  // can't be written
+    static_cast<TestElement&>(m.elems[0]).valor = -1;  // can't be written
     EXPECT_EQ(graba(1), "");
 }
 

@@ -1,28 +1,30 @@
 #include <gtest/gtest.h>
 
-#include "drawing/TDibIG.h"
-#include "elements/ElementoPrueba.h"
-#include "elements/TDatos_VarnoGPS.h"
-#include "elements/TRasterUndo.h"
-#include "elements/TUndoEditElementoGPS.h"
-#include "settings/AjustesPrueba.h"
+#include "drawing/bitmaps/TDibIG.h"
+#include "support/TestElement.h"
+#include "elements/ElementFactory.h"
+#include "elements/TElementoGPSMultipleProps.h"
+#include "elements/undo/TUndoEditElementoGPS.h"
+#include "elements/undo/TRasterUndo.h"
+#include "elements/undo/TUndoEditElementoGPS.h"
+#include "support/WithSettings.h"
 
 namespace {
 
 class Undo : public testing::Test, public TVisorUndo {
 protected:
-    ElementoPrueba raiz{"root"};
+    TestElement raiz{"root"};
     TUndoEditElementoGPS undo;
     TElementoGPS* sel = nullptr;
     int punto = -1;
 
     void SetUp() override {
         undo.visor = this;
-        TDatos_VarnoGPS::CreaOtro = [](TTipoObjetoGPS tipo, TElementoGPS* padre) -> TElementoGPS* {
-            return new ElementoPrueba("", padre, tipo);
+        ElementFactory = [](TTipoObjetoGPS tipo, TElementoGPS* padre) -> TElementoGPS* {
+            return new TestElement("", padre, tipo);
         };
     }
-    void TearDown() override { TDatos_VarnoGPS::CreaOtro = nullptr; }
+    void TearDown() override { ElementFactory = nullptr; }
 
     bool Conoce(const TElementoGPS* e) override { return e == &raiz || raiz.Busca_Elemento_GPS(*e); }
     void Elimina(TElementoGPS* e) override {
@@ -33,21 +35,21 @@ protected:
     TElementoGPS* Seleccionado(int& p) override { return p = punto, sel; }
     void Selecciona(TElementoGPS* e, int p) override { sel = e, punto = p; }
 
-    static std::string Nombres(ElementoPrueba& e) {
+    static std::string Nombres(TestElement& e) {
         std::string t;
         for (TElementoGPS& h : e.hijos) t += h.nombre.c_str();
         return t;
     }
-    void Borra(ElementoPrueba& e, bool agrupado = false) {
+    void Borra(TestElement& e, bool agrupado = false) {
         ASSERT_TRUE(undo.Empila(e, TUndoEditElementoGPS::BORRA, agrupado));
         Elimina(&e);
     }
 };
 
 TEST_F(Undo, GoesBackThroughADeletion) {
-    ElementoPrueba& p = raiz.Anyade("p", OBJ_Balizas);
+    TestElement& p = raiz.Anyade("p", OBJ_Balizas);
     p.Anyade("a", OBJ_Baliza);
-    ElementoPrueba& b = p.Anyade("b", OBJ_Baliza);
+    TestElement& b = p.Anyade("b", OBJ_Baliza);
     p.Anyade("c", OBJ_Baliza);
     b.valor = 1;
     ASSERT_TRUE(undo.Empila_Propiedad(b, TEnumCampo(22)));
@@ -59,7 +61,7 @@ TEST_F(Undo, GoesBackThroughADeletion) {
 
     EXPECT_TRUE(undo.Undo());
     EXPECT_EQ(Nombres(p), "abc");
-    auto& vuelto = static_cast<ElementoPrueba&>(p.hijos[1]);
+    auto& vuelto = static_cast<TestElement&>(p.hijos[1]);
     EXPECT_EQ(sel, &vuelto);
     EXPECT_EQ(vuelto.valor, 3);
     p.TeGuarde();
@@ -72,10 +74,10 @@ TEST_F(Undo, GoesBackThroughADeletion) {
 }
 
 TEST_F(Undo, AMovedElementGoesBackAsOne) {
-    ElementoPrueba &p = raiz.Anyade("p"), &q = raiz.Anyade("q");
-    ElementoPrueba& a = p.Anyade("a", OBJ_Baliza);
+    TestElement &p = raiz.Anyade("p"), &q = raiz.Anyade("q");
+    TestElement& a = p.Anyade("a", OBJ_Baliza);
     p.Anyade("b", OBJ_Baliza);
-    const auto mueve = [&](ElementoPrueba& e) {
+    const auto mueve = [&](TestElement& e) {
         ASSERT_TRUE(undo.Empila(e, TUndoEditElementoGPS::BORRA, false));
         ASSERT_TRUE(e.ChangeParent(q));
         ASSERT_TRUE(undo.Empila(e, TUndoEditElementoGPS::CREA, true));
@@ -86,7 +88,7 @@ TEST_F(Undo, AMovedElementGoesBackAsOne) {
     EXPECT_EQ(undo.Numero(), 0);
 
     // With the old parent gone the element stays where it is.
-    mueve(static_cast<ElementoPrueba&>(p.hijos[0]));
+    mueve(static_cast<TestElement&>(p.hijos[0]));
     Elimina(&p);
     EXPECT_FALSE(undo.Undo());
     EXPECT_EQ(Nombres(q), "a");
@@ -94,12 +96,12 @@ TEST_F(Undo, AMovedElementGoesBackAsOne) {
 }
 
 TEST_F(Undo, PushesOnlyWhatCanComeBack) {
-    ElementoPrueba& mapa = raiz.Anyade("m", OBJ_Mapa);
+    TestElement& mapa = raiz.Anyade("m", OBJ_Mapa);
     EXPECT_FALSE(undo.Empila(mapa, TUndoEditElementoGPS::BORRA, false));
-    ElementoPrueba suelto("s", nullptr, OBJ_Baliza);
+    TestElement suelto("s", nullptr, OBJ_Baliza);
     EXPECT_FALSE(undo.Empila(suelto, TUndoEditElementoGPS::MODIFICA, false));
     EXPECT_FALSE(undo.UndoCancel(suelto));
-    ElementoPrueba& a = raiz.Anyade("a", OBJ_Baliza);
+    TestElement& a = raiz.Anyade("a", OBJ_Baliza);
     EXPECT_FALSE(undo.IsRecent());
     EXPECT_TRUE(undo.Empila(a, TUndoEditElementoGPS::MODIFICA, false));
     EXPECT_TRUE(undo.IsRecent());
@@ -115,7 +117,7 @@ struct Trazo : TUndoVirtual {
 };
 
 TEST_F(Undo, ForgetsWholeActions) {
-    ElementoPrueba& a = raiz.Anyade("a", OBJ_Baliza);
+    TestElement& a = raiz.Anyade("a", OBJ_Baliza);
     ASSERT_TRUE(undo.Empila(a, TUndoEditElementoGPS::BORRA, false));
     ASSERT_TRUE(undo.Empila(a, TUndoEditElementoGPS::CREA, true));
     int trazos = 0;
@@ -134,7 +136,7 @@ TEST_F(Undo, ForgetsWholeActions) {
     EXPECT_EQ(undo.Numero(), 1);
 }
 
-class BotonUndo : public AjustesPrueba {};
+class BotonUndo : public WithSettings {};
 
 TEST_F(BotonUndo, HasAnotherColourAfterAChange) {
     std::filesystem::create_directories(datos / "symbols");
@@ -159,7 +161,7 @@ TEST(RasterUndo, KeepsTheFirstValueOfEachCell) {
         using TRasterUndo::TRasterUndo;
         bool Undo() override { return !Celdas().empty(); }
     };
-    ElementoPrueba dem("d"), otro("o");
+    TestElement dem("d"), otro("o");
     TRasterUndoGroup grupo;
     EXPECT_FALSE(grupo.Compacta());
     auto r = std::make_unique<Deshace>(&dem);
@@ -175,7 +177,7 @@ TEST(RasterUndo, KeepsTheFirstValueOfEachCell) {
     grupo.Anyade(std::move(r));
     grupo.Anyade(std::make_unique<TRasterUndo>(&otro));
     EXPECT_NE(grupo.Busca(otro), nullptr);
-    EXPECT_EQ(grupo.Busca(ElementoPrueba()), nullptr);
+    EXPECT_EQ(grupo.Busca(TestElement()), nullptr);
     EXPECT_TRUE(grupo.Undo());
 }
 

@@ -3,11 +3,11 @@
 #include <climits>
 #include <random>
 
-#include "files/Compresion.h"
-#include "files/MD5.h"
-#include "files/PacketBits.h"
-#include "files/TCryptZKV.h"
-#include "files/TVectorBits.h"
+#include "files/codecs/Compression.h"
+#include "files/codecs/MD5.h"
+#include "files/codecs/PacketBits.h"
+#include "files/codecs/TCryptZKV.h"
+#include "files/codecs/TVectorBits.h"
 
 using testing::ElementsAre;
 

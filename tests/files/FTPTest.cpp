@@ -4,11 +4,11 @@
 #include <thread>
 
 #include "base/TMonitorProc.h"
-#include "files/CarpetaPrueba.h"
+#include "support/TestFolder.h"
 #include "files/TFicheroZKV.h"
-#include "files/TFicheroZKV_FTP.h"
-#include "files/TFitxUtils.h"
-#include "files/TIteradorFitx.h"
+#include "files/io/TFicheroZKV_FTP.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/folders/TIteradorFitx.h"
 
 using testing::ElementsAre;
 using Nom = TStringNomFitx;
@@ -20,7 +20,7 @@ public:
     std::map<std::string, std::string> ficheros;  // folders end in "/"
     std::string aqui = "/";
     std::atomic<bool> lento = false, dentro = false;
-    CarpetaPrueba temporal;
+    TestFolder temporal;
 
     Servidor() {
         Nom::Set_Carpetas("", "", "", "", "", temporal.Ruta().c_str());
@@ -107,7 +107,7 @@ TEST(FTP, ReadsAndWrites) {
 
 TEST(FTP, FoldersAndCopies) {
     Servidor s;
-    const CarpetaPrueba c;
+    const TestFolder c;
     c.Pon("mapas/uno", "1");
     c.Pon("mapas/sub/dos", "22");
     DString error;

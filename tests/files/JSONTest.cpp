@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "files/CJSON.h"
+#include "files/markup/CJSON.h"
 
 static std::string Escribe(const CJSON& json, bool formato = false) {
     DString t;

@@ -1,5 +1,5 @@
 #include "files/PackDataTool.h"
-#include "files/Zip.h"
+#include "files/archives/Zip.h"
 #include "tools/PackData/PackData.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #pragma once
-#include "files/CarpetasPrueba.h"
+#include "support/WithFolders.h"
 
 // Runs the packing tool over a data folder that the test writes.
-class PackDataTool : public CarpetasPrueba {
+class PackDataTool : public WithFolders {
 protected:
     // Runs one packer over `datos` and answers its messages; "" when it is content.
     std::string Empaqueta(const char* packer) {

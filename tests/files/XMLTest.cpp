@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 
 #include "base/TMonitorProc.h"
-#include "files/CarpetaPrueba.h"
+#include "support/TestFolder.h"
 #include "files/TFicheroZKV.h"
-#include "files/TFicheroZKVdatos.h"
-#include "files/TGestorXML.h"
+#include "files/io/TFicheroZKVdatos.h"
+#include "files/markup/TGestorXML.h"
 
 using namespace std::string_literals;
 using testing::HasSubstr;
@@ -43,7 +43,7 @@ TEST(XML, ReadsTreesAndTexts) {
 }
 
 TEST(XML, TextsArriveInUTF8) {
-    const CarpetaPrueba carpeta;
+    const TestFolder carpeta;
     const std::string utf16 = [] {
         std::string t = "\xFF\xFE";
         for (char16_t c : u"<a>ñ€</a>"s) t += static_cast<char>(c), t += static_cast<char>(c >> 8);
@@ -112,7 +112,7 @@ TEST(XML, WhatIsWrittenReadsBackTheSame) {
     EXPECT_EQ(Corto(leido), "gpx[@cita=a\n\t\"b\" name'<\"x\" & 'y'>\r\n\tñ ' vacio latin'ñ' "
         "trk[@n=-7 primero'1' color'FF00AB' ele'1.2' time'2024-03-05T08:05:09Z' mixto[b'b']' con texto ']]");
 
-    const CarpetaPrueba carpeta;
+    const TestFolder carpeta;
     gestor.Cabecera = false;
     EXPECT_TRUE(gestor.Guarda(carpeta / "f.gpx", raiz, error));
     EXPECT_EQ(carpeta.Lee("f.gpx"), texto.c_str());
@@ -193,7 +193,7 @@ TEST(XML, DamagedAndHostileDocumentsEndInAnError) {
     EXPECT_EQ(Lee("<!DOCTYPE a [<!ATTLIST a c CDATA '1'>]><a/>"), "a[@c=1]");
     // Nothing is fetched: the entity stays empty.
     EXPECT_EQ(Lee("<!DOCTYPE a [<!ENTITY x SYSTEM 'file:///etc/passwd'>]><a>&x;</a>"), "a");
-    const CarpetaPrueba carpeta;
+    const TestFolder carpeta;
     TItemXML raiz;
     DString error;
     EXPECT_FALSE(TGestorXML().Lee(carpeta.Pon("malo.gpx", "<gpx>"), raiz, error));
@@ -206,7 +206,7 @@ TEST(XML, DamagedAndHostileDocumentsEndInAnError) {
 }
 
 TEST(XML, AnItemAmongOtherLinesIsReadAlone) {
-    const CarpetaPrueba carpeta;
+    const TestFolder carpeta;
     TFicheroZKV f;
     ASSERT_TRUE(f.Abre(carpeta.Pon("f.txt", "e\r\n<x a='>'><!-- > --><y>1</y></x>\r\nee\r\n<x/>\r\n<z/>\r\n"), 9));
     TGestorXML gestor;
@@ -260,7 +260,7 @@ TEST(XML, CallbacksSeeEachItemOnce) {
         return 0;
     };
     gestor.EvEndItem = [](void* usuario, void*) { *static_cast<std::string*>(usuario) += "end "; };
-    const CarpetaPrueba carpeta;
+    const TestFolder carpeta;
     TItemXML raiz;
     DString error;
     TMonitorProc monitor;

@@ -3,14 +3,14 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "drawing/ImagenesPNG_JPEG.h"
-#include "drawing/TDibIGformat.h"
+#include "drawing/imagefiles/PngJpeg.h"
+#include "drawing/imagefiles/TDibIGformat.h"
 #include "drawing/TStandardIDCStyles.h"
 #include "drawing/symbols/TCacheBMP.h"
-#include "files/TFicheroZKVdatos.h"
-#include "files/TFitxUtils.h"
-#include "files/TIteradorFitx.h"
-#include "files/Zip.h"
+#include "files/io/TFicheroZKVdatos.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/folders/TIteradorFitx.h"
+#include "files/archives/Zip.h"
 
 namespace {
 

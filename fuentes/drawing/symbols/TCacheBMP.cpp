@@ -5,7 +5,7 @@
 
 #include "drawing/TStandardIDCStyles.h"
 #include "drawing/symbols/SymbolSettings.h"
-#include "files/TFitxUtils.h"
+#include "files/folders/TFitxUtils.h"
 #include "files/Warning_VarnoGPS.h"
 
 TCacheBMP* CacheBMP = new TCacheBMP;

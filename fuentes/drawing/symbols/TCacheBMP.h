@@ -8,7 +8,7 @@
 #include <unordered_set>
 #include <vector>
 
-#include "drawing/TDibIGyMask.h"
+#include "drawing/bitmaps/TDibIGyMask.h"
 
 class TValCampo;
 
@@ -97,7 +97,7 @@ public:
 
     static void LeeTexturasIDC();  // the line styles that are drawn from pictures
 
-    // ---- Lists for the user to choose from (elements/ListasIconos.cpp) ----
+    // ---- Lists for the user to choose from (elements/fields/IconLists.cpp) ----
     // Each adds to the list: a number, the icon's whole path or its bare name, its picture. They answer how
     // far the numbers go.
     int Get_Lista_Iconos_Zip(const char* pack, VectorP<TValCampo>& lista, bool con_path);

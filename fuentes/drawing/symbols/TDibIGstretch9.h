@@ -1,7 +1,7 @@
 #pragma once
 #include <array>
 
-#include "drawing/TDibIG.h"
+#include "drawing/bitmaps/TDibIG.h"
 
 class IDC;
 

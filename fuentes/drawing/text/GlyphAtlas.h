@@ -2,7 +2,7 @@
 #include <memory>
 #include <vector>
 
-#include "drawing/TDibIG.h"
+#include "drawing/bitmaps/TDibIG.h"
 
 // Masks of letters side by side on a few pictures, so that OpenGL draws a whole text from one texture.
 class TGlyphAtlas {

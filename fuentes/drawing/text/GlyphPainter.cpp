@@ -2,9 +2,9 @@
 
 #include <GL/gl.h>
 
-#include "drawing/IDCOpenGL.h"
-#include "drawing/PixelRows.h"
-#include "drawing/TRasterizerZKV.h"
+#include "drawing/opengl/IDCOpenGL.h"
+#include "drawing/software/PixelRows.h"
+#include "drawing/software/TRasterizerZKV.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "geo/ColorIG.h"
-#include "geo/RectIG.h"
+#include "geo/colours/TColorIG.h"
+#include "geo/plane/TRectIG.h"
 
 // The caret and the selection in texts that are drawn with TextFormat::TellCursor.
 //

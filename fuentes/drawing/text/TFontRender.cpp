@@ -1,10 +1,10 @@
 #include "drawing/text/TFontRender.h"
 
 #include "drawing/IDC.h"
-#include "drawing/TDibIGyMask.h"
+#include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "drawing/text/TPDAUIEngineFontRendererTTF.h"
-#include "files/TIdiomaDef.h"
+#include "files/translations/TIdiomaDef.h"
 #include "files/Warning_VarnoGPS.h"
 
 TFontRender FontRender;

@@ -1,6 +1,6 @@
 #include "drawing/text/TPDAUIEngineFontManager.h"
 
-#include "base/Sistema.h"
+#include "base/System.h"
 #include "drawing/text/TPDAUIEngineFontRendererTTF.h"
 #include "drawing/text/TextEngineSettings.h"
 

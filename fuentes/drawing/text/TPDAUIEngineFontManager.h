@@ -3,10 +3,10 @@
 #include <string>
 
 #include "base/TStringNomFitx.h"
-#include "base/Vectores.h"
+#include "base/Vectors.h"
 #include "drawing/text/TPDAUIEngineFont.h"
-#include "geo/ColorIG.h"
-#include "geo/RectIG.h"
+#include "geo/colours/TColorIG.h"
+#include "geo/plane/TRectIG.h"
 
 class IDC;
 class TDibIG;

@@ -7,12 +7,12 @@
 #include <memory_resource>
 
 #include "base/TCodePageHelper.h"
-#include "drawing/TDibIGyMask.h"
+#include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/text/RichTextTags.h"
 #include "drawing/text/RightToLeft.h"
 #include "drawing/text/TextLayout.h"
 #include "files/TFicheroZKV.h"
-#include "files/TFitxUtils.h"
+#include "files/folders/TFitxUtils.h"
 
 using TRenderer = TPDAUIEngineFontRendererTTF;
 

@@ -1,5 +1,5 @@
 #include "drawing/IDC.h"
-#include "drawing/TDibIG.h"
+#include "drawing/bitmaps/TDibIG.h"
 #include "drawing/text/GlyphPainter.h"
 #include "drawing/text/TCursorTTF.h"
 #include "drawing/text/TextLayout.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/TCodePageHelper.h"
-#include "drawing/TDibIG.h"
+#include "drawing/bitmaps/TDibIG.h"
 #include "drawing/text/RichTextTags.h"
 #include "drawing/text/RightToLeft.h"
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "drawing/text/TPDAUIEngineFontRendererTTF.h"
-#include "geo/ColorIG.h"
+#include "geo/colours/TColorIG.h"
 
 class TDibIG;
 

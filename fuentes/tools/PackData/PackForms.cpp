@@ -3,7 +3,7 @@
 
 #include "tools/PackData/PackData.h"
 #include "tools/PackData/XmlSource.h"
-#include "vcl/FormGrammar.h"
+#include "vcl/forms/FormGrammar.h"
 
 // Packs the form descriptions of data/dfm into dfm.zip, with the pictures of the standard buttons. The
 // program reads a description leniently and would show a form without some of its controls, so all that it

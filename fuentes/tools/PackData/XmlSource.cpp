@@ -2,7 +2,7 @@
 
 #include <expat.h>
 
-#include "files/TGestorXML.h"
+#include "files/markup/TGestorXML.h"
 
 // The elements in the order of their start tags.
 static void Collect(const TItemXML& element, std::vector<const TItemXML*>& all) {

@@ -1,5 +1,5 @@
 #pragma once
-#include "files/TItemXML.h"
+#include "files/markup/TItemXML.h"
 #include "tools/PackData/PackData.h"
 
 // An XML file of data/, read so that an error can name the line of the element that it is about.

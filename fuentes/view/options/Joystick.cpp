@@ -1,11 +1,11 @@
 #include "view/options/Joystick.h"
 
-#include "base/Sistema.h"
+#include "base/System.h"
 #include "base/TRegistroUsuario.h"
-#include "elements/TValCampo.h"
-#include "geo/Redondeo.h"
+#include "elements/fields/TValCampo.h"
+#include "geo/math/Rounding.h"
 #include "settings/TConfigJoystick.h"
-#include "view/options/Filas.h"
+#include "view/options/SpecialRows.h"
 
 static TConfigJoystick* Conjunto(int aux) {
     static TConfigJoystick* const todos[] = {&ConfigJoystickSiml3D, &ConfigJoystickPlay3D,

@@ -1,5 +1,5 @@
 #pragma once
-#include "base/Vectores.h"
+#include "base/Vectors.h"
 
 class TValCampo;
 

@@ -2,13 +2,13 @@
 
 #include <cmath>
 
-#include "app/Comandas.h"
+#include "commands/Commands.h"
 #include "base/TTemps.h"
-#include "elements/TColorVariableHipsometrico.h"
+#include "elements/colours/TColorVariableHipsometrico.h"
 #include "elements/TElementoGPS.h"
-#include "files/TIdiomaDef.h"
-#include "files/TItemXML.h"
-#include "geo/Redondeo.h"
+#include "files/translations/TIdiomaDef.h"
+#include "files/markup/TItemXML.h"
+#include "geo/math/Rounding.h"
 #include "settings/PlatformFilter.h"
 #include "settings/TConfig.h"
 #include "view/TVisor_VarnoGPS_Comun.h"

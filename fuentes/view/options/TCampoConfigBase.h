@@ -1,6 +1,6 @@
 #pragma once
-#include "elements/Campos.h"
-#include "elements/TValCampo.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TValCampo.h"
 
 class IDC;
 class TVisor_VarnoGPS_Comun;

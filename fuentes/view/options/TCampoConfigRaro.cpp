@@ -1,8 +1,8 @@
 #include "view/options/TCampoConfigRaro.h"
 
-#include "files/TIdiomaDef.h"
+#include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
-#include "view/options/Filas.h"
+#include "view/options/SpecialRows.h"
 #include "view/options/Joystick.h"
 
 static TFilas& Filas() {

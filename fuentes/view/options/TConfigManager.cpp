@@ -1,11 +1,11 @@
 #include "view/options/TConfigManager.h"
 
-#include "app/Comandas.h"
+#include "commands/Commands.h"
 #include "base/TRegistroUsuario.h"
-#include "elements/TCampos.h"
-#include "files/TGestorXML.h"
-#include "files/TIdiomaDef.h"
-#include "geo/Redondeo.h"
+#include "elements/fields/TCampos.h"
+#include "files/markup/TGestorXML.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geo/math/Rounding.h"
 #include "settings/PlatformFilter.h"
 #include "settings/TConfig.h"
 #include "view/TVisor_VarnoGPS_Comun.h"
@@ -207,7 +207,7 @@ bool TConfigManager::Busca_Elemento_GPS(const TElementoGPS& e) const {
 
 int TConfigManager::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
     if (!EsModoProto()) return false;
-    for (const int comanda : {int(CMD_Propiedades), 3016, 3019}) menu.Anyade_Comanda(comanda);
+    for (const int comanda : {int(CMD_Properties), 3016, 3019}) menu.Anyade_Comanda(comanda);
     return true;
 }
 

@@ -1,0 +1,197 @@
+// What every element costs, beside the plain way to do the same: track points by the million, links between
+// elements, blocks on them from several threads, the selected ones while painting, and copies kept for undo.
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <array>
+#include <memory>
+#include <mutex>
+#include <shared_mutex>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "elements/ElementFactory.h"
+#include "elements/TElementoGPSMultipleProps.h"
+#include "elements/undo/TUndoEditElementoGPS.h"
+#include "elements/TElementoGPS.h"
+#include "elements/lifetime/TTablaLinksElemGPS.h"
+#include "elements/lifetime/TThreadBlockElem.h"
+#include "elements/undo/TUndoEditElementoGPS.h"
+
+namespace {
+
+constexpr int millon = 1000000;
+
+using Datos = std::array<double, 20>;
+
+struct PuntoElemento : TElementoGPS {
+    Datos datos{};
+    explicit PuntoElemento(TElementoGPS* track = nullptr) : TElementoGPS(OBJ_Punto_Track, track) {}
+    PuntoElemento(PuntoElemento&&) noexcept = default;
+    PuntoElemento& operator=(PuntoElemento&&) noexcept = default;
+};
+
+struct PuntoPlano {
+    std::array<void*, 4> cabecera{};
+    Datos datos{};
+    explicit PuntoPlano(TElementoGPS* track = nullptr) { cabecera[0] = track; }
+};
+static_assert(sizeof(PuntoElemento) == sizeof(PuntoPlano));
+
+struct Track : TElementoGPS {
+    std::vector<PuntoElemento> puntos;
+    explicit Track(TElementoGPS* padre = nullptr) : TElementoGPS(OBJ_Track, padre) {}
+    ~Track() override {
+        for (PuntoElemento& p : puntos) p.padre = nullptr;
+    }
+    bool Clonate(TParamsClonate& p) const override {
+        auto& a = static_cast<Track&>(*p.destino);
+        a.puntos.clear();
+        a.puntos.reserve(puntos.size());
+        for (const PuntoElemento& punto : puntos) a.puntos.emplace_back(&a).datos = punto.datos;
+        return true;
+    }
+    size_t MemoriaUsada() override { return puntos.size() * sizeof(PuntoElemento); }
+};
+
+// A million track points, made one by one and freed.
+void PointsOfATrack(benchmark::State& estado) {
+    for (auto _ : estado) {
+        Track t;
+        for (int i = 0; i < millon; i++) t.puntos.emplace_back(&t);
+    }
+}
+void PointsPlain(benchmark::State& estado) {
+    for (auto _ : estado) {
+        std::vector<PuntoPlano> v;
+        for (int i = 0; i < millon; i++) v.emplace_back();
+        benchmark::DoNotOptimize(v.data());
+    }
+}
+
+struct Elemento : TElementoGPS {
+    Elemento() : TElementoGPS(OBJ_Otro, nullptr) {}
+};
+
+// 100,000 pairs, made and dropped one by one.
+constexpr int parejas = 100000;
+void LinksOfElements(benchmark::State& estado) {
+    std::vector<Elemento> a(parejas), b(parejas);
+    for (auto _ : estado) {
+        for (int i = 0; i < parejas; i++) TTablaLinksElemGPS::Linka(&a[i], &b[i]);
+        for (int i = 0; i < parejas; i++) TTablaLinksElemGPS::Deleted(&a[i]);
+    }
+}
+void LinksMultimap(benchmark::State& estado) {
+    std::vector<Elemento> a(parejas), b(parejas);
+    for (auto _ : estado) {
+        std::unordered_multimap<const TElementoGPS*, TElementoGPS*> m;
+        for (int i = 0; i < parejas; i++) {
+            m.emplace(&a[i], &b[i]);
+            m.emplace(&b[i], &a[i]);
+        }
+        for (int i = 0; i < parejas; i++) {
+            m.erase(&a[i]);
+            m.erase(&b[i]);
+        }
+    }
+}
+
+// One block an operation of some 20 µs, each eighth for writing; all threads on one element, or each on its
+// own.
+void Trabaja() {
+    double s = 1;
+    for (int i = 0; i < 10000; i++) benchmark::DoNotOptimize(s += s * 1e-9);
+}
+Elemento elementos[8];
+std::shared_mutex cerrojos[8];
+
+void BlocksOfElements(benchmark::State& estado) {
+    const int cual = estado.range(0) ? estado.thread_index() : 0;
+    int n = 0;
+    for (auto _ : estado) {
+        const TThreadBlockElem bloqueo(elementos[cual], n++ % 8 == 0);
+        Trabaja();
+    }
+}
+void BlocksSharedMutex(benchmark::State& estado) {
+    std::shared_mutex& m = cerrojos[estado.range(0) ? estado.thread_index() : 0];
+    int n = 0;
+    for (auto _ : estado) {
+        if (n++ % 8 == 0) {
+            const std::unique_lock cierre(m);
+            Trabaja();
+        } else {
+            const std::shared_lock cierre(m);
+            Trabaja();
+        }
+    }
+}
+
+// One painting of 100,000 waypoints, 10,000 of them selected.
+struct Seleccion {
+    std::vector<Elemento> todos{100000};
+    VectorP<TElementoGPS> multi{10000, 10, false};
+    Seleccion() {
+        for (size_t i = 0; i < todos.size(); i += 10) multi.Anyade(&todos[i]);
+    }
+};
+void SelectionMask(benchmark::State& estado) {
+    Seleccion s;
+    for (auto _ : estado) {
+        TTElementoGPS_Sels sels;
+        sels.multi = &s.multi;
+        int n = 0;
+        for (const Elemento& e : s.todos) n += sels.GetSelMask(&e, -1);
+        benchmark::DoNotOptimize(n);
+    }
+}
+void SelectionSet(benchmark::State& estado) {
+    Seleccion s;
+    for (auto _ : estado) {
+        std::unordered_set<const TElementoGPS*> sels;
+        for (const TElementoGPS& e : s.multi) sels.insert(&e);
+        int n = 0;
+        for (const Elemento& e : s.todos) n += sels.contains(&e);
+        benchmark::DoNotOptimize(n);
+    }
+}
+
+// Ten edits of a track of a million points. "kept" is what undo holds then, in sizes of the track.
+void UndoOfATrack(benchmark::State& estado) {
+    ElementFactory = [](TTipoObjetoGPS, TElementoGPS* padre) -> TElementoGPS* {
+        return new Track(padre);
+    };
+    Elemento raiz;
+    Track t(&raiz);
+    for (int i = 0; i < millon; i++) t.puntos.emplace_back(&t);
+    for (auto _ : estado) {
+        TUndoEditElementoGPS undo;
+        for (int i = 0; i < 10; i++) undo.Empila(t, TUndoEditElementoGPS::MODIFICA, false);
+        estado.counters["kept"] = undo.Numero();
+    }
+    t.padre = nullptr;
+    ElementFactory = nullptr;
+}
+void UndoPlainCopies(benchmark::State& estado) {
+    const std::vector<PuntoPlano> t(millon);
+    for (auto _ : estado) {
+        std::vector<std::vector<PuntoPlano>> copias(5);
+        for (int i = 0; i < 10; i++) copias[size_t(i) % 5] = std::vector<PuntoPlano>(t);
+        estado.counters["kept"] = double(copias.size());
+    }
+}
+
+BENCHMARK(PointsOfATrack)->Unit(benchmark::kMillisecond);
+BENCHMARK(PointsPlain)->Unit(benchmark::kMillisecond);
+BENCHMARK(LinksOfElements)->Unit(benchmark::kMillisecond);
+BENCHMARK(LinksMultimap)->Unit(benchmark::kMillisecond);
+BENCHMARK(BlocksOfElements)->ArgName("own")->Arg(0)->Arg(1)->Threads(8)->UseRealTime();
+BENCHMARK(BlocksSharedMutex)->ArgName("own")->Arg(0)->Arg(1)->Threads(8)->UseRealTime();
+BENCHMARK(SelectionMask)->Unit(benchmark::kMillisecond);
+BENCHMARK(SelectionSet)->Unit(benchmark::kMillisecond);
+BENCHMARK(UndoOfATrack)->Unit(benchmark::kMillisecond);
+BENCHMARK(UndoPlainCopies)->Unit(benchmark::kMillisecond);
+
+}  // namespace

@@ -1,3 +1,0 @@
-#include "app/VentanaPrincipal.h"
-
-TVentanaPrincipal* VentanaPrincipal = nullptr;

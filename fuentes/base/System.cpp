@@ -1,0 +1,38 @@
+#include "base/System.h"
+
+#include <utility>
+
+TFuncEvent::TFuncEvent(const TFuncEvent& o) { *this = o; }
+
+TFuncEvent& TFuncEvent::operator=(const TFuncEvent& o) {
+    if (this == &o) return *this;
+    Func = o.Func;
+    Objeto = o.Objeto;
+    Dato1 = o.Dato1;
+    Dato2 = o.Dato2;
+    Dato3 = o.Dato3;
+    SetNext(o);
+    return *this;
+}
+
+TFuncEvent::~TFuncEvent() { delete Siguiente; }
+
+void TFuncEvent::SetNext(const TFuncEvent& o) {
+    // The copy comes first: o may be a part of the chain that goes.
+    TFuncEvent* nuevo = o.Siguiente ? new TFuncEvent(*o.Siguiente) : nullptr;
+    delete std::exchange(Siguiente, nuevo);
+}
+
+void TFuncEvent::operator()(void* p) {
+    DString error;
+    DoFunc(p, error);
+}
+
+void TFuncEvent::DoFunc(void* p, DString& error) {
+    if (Func) {
+        TParamsFuncEvent params{Objeto, p, error, this};
+        Func(params);
+        error = params.Error;
+    }
+    if (Borrarse) delete this;
+}

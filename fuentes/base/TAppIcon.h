@@ -1,0 +1,7 @@
+#pragma once
+#include "base/System.h"
+
+// The program as the desktop shows it, beside its windows.
+struct TAppIcon {
+    static void AddToRecent(const TStringNomFitx& fichero) { Anyade_Documento_Reciente(fichero); }
+};

@@ -1,5 +1,0 @@
-#include "base/Vectores.h"
-
-void Error_Vectores_DG_i(int, int codigo) {
-    throw TXErrorVectoresDG{codigo};
-}

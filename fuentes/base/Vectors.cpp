@@ -1,0 +1,5 @@
+#include "base/Vectors.h"
+
+void Error_Vectores_DG_i(int, int codigo) {
+    throw TXErrorVectoresDG{codigo};
+}

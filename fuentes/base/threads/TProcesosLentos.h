@@ -1,0 +1,99 @@
+#pragma once
+#include <functional>
+#include <memory>
+
+#include "base/DString.h"
+#include "base/TMonitorProc.h"
+#include "base/threads/TThreadZKV.h"
+
+// Slow jobs: the main thread shows a wait window while a worker does the job.
+//
+// On another thread than the main one, or in a program without a wait window, the job simply runs where it
+// was called. The window, the message box and the cursor come from the rooms above, which hang them in here
+// at start-up.
+
+class TCallbackVarno;
+
+// Runs the job and answers its result; `error` becomes the job's error text. `texto` says what is being
+// done, `titulo` is the window's.
+bool Ejecuta_Proceso_Lento(TFuncProcesoLento f, void* datos, DString& error, const char* texto,
+                           const char* titulo, bool en_hilo = true);
+bool Procesos_Lentos_On();  // a job is running
+
+// Job data that the runner deletes when the job has ended.
+struct TObjetoBorrable {
+    virtual ~TObjetoBorrable() = default;
+};
+
+// The same with all its options.
+//
+// A job that no longer responds is left alone with its thread: give it its data as `Borrar`, on the heap,
+// when the caller may go on without it.
+class TProcesosLentos {
+public:
+    TFuncProcesoLento Func = nullptr;
+    void* Datos = nullptr;
+    DString Error, Texto, Titulo;
+    bool En_Hilo = true, Ventana = true;
+    bool Mostrar_Ya = false;     // the window comes at once, not after a short wait
+    bool Mostrar_Error = false;  // a failed job's error text is shown in a message box
+    int Espera_ms = 0;           // the short wait; 0: the usual one
+    TMonitorProc* Monitor_Padre = nullptr;
+    TObjetoBorrable* Borrar = nullptr;
+
+    bool Ejecuta();
+    // The wait window for work that the caller does itself.
+    void StartWindow(TMonitorProc* m);
+    void EndWindow(TMonitorProc* m = nullptr);
+
+    static inline std::function<DString()> Texto_Cancelado;  // the error text of a cancelled job
+};
+
+enum EModoProcesosLentos { MPL_Mostrar, MPL_Abrir, MPL_Refrescar, MPL_Acabar, MPL_Fin_Hilo };
+
+// win shows the job's window until the job ends (MPL_Mostrar; false: it didn't wait), and is told from the
+// worker's thread that it has ended (MPL_Fin_Hilo). It sets no_responde to give the job up. Either function
+// may be null.
+void SetCallbackProcesosLentos(bool (*win)(void*, TMonitorProc&, const char* texto, const char* titulo,
+                                           bool& no_responde, EModoProcesosLentos, bool texto_largo),
+                               int (*msg)(void*, const char* texto, const char* titulo, int flags, int,
+                                          TCallbackVarno*),
+                               void* datos);
+
+// A job in the background, with nobody waiting. When it has ended, FuncFin is called on the main thread with
+// the DatosCB of that moment; it may delete this object. Deleting it earlier cancels the job, waits for its
+// end, and calls nobody.
+class TProcesosLentosCB : public TTareaProcesosLentos {
+public:
+    TProcesosLentosCB(TFuncProcesoLento f, void* datos);
+    ~TProcesosLentosCB() override;
+    void Finally() override;
+
+    // Monitor is its own one, unless the caller gives another before Start.
+    void* DatosCB = nullptr;
+    void (*FuncFin)(void* cb, void* fin, bool ok) = nullptr;  // ok is always true: the job has ended
+    void* DatosFin = nullptr;
+
+    // Has a call made on the main thread. Without it FuncFin is called on the job's own thread, and must not
+    // delete this object.
+    static inline std::function<void(std::function<void()>)> Publica;
+
+private:
+    TMonitorProc monitor_;
+    std::shared_ptr<TProcesosLentosCB*> vivo_;  // null once this object is gone
+};
+
+// The busy cursor for as long as it lives. Only the main thread shows it, and only the outermost one.
+class TRelojTierra {
+public:
+    explicit TRelojTierra(bool muestra = true);
+    ~TRelojTierra();
+    TRelojTierra(const TRelojTierra&) = delete;
+    TRelojTierra& operator=(const TRelojTierra&) = delete;
+
+    static void SetCallback(void (*muestra)(bool));          // an indicator of the window's own, or null
+    static inline std::function<void(bool)> Cursor_Ocupado;  // the toolkit's cursor, used without one
+
+private:
+    bool activo_;
+};

@@ -1,0 +1,76 @@
+#pragma once
+#include "drawing/bitmaps/TDibIG.h"
+#include "drawing/symbols/TDibIGstretch9.h"
+
+class IDC;
+class DString;
+
+// The colours and small pictures of what the program paints by itself: panels, lists, menus.
+//
+// There is one set of colours for the day and one for the night. The user may set each colour in his settings
+// file, under its name in the section SkinDay or SkinNight. Main thread only.
+
+// A picture that stretches to any box.
+struct TDibStretched9s : TDibIGstretch9 {
+    TDibIG imagen;  // empty when its file is missing
+};
+
+class TSkinVarnoGPS {
+public:
+    enum EColor {
+        Background,
+        BackgroundWin,
+        BackgroundOver,  // under the mouse
+        TextWin,
+        ToolBar_bk1,
+        ToolBar_bk2,
+        Favorites_bk1,
+        Favorites_bk2,
+        MovingMap_bk1,
+        MovingMap_bk2,
+        ViewBar_bk1,
+        ViewBar_bk2,
+        EditBar_bk1,
+        EditBar_bk2,
+        MenuBackground,
+        MenuBackgroundMain,
+        MenuText,
+        MenuSelectedBackground,
+        MenuSelectedBorder,
+        MenuSelectedText,
+        MenuSeparator,
+        NumColores
+    };
+
+    void Init(bool forzar);  // chooses the colours anew when day has become night, or when forced
+    const char* GetSkinSection() const { return noche_ > 0 ? "SkinNight" : "SkinDay"; }
+    const TColorIG& operator[](EColor c) const { return colores_[c]; }
+    bool Noche() const { return noche_ > 0; }
+
+    // The pictures of property tables and trees; empty when a file is missing.
+    void InitPropiedades();  // reads them once
+    const TDibStretched9s& Seccion() const { return seccion_[Noche()]; }
+    TDibStretched9s but_normal, but_pressed;
+    TDibIG flecha_cerrada, flecha_abierta;  // of groups
+    TDibIG checks;                          // cell 1 ticked, 2 not
+    TDibIG flechas_nav, editar;
+    TDibIG elementos;  // icons of elements, by TElementoGPS::GetIcon
+
+    // The square cell of a strip.
+    static TRectIG Celda(const TDibIG& tira, int n);
+    static bool Rect_props_arrows_nav(TRectIG& out, bool siguiente, bool pulsada, bool encima,
+                                      bool desactivada);
+    static bool Rect_props_edit(TRectIG& out, bool pulsado, bool encima);
+    // At the right end of the rectangle, which becomes the button's. flags: 4 under the mouse, 0x10 pressed.
+    void Pinta_BotonCerrarX(IDC& dc, TRectIG& rect, int flags);
+
+private:
+    void LeeColor_GpsIni(const char* clave, TColorIG& color) const;
+
+    TColorIG colores_[NumColores];
+    int noche_ = -1;  // the setting that the colours were chosen for
+    bool leidas_ = false;
+    TDibStretched9s seccion_[2];  // by day, at night
+};
+
+extern TSkinVarnoGPS SkinVarnoGPS;

@@ -1,0 +1,99 @@
+#include <algorithm>
+#include <string_view>
+
+#include "commands/Commands.h"
+#include "files/translations/TIdiomaDef.h"
+
+namespace {
+
+struct Comanda {
+    TComandasVarnoGPS id;
+    const char *nombre, *texto;
+    int icono;
+    bool repetitiva;
+    std::string_view conjuntos;
+};
+
+constexpr Comanda comandas[] = {
+#define COMANDA(constant, id, nombre, texto, icono, repetitiva, conjuntos) \
+    {id, nombre, texto, icono, repetitiva, conjuntos},
+#include "commands/comandas.def"
+#undef COMANDA
+};
+static_assert(std::ranges::is_sorted(comandas, {}, &Comanda::id));
+
+const Comanda* Busca(TComandasVarnoGPS id) {
+    const auto* c = std::ranges::lower_bound(comandas, id, {}, &Comanda::id);
+    return c != std::end(comandas) && c->id == id ? c : nullptr;
+}
+
+char Letra(int tipo) {
+    switch (tipo) {
+        case TC_MenuPpal:
+            return 'm';
+        case TC_Botones:
+        case TC_Botones2D:
+            return 'b';
+        case TC_Teclas:
+        case TC_Teclas_Druvel:
+            return 'k';
+        case TC_Botones3D:
+            return '3';
+        case TC_MovingMap:
+        case TC_Menu_Druvel:
+        case TC_Botones_Druvel:
+            return 'g';
+        case TC_PanelIzq:
+            return 'b';
+        case TC_EditPolilineas:
+            return 'e';
+        case TC_PopupMap:
+            return 'p';
+        case TC_PopupTrack:
+            return 't';
+        case TC_PopupWpt:
+            return 'w';
+        default:
+            return 0;
+    }
+}
+
+}  // namespace
+
+void NomComanda(TComandasVarnoGPS id, DString& nombre, const char*) {
+    const Comanda* c = Busca(id);
+    nombre = !c ? "" : *c->texto ? c->texto : c->nombre;
+    if (!c || !*c->texto) return;
+    TIdiomaDef::Sustituye_Id_Idioma(nombre);
+    if (nombre.strstr("_???_") >= 0 || nombre == c->texto) nombre = c->nombre;  // without a language file
+}
+
+int IDiconComanda(TComandasVarnoGPS id, bool, bool) {
+    const Comanda* c = Busca(id);
+    return c ? c->icono : -1;
+}
+
+bool ComandaRepetitiva(TComandasVarnoGPS id) {
+    const Comanda* c = Busca(id);
+    return c && c->repetitiva;
+}
+
+bool ComandaMarcable(TComandasVarnoGPS id) {
+    const Comanda* c = Busca(id);
+    return c && c->conjuntos.ends_with('x');
+}
+
+void TListaTodasComandas::Set_Comandas(int tipo) {
+    clear();
+    const char letra = Letra(tipo);
+    for (const Comanda& c : comandas)
+        if (letra && c.conjuntos.find(letra) != c.conjuntos.npos) push_back(c.id);
+}
+
+void TListaTodasComandas::SortAlpha() {
+    std::vector<std::pair<DString, TComandasVarnoGPS>> nombres;
+    for (const TComandasVarnoGPS id : *this) NomComanda(id, nombres.emplace_back(DString(), id).first);
+    std::ranges::stable_sort(nombres,
+                             [](const auto& a, const auto& b) { return a.first.Strcmpi(b.first) < 0; });
+    std::ranges::transform(nombres, begin(), [](const auto& n) { return n.second; });
+}

@@ -1,0 +1,301 @@
+#include "commands/Commands.h"
+
+#include "commands/Keys.h"
+#include "files/TFicheroZKV.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/markup/TGestorXML.h"
+#include "files/translations/TIdiomaDef.h"
+#include "settings/PlatformFilter.h"
+
+namespace {
+constexpr int max_niveles = 20;  // of submenus in a file
+}  // namespace
+
+// Entries
+
+TItemComanda::TItemComanda() = default;
+TItemComanda::TItemComanda(TComandasVarnoGPS id) : id(id) {}
+TItemComanda::TItemComanda(const TItemComanda& o)
+    : id(o.id),
+      tecla(o.tecla),
+      nombre(o.nombre),
+      param(o.param),
+      icono(o.icono),
+      defecto(o.defecto),
+      version(o.version),
+      submenu(o.submenu ? std::make_unique<TVectorComandas>(*o.submenu) : nullptr) {}
+TItemComanda::~TItemComanda() = default;
+
+DString TItemComanda::Nombre() const {
+    DString t = nombre;
+    if (!t.strlen()) NomComanda(id, t, param);
+    return t;
+}
+
+void TItemComanda::Guarda_XML(TItemXML& item) const {
+    if (id != -1) item.AddInt("id", id, true);
+    if (tecla) {
+        const std::string texto = teclas::Texto(tecla);
+        if (texto.empty())
+            item.AddInt("key", tecla, true);
+        else
+            item.AddStr("key", texto.c_str(), true);
+    }
+    item.AddStr("name", nombre, true, -1, false);
+    item.AddStr("param", param, true, -1, false);
+    item.AddStr("icon", icono, true, -1, false);
+    if (defecto) item.AddInt("default", 1, true);
+    if (version) item.AddInt("version", version, true);
+    if (submenu) submenu->Guarda_Items(*item.NewItem("Menu"));
+}
+
+bool TItemComanda::Lee_XML(const TItemXML& item, DString& error, bool, int nivel) {
+    const DString numero = item["id"], codigo = item["key"];
+    id = numero.strlen() ? numero.atoi() : -1;
+    tecla = teclas::Lee(codigo.Vista());
+    if (!tecla) tecla = codigo.atoi();
+    nombre = item["name"];
+    param = item["param"];
+    icono = item["icon"];
+    defecto = DString(item["default"]).atoi() != 0;
+    version = DString(item["version"]).atoi();
+    submenu.reset();
+    for (int i = 0; i < item.Numero(); i++)
+        if (item[i].Nombre == "Menu" && !item[i].EsAtributo && nivel < max_niveles) {
+            submenu = std::make_unique<TVectorComandas>();
+            submenu->Lee_Items(item[i], error, nivel + 1);
+        }
+    return true;
+}
+
+// Sets
+
+TVectorComandas::TVectorComandas(const TVectorComandas& o) : nombre(o.nombre) { Anyade(o, false); }
+
+void TVectorComandas::Anyade_Comanda(TComandasVarnoGPS id, bool defecto, const char* nom, const char* param,
+                                     const char* icono, int pos, bool) {
+    auto item = std::make_unique<TItemComanda>(id);
+    item->nombre = nom;
+    item->param = param;
+    item->icono = icono;
+    if (defecto) SetComandaDefault(-1);
+    item->defecto = defecto;
+    Anyade(item.release(), pos);
+}
+
+void TVectorComandas::Anyade_Popup(const char* titulo, const TVectorComandas& submenu, TComandasVarnoGPS id) {
+    auto item = std::make_unique<TItemComanda>(id);
+    item->nombre = titulo;
+    item->submenu = std::make_unique<TVectorComandas>(submenu);
+    Anyade(item.release());
+}
+
+void TVectorComandas::Anyade(const TVectorComandas& otro, bool submenu) {
+    if (submenu) return Anyade_Popup(otro.nombre, otro);
+    for (int i = 0, n = otro.Numero(); i < n; i++) Anyade(new TItemComanda(otro[i]));
+}
+
+int TVectorComandas::Busca(TComandasVarnoGPS id) const {
+    for (int i = 0; i < Numero(); i++)
+        if ((*this)[i].id == id) return i;
+    return -1;
+}
+
+TComandasVarnoGPS TVectorComandas::GetComandaDefault() const {
+    for (const TItemComanda& item : *this)
+        if (item.defecto) return item.id;
+    return -1;
+}
+
+void TVectorComandas::SetComandaDefault(TComandasVarnoGPS id) {
+    bool puesto = false;
+    for (TItemComanda& item : *this) {
+        item.defecto = !puesto && id != -1 && item.id == id;
+        puesto |= item.defecto;
+    }
+}
+
+void TVectorComandas::Elimina_Comanda_Propiedades() {
+    for (int i = Numero() - 1; i >= 0; i--) switch ((*this)[i].id) {
+            case 151:  // all of them show the properties of an element
+            case 282:
+            case 451:
+            case 653:
+            case 751:
+            case 851:
+            case 1251:
+                Elimina(i);
+        }
+}
+
+// Files
+
+void TVectorComandas::Lee_Items(const TItemXML& menu, DString& error, int nivel) {
+    for (int i = 0; i < menu.Numero(); i++) {
+        const TItemXML& item = menu[i];
+        if (item.EsAtributo || !(item.Nombre == "Item") || !VerificaPlataform(item)) continue;
+        auto nuevo = std::make_unique<TItemComanda>();
+        if (nuevo->Lee_XML(item, error, false, nivel)) Anyade(nuevo.release());
+    }
+}
+
+void TVectorComandas::Guarda_Items(TItemXML& menu) const {
+    for (const TItemComanda& item : *this) item.Guarda_XML(*menu.NewItem("Item"));
+}
+
+bool TVectorComandas::Lee_Vector_XML(TFicheroZKV& f, DString& error) {
+    TItemXML raiz;
+    if (!TGestorXML().LeeItem(f, raiz, error)) return false;
+    TVectorComandas nuevo;
+    nuevo.Lee_Items(raiz, error, 0);
+    VectorP<TItemComanda>::Swap(nuevo);
+    return true;
+}
+
+bool TVectorComandas::Lee_Vector_XML(const TStringNomFitx& nom, DString& error) {
+    TFicheroZKV f;
+    return f.Abre(nom, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, &error) && Lee_Vector_XML(f, error);
+}
+
+bool TVectorComandas::Guarda_Vector_XML(TFicheroZKV& f, int nivel) const {
+    TItemXML menu("Menu");
+    Guarda_Items(menu);
+    return TGestorXML().GuardaItem(f, menu, nivel);
+}
+
+namespace {
+
+TStringNomFitx En_AppData(const TStringNomFitx& fitxer) {
+    TStringNomFitx n = fitxer;
+    n.Set_Path_AppData();
+    n.Cambia_Ext("vxml");
+    return n;
+}
+
+TStringNomFitx En_Datos(const TStringNomFitx& fitxer) {
+    TStringNomFitx n = fitxer;
+    n.Set_Path_Exe();
+    return n;
+}
+
+bool Guarda_En(const TVectorComandas& v, const TStringNomFitx& nom, DString* error) {
+    TFicheroZKV f;
+    if (!f.Abre(nom, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto, error)) return false;
+    return v.Guarda_Vector_XML(f) & f.CierraEx(true, error);
+}
+
+}  // namespace
+
+// The user's own file, under another name from now on.
+static bool Aparta(const TStringNomFitx& propio, DString& error) {
+    TStringNomFitx copia = propio;
+    copia.Texto() << ".BAK";
+    if (TFitxUtils::Move_File(propio, copia)) return true;
+    error << propio;
+    return false;
+}
+
+bool TVectorComandas::Lee(DString* error) {
+    modificado = false;
+    DString malo;
+    const TStringNomFitx propio = En_AppData(fitxer), nuestro = En_Datos(fitxer);
+    if (TFitxUtils::Verifica_Existencia_Archivo(propio)) {
+        if (Lee_Vector_XML(propio, malo)) return true;
+        Aparta(propio, malo);
+    }
+    const bool ok = !TFitxUtils::Verifica_Existencia_Archivo(nuestro) || Lee_Vector_XML(nuestro, malo);
+    if (error && malo.strlen()) *error << malo << "\n";
+    return ok;
+}
+
+bool TVectorComandas::Guarda(DString* error) {
+    if (!fitxer.strlen() || !Guarda_En(*this, En_AppData(fitxer), error)) return false;
+    modificado = false;
+    return true;
+}
+
+bool TVectorComandas::LoadDefault(DString& error) {
+    const TStringNomFitx propio = En_AppData(fitxer);
+    if (TFitxUtils::Verifica_Existencia_Archivo(propio) && !Aparta(propio, error)) return false;
+    Vacia();
+    return Lee_Vector_XML(En_Datos(fitxer), error);
+}
+
+bool TVectorComandas::SaveAsDefault(DString* error) { return Guarda_En(*this, En_Datos(fitxer), error); }
+
+void TVectorComandas::Set_EditPolilinea() {
+    Vacia();
+    for (const int id :
+         {1635, 1629, 1634, 1653, 10, 1612, 1613, 1615, 1614, 1647, 10, 1901, 1902, 1904, 10, 1607, 1601})
+        Anyade_Comanda(id);
+}
+
+// Two commands on one key: only the first would ever run.
+bool TVectorComandas::Verifica_Teclas_Ok(DString& aviso) const {
+    for (int i = 0; i < Numero(); i++)
+        for (int j = 0; j < i; j++)
+            if ((*this)[i].tecla && (*this)[i].tecla == (*this)[j].tecla)
+                aviso << teclas::Texto((*this)[i].tecla).c_str() << ": " << (*this)[j].Nombre() << ", "
+                      << (*this)[i].Nombre() << "\n";
+    return true;
+}
+
+// The sets of the program
+
+TVectorComandas CjtoComandas_Botones, CjtoComandas_Teclas, CjtoComandas_MovingMap, CjtoComandas_Botones3D,
+    CjtoComandas_MenuPpal, CjtoComandas_PanelIzq, CjtoComandas_PopupMap, CjtoComandas_PopupTrack,
+    CjtoComandas_PopupWpt, CjtoComandas_Botones2D, CjtoComandas_EditPolilineas, CjtoComandas_Menu_Druvel,
+    CjtoComandas_Botones_Druvel, CjtoComandas_Teclas_Druvel;
+
+namespace {
+
+struct Conjunto {
+    int tipo;
+    TVectorComandas& comandas;
+    const char *fitxer, *titulo;
+};
+
+const Conjunto conjuntos[] = {
+    {TC_Botones, CjtoComandas_Botones, "buttons.vxml", "{G81}"},
+    {TC_Teclas, CjtoComandas_Teclas, "keys.vxml", "{G82}"},
+    {TC_MovingMap, CjtoComandas_MovingMap, "MovingMap.vxml", "{G83}"},
+    {TC_Botones3D, CjtoComandas_Botones3D, "buttons3D.vxml", "{G117}"},
+    {TC_MenuPpal, CjtoComandas_MenuPpal, "main.vxml", "{G86}"},
+    {TC_PanelIzq, CjtoComandas_PanelIzq, "left.vxml", "{G87}"},
+    {TC_PopupMap, CjtoComandas_PopupMap, "PopupMap.vxml", "Map Popup Menu"},
+    {TC_PopupTrack, CjtoComandas_PopupTrack, "PopupTrack.vxml", "Track Popup Menu"},
+    {TC_PopupWpt, CjtoComandas_PopupWpt, "PopupWpt.vxml", "Wpt Popup Menu"},
+    {TC_Botones2D, CjtoComandas_Botones2D, "buttons2D.vxml", "{G118}"},
+    {TC_EditPolilineas, CjtoComandas_EditPolilineas, "EditPol.vxml", "Edit Buttons"},
+    {TC_Menu_Druvel, CjtoComandas_Menu_Druvel, "DvMenu2.vxml", "Druvel Menu"},
+    {TC_Botones_Druvel, CjtoComandas_Botones_Druvel, "DvMenu.vxml", "Druvel Buttons"},
+    {TC_Teclas_Druvel, CjtoComandas_Teclas_Druvel, "DvKeys.vxml", "Druvel Keys"},
+};
+
+}  // namespace
+
+TVectorComandas* GetVectorComandas_porTipo(int tipo) {
+    for (const Conjunto& c : conjuntos)
+        if (c.tipo == tipo) return &c.comandas;
+    return nullptr;
+}
+
+void Nom_Tipo_Comanda(int tipo, DString& titulo) {
+    titulo = "";
+    for (const Conjunto& c : conjuntos)
+        if (c.tipo == tipo) titulo = c.titulo;
+    TIdiomaDef::Sustituye_Id_Idioma(titulo);
+}
+
+void Carga_Comandas(DString& error) {
+    for (const Conjunto& c : conjuntos) {
+        c.comandas.fitxer = c.fitxer;
+        c.comandas.marca = c.tipo >= TC_Menu_Druvel ? 2 : 0;
+        c.comandas.Lee(&error);
+    }
+    if (!CjtoComandas_EditPolilineas.Numero()) CjtoComandas_EditPolilineas.Set_EditPolilinea();
+}
+
+void Comandas_DeleteGlobals() {
+    for (const Conjunto& c : conjuntos) c.comandas.Vacia();
+}

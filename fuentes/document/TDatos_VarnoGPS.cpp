@@ -1,0 +1,165 @@
+#include "document/TDatos_VarnoGPS.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "base/System.h"
+#include "base/TRegistra.h"
+#include "drawing/symbols/TCacheBMP.h"
+#include "elements/ElementFactory.h"
+#include "elements/TElementoGPSMultipleProps.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "document/TLoadedElements.h"
+#include "elements/fields/TValCampo.h"
+#include "files/io/DiskPath.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
+#include "settings/TConfig.h"
+
+class TDatos_VarnoGPS::TElementoGPSvacio : public TElementoGPS {
+public:
+    TElementoGPSvacio() : TElementoGPS(OBJ_Otro, nullptr) {}
+};
+
+TDatos_VarnoGPS::TDatos_VarnoGPS(TElementoGPS* padre)
+    : vacio_(std::make_unique<TElementoGPSvacio>()), cargados_(std::make_unique<TLoadedElements>(*this)) {
+    ElementFactory = CreaElementoGPS;
+    cargados_->padre = padre;
+    Crea_Colecciones(*this, padre);
+    Config->Tolerancia_Pixels = float(Config->Windows.UIWindowsScale * 5 + 10);
+}
+
+TDatos_VarnoGPS::~TDatos_VarnoGPS() {
+    basura.Vacia();
+    // Their parents may be gone already, or go before them.
+    for (auto& c : colecciones_)
+        if (c.nodo) c.nodo->padre = nullptr;
+    for (TElementoGPS& e : provisionales) e.padre = nullptr;
+    cargados_->padre = nullptr;
+    while (!colecciones_.empty()) colecciones_.pop_back();
+}
+
+TElementoGPS* TDatos_VarnoGPS::Coleccion(TTipoObjetoGPS nodo) const {
+    for (const auto& c : colecciones_)
+        if (c.nodo && c.nodo->Tipo() == nodo) return c.nodo.get();
+    return nullptr;
+}
+
+bool TDatos_VarnoGPS::Anyade_Objeto(TElementoGPS* e, DString& error) {
+    if (!e) return false;
+    for (auto& c : colecciones_)
+        if (c.anyade && std::find(c.tipos.begin(), c.tipos.end(), e->Tipo()) != c.tipos.end())
+            return c.anyade(*e, error);
+    return false;
+}
+
+bool TDatos_VarnoGPS::DatosVacio() const {
+    return std::all_of(colecciones_.begin(), colecciones_.end(),
+                       [](const ColeccionDocumento& c) { return !c.vacia || c.vacia(); });
+}
+
+size_t TDatos_VarnoGPS::Memoria_Usada() const {
+    size_t total = sizeof *this + size_t(CacheBMP->Memoria_Usada());
+    for (const auto& c : colecciones_)
+        if (c.memoria) total += c.memoria();
+    return total;
+}
+
+void TDatos_VarnoGPS::Init_Nombres() {
+    for (auto& c : colecciones_) {
+        if (!c.nodo || !c.seccion) continue;
+        c.nodo->nombre = TIdiomaDef::Seccion(c.seccion)[c.texto];
+        c.nodo->nombre.Elimina_Umpersand();
+        if (c.mayuscula) c.nodo->nombre.Primera_Letra_Mayusculas();
+    }
+    cargados_->nombre = PtrIdiomaDef->Menu[255];
+}
+
+void TDatos_VarnoGPS::ClearManagerFiles() {
+    for (auto& c : colecciones_)
+        if (c.olvida_carpetas) c.olvida_carpetas();
+}
+
+bool TDatos_VarnoGPS::Verifica_Objeto(const TElementoGPS* e) {
+    if (!e) return false;
+    if (prestado && (e == prestado || prestado->Busca_Elemento_GPS(*e))) return true;
+    if (e == vacio_.get() || provisionales.Busca_Numero(e) >= 0) return true;
+    return std::any_of(colecciones_.begin(), colecciones_.end(), [&](const ColeccionDocumento& c) {
+        return c.nodo && (e == c.nodo.get() || c.nodo->Busca_Elemento_GPS(*e));
+    });
+}
+
+int TDatos_VarnoGPS::MessageBoxGPS(const char* texto, const char* titulo, int flags, int, TCallbackVarno*) {
+    if (flags & 1 << 30) return 1;
+    RegistraComun(DString("MessageBox ") << texto << "\n", true);
+    return ElemsIO.MessageBoxIO(texto, titulo, flags);
+}
+
+int TDatos_VarnoGPS::AlertPopup(const char*, const char*, const char*, int) { return 0; }
+
+static bool Mismo_Archivo(const TStringNomFitx& a, const TStringNomFitx& b) {
+    std::error_code error;
+    return std::filesystem::equivalent(Ruta_Disco(a), Ruta_Disco(b), error);
+}
+
+bool TDatos_VarnoGPS::Renombra_Elemento(TElementoGPS* e, const char* nombre) {
+    if (!e || !e->PermisoBorrarArchivo() || e->bits.solo_lectura) return false;
+    const TStringNomFitx viejo = e->nombre;
+    TStringNomFitx nuevo = viejo;
+    nuevo.Set_nom_fitx_ext(nombre);
+    bool ok = true;
+    if (!e->IsFile()) {
+        e->nombre = nuevo;
+        e->TeModifique();
+    } else {
+        nuevo.Anyade_Ext_sinohay(viejo.extension());
+        if (TFitxUtils::Verifica_Existencia_Archivo(nuevo) && !Mismo_Archivo(nuevo, viejo)) {
+            DString pregunta = PtrIdiomaDef->DudazUZI[14];
+            pregunta.Sustituye("%s", nuevo);
+            if (ElemsIO.MessageBoxIO(pregunta, PtrIdiomaDef->DudazUZI[1], 4) != 6) return false;
+        }
+        ok = ElemsIO.Guarda_Elemento_Directo(nuevo, *e);
+        e->nombre = ok ? nuevo : viejo;
+        // On a card that knows no capitals both names may be one file: the new one.
+        if (ok && viejo.Vista() != nuevo.Vista() && !Mismo_Archivo(nuevo, viejo))
+            TFitxUtils::Delete_File(viejo);
+    }
+    ClearManagerFiles();
+    return ok;
+}
+
+bool TDatos_VarnoGPS::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) {
+    const auto da = [&](double valor, const DString& texto) {
+        val.valor = valor;
+        val.texto = texto;
+        return true;
+    };
+    switch (int(campo)) {
+        case 56:
+        case 80:
+        case 2207:
+            return true;
+        case 2209:
+            val.texto = DString() << (CacheBMP->Memoria_Usada() >> 10) << " Kb";
+            return true;
+        case 1502:
+            return da(GetEscalaPorcent(), DString() << GetEscalaPorcent() * 100 << "%");
+        case 1503:
+            return da(GetEscalaMPix(), DString() << GetEscalaMPix());
+        case 98: {  // battery; negative on mains
+            bool externa = false;
+            int carga = -1, estado = 0;
+            if (!TBaterias::GetStatus(externa, carga, estado) || carga < 0) return da(0, "--");
+            return da(externa ? -std::max(carga, 1) : carga, DString(externa ? "AC " : "") << carga << "%");
+        }
+        case 218:
+            if (categoria_red < 0) return da(-1, "--");
+            val.valor = categoria_red;
+            return true;
+    }
+    for (const auto& c : colecciones_)
+        if (c.campo && c.campo(campo, val, p)) return true;
+    if (int(campo) != 0 && int(campo) != 19) return false;
+    if (raton.Rellenado()) raton.Coord_a_String(val.texto);
+    return true;
+}

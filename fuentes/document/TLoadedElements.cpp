@@ -1,0 +1,47 @@
+#include "document/TLoadedElements.h"
+
+#include "commands/Commands.h"
+#include "files/translations/TIdiomaDef.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "settings/TConfig.h"
+
+TLoadedElements::TLoadedElements(TDatos_VarnoGPS& datos) : TElementoGPS(OBJ_Otro, nullptr), datos_(datos) {
+    nombre = "TLoadedElements";
+    bits.expandido = true;
+}
+
+int TLoadedElements::ObtenHijos_Adv(VectorP<TElementoGPS>& hijos, TObtenHijosParams* p) {
+    const bool ramas = Config->Vistas.Tree_Open_Branched;
+    const int antes = hijos.Numero();
+    for (const auto tipo : {ColeccionDocumento::HIJOS, ColeccionDocumento::SOLA})
+        for (const ColeccionDocumento& c : datos_.Colecciones()) {
+            if (!c.nodo || c.arbol != tipo) continue;
+            if (tipo == ColeccionDocumento::SOLA ? !(c.vacia && c.vacia()) : ramas)
+                hijos.Anyade(c.nodo.get());
+            else if (tipo == ColeccionDocumento::HIJOS)
+                c.nodo->ObtenHijos_Adv(hijos, p);
+        }
+    const int n = hijos.Numero() - antes;
+    if (n && !mostrados_) bits.expandido = true;
+    mostrados_ = n > 0;
+    return n;
+}
+
+TDibIG* TLoadedElements::GetIcon(int& indice, TStringNomFitx&) {
+    indice = 32;
+    return nullptr;
+}
+
+bool TLoadedElements::Desplaza_Orden_hijo(TElementoGPS* hijo, int pasos) {
+    if (Config->Vistas.Tree_Open_Branched || !hijo || hijo->Tipo() != OBJ_Mapa) return false;
+    TElementoGPS* mapas = datos_.Coleccion(OBJ_Cjto_Mapas);
+    return mapas && mapas->Desplaza_Orden_hijo(hijo, pasos);
+}
+
+int TLoadedElements::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
+    menu.Anyade_Comanda(566, false, PtrIdiomaDef->Menu[926], "Vistas|Tree_Open_Branched");
+    TVectorComandas submenu;
+    submenu.Anyade_Comanda(509, false, nullptr, "");
+    menu.Anyade_Popup(PtrIdiomaDef->Windows[29], submenu);
+    return 1;
+}

@@ -1,8 +1,0 @@
-#pragma once
-#include "drawing/TDibIGrasterizable.h"
-
-// What a drawing context paints into when it was given nothing else.
-struct TImagenIG {
-    TRectIG rect;
-    TDibIGrasterizable dib;
-};

@@ -1,0 +1,146 @@
+#include <cstdlib>
+#include <cstring>
+
+#include "base/TMonitorProc.h"
+#include "drawing/bitmaps/TDibIG.h"
+#include "files/TFicheroZKV.h"
+
+namespace {
+constexpr int MODE_READ = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario;
+constexpr int MODE_WRITE = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario;
+constexpr int FILE_HEADER = 14, INFO_HEADER = 40, OLD_HEADER = 16;
+constexpr int PROGRESS_STEP = 10000;
+constexpr uint16_t SIGNATURE = 'B' | 'M' << 8;
+constexpr int UNCOMPRESSED = 0, WITH_MASKS = 3;
+
+struct TCabeceraBMP {
+    int offset = 0;  // from behind the file header to the pixels; 0: right behind the colour table
+    int size = 0;    // of the information header
+    int width = 0, height = 0, bits = 0;
+    int compression = 0;
+    unsigned colors = 0;
+};
+
+// The error text, or null.
+const char* Read_Header(TFicheroZKV& file, bool with_file_header, TCabeceraBMP& h) {
+    if (with_file_header) {
+        uint16_t signature = 0, reserved;
+        unsigned size, offset;
+        file >> signature >> size >> reserved >> reserved >> offset;
+        if (signature != SIGNATURE || file.eof()) return " 1";
+        if (offset > INT32_MAX) return "Could not read DIB bits";
+        h.offset = offset ? int(offset) - FILE_HEADER : 0;
+    }
+    if (!file.LeeTokenBin(&h.size, 4)) return " 2";
+    if (h.size != OLD_HEADER && h.size != INFO_HEADER) return " 3";
+    uint8_t rest[INFO_HEADER - 4] = {};
+    if (!file.LeeTokenBin(rest, h.size - 4)) return " Invalid PM 1.x DIB Header";
+    uint16_t planes, bits;
+    std::memcpy(&h.width, rest, 4);
+    std::memcpy(&h.height, rest + 4, 4);
+    std::memcpy(&planes, rest + 8, 2);
+    std::memcpy(&bits, rest + 10, 2);
+    std::memcpy(&h.compression, rest + 12, 4);
+    std::memcpy(&h.colors, rest + 28, 4);
+    h.bits = bits;
+    return planes == 1 ? nullptr : "Invalid number of planes in DIB";
+}
+
+// Reads what follows the information header. The error text, or null.
+const char* Read_Picture(TFicheroZKV& file, const TCabeceraBMP& h, TDibIG& dib, TMonitorProc* monitor) {
+    if (NColors(h.bits) < 0) return "Invalid number of bits in DIB";
+    if (h.compression != UNCOMPRESSED && h.compression != WITH_MASKS)
+        return " Compressed DIBs are not supported";
+    bool words555 = false;
+    int64_t table_size = 0;
+    if (h.compression == WITH_MASKS && (!h.offset || h.offset >= h.size + 12)) {  // some writers forget them
+        uint32_t masks[3];
+        if (!file.LeeTokenBin(masks, sizeof masks)) return "Could not read DIB color table";
+        table_size = sizeof masks;
+        words555 = h.bits == 16 && masks[0] == 0x7C00;
+        if (!words555 && masks[0] != (h.bits == 16 ? 0xF800u : 0xFF0000u))
+            return " Unknown order of colours in DIB";
+    }
+
+    int64_t count = h.colors ? h.colors : unsigned(NColors(h.bits)), entry = h.size == OLD_HEADER ? 3 : 4;
+    uint32_t palette[256] = {};
+    for (int64_t i = 0; i < std::min<int64_t>(count, 256); i++)
+        if (!file.LeeTokenBin(&palette[i], entry)) return "Could not read DIB color table";
+    if (count > 256 && !file.Skip((count - 256) * entry)) return "Could not read DIB color table";
+    table_size += count * entry;
+    if (int64_t gap = h.offset - h.size - table_size; h.offset && gap > 0) file.Skip(gap);
+
+    TDibMem16 size;
+    size.width = h.width, size.height = h.height;
+    if (h.width <= 0 || !h.height || h.height == INT32_MIN || int64_t{h.width} * h.bits > INT32_MAX)
+        return "  Error alocating memory for the bitmap.";
+    size.row_bytes = TDibIG::ScanBytes(h.width, h.bits);
+    if (size.Size() > file.FileSize64() - file.PosActual64()) return "Could not read DIB bits";
+    if (!dib.Crea(h.width, -size.Rows(), h.bits, h.bits <= 8 ? int(std::min<int64_t>(count, 256)) : 0,
+                  palette))
+        return "  Error alocating memory for the bitmap.";
+
+    TMonitorProc::Start(monitor, int(size.Size() / PROGRESS_STEP));
+    int64_t done = 0;
+    for (int y = 0; y < size.Rows(); y++) {
+        if (!file.LeeTokenBin(dib.mem->Row(h.height < 0 ? y : size.Rows() - 1 - y), size.row_bytes))
+            return "Could not read DIB bits";
+        int64_t before = done / PROGRESS_STEP;
+        done += size.row_bytes;
+        if (monitor && !monitor->Incre(int(done / PROGRESS_STEP - before))) return "";
+    }
+    if (words555)
+        for (int y = 0; y < size.Rows(); y++) {
+            auto* row = reinterpret_cast<uint16_t*>(dib.mem->Row(y));
+            for (int x = 0; x < h.width; x++) row[x] = uint16_t((row[x] & 0x7FE0) << 1 | (row[x] & 0x1F));
+        }
+    return nullptr;
+}
+}  // namespace
+
+bool TDibIG::Read_BMP_FicheroZKV(TFicheroZKV& file, bool with_header, DString& error, TMonitorProc* monitor) {
+    Deletea();
+    TCabeceraBMP header;
+    const char* problem = Read_Header(file, with_header, header);
+    if (!problem) problem = Read_Picture(file, header, *this, monitor);
+    if (!problem) return true;
+    Deletea();
+    if (*problem) error = DString("Error reading the BMP file.") << problem;
+    return false;
+}
+
+bool TDibIG::ReadFile_BMP(const TStringNomFitx& name, DString& error, TMonitorProc* monitor) {
+    TFicheroZKV file;
+    return file.Abre(name, MODE_READ, &error, monitor) && Read_BMP_FicheroZKV(file, true, error, monitor);
+}
+
+bool TDibIG::Lee_Cabecera_File_BMP(const TStringNomFitx& name, int& width, int& height, int& bits) {
+    TFicheroZKV file;
+    TCabeceraBMP header;
+    if (!file.Abre(name, MODE_READ) || Read_Header(file, true, header)) return false;
+    width = header.width, height = header.height, bits = header.bits;
+    return true;
+}
+
+bool TDibIG::Save_BMP_FicheroZKV(TFicheroZKV& file, bool with_header, TMonitorProc* monitor) const {
+    if (!GetBits() || NColors(mem->bits) < 0) return false;
+    int colors = mem->bits <= 8 ? mem->num_colors : 0, row = ScanBytes(mem->width, mem->bits);
+    int size = row * mem->Rows(), offset = FILE_HEADER + INFO_HEADER + 4 * colors;
+    if (with_header) file << SIGNATURE << unsigned(offset) + unsigned(size) << 0 << offset;
+    file << INFO_HEADER << mem->width << mem->height << short(1) << short(mem->bits);
+    file << 0 << size << 0 << 0 << colors << 0;
+    if (!file.PonTokenBin(mem->palette.get(), 4 * colors)) return false;
+    if (row == mem->row_bytes) return file.PonTokenBin(GetBits(), size, monitor, PROGRESS_STEP);
+    for (int y = 0; y < mem->Rows(); y++) {
+        int own = std::min(row, mem->row_bytes), padding = 0;
+        if (!file.PonTokenBin(mem->Row(y), own) || !file.PonTokenBin(&padding, row - own)) return false;
+    }
+    return true;
+}
+
+bool TDibIG::SaveFile_BMP(const TStringNomFitx& name, TMonitorProc* monitor) const {
+    TFicheroZKV file;
+    if (!GetBits() || !file.Abre(name, MODE_WRITE, nullptr, monitor)) return false;
+    bool whole = Save_BMP_FicheroZKV(file, true, monitor);
+    return file.CierraEx(whole) && whole;
+}

@@ -1,0 +1,250 @@
+// Images that are larger than memory: what TDibIGformat answers through its reader, and how it writes them.
+#include <cstdlib>
+
+#include "base/TMonitorProc.h"
+#include "drawing/DrawingHooks.h"
+#include "drawing/imagefiles/TDibIGFragmenterGrandesBitmaps.h"
+#include "drawing/imagefiles/TDibIGformat.h"
+
+TDibIGformat::~TDibIGformat() { TDibIGformat::Deletea(); }
+
+void TDibIGformat::Init_NULLs() {
+    pVisorGrandesBitmaps = nullptr;
+    owns_visor = true;
+}
+
+void TDibIGformat::Pon_Visor(std::unique_ptr<TVisorGrandesBitmaps> reader) {
+    Saca_Visor();
+    pVisorGrandesBitmaps = reader.release();
+}
+
+// Null when somebody else owns it.
+std::unique_ptr<TVisorGrandesBitmaps> TDibIGformat::Saca_Visor() {
+    std::unique_ptr<TVisorGrandesBitmaps> reader(owns_visor ? pVisorGrandesBitmaps : nullptr);
+    Init_NULLs();
+    return reader;
+}
+
+void TDibIGformat::Deletea() {
+    Saca_Visor();
+    fuente_ = nullptr;
+    TDibIG::Deletea();
+}
+
+// ---- Answers of the reader, or of the own pixels
+
+const uint32_t* TDibIGformat::GetPallete() const {
+    return EsDinamico() ? pVisorGrandesBitmaps->GetPallete() : TDibIG::GetPallete();
+}
+
+int TDibIGformat::GetNumColorsPallete() const {
+    return EsDinamico() ? pVisorGrandesBitmaps->GetNumColorsPallete() : TDibIG::GetNumColorsPallete();
+}
+
+int TDibIGformat::Width() const { return EsDinamico() ? pVisorGrandesBitmaps->width : TDibIG::Width(); }
+
+int TDibIGformat::Height() const { return EsDinamico() ? pVisorGrandesBitmaps->height : TDibIG::Height(); }
+
+int TDibIGformat::Bits_Per_Pixel() const {
+    return EsDinamico() ? pVisorGrandesBitmaps->Bits_Per_Pixel() : TDibIG::Bits_Per_Pixel();
+}
+
+TColorIG TDibIGformat::GetPixel(int x, int y) const {
+    return EsDinamico() ? pVisorGrandesBitmaps->GetPixel(x, y, 0) : TDibIG::GetPixel(x, y);
+}
+
+TColorIG TDibIGformat::GetPixel_Ex(int x, int y, TParamsSubTDib& params) const {
+    return EsDinamico() ? pVisorGrandesBitmaps->GetPixel_Ex(x, y, params) : TDibIG::GetPixel(x, y);
+}
+
+TColorIG TDibIGformat::GetPixelL(int x, int y, TParamsSubTDib& params) const {
+    return EsDinamico() ? pVisorGrandesBitmaps->GetPixelL(x, y, params) : TDibIG::GetPixel(x, y);
+}
+
+bool TDibIGformat::RecellImage(int a, int b) {
+    return EsDinamico() && pVisorGrandesBitmaps->RecellImage(a, b);
+}
+
+void TDibIGformat::Aplica_Filtro(TFiltroDib* filter) {
+    if (EsDinamico())
+        pVisorGrandesBitmaps->Aplica_Filtro(filter);
+    else
+        TDibIG::Aplica_Filtro(filter);
+}
+
+void TDibIGformat::ResetFiltro() {
+    if (EsDinamico()) pVisorGrandesBitmaps->ResetFiltro();
+}
+
+void TDibIGformat::SetTransparentColor(const TParansTransparentColor& params) {
+    if (EsDinamico())
+        pVisorGrandesBitmaps->SetTransparentColor(params);
+    else
+        TDibIG::SetTransparentColor(params);
+}
+
+bool TDibIGformat::EsTransparente() const { return EsDinamico() && pVisorGrandesBitmaps->EsTransparente(); }
+
+long long TDibIGformat::MemoriaUsada() const {
+    long long size = sizeof *this;
+    if (EsDinamico()) size += pVisorGrandesBitmaps->MemoriaUsada();
+    return Es_Ok(15) ? size + TDibIG::MemoriaUsada() : size;
+}
+
+bool TDibIGformat::TieneCopyright(int& n, DString& text, TCopyrightData** data, int& count) const {
+    n = 0;
+    return EsDinamico() && pVisorGrandesBitmaps->TieneCopyright(n, text, data, count);
+}
+
+int TDibIGformat::GetNumLevels() const { return EsDinamico() ? pVisorGrandesBitmaps->GetNumLevels() : -1; }
+
+// ---- Opening and cutting
+
+bool TDibIGformat::Lee_GranBitmap(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, int mode,
+                                  const char* options) {
+    if (!EsDinamico() || !pVisorGrandesBitmaps->Abre(name, error, true, options, monitor)) {
+        Saca_Visor();
+        return false;
+    }
+    if (mode != 2 && (mode == 1 || !pVisorGrandesBitmaps->RecomendableLeerloTodo())) {
+        pVisorGrandesBitmaps->adjunto = true;
+        return true;
+    }
+    return Carga_GranBitmapEntero(name, error, monitor);
+}
+
+bool TDibIGformat::Carga_GranBitmapEntero(const TStringNomFitx&, DString& error, TMonitorProc* monitor) {
+    if (!EsDinamico()) return false;
+    TVisorGrandesBitmaps& reader = *pVisorGrandesBitmaps;
+    std::unique_ptr<TVisorGrandesBitmaps> owned = Saca_Visor();
+    TParamsSubTDib params;
+    params.dib = this;
+    params.monitor = monitor;
+    params.multithread = false;
+    TRectIG all(0, 0, reader.width, std::abs(reader.height));
+    if (reader.Lee_Zona_Ex(all, all, params)) return true;
+    if (params.texto_error.strlen()) error = params.texto_error;
+    return false;
+}
+
+bool TDibIGformat::Genera_SubTdib2(TRectIG& target, TRectIG& source, TParamsSubTDib& params) {
+    if (!EsDinamico() || !pVisorGrandesBitmaps->adjunto) {
+        params.texto_error = "Genera_SubTdib2-err1";
+        return false;
+    }
+    if (source.Ancho() <= 0 || source.Alto() <= 0) {
+        params.texto_error = "Genera_SubTdib2-err2";
+        return false;
+    }
+    TRectIG result(0, 0, std::min(target.Ancho(), source.Ancho()), std::min(target.Alto(), source.Alto()));
+    try {
+        if (!pVisorGrandesBitmaps->Lee_Zona_Ex(source, target, params)) {
+            if (!params.texto_error.strlen()) params.texto_error = "Genera_SubTdib2-err3";
+            return false;
+        }
+    } catch (...) {
+        params.texto_error = "Exception in pVisorGrandesBitmaps->Lee_Zona_Ex";
+        return false;
+    }
+    if (TFiltroDib* filter = pVisorGrandesBitmaps->filtro; filter && params.dib) {
+        TDibIG filtered;
+        if (filter->Aplica_Filtro(*params.dib, filtered, nullptr, 1.0, params.monitor, params.tipo_filtro,
+                                  nullptr))
+            params.dib->Swap(filtered);
+    }
+    source = result;
+    return true;
+}
+
+bool TDibIGformat::FragmentaEnCeldas() {
+    constexpr int CELL = 256;
+    if (EsDinamico() || !GetBits()) return false;
+    auto reader = std::make_unique<TDibIGFragmenterGrandesBitmaps>(*this);
+    TParamsCacheVisor params;
+    params.calidad = 0.75;
+    params.celda_ancho = params.celda_alto = CELL;
+    params.barritas = false;
+    Pon_Visor(DrawingHooks.NuevaCacheCeldas ? DrawingHooks.NuevaCacheCeldas(std::move(reader), params)
+                                            : std::move(reader));
+    DString error;
+    pVisorGrandesBitmaps->Abre({}, error, true, nullptr, nullptr);
+    pVisorGrandesBitmaps->adjunto = true;
+    return true;
+}
+
+bool TDibIGformat::PrepareToPaint(int width, int height) {
+    if (!nom_fitx.es_extension("svg") || width == Width() || height == std::abs(Height())) return true;
+    DString options, error;
+    options << " /x=" << width << " /y=" << height;
+    TDibIGformat again;
+    if (!again.Lee2(nom_fitx, error, nullptr, options)) return false;
+    std::swap(again.nom_fitx, nom_fitx);
+    Swap(again);
+    std::swap(again.pVisorGrandesBitmaps, pVisorGrandesBitmaps);
+    std::swap(again.owns_visor, owns_visor);
+    std::swap(again.fuente_, fuente_);
+    return true;
+}
+
+// ---- Writing
+
+bool TDibIGformat::CreateBig(const TStringNomFitx& name, int width, int height, int& bits, int count,
+                             const uint32_t* palette, double scale, const DString& description, bool& flag,
+                             int& a, int& b, int& c, DString& error, TMonitorProc* monitor,
+                             const TCopyrightData* copyright, int copyright_count) {
+    nom_fitx = name;
+    if (EsDinamico()) {
+        error = "Error, bitmap should be void!";
+        return false;
+    }
+    if (name.es_extension("ecw") || name.es_extension("jp2")) return false;
+    if (name.es_extension("rmap") && DrawingHooks.NuevoVisorVarnoGPS) {
+        Pon_Visor(DrawingHooks.NuevoVisorVarnoGPS());
+    } else if (DrawingHooks.EsFicheroRaster && DrawingHooks.EsFicheroRaster(name, true) &&
+               DrawingHooks.NuevoVisorPlugIn) {
+        Pon_Visor(DrawingHooks.NuevoVisorPlugIn());
+    } else if (name.es_extension("jpg") || name.es_extension("png") || name.es_extension("bmp")) {
+        flag = false;
+        b = c = -1;
+        TDibIG::Deletea();
+        return Crea(width, height, bits, count, palette);
+    } else {
+        error = "Unknown extension";
+        return false;
+    }
+    if ((copyright || copyright_count) && !pVisorGrandesBitmaps->SetCopyright(copyright, copyright_count)) {
+        error = "Map format does not accept copyright.";
+        return false;
+    }
+    return pVisorGrandesBitmaps->CreateBig(name, width, height, bits, count, palette, scale, description,
+                                           flag, a, b, c, error, monitor);
+}
+
+bool TDibIGformat::SaveNextLines(TDibIG& stripe, DString& error, TMonitorProc* monitor) {
+    if (EsDinamico()) return pVisorGrandesBitmaps->SaveNextLines(stripe, error, monitor);
+    stripe.ConvertDIB_Bits(Bits_Per_Pixel());
+    if (!GetBits() || !stripe.GetBits() || stripe.Width() != Width() || stripe.Height() != Height() ||
+        stripe.BitsSize() != BitsSize()) {
+        error = "Error in stripe size";
+        return false;
+    }
+    std::copy_n(stripe.GetBits(), BitsSize(), GetBits());
+    return true;
+}
+
+bool TDibIGformat::CloseNextScale(bool cancel, DString& error, TMonitorProc* monitor) {
+    return EsDinamico() && pVisorGrandesBitmaps->CloseNextScale(cancel, error, monitor);
+}
+
+bool TDibIGformat::CloseSaving(bool cancel, DString& error, TMonitorProc* monitor) {
+    if (EsDinamico()) {
+        bool saved = pVisorGrandesBitmaps->CloseSaving(cancel, error, monitor);
+        Saca_Visor();
+        return saved;
+    }
+    if (cancel) {
+        error = "STOP";
+        return false;
+    }
+    return Guarda(TStringNomFitx(nom_fitx), error, monitor);
+}

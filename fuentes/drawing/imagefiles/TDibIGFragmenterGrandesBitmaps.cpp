@@ -1,0 +1,32 @@
+#include "drawing/imagefiles/TDibIGFragmenterGrandesBitmaps.h"
+
+TDibIGFragmenterGrandesBitmaps::TDibIGFragmenterGrandesBitmaps(TDibIG& dib) {
+    dib_.Swap(dib);
+    std::swap(dib_.nom_fitx, dib.nom_fitx);
+    std::swap(dib_.exif, dib.exif);
+    std::swap(dib_.owns_exif, dib.owns_exif);
+    dib_.premultiplied = dib.premultiplied;
+    width = dib_.Width(), height = dib_.Height();
+}
+
+bool TDibIGFragmenterGrandesBitmaps::Lee_Zona_Ex(const TRectIG& source, const TRectIG& target,
+                                                 TParamsSubTDib& params) {
+    if (!params.dib || !dib_.Genera_SubTdib_dir(target, source, *params.dib)) return false;
+    params.pintado = 1;
+    return true;
+}
+
+TVisorTrozosTDibIG::TVisorTrozosTDibIG(const TDibIG& dib) : dib_(dib) {
+    width = dib.Width(), height = dib.Height();
+}
+
+bool TVisorTrozosTDibIG::Lee_Zona_Ex(const TRectIG& source, const TRectIG& target, TParamsSubTDib& params) {
+    constexpr int SIDE = 512;
+    if (!params.dib ||
+        !params.dib->Crea(SIDE, -SIDE, dib_.Bits_Per_Pixel(), dib_.GetNumColorsPallete(),
+                          dib_.GetPallete()) ||
+        !params.dib->StretchDIBits(target, source, dib_))
+        return false;
+    params.pintado = 1;
+    return true;
+}

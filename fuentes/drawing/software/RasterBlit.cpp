@@ -1,0 +1,129 @@
+#include "drawing/software/RasterBlit.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+// Target to source, with 16 fractional bits. Wide pictures need more than 32 bits.
+constexpr int64_t kOne = 65536;
+using TMatrix = std::array<int64_t, 9>;
+
+// Nearly singular matrices stay where sums with them fit into 64 bits.
+int64_t Fixed(double x) { return TruncInt64(std::clamp(x, -0x1p44, 0x1p44)); }
+
+int64_t FloorDiv(int64_t a, int64_t b) { return a / b - (a % b != 0 && (a < 0) != (b < 0)); }
+
+// Cuts the columns to those where low <= start + column * step <= high.
+void CutColumns(int64_t start, int64_t step, int64_t low, int64_t high, int& from, int& to) {
+    if (step == 0) {
+        if (start < low || start > high) to = from;
+        return;
+    }
+    int64_t first = -FloorDiv(start - (step > 0 ? low : high), step);
+    int64_t last = FloorDiv((step > 0 ? high : low) - start, step);
+    from = int(std::clamp<int64_t>(first, from, to));
+    to = int(std::clamp<int64_t>(last + 1, from, to));
+}
+
+bool Draw(TRasterizerZKV16& target, TRectIG& box, TRectIG& src, const TRasterizerZKV& source,
+          const TMatrix& m, const uint8_t* mask, int alpha) {
+    if (!source.bytes) return false;
+    src = {std::clamp(src.left, 0, source.width), std::clamp(src.top, 0, source.height),
+           std::clamp(src.right, 0, source.width), std::clamp(src.bottom, 0, source.height)};
+    box = {max_i(box.left, target.clip.left), max_i(box.top, target.clip.top),
+           min_i(box.right, target.clip.right), min_i(box.bottom, target.clip.bottom)};
+    if (box.left >= box.right || box.top >= box.bottom) return false;
+    if (m[6] != 0) return true;
+    src = {src.left - (src.left > 0), src.top - (src.top > 0), src.right + (src.right < source.width - 1),
+           src.bottom + (src.bottom < source.height - 1)};
+
+    TDataFunc_BltLine row{};
+    row.target = &target;
+    row.source = &source;
+    row.mask = source.bits == 32 ? nullptr : mask;
+    row.alpha = alpha == 257 ? alpha : std::clamp(alpha, 0, 255);
+    const bool may_filter = target.smooth_scaling && !row.mask &&
+                            !(source.bits == 32 && (source.width > 64 || source.height > 64));
+    const bool straight = m[1] == 0 && m[3] == 0 && m[7] == 0 && m[8] == kOne;
+    TStretchedRows stretched;
+    for (row.row = box.top; row.row < box.bottom; row.row++) {
+        const int64_t w = m[7] * row.row + m[8];
+        if (w <= 0) continue;
+        int64_t k[6];
+        const double nearer = double(kOne) / double(w);
+        for (int i = 0; i < 6; i++) k[i] = w == kOne ? m[i] : Fixed(m[i] * nearer);
+        const int64_t rounding = w == kOne ? 127 : 0;
+        row.x_step = k[0];
+        row.y_step = k[3];
+        row.x = k[1] * row.row + k[2] + rounding;
+        row.y = k[4] * row.row + k[5] + rounding;
+        row.from = box.left;
+        row.to = box.right;
+        CutColumns(row.x, row.x_step, src.left * kOne, src.right * kOne - 1, row.from, row.to);
+        CutColumns(row.y, row.y_step, src.top * kOne, src.bottom * kOne - 1, row.from, row.to);
+        if (row.from >= row.to) continue;
+        row.x += row.from * row.x_step;
+        row.y += row.from * row.y_step;
+        row.bilinear = may_filter && std::abs(row.x_step) <= 0x8000 && std::abs(row.y_step) <= 0x8000;
+        if (straight && !row.mask && (row.bilinear || std::abs(m[4]) < kOne))
+            stretched.Draw(row);
+        else if (TFuncBltLine fast = GetFunc_BltLine(row))
+            fast(row);
+        else
+            BltLine(row);
+    }
+    return true;
+}
+
+}  // namespace
+
+bool TRasterizerZKV16::Blt(const TRectIG& dest, const TRectIG& source_rect, const TRasterizerZKV& source,
+                           const uint8_t* mask, int alpha) {
+    TMatriz3int scale;
+    if (!scale.CalcMatrixRectToRect(source_rect, dest)) return false;
+    TMatrix m = {scale.m[0], 0, 0, 0, scale.m[4], 0, 0, 0, kOne};
+    m[2] = source_rect.left * kOne - m[0] * dest.left;
+    m[5] = source_rect.top * kOne - m[4] * dest.top;
+    TRectIG box = dest, src = source_rect;
+    box.Normalize();
+    return Draw(*this, box, src, source, m, mask, alpha);
+}
+
+bool TRasterizerZKV16::BltMatrix(const TRectIG& dest, const TRectIG& source_rect,
+                                 const TRasterizerZKV& source, const TMatriz3& matrix, const uint8_t* mask,
+                                 int alpha) {
+    TMatriz3 inverse;
+    if (!matrix.Inversa(inverse)) return false;
+
+    // The box around the source as the target shows it, with a pixel more on every side.
+    TRectIG box(SaturaInt(int64_t{width} + 1), SaturaInt(int64_t{height} + 1), -1, -1);
+    const double left = source_rect.left - 1.0, right = source_rect.right + 1.0, top = source_rect.top - 1.0,
+                 bottom = source_rect.bottom + 1.0;
+    bool seen = false;
+    for (const vector3D& corner : {vector3D(left, top, 1), vector3D(right, top, 1), vector3D(left, bottom, 1),
+                                   vector3D(right, bottom, 1)}) {
+        const vector3D p = matrix * corner;
+        if (float(p.z) > 1e-6f) {
+            const double x = p.x / p.z, y = p.y / p.z;
+            box = {min_i(box.left, TruncInt(x)), min_i(box.top, TruncInt(y)),
+                   max_i(box.right, TruncInt(x + 0.5)), max_i(box.bottom, TruncInt(y + 0.5))};
+            seen = true;
+        } else {  // behind the eye
+            box = {min_i(box.left, dest.left), min_i(box.top, dest.top), max_i(box.right, dest.right),
+                   max_i(box.bottom, dest.bottom)};
+        }
+    }
+    if (!seen) return false;
+    TMatrix m{};
+    for (int i = 0; i < 9; i++) m[i] = Fixed(kOne * inverse.m[i / 3][i % 3]);
+    TRectIG src = source_rect;
+    return Draw(*this, box, src, source, m, mask, alpha);
+}
+
+bool TRasterizerZKV16::BltMatrix2(TRectIG& box, TRectIG& source_rect, const TRasterizerZKV& source,
+                                  const TMatriz3int& matrix, const uint8_t* mask, int alpha) {
+    TMatrix m;
+    for (int i = 0; i < 9; i++) m[i] = matrix.m[i] * kOne / matrix.one;
+    return Draw(*this, box, source_rect, source, m, mask, alpha);
+}

@@ -1,0 +1,202 @@
+#include <algorithm>
+
+#include "drawing/software/PixelRows.h"
+#include "drawing/software/RasterBlit.h"
+
+namespace {
+
+constexpr int kChunk = 256;
+
+uint32_t* Target(const TDataFunc_BltLine& row) {
+    return row.target->pixels + int64_t{row.row} * row.target->stride + row.from;
+}
+
+// Calls draw(row, pixels, count) for pieces of the row that fit into buffers on the stack.
+template <class Draw>
+void InChunks(TDataFunc_BltLine row, Draw draw) {
+    uint32_t* dst = Target(row);
+    while (row.from < row.to) {
+        const int n = min_i(row.to - row.from, kChunk);
+        draw(row, dst, n);
+        dst += n;
+        row.from += n;
+        row.x += n * row.x_step;
+        row.y += n * row.y_step;
+    }
+}
+
+// The nearest pixels of the source.
+void Fetch(const TDataFunc_BltLine& row, int n, uint32_t* out) {
+    const TRasterizerZKV& s = *row.source;
+    int64_t x = row.x, y = row.y;
+    const int64_t x_step = row.x_step, y_step = row.y_step, line = (y >> 16) * s.stride;
+    if (y_step == 0 && s.bits == 16) {
+        const uint16_t* words = reinterpret_cast<const uint16_t*>(s.bytes) + line;
+        if (x_step == 65536) return Row_16_32(words + (x >> 16), out, n, 0);
+        uint16_t picked[kChunk];
+        for (int count; n > 0; n -= count, out += count) {
+            count = min_i(n, kChunk);
+            for (int i = 0; i < count; i++, x += x_step) picked[i] = words[x >> 16];
+            Row_16_32(picked, out, count, 0);
+        }
+        return;
+    }
+    if (y_step == 0 && s.bits == 24 && x_step == 65536)
+        return Row_24_32(s.bytes + line + (x >> 16) * 3, out, n, 0);
+    if (y_step == 0 && s.bits == 32) return StretchRow(s.words + line, x, x_step, out, n);
+    ForDepth(s.bits, [&](auto depth) {
+        constexpr int step = depth == 24 ? 3 : 1;
+        if (y_step == 0)
+#pragma GCC unroll 4
+            for (int i = 0; i < n; i++, x += x_step) out[i] = SourceColour<depth>(s, line + (x >> 16) * step);
+        else
+            for (int i = 0; i < n; i++, x += x_step, y += y_step)
+                out[i] = SourceColour<depth>(s, (y >> 16) * s.stride + (x >> 16) * step);
+    });
+}
+
+void FetchMask(const TDataFunc_BltLine& row, int n, uint8_t* out) {
+    const int64_t stride = row.source->MaskStride();
+    int64_t x = row.x, y = row.y;
+    for (int i = 0; i < n; i++, x += row.x_step, y += row.y_step)
+        out[i] = row.mask[(y >> 16) * stride + (x >> 16)];
+}
+
+// `keep`: how much of the target stays, for each pixel; null: by the alpha of 32 bits, else nothing.
+void Put(const TDataFunc_BltLine& row, uint32_t* dst, const uint32_t* colours, const uint8_t* keep, int n) {
+    uint32_t mixed[kChunk];
+    uint32_t* out = row.alpha == 255 ? dst : mixed;
+    if (out != dst) std::copy_n(dst, n, out);
+    if (keep)
+        BlendPictureMask(out, colours, keep, n);
+    else if (row.source->bits == 32)
+        BlendPicture(out, colours, n);
+    else
+        std::copy_n(colours, n, out);
+    if (row.alpha == 255) return;
+    for (int i = 0; i < n; i++)
+        dst[i] = row.alpha == 257 ? MultFuncM2(mixed[i], dst[i]) : AlphaFuncM2(mixed[i], dst[i], row.alpha);
+}
+
+// The same for filtered pixels, whose top byte tells what stays.
+void PutFiltered(const TDataFunc_BltLine& row, uint32_t* dst, const uint32_t* colours, int n) {
+    uint8_t keep[kChunk];
+    const bool alpha = row.source->bits == 32;
+    if (alpha)
+        for (int i = 0; i < n; i++) keep[i] = uint8_t(colours[i] >> 24);
+    Put(row, dst, colours, alpha ? keep : nullptr, n);
+}
+
+}  // namespace
+
+void BltLine(const TDataFunc_BltLine& whole) {
+    const TRasterizerZKV& s = *whole.source;
+    InChunks(whole, [&s](const TDataFunc_BltLine& row, uint32_t* dst, int n) {
+        uint32_t colours[kChunk];
+        uint8_t keep[kChunk];
+        if (row.bilinear) {
+            int64_t x = row.x, y = row.y;
+            for (int i = 0; i < n; i++, x += row.x_step, y += row.y_step)
+                colours[i] = s.LeePixelBiLineal(int(x >> 8), int(y >> 8), 8);
+            return PutFiltered(row, dst, colours, n);
+        }
+        if (!row.mask) {
+            if (s.bits != 32 && row.alpha == 255) return Fetch(row, n, dst);
+            Fetch(row, n, colours);
+            return Put(row, dst, colours, nullptr, n);
+        }
+        FetchMask(row, n, keep);
+        if (s.colourise)
+            for (int i = 0; i < n; i++) colours[i] = PreMultM2(s.text_pixel, 255 - keep[i]);
+        else
+            Fetch(row, n, colours);
+        Put(row, dst, colours, keep, n);
+    });
+}
+
+void BltLine_000100_HorizFastAlpha32(const TDataFunc_BltLine& whole) {
+    if (whole.x_step == 65536) {
+        const uint32_t* line = whole.source->words + (whole.y >> 16) * whole.source->stride;
+        return BlendPicture(Target(whole), line + (whole.x >> 16), whole.to - whole.from);
+    }
+    InChunks(whole, [](const TDataFunc_BltLine& row, uint32_t* dst, int n) {
+        uint32_t colours[kChunk];
+        Fetch(row, n, colours);
+        BlendPicture(dst, colours, n);
+    });
+}
+
+TFuncBltLine GetFunc_BltLine(const TDataFunc_BltLine& row) {
+    const bool plain = row.alpha == 255 && !row.mask && !row.bilinear && row.y_step == 0;
+    return plain && row.source->bits == 32 ? BltLine_000100_HorizFastAlpha32 : nullptr;
+}
+
+void TStretchedRows::Draw(const TDataFunc_BltLine& row) {
+    row.bilinear ? DrawFiltered(row) : DrawNearest(row);
+}
+
+const uint32_t* TStretchedRows::Line(const TDataFunc_BltLine& row, int y, int64_t& x) {
+    const int64_t end = row.x + (row.to - row.from - 1) * row.x_step;
+    const int first = int(std::min(row.x, end) >> 16), last = int(std::max(row.x, end) >> 16);
+    const int there = min_i(last + 1, row.source->width - 1) - first + 1;
+    line_.resize(last - first + 2);
+    TDataFunc_BltLine line = row;
+    line.x = int64_t{first} << 16;
+    line.y = int64_t{y} << 16;
+    line.x_step = 65536;
+    Fetch(line, there, line_.data());
+    line_.back() = line_[there - 1];  // the last column has itself for a neighbour
+    x = row.x - line.x;
+    return line_.data();
+}
+
+void TStretchedRows::DrawNearest(const TDataFunc_BltLine& whole) {
+    const int n = whole.to - whole.from, y = int(whole.y >> 16);
+    auto& [known, pixels, unused] = rows_[0];
+    if (known != y) {
+        known = y;
+        pixels.resize(n);
+        int64_t x;
+        const uint32_t* line = Line(whole, y, x);
+        StretchRow(line, x, whole.x_step, pixels.data(), n);
+    }
+    if (whole.source->bits != 32 && whole.alpha == 255) {
+        std::copy_n(pixels.data(), n, Target(whole));
+        return;
+    }
+    InChunks(whole, [&](const TDataFunc_BltLine& row, uint32_t* dst, int count) {
+        Put(row, dst, &rows_[0].even[row.from - whole.from], nullptr, count);
+    });
+}
+
+TStretchedRows::TStretched& TStretchedRows::Widened(const TDataFunc_BltLine& row, int y, int other) {
+    for (TStretched& known : rows_)
+        if (known.y == y) return known;
+    TStretched& made = rows_[rows_[0].y == other];
+    const int n = row.to - row.from;
+    made.y = y;
+    made.even.resize(n);
+    made.odd.resize(n);
+    int64_t x;
+    const uint32_t* line = Line(row, y, x);
+    WidenRow(line, x, row.x_step, {made.even.data(), made.odd.data()}, n);
+    return made;
+}
+
+void TStretchedRows::DrawFiltered(const TDataFunc_BltLine& whole) {
+    const int y = int(whole.y >> 16), next = min_i(y + 1, whole.source->height - 1),
+              part = whole.y >> 8 & 255;
+    TStretched& a = Widened(whole, y, next);
+    TStretched& b = Widened(whole, next, y);
+    if (whole.source->bits != 32 && whole.alpha == 255)
+        return MixRows(Target(whole), {a.even.data(), a.odd.data()}, {b.even.data(), b.odd.data()}, part,
+                       whole.to - whole.from);
+    InChunks(whole, [&](const TDataFunc_BltLine& row, uint32_t* dst, int n) {
+        uint32_t colours[kChunk];
+        const int at = row.from - whole.from;
+        MixRows(colours, {&a.even[at], &a.odd[at]}, {&b.even[at], &b.odd[at]}, part, n);
+        if (row.source->bits == 32)
+            for (int i = 0; i < n; i++) colours[i] ^= 0xff000000;
+        PutFiltered(row, dst, colours, n);
+    });
+}

@@ -1,0 +1,71 @@
+#include <algorithm>
+
+#include "drawing/software/RasterBlit.h"
+
+bool TRasterizerZKV::InitEx(int new_width, int new_height, int new_format, const void* data, int new_bits,
+                            const uint32_t* new_palette, int count) {
+    // The base class could write into these pixels; views only read.
+    TRasterizerZKV16::Init16(new_width, new_height, new_format, const_cast<void*>(data));
+    bits = new_bits;
+    pixel_step = bits == 24 ? 3 : 1;
+    bytes = nullptr;
+    words = nullptr;
+    palette = nullptr;
+    palette_count = 0;
+    const bool indexed = bits == 1 || bits == 4 || bits == 8;
+    if ((!indexed && bits != 16 && bits != 24 && bits != 32) || (indexed && !new_palette)) return false;
+
+    const int row_bytes = int((int64_t{width} * bits + 31) / 32 * 4);
+    stride = bits == 24 ? row_bytes : int(int64_t{row_bytes} * 8 / bits);
+    bytes = static_cast<const uint8_t*>(data);
+    words = static_cast<const uint32_t*>(data);
+    if (indexed) {
+        palette = new_palette;
+        palette_count = std::clamp(count, 0, 256);
+        std::fill(std::begin(palette_pixels), std::end(palette_pixels), 0);
+        for (int i = 0; i < palette_count; i++) palette_pixels[i] = palette[i] & 0xffffff;
+    }
+    return true;
+}
+
+bool TRasterizerZKV::InitExR16(TRasterizerZKV16& raster) {
+    return InitEx(raster.width, raster.height, raster.format, raster.pixels, 32, nullptr, 0);
+}
+
+int64_t TRasterizerZKV::MaskStride() const { return bits == 24 ? (int64_t{width} + 1) & ~1 : stride; }
+
+int TRasterizerZKV::GetIndexColorEXP(int64_t pos) const {
+    switch (bits) {
+        case 1:
+            return bytes[pos >> 3] >> (7 - (pos & 7)) & 1;
+        case 4:
+            return bytes[pos >> 1] >> (pos & 1 ? 0 : 4) & 15;
+        default:
+            return bytes[pos];
+    }
+}
+
+uint32_t TRasterizerZKV::GetColor16EXP(int64_t pos) const {
+    return ForDepth(bits, [&](auto depth) { return SourceColour<depth>(*this, pos); });
+}
+
+uint32_t TRasterizerZKV::GetColor24EXP(int64_t pos) const { return GetColor16EXP(pos) & 0xffffff; }
+
+int TRasterizerZKV::GetAlphaEXP(int64_t pos) const { return 255 - (words[pos] >> 24); }
+
+uint32_t TRasterizerZKV::LeePixelBiLineal(int x, int y, int shift) const {
+    const int x0 = x >> shift, x1 = min_i(x0 + 1, width - 1), y0 = y >> shift, y1 = min_i(y0 + 1, height - 1);
+    const uint64_t one = uint64_t{1} << shift, right = x & (one - 1), low = y & (one - 1);
+    auto at = [this](int px, int py) {
+        return GetColor16EXP(int64_t{py} * stride + int64_t{px} * pixel_step);
+    };
+    const uint32_t c[] = {at(x0, y0), at(x1, y0), at(x0, y1), at(x1, y1)};
+    uint32_t mixed = 0;
+    for (int k = 0; k < 32; k += 8) {
+        auto channel = [&](int i) { return uint64_t{c[i] >> k & 255}; };
+        const uint64_t upper = channel(0) * (one - right) + channel(1) * right;
+        const uint64_t lower = channel(2) * (one - right) + channel(3) * right;
+        mixed |= uint32_t((upper * (one - low) + lower * low) >> 2 * shift) << k;
+    }
+    return bits == 32 ? mixed ^ 0xff000000 : mixed;
+}

@@ -1,0 +1,142 @@
+#include <climits>
+#include <utility>
+
+#include "drawing/software/PixelRows.h"
+#include "drawing/software/TRasterizerZKV.h"
+
+namespace {
+
+// In order, and without the end given second unless it counts.
+void Order(int& a, int& b, bool inclusive) {
+    if (a > b) {
+        std::swap(a, b);
+        if (!inclusive) a++;
+    } else if (!inclusive && b > INT_MIN) {
+        b--;
+    }
+}
+
+// Leaves out what lies from `from` to before `to`, when an end of the span does.
+bool Exclude(int from, int to, int& a, int& b) {
+    const bool start = a >= from && a < to, end = b >= from && b < to;
+    if (start && end) return false;
+    if (start) a = to;
+    if (end) b = from - 1;
+    return true;
+}
+
+void FillColumn(uint32_t* p, int stride, int n, uint32_t pixel) {
+    for (; n > 0; n--, p += stride) *p = pixel;
+}
+
+}  // namespace
+
+bool TRasterizerZKV16::ValidaXYHoriz(int& x1, int& x2, int y, bool inclusive) const {
+    if (y < clip.top || y >= clip.bottom) return false;
+    Order(x1, x2, inclusive);
+    x1 = max_i(x1, clip.left);
+    x2 = min_i(x2, clip.right - 1);
+    if (exclusion && y >= exclusion->top && y < exclusion->bottom &&
+        !Exclude(exclusion->left, exclusion->right, x1, x2))
+        return false;
+    return x2 >= x1;
+}
+
+bool TRasterizerZKV16::ValidaXYVert(int x, int& y1, int& y2, bool inclusive) const {
+    if (x < clip.left || x >= clip.right) return false;
+    Order(y1, y2, inclusive);
+    y1 = max_i(y1, clip.top);
+    y2 = min_i(y2, clip.bottom - 1);
+    if (exclusion && x >= exclusion->left && x < exclusion->right &&
+        !Exclude(exclusion->top, exclusion->bottom, y1, y2))
+        return false;
+    return y2 >= y1;
+}
+
+template <class Draw>
+void TRasterizerZKV16::Dashes(int n, Draw draw) {
+    if (pattern_bits == 0xff) {
+        draw(0, n);
+        pattern_counter += uint8_t(n);
+        return;
+    }
+    const int unit = 1 << pattern_shift;
+    for (int at = 0; at < n;) {
+        int run = min_i(n - at, unit - (pattern_counter & (unit - 1)));
+        if (InDash()) draw(at, run);
+        pattern_counter += uint8_t(run);
+        at += run;
+    }
+}
+
+void TRasterizerZKV16s::HorizLineDirs(int x1, int x2, int y, bool inclusive) {
+    if (!ValidaXYHoriz(x1, x2, y, inclusive)) return;
+    uint32_t* row = At(x1, y);
+    const int n = x2 - x1 + 1;
+    if (!span_brush) return Dashes(n, [&](int at, int run) { FillPixels(row + at, run, span_pixel); });
+    if (!hatch) return FillPixels(row, n, span_pixel);
+
+    const int64_t off = int64_t{brush_origin.x} - x1;
+    const int free = hatch[std::abs((int64_t{brush_origin.y} - y) % 8)];
+    for (int i = 0; i < n; i++)
+        if (!(free >> (std::abs(off - i) & 7) & 1)) row[i] = span_pixel;
+}
+
+void TRasterizerZKV16s::VertLineDirs(int x, int y1, int y2, bool inclusive) {
+    if (!ValidaXYVert(x, y1, y2, inclusive)) return;
+    uint32_t* top = At(x, y1);
+    const int n = y2 - y1 + 1;
+    if (line_style == 0) return FillColumn(top, stride, n, span_pixel);
+    Dashes(n, [&](int at, int run) { FillColumn(top + int64_t{at} * stride, stride, run, span_pixel); });
+}
+
+void TRasterizerZKV16::HorizLineDirAlphaPMs(int x1, int x2, int y) {
+    if (ValidaXYHoriz(x1, x2, y, false)) BlendColour(At(x1, y), x2 - x1 + 1, span_colour);
+}
+
+void TRasterizerZKV16::VertLineDirAlphaPMs(int x, int y1, int y2) {
+    if (!ValidaXYVert(x, y1, y2, false)) return;
+    uint32_t* p = At(x, y1);
+    for (; y1 <= y2; y1++, p += stride) *p = AlphaFuncPreM3(*p, span_colour);
+}
+
+void TRasterizerZKV16::FadingSpan(uint32_t* p, int step, int n) {
+    const int64_t reach = (int64_t{n} << 8) / gradient_pen->count;  // of one entry, in 1/256 of a pixel
+    int64_t rest = reach;
+    for (int e = 0; n > 0; n--, p += step, rest -= 256) {
+        for (; rest <= 0; rest += reach) e++;
+        *p = AlphaFuncPreM3(*p, gradient_pen->colour[e]);
+    }
+}
+
+void TRasterizerZKV16s::HorizLineDirAdvPen(int x1, int x2, int y) {
+    if (gradient_pen && ValidaXYHoriz(x1, x2, y, false)) FadingSpan(At(x1, y), 1, x2 - x1 + 1);
+}
+
+void TRasterizerZKV16::VertLineDirAdvPen(int x, int y1, int y2) {
+    if (gradient_pen && ValidaXYVert(x, y1, y2, false)) FadingSpan(At(x, y1), stride, y2 - y1 + 1);
+}
+
+TLineDir TRasterizerZKV16s::Calcula_pLineDir(bool horizontal, unsigned pixel, int alpha,
+                                             const TColor16PMAsh* prepared, bool use_brush, int type) {
+    span_pixel = pixel;
+    const bool translucent = alpha > 0 && alpha <= 254;
+    if (prepared && translucent) span_colour = *prepared;
+    span_brush = use_brush;
+
+    // Fills in the colour of the pen are parts of a line: its joins, its tapered pieces. Others don't fade.
+    if (Fades() && (!use_brush || pixel == pen_pixel))
+        return horizontal ? TH_HorizLineDirPenAdv : TH_VertLineDirPenAdv;
+    if (translucent) return horizontal ? TH_HorizLineDirAlphaPM : TH_VertLineDirAlphaPM;
+    if (type == 5 && !use_brush) return TH_LineDirNULL;
+    return horizontal ? TH_HorizLineDir : TH_VertLineDir;
+}
+
+TLineDir TRasterizerZKV16s::Calcula_pLineDir2(bool horizontal, unsigned pixel, int& alpha, bool use_brush,
+                                              int type) {
+    if (int opacity = OpacityOf(alpha)) {
+        alpha = opacity;
+        MultiplicaColorAlpha(pixel, alpha, span_colour);
+    }
+    return Calcula_pLineDir(horizontal, pixel, alpha, nullptr, use_brush, type);
+}

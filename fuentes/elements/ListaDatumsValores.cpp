@@ -1,8 +1,0 @@
-#include "elements/TValCampo.h"
-#include "geo/ListaDatums.h"
-
-void TListaDatums::Get_Lista(VectorP<TValCampo>& lista) const {
-    std::vector<Opcion> opciones;
-    Opciones(opciones);
-    for (const Opcion& o : opciones) lista.Anyade(new TValCampo(o.datum, o.texto, nullptr));
-}

@@ -1,0 +1,115 @@
+// What every element answers about its fields.
+#include <cmath>
+#include <cstdint>
+
+#include "elements/fields/FieldHooks.h"
+#include "elements/fields/TCampos.h"
+#include "elements/TElementoGPS.h"
+#include "elements/fields/TValCampo.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geo/colours/TColorIG.h"
+#include "geo/math/Rounding.h"
+
+bool TElementoGPS::Retorna_Val_Campo_Global1(TEnumCampo campo, TValCampo& val, bool internacional,
+                                             bool con_unidad) {
+    TParamsRetValCampo p{internacional, con_unidad, false, true};
+    return Retorna_Val_Campo_Global2(campo, val, p);
+}
+
+bool TElementoGPS::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo&) {
+    if (campo == 2701)
+        val.texto = nombre;
+    else if (campo == 2707)
+        val.texto = nombre.nom_fitx_ext();
+    else
+        return false;
+    return true;
+}
+
+TElementoGPS* TElementoGPS::Retorna_Val_Campo_Elemento(TEnumCampo) { return nullptr; }
+
+TEnumTipoMagnitudes TElementoGPS::Magnitud_Campo(TEnumCampo campo) const { return ::Magnitud_Campo(campo); }
+
+int TElementoGPS::GetComandaCampo(TEnumCampo campo, DString&) { return GetCommandCampoReg(campo); }
+
+bool TElementoGPS::Campo_Global_Editable(TEnumCampo campo) const {
+    const TEnumTipoMagnitudes m = Magnitud_Campo(campo);
+    return m == MAG_Campo_Comanda || m == MAG_Campo_Grupo;
+}
+
+// ---- Values to choose from
+
+// The files that the element could move to.
+static bool Lista_Ficheros(TElementoGPS& e, VectorP<TValCampo>& valores) {
+    TElementoGPS* fichero = e.GetPadre();
+    TElementoGPS* coleccion = fichero ? fichero->GetPadre() : nullptr;
+    if (!coleccion) return false;
+    VectorP<TElementoGPS> hijos(100, 100, false);
+    coleccion->ObtenHijos_Adv(hijos, nullptr);
+    for (TElementoGPS& h : hijos)
+        if (h.Tipo() == fichero->Tipo())
+            valores.Anyade(new TValCampo(double(uintptr_t(&h)), h.nombre.nom_fitx_ext(), nullptr));
+    return true;
+}
+
+bool TElementoGPS::Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& valores) {
+    switch (Magnitud_Campo(campo)) {
+        case MAG_Color:
+            if (campo == 709)
+                valores.Anyade(new TValCampo(TColoresIG::White.color, PtrIdiomaDef->DudazUZI[54], nullptr));
+            for (int i = 0; i < TColoresIG::num_colores_predeterminados; i++)
+                valores.Anyade(new TValCampo(TColoresIG::predeterminados[i].color, "", nullptr));
+            return true;
+        case MAG_Escala_Mapa: {
+            if (!CamposHooks.Lista_Escalas) return false;
+            TValCampo escala;
+            Retorna_Val_Campo_Global1(campo, escala, true, false);
+            CamposHooks.Lista_Escalas(idc, escala.valor, valores);
+            return true;
+        }
+        default:
+            return campo == 2711 && Lista_Ficheros(*this, valores);
+    }
+}
+
+bool TElementoGPS::Hay_Lista_Campo(TEnumCampo campo) {
+    VectorP<TValCampo> valores(10, 10);
+    return Get_Lista_Campo(nullptr, campo, valores);
+}
+
+bool TElementoGPS::GetValorStringCampo(TEnumCampo campo, TValCampo& val) {
+    VectorP<TValCampo> valores(100, 100);
+    if (Get_Lista_Campo(nullptr, campo, valores))
+        for (const TValCampo& v : valores)
+            if (std::abs(float(v.valor - val.valor)) < 0.001f) {
+                val.texto = v.texto;
+                return true;
+            }
+    val.texto << TruncInt(val.valor);
+    return false;
+}
+
+// ---- Several fields
+
+void TElementoGPS::Obten_String_Campos(DString& texto, const TCampos& campos, bool abreviado) {
+    texto = "";
+    DString nombre_campo;
+    for (const TDatosCampo& d : campos) {
+        if (abreviado)
+            Abreviacion_Campo(d.campo, nombre_campo);
+        else
+            Nombre_Campo(d.campo, nombre_campo);
+        TValCampo val;
+        Retorna_Val_Campo_Global1(d.campo, val, false, true);
+        texto << nombre_campo << ": " << val.texto << "  ";
+    }
+}
+
+void TElementoGPS::InflaSubCampos(TCampos& campos) {
+    for (TDatosCampo& d : campos) {
+        if (!d.subcampos && !AnyadeSubCampos(d.GetCampos(), d.campo) && !d.subcampos->Numero())
+            d.subcampos.reset();
+        else
+            InflaSubCampos(*d.subcampos);
+    }
+}

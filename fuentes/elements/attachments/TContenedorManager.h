@@ -1,0 +1,39 @@
+#pragma once
+#include "elements/attachments/TContenedor.h"
+#include "elements/TElementoGPS_Singleton.h"
+#include "elements/lifetime/ElementLinks.h"
+
+// The files attached to an element, shown by panels as an element with a field for each, ten at most: a name
+// that is typed attaches, replaces or, when it is cleared, removes a file.
+//
+// There are two, each shown for one container after the other. It shows nothing once the element is gone.
+class TContenedorManager : public TElementoGPS_Singleton {
+public:
+    static TContenedorManager* GetGlobalContenedorManager(TElementoGPS* padre, bool editable);
+    static TContenedorManager* GetGlobalContenedorManager2();  // shows `propio`, and changes nothing
+    ~TContenedorManager() override;
+
+    void SetContenedor(bool editable) { editable_ = editable; }
+    void AddFile(const TStringNomFitx& nombre, bool ya_ejecutado);
+
+    TContenedor propio{nullptr};
+
+    void Obten_Campos_Props(TCampos& campos) override;
+    bool Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) override;
+    bool Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error) override;
+    bool Campo_Global_Editable(TEnumCampo) const override { return editable_; }
+    bool PropiedadDeleteable(TEnumCampo campo) override { return Fichero(campo); }
+    int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int indice) override;
+    bool PropsGotoParentOk() override { return GetPadre(); }
+    TElementoGPS* GetPadre() override;
+    int PuedeEmpilarPropUndo(TEnumCampo) override { return 3; }
+
+private:
+    TContenedorManager() = default;
+    TContenedor* Contenedor(bool crea = false);  // null: the element has none
+    TFitxCont* Fichero(TEnumCampo campo);
+
+    TNumeroElem propietario_ = 0;
+    bool suelto_ = false;  // shows `propio`
+    bool editable_ = false;
+};

@@ -1,0 +1,90 @@
+#pragma once
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "base/threads/TCriticalSectionZKV.h"
+#include "base/TStringNomFitx.h"
+#include "base/Vectors.h"
+#include "geo/colours/TColorIG.h"
+
+class IDC;
+class TDibIG;
+struct TRectIG;
+enum TEnumCampo : int;
+
+// One colour of a scale.
+struct TColorDeg {
+    TColorIG color;
+    double valor_abs = 0;   // its value when `absoluto`
+    double valor_rel = 0;   // else this one, which SetExtremos chooses
+    bool absoluto = false;  // it stays there whatever the extremes
+
+    double Valor() const { return absoluto ? valor_abs : valor_rel; }
+    bool operator<(const TColorDeg& b) const { return Valor() < b.Valor(); }
+};
+
+// A colour scale: turns a number into a colour, for tracks, elevation models and graphs.
+//
+// Between two colours it is mixed in proportion; beyond the ends, the colour of the end stays. Colours
+// without a fixed value are spread evenly once the extremes of the data are known.
+//
+// Any thread may ask and change it. Loops over pixels take ColorFila, or InitFast and then ColorParamFi,
+// which doesn't lock: the scale mustn't change meanwhile.
+class TColorVariableParams {
+public:
+    VectorPO<TColorDeg> degradado{10, 10, true};  // after a change: VaciaFast
+    double maximo = 0, minimo = 0;
+    TCriticalSectionZKV crit;
+
+    TColorVariableParams();
+    virtual ~TColorVariableParams() = default;
+    virtual void SetDefault() {}
+    virtual bool Guarda(DString&) { return false; }
+
+    // Gradients. The extremes are to be set afterwards.
+    void SetDegradadoNormal() { SetDegradadoNormalInv(); }
+    void SetDegradadoNormalInv();                // from blue to red
+    void SetDegradadoMarMontanya(bool alturas);  // heights: sea, land, snow; false: the normal one
+    void SetDegreadadoVario();
+    void SetDegradadoDifSpeedToFly();
+    void SetExtremos(double a, double b);
+
+    TColorIG ColorParam(double valor, const TColorIG& = {}) const;
+    void ColorFila(std::span<const double> valores, TColorIG* colores) const;  // locks once
+
+    void InitFast();
+    void VaciaFast() { rapida_.clear(); }
+    TColorIG ColorParamFi(int valor, const TColorIG& = {}) const;
+    void ColorFila(std::span<const int16_t> valores, TColorIG* colores) const;  // after InitFast
+
+    // The legend beside the map. estilo 1: at the left, with the field's name; 2: narrow margins.
+    int ParamAPixY(const TRectIG& r, double valor, int estilo) const;
+    void GetStringYLegend(TEnumCampo campo, double valor, double paso, DString& texto) const;
+    int GetWidthEscala(IDC& idc, TEnumCampo campo) const;
+    void Pinta_Escala_Colores(IDC& idc, const TRectIG& r, TEnumCampo campo, int estilo, TDibIG* dib) const;
+
+    // Little-endian: int32 1, minimo, maximo, int32 count; per colour uint32, uint8 absoluto, valor_abs,
+    // valor_rel. A file of another version leaves the scale empty.
+    bool GuardaBin(const TStringNomFitx& nombre, DString& error) const;
+    bool LeeBin(const TStringNomFitx& nombre, DString& error);
+
+private:
+    struct TColorRapido {
+        int valor;
+        uint32_t factor;  // up to the next one: 2^24 divided by the distance
+        uint32_t rojo, verde, azul;
+    };
+    struct TColorInicial {
+        double valor;
+        bool absoluto;
+        TColorIG color;
+    };
+    void Pon(std::span<const TColorInicial> colores);
+    TColorIG Color(double valor) const;
+    size_t Tramo(int valor, size_t desde) const;
+    TColorIG ColorTramo(int valor, size_t tramo) const;
+    double Paso_Leyenda(TEnumCampo campo, int alto) const;
+
+    std::vector<TColorRapido> rapida_;
+};

@@ -1,0 +1,106 @@
+#include "base/threads/TProcesosLentos.h"
+#include "elements/fields/TCampos.h"
+#include "elements/TElementoGPS.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "elements/fields/TValCampo.h"
+#include "files/TFicheroZKV.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geo/projections/TProyeccion.h"
+#include "geo/positions/TPuntoCoord.h"
+#include "geo/math/Vector2D.h"
+
+static constexpr auto CAMPO_Coordenadas_Punto = TEnumCampo(24);
+
+static void Lista_Hijos(TElementoGPS& e, VectorP<TElementoGPS>& hijos) {
+    TObtenHijosParams p;
+    p.carpetas = false;
+    p.puntos = true;
+    e.ObtenHijos_Adv(hijos, &p);
+}
+
+// Nothing is quoted: what would end a value or line becomes a blank.
+static void Anyade_Valor(DString& linea, DString& texto) {
+    for (const char c : {',', '\r', '\n'}) texto.Sustituye(c, ' ');
+    linea << texto;
+}
+
+static void Anyade_Coordenadas(DString& linea, TPuntoCoord p, const TProyeccion& proyeccion) {
+    vector2D v{-1, -1};
+    p.Convierte_Datum(-1, DatumExport);
+    proyeccion.Coords_a_Proyeccion(p, v, DatumExport);
+    linea << v.x << "," << v.y;
+}
+
+bool TElemsIO::Exporta_CSV(const TStringNomFitx& nom, TElementoGPS& e) {
+    VectorP<TElementoGPS> hijos(100, 100, false);
+    Lista_Hijos(e, hijos);
+    if (!hijos.Existe(0)) return false;
+    TCampos disponibles, elegidos;
+    hijos[0].Obten_Campos_Props(disponibles);
+    disponibles.Cancela_Forma_Arbol();
+    if (!EligeCampos)
+        elegidos = disponibles;
+    else if (!EligeCampos(elegidos, disponibles))
+        return false;
+    return Guarda_Elemento_CSV(nom, e, elegidos);
+}
+
+bool TElemsIO::Guarda_Elemento_CSV(const TStringNomFitx& nom, TElementoGPS& e, const TCampos& campos) {
+    const TRelojTierra reloj;
+    const auto falla = [this](const DString& error) {
+        MessageBoxIO(error, PtrIdiomaDef->DudazUZI[1], 16);
+        return false;
+    };
+    DString error;
+    TFicheroZKV f;
+    if (!f.Abre(nom, 10, &error)) return falla(error);
+
+    TProyeccion proyeccion = ProyeccionExport;
+    if (proyeccion.Es_NULL()) {
+        proyeccion.Set_Proyeccion(PROY_LatLon);
+        proyeccion.SetUnidadMetros(false);
+    }
+    VectorP<TElementoGPS> hijos(100, 100, false);
+    Lista_Hijos(e, hijos);
+    DString linea;
+    linea.SetPrecision_Floats(7);
+    bool ok = true;
+    int punto = -1;
+    for (TElementoGPS& hijo : hijos) {
+        if (!ok) break;
+        linea = "";
+        if (e.Tipo() == OBJ_Track) {
+            if (e.GetSubObjeto(++punto) != &hijo) punto = e.Indice_Subobjeto(&hijo);
+            for (int i = 0; i < campos.Numero(); ++i) {
+                const TEnumCampo campo = campos[i].campo;
+                if (i) linea << ",";
+                const TPuntoCoord* p = campo == CAMPO_Coordenadas_Punto ? e.CoordPtr(punto) : nullptr;
+                if (p) {
+                    Anyade_Coordenadas(linea, *p, proyeccion);
+                } else {
+                    TValCampo valor;
+                    TParamsRetValCampo pedido;
+                    pedido.listas = true;
+                    e.Retorna_Val_Campo_Punto(campo, punto, valor, pedido);
+                    Anyade_Valor(linea, valor.texto);
+                }
+            }
+        } else {
+            for (const TDatosCampo& c : campos) {
+                const TPuntoCoord* p =
+                    Magnitud_Campo(c.campo) == MAG_Coordenada ? hijo.CoordPtr(-1) : nullptr;
+                if (p) {
+                    Anyade_Coordenadas(linea, *p, proyeccion);
+                } else {
+                    TValCampo valor;
+                    hijo.Retorna_Val_Campo_Global1(c.campo, valor, false, false);
+                    Anyade_Valor(linea, valor.texto);
+                }
+                linea << ",";
+            }
+        }
+        linea << "\r\n";
+        ok = f.PonTokenBin(linea.c_str(), linea.strlen());
+    }
+    return f.CierraEx(ok, &error) && ok ? true : falla(error);
+}

@@ -1,0 +1,284 @@
+#include "elements/fields/Fields.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "commands/Commands.h"
+#include "base/TRegistroUsuario.h"
+#include "elements/fields/FieldTable.h"
+#include "settings/TConfig.h"
+
+namespace {
+
+struct TTextoCampo {
+    short campo;
+    TIdiomaTexto texto;
+};
+
+const char* Busca_Texto(std::span<const TTextoCampo> tabla, TEnumCampo campo) {
+    for (const auto& [c, texto] : tabla)
+        if (c == campo) return texto;
+    return nullptr;
+}
+
+constexpr char letra = TIdiomaDefGPS::DudazUZI.Letra;
+
+constexpr TTextoCampo pistas[] = {
+    {107, {letra, 357}}, {112, {letra, 355}}, {124, {letra, 348}}, {127, {letra, 350}}, {153, {letra, 356}},
+    {180, {letra, 360}}, {181, {letra, 361}}, {182, {letra, 362}}, {183, {letra, 363}}, {186, {letra, 349}},
+    {197, {letra, 354}}, {219, {letra, 358}}, {220, {letra, 359}}, {223, {letra, 352}}, {227, {letra, 351}},
+    {228, {letra, 353}}, {741, {letra, 369}}, {806, {letra, 364}}, {810, {letra, 367}}, {812, {letra, 365}},
+    {816, {letra, 366}}, {817, {letra, 368}}};
+
+constexpr TTextoCampo abreviaciones[] = {{74, {letra, 18}},
+                                         {101, {letra, 92}},
+                                         {102, {letra, 93}},
+                                         {133, {letra, 91}},
+                                         {149, {TIdiomaDefGPS::Vuelos.Letra, 24}}};
+
+bool Es_Numero_Contenedor(TEnumCampo campo) { return campo >= 2851 && campo <= 2861; }
+
+// Before its "&" and "|" are looked at.
+void Nombre_Entero(TEnumCampo campo, DString& texto) {
+    texto = "";
+    if ((campo == 10 || campo == 62) && Registro.EsVarnoGPS_Ulsen()) {
+        texto = PtrIdiomaDef->DudazUZI[23];
+    } else if (campo == 111 && Config->Tracks.Use_Flight_for_Track) {
+        texto = PtrIdiomaDef->Vuelos[158];
+    } else if (campo >= 367 && campo <= 371) {
+        const auto& tipos = Config->TiempoReal.DistToNext_Poi_Types;
+        if (const int i = campo - 367; i < tipos.Numero()) texto << "DistTo: " << tipos[i];
+    } else if (Es_Numero_Contenedor(campo)) {
+        texto = campo - 2850;
+    } else if (const TCampoFijo* fijo = Busca_Campo_Fijo(campo)) {
+        const TNombreCampo& n = fijo->nombre;
+        texto = n.seccion ? TIdiomaSeccion(n.seccion)[n.texto] : n.literal;
+        if (campo == 1 || campo == 2) texto << " (UTC)";
+        if (n.seccion || n.literal) return;
+    } else if (const TCampoRegistrado* r = CamposRegistrados().Busca(campo)) {
+        texto = r->nombre;
+        if (!texto.strlen() && r->magnitud == MAG_Campo_Comanda && r->comando > 0)
+            NomComanda(r->comando, texto);
+    }
+    if (!texto.strlen()) texto << "Error (" << int(campo) << ")";
+}
+
+TCamposRegistrados* registro = nullptr;
+
+}  // namespace
+
+// ---- Names
+
+void Nombre_Campo(TEnumCampo campo, DString& texto, int forma) {
+    Nombre_Entero(campo, texto);
+    if (Es_Numero_Contenedor(campo)) return;
+    texto.Elimina_Umpersand();
+    const int barras = texto.Cuenta_Caracter('|');
+    if (!barras) return;
+    // "full|third" or "full|short|third"
+    const int parte = barras == 1 ? (forma == 2 ? 1 : 0) : std::clamp(forma, 0, 2);
+    int inicio = 0;
+    for (int i = 0; i < parte; i++) inicio = texto.strchr(inicio, '|') + 1;
+    const int fin = texto.strchr(inicio, '|');
+    texto = fin < 0 ? texto.SubString(inicio) : texto.SubString(inicio, fin);
+}
+
+void Nombre_Campo_Ex(TEnumCampo campo, DString& texto, bool con_numero) {
+    Nombre_Campo(campo, texto);
+    if (const char* clave = IDCampoRegistrado(campo)) texto << "  [" << clave << "]";
+    if (con_numero && EsModoProto()) texto << " [" << int(campo) << "]";
+}
+
+void Abreviacion_Campo(TEnumCampo campo, DString& texto) {
+    constexpr std::pair<int, const char*> literales[] = {
+        {0, " "}, {333, "Perm.Sp"}, {1304, "#"}, {3103, "Max"}, {3105, "Min"}};
+    for (const auto& [c, literal] : literales)
+        if (c == campo) {
+            texto = literal;
+            return;
+        }
+    if (const char* t = Busca_Texto(abreviaciones, campo))
+        texto = t;
+    else
+        Nombre_Campo(campo, texto, 1);
+}
+
+void Hint_Campo(TEnumCampo campo, DString& texto) {
+    if (const char* t = Busca_Texto(pistas, campo))
+        texto = t;
+    else
+        Nombre_Campo_Ex(campo, texto, false);
+}
+
+// ---- Values and their place on the screen
+
+TEnumTipoMagnitudes Magnitud_Campo(TEnumCampo campo) {
+    if (campo < CAMPO_Registrado) {
+        const TCampoFijo* fijo = Busca_Campo_Fijo(campo);
+        return fijo ? fijo->magnitud : MAG_Nula;
+    }
+    const TCampoRegistrado* r = CamposRegistrados().Busca(campo);
+    return r ? TEnumTipoMagnitudes(r->magnitud) : MAG_Nula;
+}
+
+TEnumUnidades Unidad_Campo(TEnumCampo campo) {
+    switch (int(campo)) {
+        case 223:
+            return UNI_Minuto_Kilometro;
+        case 313:
+            return UNI_Nula;
+        case 828:
+            return UNI_Minuto;
+        default:
+            return Unidades.Unidad_Por_Defecto(Magnitud_Campo(campo));
+    }
+}
+
+const char* Str_Unidad_Campo(TEnumCampo campo) { return Unidades.Nombre_Unidad(Unidad_Campo(campo)); }
+
+int Decimales_Display_Campo(TEnumCampo campo) {
+    const TEnumTipoMagnitudes m = Magnitud_Campo(campo);
+    return m ? Unidades.Decimales_Display(m) : 1;
+}
+
+int IDicon_Campo(TEnumCampo campo) {
+    const TCampoFijo* fijo = Busca_Campo_Fijo(campo);
+    return fijo ? fijo->icono : 0;
+}
+
+int Espesor_Campo(TEnumCampo campo) {
+    const TCampoFijo* fijo = Busca_Campo_Fijo(campo);
+    return fijo ? fijo->espesor : 50;
+}
+
+TEnumTipoMagnitudes AlturaProps_Campo(TEnumCampo campo, int& valor, int& etiqueta) {
+    const TEnumTipoMagnitudes m = Magnitud_Campo(campo);
+    const auto es = [campo](auto... c) { return ((campo == c) || ...); };
+    valor = 18;
+    etiqueta = -1;
+    if (es(113, 702, 849)) {
+        valor = 80;
+    } else if (m == MAG_Hipsometrico) {
+        valor = etiqueta = 180;
+    } else if (m == MAG_Tipo_Relleno) {
+        valor = 40;
+    } else if (es(846, 2208, 2403)) {
+        valor = 130;
+    } else if (es(1109, 1110)) {
+        valor = 30;
+    } else if (m == MAG_Icono_3D) {
+        valor = 32;
+    } else {
+        if (m == MAG_Coordenada_Angulo || m == MAG_Coordenada_Proyeccion) valor = 32;
+        if (es(3302))
+            valor = 150;
+        else if (es(398, 399, 837, 844, 2202, 2203))
+            valor = 200;
+        else if (m == MAG_Icono)
+            valor = es(903) ? 40 : 32;
+        else if (m == MAG_Imagen)
+            valor = 100;
+    }
+    return m;
+}
+
+int Tipo_Archivo_Campo(TEnumCampo campo) {
+    constexpr int cualquiera = 45, sonidos = 48, multimedia = 58;
+    if (Es_Numero_Contenedor(campo)) return multimedia;
+    if (campo == 3107) return sonidos;
+    const DString clave = IDCampoRegistrado(campo);
+    const bool sonido = clave.strstr("TiempoReal") > 0 && clave.strstr("Nombre_Fitx_Alarma2") > 0;
+    return sonido ? sonidos : cualquiera;
+}
+
+bool Es_Campo_Ok(TEnumCampo) { return true; }
+
+TEnumTipoMagnitudes Magnitud_de_Archivo(int m) {
+    const bool hay = (m >= 0 && m <= MAG_Path + 1) || (m >= MAG_Memoria && m <= MAG_Texto) ||
+                     m == MAG_Velocidad_2 || (m >= MAG_Texto_Cifrado && m <= MAG_Void) || m == 107;
+    return hay ? TEnumTipoMagnitudes(m) : MAG_Nula;
+}
+
+// ---- Registered fields
+
+TCampoRegistrado* TCamposRegistrados::Busca(TEnumCampo campo) {
+    const int i = campo - CAMPO_Registrado;
+    return campo >= CAMPO_Registrado && Existe(i) ? &(*this)[i] : nullptr;
+}
+
+TCampoRegistrado* TCamposRegistrados::Busca(const char* clave) {
+    const auto sitio = claves_.find(clave ? clave : "");
+    return sitio == claves_.end() ? nullptr : sitio->second;
+}
+
+TCampoRegistrado& TCamposRegistrados::Registra(const char* clave) {
+    if (TCampoRegistrado* r = Busca(clave)) return *r;
+    auto nuevo = std::make_unique<TCampoRegistrado>();
+    nuevo->clave = clave;
+    nuevo->id = CAMPO_Registrado + Numero();
+    Anyade(nuevo.get());
+    TCampoRegistrado& r = *nuevo.release();
+    claves_.emplace(r.clave.c_str(), &r);
+    return r;
+}
+
+TCamposRegistrados& CamposRegistrados() {
+    if (!registro) registro = new TCamposRegistrados;
+    return *registro;
+}
+
+void Campos_DeleteGlobals() { delete std::exchange(registro, nullptr); }
+
+TEnumCampo RegistraCampo(const char* clave, const char* nombre, TEnumTipoMagnitudes magnitud, int grupo,
+                         int comando, int mostrar) {
+    TCamposRegistrados& lista = CamposRegistrados();
+    const int antes = lista.Numero();
+    TCampoRegistrado& r = lista.Registra(clave);
+    r.magnitud = magnitud;
+    if (lista.Numero() == antes) return TEnumCampo(r.id);
+
+    r.nombre = nombre;
+    if (r.nombre.strncmp("{") == 0) {
+        r.nombre_sin_traducir = r.nombre;
+        TIdiomaDef::Sustituye_Id_Idioma(r.nombre);
+    }
+    r.grupo = grupo;
+    r.comando = comando;
+    r.mostrar = mostrar;
+    if (r.clave.strncmp("TrkPnt:") == 0)
+        r.grupo = OBJ_Punto_Track;
+    else if (r.clave.strncmp("Wpt:") == 0)
+        r.grupo = OBJ_Baliza;
+    else if (r.clave.strncmp("Trk:") == 0)
+        r.grupo = OBJ_Track;
+    return TEnumCampo(r.id);
+}
+
+TEnumCampo BuscaCampoRegistrado(const char* clave) {
+    if (clave && Disdigit(*clave)) return TEnumCampo(DString(clave).atoi());
+    const TCampoRegistrado* r = CamposRegistrados().Busca(clave);
+    return r ? TEnumCampo(r->id) : CAMPO_Ninguno;
+}
+
+const char* IDCampoRegistrado(TEnumCampo campo) {
+    const TCampoRegistrado* r = CamposRegistrados().Busca(campo);
+    return r ? r->clave.c_str() : nullptr;
+}
+
+int GetCommandCampoReg(TEnumCampo campo) {
+    const TCampoRegistrado* r = CamposRegistrados().Busca(campo);
+    return r ? r->comando : -1;
+}
+
+int GetShowCampoReg(TEnumCampo campo) {
+    const TCampoRegistrado* r = CamposRegistrados().Busca(campo);
+    return r ? r->mostrar : 1;
+}
+
+void Campos_ReTranslate() {
+    for (TCampoRegistrado& r : CamposRegistrados()) {
+        if (!r.nombre_sin_traducir.strlen()) continue;
+        r.nombre = r.nombre_sin_traducir;
+        TIdiomaDef::Sustituye_Id_Idioma(r.nombre);
+    }
+}

@@ -1,0 +1,54 @@
+// How IGC files name the fields that their points carry.
+#include <string_view>
+
+#include "elements/fields/Fields.h"
+
+static constexpr std::string_view prefijo = "LXVG FIELD:";
+
+void Guarda_LXVG_FIELD_Campo(TEnumCampo campo, DString& linea) {
+    DString nombre;
+    Nombre_Campo(campo, nombre);
+    linea = prefijo.data();
+    linea << IDCampoRegistrado(campo) << "," << nombre << "," << int(Magnitud_Campo(campo));
+}
+
+// "key,name,magnitude". A name may hold commas: the magnitude is then the last word.
+TEnumCampo Lee_LXVG_FIELD_Campo(const DString& linea) {
+    if (linea.strlen() <= int(prefijo.size())) return CAMPO_Ninguno;
+    const TPalabrasStr palabras(linea.SubString(int(prefijo.size())), ",");
+    const int n = palabras.Numero;
+    if (n < 3) return CAMPO_Ninguno;
+
+    DString magnitud = palabras[2];
+    magnitud.Saca_Returns_AntesDespues();
+    magnitud.Saca_Espacios_AntesDespues();
+    const int ultima = magnitud.is_numeric() ? 2 : n - 1;
+    DString nombre = palabras[1];
+    for (int i = 2; i < ultima; i++) nombre << "," << palabras[i];
+    return RegistraCampo(palabras[0], nombre, Magnitud_de_Archivo(DString(palabras[ultima]).atoi()), -1, -1,
+                         1);
+}
+
+namespace {
+struct TCodigoIGC {
+    std::string_view codigo;
+    int campo;
+};
+// Of two codes for one field, the second is written.
+constexpr TCodigoIGC codigos[] = {{"VAR", 10},  {"TAS", 4},  {"IAS", 4},  {"HDM", 16}, {"HDT", 16},
+                                  {"GSP", 3},   {"SIV", 13}, {"SIU", 13}, {"WDI", 9},  {"DST", 14},
+                                  {"WVE", 8},   {"TMP", 74}, {"ACX", 50}, {"ACY", 51}, {"ACZ", 52},
+                                  {"PUL", 376}, {"RPM", 377}};
+}  // namespace
+
+TEnumCampo Busca_Campo_IGC3(const DString& codigo) {
+    for (const TCodigoIGC& c : codigos)
+        if (c.codigo == codigo.Vista()) return TEnumCampo(c.campo);
+    return CAMPO_Ninguno;
+}
+
+void Set_Campo_IGC3(TEnumCampo campo, DString& codigo) {
+    codigo = "XXX";
+    for (const TCodigoIGC& c : codigos)
+        if (c.campo == campo) codigo = c.codigo.data();
+}

@@ -1,0 +1,169 @@
+#include "elements/fields/TCampos.h"
+
+#include <cstring>
+
+#include "files/translations/TIdiomaDef.h"
+#include "settings/TConfig.h"
+
+TDatosCampo::TDatosCampo(TEnumCampo campo) : campo(campo) {}
+TDatosCampo::~TDatosCampo() = default;
+
+TDatosCampo::TDatosCampo(const TDatosCampo& otro)
+    : campo(otro.campo),
+      ancho(otro.ancho),
+      ordenable(otro.ordenable),
+      mostrar(otro.mostrar),
+      grupo(otro.grupo),
+      subcampos(otro.subcampos ? std::make_unique<TCampos>(*otro.subcampos) : nullptr),
+      etiqueta(otro.etiqueta) {}
+
+TDatosCampo& TDatosCampo::operator=(const TDatosCampo& otro) {
+    TDatosCampo copia(otro);  // `otro` may stand in our own sub-list
+    campo = copia.campo;
+    ancho = copia.ancho;
+    ordenable = copia.ordenable;
+    mostrar = copia.mostrar;
+    grupo = copia.grupo;
+    subcampos = std::move(copia.subcampos);
+    etiqueta = std::move(copia.etiqueta);
+    return *this;
+}
+
+TCampos& TDatosCampo::GetCampos() {
+    if (!subcampos) subcampos = std::make_unique<TCampos>();
+    return *subcampos;
+}
+
+void TDatosCampo::Anyade(TEnumCampo sub) { GetCampos().Anyade(sub); }
+
+// "description:fields"; without a colon all are fields.
+static void Separa_Grupo(const DString& grupo, DString& descripcion, DString& campos) {
+    const int dos_puntos = grupo.strchr(':');
+    descripcion = dos_puntos < 0 ? DString() : grupo.SubString(0, dos_puntos);
+    campos = grupo.SubString(dos_puntos + 1);
+}
+
+void TDatosCampo::GetDescripcionGrupo(int grupo, DString& texto) {
+    VectorS<DString> grupos;
+    DString(Config->Campos.Fields_List_MovingMap).Separa_En_Palabras(";", grupos);
+    if (!grupos.Existe(grupo)) return;
+    DString campos;
+    Separa_Grupo(grupos[grupo], texto, campos);
+    TIdiomaDef::Sustituye_Id_Idioma(texto);
+}
+
+TCampos& TCampos::operator=(const TCampos& otra) {
+    if (this == &otra) return *this;
+    TCampos copia;
+    for (const TDatosCampo& d : otra) copia.Anyade(new TDatosCampo(d));
+    return *this = std::move(copia);
+}
+
+TDatosCampo* TCampos::Anyade(TEnumCampo campo, const char* etiqueta) {
+    auto* d = new TDatosCampo(campo);
+    d->etiqueta = etiqueta;
+    Anyade(d);
+    return d;
+}
+
+int TCampos::Busca(TEnumCampo campo) const {
+    for (int i = 0; i < Numero(); i++)
+        if ((*this)[i].campo == campo) return i;
+    return -1;
+}
+
+TCampos* TCampos::BuscaSubM(TEnumCampo campo) {
+    const int i = Busca(campo);
+    return i < 0 ? nullptr : (*this)[i].subcampos.get();
+}
+
+void TCampos::Elimina(TEnumCampo campo) {
+    const int i = Busca(campo);
+    if (i >= 0) Elimina(i);
+}
+
+void TCampos::Rellenate(const int* campos, int n) {
+    for (int i = 0; i < n && campos[i] >= 0; i++) Anyade(TEnumCampo(campos[i]));
+}
+
+int func_reordenar_campos(const TDatosCampo& a, const TDatosCampo& b, void*) {
+    if (a.grupo != b.grupo) return a.grupo - b.grupo;
+    DString nombre_a, nombre_b;
+    Nombre_Campo(a.campo, nombre_a);
+    Nombre_Campo(b.campo, nombre_b);
+    return nombre_a.Strcmp(nombre_b);
+}
+
+void TCampos::ReordenaAlpha(int primero, int ultimo, bool) {
+    if (primero == -1 && ultimo == -1) {
+        primero = 0;
+        ultimo = Numero() - 1;
+    }
+    QuickSortF(primero, ultimo, func_reordenar_campos);
+}
+
+void TCampos::Cancela_Forma_Arbol() {
+    for (int i = Numero() - 1; i >= 0; i--) {
+        TCampos* subs = (*this)[i].subcampos.get();
+        for (int j = subs ? subs->Numero() - 1 : -1; j >= 0; j--) Anyade(subs->Eliminado_Objeto(j), i + 1);
+    }
+}
+
+// ---- As text
+
+// Between quotes, where no separator counts. A colon becomes ";".
+static void Escribe_Texto(DString& salida, DString texto) {
+    texto.Sustituye(':', ';');
+    texto.Sustituye('"', '\'');
+    salida << "\"" << texto << "\"";
+}
+
+static DString Lee_Texto(DString texto) {
+    texto.Saca_Comillas();
+    texto.Sustituye(';', ':');
+    return texto;
+}
+
+void TCampos::operator>>(DString& texto) const {
+    for (const TDatosCampo& d : *this) {
+        const TCampoRegistrado* r = CamposRegistrados().Busca(d.campo);
+        texto << int(d.campo);
+        if (d.ancho > 0 || r) texto << ":" << d.ancho;
+        if (r) {
+            texto << ":";
+            Escribe_Texto(texto, r->clave);
+            texto << ":";
+            Escribe_Texto(texto, r->nombre);
+            texto << ":" << r->magnitud << ":" << r->grupo;
+        }
+        texto << ",";
+    }
+}
+
+// "field", "field:width" or "field:width:key:name:magnitude:group"
+static void Lee_Campo(TCampos& campos, const DString& texto, int grupo) {
+    VectorS<DString> partes;
+    texto.Separa_En_Palabras(":", partes);
+    const int n = partes.Numero();
+    TEnumCampo campo = TEnumCampo(texto.atoi());
+    if (n >= 6)
+        campo = RegistraCampo(Lee_Texto(partes[2]), Lee_Texto(partes[3]),
+                              Magnitud_de_Archivo(partes[4].atoi()), partes[5].atoi(), -1, 1);
+    if (campo < 0) return;
+    TDatosCampo* d = campos.Anyade(campo);
+    if (n >= 2) d->ancho = partes[1].atoi();
+    d->grupo = grupo;
+}
+
+void TCampos::operator<<(const char* texto) {
+    VectorS<DString> grupos, items;
+    DString(texto).Separa_En_Palabras(";", grupos);
+    for (int g = 0; g < grupos.Numero(); g++) {
+        DString descripcion, lista = grupos[g];
+        const bool agrupada = grupos.Numero() > 1;
+        if (agrupada) Separa_Grupo(grupos[g], descripcion, lista);
+        items.Vacia();
+        lista.Separa_En_Palabras(",", items);
+        for (const DString& item : items) Lee_Campo(*this, item, agrupada ? g : -1);
+    }
+}

@@ -1,0 +1,83 @@
+#pragma once
+#include <memory>
+
+#include "base/DString.h"
+#include "base/Vectors.h"
+#include "elements/fields/Fields.h"
+
+// Lists of data fields: the columns of a list, the rows of a property sheet, the fields of a hint or graph.
+//
+// An entry may have sub-fields, so a list can be a tree. Copies are deep.
+//
+// The settings keep a list as text: "5,7:120," are field 5 and field 7, 120 pixels wide. A registered field
+// adds its key, name, magnitude and group, so that another run knows it. Groups (the pages of the live data
+// panel) stand one behind the other, as "description:fields;".
+
+class TDatosCampo {
+public:
+    TEnumCampo campo;
+    int ancho = -1;          // of the column, in pixels; -1: the field's own
+    bool ordenable = false;  // elements may be sorted by it
+    int mostrar = 1;
+    int grupo = -1;
+    std::unique_ptr<TCampos> subcampos;  // may be null
+    DString etiqueta;
+
+    explicit TDatosCampo(TEnumCampo campo);
+    TDatosCampo(const TDatosCampo& otro);
+    TDatosCampo& operator=(const TDatosCampo& otro);
+    ~TDatosCampo();
+
+    TCampos& GetCampos();  // the sub-fields; creates the list
+    void Anyade(TEnumCampo sub);
+
+    static void GetDescripcionGrupo(int grupo, DString& texto);  // of the live data panel; unknown: unchanged
+};
+
+class TCampos : public VectorP<TDatosCampo> {
+public:
+    TCampos() : VectorP(10, 10, true) {}
+    TCampos(const TCampos& otra) : TCampos() { *this = otra; }
+    TCampos(TCampos&&) noexcept = default;
+    TCampos& operator=(const TCampos& otra);
+    TCampos& operator=(TCampos&&) noexcept = default;
+
+    using VectorP::Anyade;
+    TDatosCampo* Anyade(TEnumCampo campo, const char* etiqueta = nullptr);
+    int Busca(TEnumCampo campo) const;     // -1: absent
+    TCampos* BuscaSubM(TEnumCampo campo);  // its sub-fields, or null
+    void Elimina(TEnumCampo campo);        // the first one
+    void Elimina(int i) { VectorP::Elimina(i); }
+    void Rellenate(const int* campos, int n);  // appends, up to the first negative one
+    void ReordenaAlpha(int primero = -1, int ultimo = -1, bool = false);  // by group, then by name
+    void Cancela_Forma_Arbol();  // sub-fields follow their field; one level
+
+    void operator<<(const char* texto);  // appends
+    void operator>>(DString& texto) const;
+
+    // The fields offered (Disponibles) or chosen at first (Default) in each place of the program.
+    // `Disponibles` of the moving map, the bar and the graphs begin with an empty list, as do the log book
+    // and the lists of tracks and maps; the others append.
+    void Set_Campos_Disponibles_MovingMap(
+        int selector);  // bits: 1 basic, 2 the rest; 4: what else is drawn on the map
+    void Set_Campos_Disponibles_Lista_MovingMap();
+    void Set_Campos_Disponibles_Barra();
+    void Set_Campos_Disponibles_HintPuntTracks();
+    void Set_Campos_Disponibles_ListaPuntosTrack(bool con_anexos, bool sin_alturas_gps);
+    void Set_Campos_Disponibles_Hint_Mapas();
+    void Set_Campos_Disponibles_Lista_Tramos_Ulsen();
+    void Set_Campos_Default_Lista_Tramos_Ulsen();
+    void Set_Campos_Disponibles_Lista_Tramos_Perdo();
+    void Set_Campos_Default_Lista_Tramos_Perdo();
+    void Set_Campos_Disponibles_Grafica();
+    void Set_Campos_Disponibles_GraficaX();
+    void Set_Campos_Disponibles_Colorv();
+    void Set_Campos_Libro_Vuelo_Total();
+    void Set_Campos_Libro_Vuelo_Defecto();
+    void Set_Campos_ListaTracks();
+    void Set_Campos_ListaWP(bool corta, bool vacia);
+    void Set_Campos_ListaWP_Ruta(bool corta, bool vacia);
+    void Set_Campos_ListaMapas();
+};
+
+int func_reordenar_campos(const TDatosCampo& a, const TDatosCampo& b, void* = nullptr);

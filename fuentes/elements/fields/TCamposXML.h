@@ -1,0 +1,64 @@
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "elements/fields/TCampos.h"
+#include "elements/TTipoObjetoGPS.h"
+
+class TFicheroZKV;
+class TItemXML;
+
+// Which fields the property sheet shows for each kind of element, in which order and with which sub-fields.
+//
+// The program's own set, CamposXML, is read at first use from "properties.vxml" in the data folder; a map may
+// carry a set of its own. A definition names built-in fields by number or declares new ones, which are
+// registered:
+//
+//     <VarnoGPSPropertiesDef>
+//       <ElementProperties type="2" gpxextPref="groundspeak">
+//         <Property id="EXT/groundspeak:cache" name="{L6}" magn="0" sort="1"/>
+//       </ElementProperties>
+//     </VarnoGPSPropertiesDef>
+//
+// The first definition that fits is taken: its type is the element's, its sub-type is any or the same, and
+// its prefix occurs in the given name (null: ""). Main thread.
+class TCamposXML {
+public:
+    struct TCamposTypeXML {
+        int tipo = 0;      // TTipoObjetoGPS
+        int subtipo = -1;  // of the file; -1: any
+        TCampos campos;
+        DString prefijo;                             // of GPX extensions; "": any
+        TEnumCampo campo_principal = CAMPO_Ninguno;  // names the element
+        TEnumCampo campo_icono = CAMPO_Ninguno;      // gives its icon
+
+        void Lee_XML(const TItemXML& item);
+        void AddCamposXML(TCampos& campos, const TItemXML& item, TTipoObjetoGPS tipo);
+
+    private:
+        void AddCampo(TCampos& campos, const TItemXML& item, TTipoObjetoGPS tipo, const DString& lugar);
+        void AddHijos(TCampos& campos, const TItemXML& item, TTipoObjetoGPS tipo, const DString& lugar);
+    };
+
+    bool cargado = false;  // or tried to
+    std::vector<std::unique_ptr<TCamposTypeXML>> tipos;
+
+    void Init();
+    void DeleteGlobals();
+
+    TCamposTypeXML* Busca(TTipoObjetoGPS tipo, int subtipo, const char* nombre);
+    // These append to the list, and answer whether there is a definition.
+    bool Obten_Campos_Props(TCampos& campos, TTipoObjetoGPS tipo, int subtipo, const char* nombre);
+    bool Obten_SubCampos_Props(TEnumCampo campo, TCampos& campos, TTipoObjetoGPS tipo, int subtipo,
+                               const char* nombre);
+    bool Obten_Campos_Props_PorOrdenarWpts(TCampos& campos, TTipoObjetoGPS tipo, int subtipo,
+                                           const char* nombre);
+    TEnumCampo Get_Campo_Main(TTipoObjetoGPS tipo, int subtipo, const char* nombre);
+    TEnumCampo Get_Campo_Icon(TTipoObjetoGPS tipo, int subtipo, const char* nombre);
+
+    // A map's own definition: the next "Properties" of its open file, or one already read.
+    bool Lee_Props_XML(TFicheroZKV& fichero, DString& error);
+    bool Lee_Props_XML(const TItemXML& item, DString& error);
+};
+
+extern TCamposXML CamposXML;

@@ -1,0 +1,46 @@
+#include "elements/fields/TDatosExtraCampos.h"
+
+#include "elements/fields/TCampos.h"
+
+TDatosExtraCampos::TDatosExtraCampos(TElementoGPS* propietario) : TElementoGPS(OBJ_Otro, propietario) {}
+
+TDatosExtraCampos& TDatosExtraCampos::operator=(const TDatosExtraCampos& otros) {
+    datos = otros.datos;
+    return *this;
+}
+
+int TDatosExtraCampos::Busca(TEnumCampo campo) const {
+    for (int i = 0; i < datos.Numero(); i++)
+        if (datos[i].campo == campo) return i;
+    return -1;
+}
+
+bool TDatosExtraCampos::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) {
+    const int i = Busca(campo);
+    if (i < 0) return false;
+    val.texto = datos[i].texto;
+    val.valor = datos[i].valor;
+    Prepara_String_Campo(campo, val, p);
+    return true;
+}
+
+bool TDatosExtraCampos::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString&) {
+    int i = Busca(campo);
+    if (i < 0) i = datos.Anyade(TDatoRegDEC{campo, 0, {}});
+    datos[i].texto = val.texto;
+    datos[i].valor = val.valor;
+    return true;
+}
+
+void TDatosExtraCampos::Obten_Campos_Props(TCampos& campos) {
+    for (const TDatoRegDEC& d : datos) campos.Anyade(d.campo);
+}
+
+bool TDatosExtraCampos::Campo_Global_Editable(TEnumCampo) const { return false; }
+bool TDatosExtraCampos::Get_Lista_Campo(IDCcoord*, TEnumCampo, VectorP<TValCampo>&) { return false; }
+
+size_t TDatosExtraCampos::MemoriaUsada() {
+    size_t n = 48 + 16 * size_t(datos.Numero());
+    for (const TDatoRegDEC& d : datos) n += size_t(d.texto.strlen());
+    return n;
+}

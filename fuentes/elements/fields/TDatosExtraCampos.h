@@ -1,0 +1,27 @@
+#pragma once
+#include "elements/TElementoGPS.h"
+#include "elements/fields/TValCampo.h"
+
+// Values of extra fields that an element keeps beside its own, such as what a sensor told at a track point.
+class TDatosExtraCampos : public TElementoGPS {
+public:
+    struct TDatoRegDEC {
+        TEnumCampo campo;
+        double valor = 0;
+        DString texto;
+    };
+
+    explicit TDatosExtraCampos(TElementoGPS* propietario);
+    TDatosExtraCampos& operator=(const TDatosExtraCampos& otros);  // the values only
+
+    int Busca(TEnumCampo campo) const;  // -1: absent
+
+    bool Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) override;
+    void Obten_Campos_Props(TCampos& campos) override;
+    bool Campo_Global_Editable(TEnumCampo campo) const override;
+    bool Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error) override;
+    bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& valores) override;
+    size_t MemoriaUsada() override;
+
+    VectorS<TDatoRegDEC> datos{2, 10};
+};

@@ -1,0 +1,47 @@
+#include "elements/fields/TValCampo.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "elements/fields/Fields.h"
+#include "geo/math/Rounding.h"
+
+int TValCampo::AsInteger() const { return RoundIntI(valor); }
+
+void TValCampo::Cambia_Unidades_SI(TEnumCampo campo) {
+    const TEnumTipoMagnitudes m = Magnitud_Campo(campo);
+    const TEnumUnidades si = Unidades.Unidad_Internacional(m);
+    if (unidad == si) return;
+    valor = Unidades.Convierte_a_Metrico(valor, m);
+    unidad = si;
+}
+
+void TValCampo::OrdenaValCampo(VectorP<TValCampo>& lista) {
+    std::vector<TValCampo*> orden;
+    for (TValCampo& v : lista) orden.push_back(&v);
+    std::stable_sort(orden.begin(), orden.end(),
+                     [](const TValCampo* a, const TValCampo* b) { return a->texto < b->texto; });
+    lista.Vacia(false);
+    for (TValCampo* v : orden) lista.Anyade(v);
+}
+
+bool Fusiona_ValCampos(TValCampo& a, const TValCampo& b) {
+    if (!a.comun) return false;
+    switch (a.tipo) {
+        case 16:
+            a.comun = a.AsInteger() == b.AsInteger();
+            break;
+        case 4:
+            a.comun = a.texto == b.texto;
+            if (!a.comun) a.dib = nullptr;
+            break;
+        case 1:
+            a.comun = !(std::abs(a.valor - b.valor) > 0.000001);
+            break;
+        default:
+            break;
+    }
+    if (!a.comun && a.tipo != 16) a.texto = "";
+    return a.comun;
+}

@@ -1,0 +1,258 @@
+#include "elements/filetypes/FileNameDialog.h"
+
+#include "base/TAppIcon.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
+#include "files/Warning_VarnoGPS.h"
+#include "settings/TConfig.h"
+#include "vcl/dialogs/FileDialog.h"
+
+static std::function<void(TOpenFileNameVarno&)> dialogo_ventana;
+
+void NomArchivos_SetCallbackFileOpen(std::function<void(TOpenFileNameVarno&)> dialogo) {
+    dialogo_ventana = std::move(dialogo);
+}
+
+static bool Es_Guardar(EModo_Get_Nombre_Archivo modo) { return modo >= GNA_Seleccionar; }
+
+static bool Pregunta_Reemplazar(const TStringNomFitx& nom) {
+    if (!TFitxUtils::Verifica_Existencia_Archivo(nom)) return true;
+    DString pregunta = PtrIdiomaDef->DudazUZI[14];
+    pregunta.Sustituye("%s", nom.nom_fitx_ext());
+    return ElemsIO.MessageBoxIO(pregunta, PtrIdiomaDef->DudazUZI[1], 4) == 6;
+}
+
+static bool Tiene(const TDatosSubtipo& s, const TStringNomFitx& nom) {
+    for (const DString& e : s.extensiones)
+        if (e == "*" || nom.es_extension(e)) return true;
+    return false;
+}
+
+// Makes a name to be saved and its format fit each other: a bare name gets the extension of the chosen format
+// (or the default one). Where they differ, the name's extension counts, as the writers go by it, unless the
+// user chose another format and left the proposed extension.
+static void Ajusta_Nombre(TStringNomFitx& nom, const TVecDatosSubtipo& lista, int elegido,
+                          const DString& defecto, bool otro_formato, const DString& propuesta,
+                          ESubtipoArchivo* subtipo) {
+    const TDatosSubtipo* s = lista.Existe(elegido) ? &lista[elegido] : nullptr;
+    DString extension = s && s->extensiones.Existe(0) ? s->extensiones[0] : DString();
+    if (!extension.strlen() || extension == "*") extension = defecto;
+
+    if (!nom.extension().strlen()) {
+        nom.Cambia_Ext(extension);
+    } else if (s && s->subtipo != ST_Todos && !Tiene(*s, nom)) {
+        if (otro_formato && nom.es_extension(propuesta))
+            nom.Cambia_Ext(extension);
+        else if (const int i = lista.Busca_Por_Extension(nom); i >= 0)
+            s = &lista[i];
+    }
+    if (subtipo) *subtipo = s ? s->subtipo : ST_Todos;
+}
+
+// Of several folders, joined by ";", the first that exists.
+static TStringNomFitx Carpeta_Inicial(const DString& carpetas) {
+    VectorS<DString> lista;
+    if (!TFitxUtils::Verifica_Existencia_Carpeta(carpetas)) carpetas.Separa_En_Palabras(";", lista);
+    for (DString& c : lista) {
+        c.Saca_Comillas();
+        if (TFitxUtils::Verifica_Existencia_Carpeta(c)) return c;
+    }
+    return lista.Numero() == 1 ? lista[0] : carpetas;
+}
+
+// ---- The toolkit's dialog
+
+static bool Pregunta_Guardar(FileDialog& d, const TFormatosDialogo& f, TStringNomFitx& nombre,
+                             ESubtipoArchivo* subtipo) {
+    DString propuesta = nombre.extension();
+    for (int formato = d.entry; d.Show(); formato = d.entry) {
+        TStringNomFitx elegido = d.names[0];
+        Ajusta_Nombre(elegido, f.lista, d.entry, f.extension, d.entry != formato, propuesta, subtipo);
+        if (Pregunta_Reemplazar(elegido)) {
+            nombre = elegido;
+            return true;
+        }
+        d.folder = elegido.npath();
+        d.name = elegido.nom_fitx_ext();
+        propuesta = elegido.extension();
+    }
+    return false;
+}
+
+static bool Con_Toolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombre_Archivo modo,
+                        const char* titulo, VectorS<TStringNomFitx>* nombres, const char* carpeta,
+                        ESubtipoArchivo* subtipo) {
+    const bool guardar = Es_Guardar(modo);
+    TFormatosDialogo f;
+    if (!Obten_Strings_Tipo(tipo, guardar, nombre, f)) {
+        ElemsIO.MessageBoxIO(f.extension, "Unknown extension", 0);
+        return false;
+    }
+    TStringNomFitx propuesto = nombre;
+    if (guardar && propuesto.extension().strlen()) f.extension = propuesto.extension();
+    if (const int i = subtipo ? f.lista.Busca(*subtipo) : -1; i >= 0) {
+        f.indice = i + 1;
+    } else if (guardar && propuesto.strlen()) {
+        f.indice = f.lista.Busca_Por_Extension(propuesto) + 1;
+        // A dialog that takes any file has no formats to compare with.
+        if (!f.indice && f.lista.Numero() && f.lista.Busca(ST_Cualquiera) < 0)
+            propuesto.Elimina_Ultima_Extension();
+    }
+    if (propuesto.strstr("://") >= 0) propuesto = "";
+    if (guardar) nombre = propuesto;
+    if (modo == GNA_Seleccionar || modo == GNA_Destino) return true;
+
+    if (carpeta && *carpeta) f.carpeta = carpeta;
+    if (propuesto.Path_Absoluto()) f.carpeta = propuesto.npath();
+
+    FileDialog d;
+    d.mode = modo == GNA_Guardar       ? FileDialog::Save
+             : modo == GNA_AbrirVarios ? FileDialog::OpenSeveral
+                                       : FileDialog::Open;
+    d.title = titulo;
+    d.title.Elimina_Umpersand();
+    d.filter = f.filtro;
+    d.entry = std::max(f.indice - 1, 0);
+    d.name = propuesto.nom_fitx_ext();
+    d.name.Sustituye(':', '_');
+    d.name.Sustituye('"', '_');
+    if (d.name.strchr('|') >= 0) d.name = "";
+    d.folder = Carpeta_Inicial(f.carpeta);
+    if (d.folder.strlen() && !TFitxUtils::Verifica_Existencia_Carpeta(d.folder)) {
+        DString aviso = "Folder does not exist: ";
+        Warning_VarnoGPS(36001, aviso << d.folder, 1);
+        d.folder = "";
+    }
+
+    if (modo == GNA_Guardar) {
+        if (!Pregunta_Guardar(d, f, nombre, subtipo)) return false;
+        Nuevo_Archivo_Recent(nombre, OBJ_Ninguno, tipo);
+        return true;
+    }
+    if (!d.Show()) return false;
+    if (subtipo) *subtipo = f.lista.Existe(d.entry) ? f.lista[d.entry].subtipo : ST_Todos;
+    for (const TStringNomFitx& n : d.names) {
+        nombre = n;
+        if (nombres) nombres->Anyade(n);
+        Nuevo_Archivo_Recent(n, OBJ_Ninguno, tipo);
+    }
+    return true;
+}
+
+// ---- The window's dialog
+
+bool TOpenFileNameVarnoPriv::Rellena(ETipoArchivo tipo, const TStringNomFitx& nom, EModo_Get_Nombre_Archivo m,
+                                     const char* t, const char* otra_carpeta,
+                                     const ESubtipoArchivo* subtipo) {
+    const bool guardar = Es_Guardar(m);
+    TFormatosDialogo f;
+    if (!Obten_Strings_Tipo(tipo, guardar, nom, f)) return false;
+    modo = m;
+    nombre = nom;
+    titulo = t;
+    carpeta = otra_carpeta && *otra_carpeta ? DString(otra_carpeta) : f.carpeta;
+    extension = guardar && nom.extension().strlen() ? nom.extension() : f.extension;
+    filtro = f.filtro;
+    indice = f.indice;
+    nunca_otras_carpetas = Config->Directorios.never_show_other_folders;
+
+    if (const int i = subtipo ? f.lista.Busca(*subtipo) : -1; i >= 0) {
+        indice = i + 1;
+    } else if (const int j = guardar ? f.lista.Busca_Por_Extension(nom) : -1; j >= 0) {
+        indice = j + 1;
+        nombre.Elimina_Ultima_Extension();
+    }
+    if (m == GNA_Seleccionar || m == GNA_Destino) {
+        nombre = nom.nom_fitx_sinext();
+        if (nom.npath().strlen()) carpeta = nom.npath();
+    }
+    carpetas = "";
+    for (const TDatosSubtipo& s : f.lista) carpetas << s.carpeta << "|";
+    if (f.lista.Existe(indice - 1) && f.lista[indice - 1].carpeta.strlen())
+        carpeta = f.lista[indice - 1].carpeta;
+    lista = std::move(f.lista);
+    return true;
+}
+
+static bool Con_Ventana(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombre_Archivo modo,
+                        const char* titulo, VectorS<TStringNomFitx>* nombres, ESubtipoArchivo* subtipo,
+                        const TFuncFiltroArchivos& filtro, TFileThumbPaint* miniaturas, bool* zoom) {
+    TOpenFileNameVarnoPriv d;
+    if (!d.Rellena(tipo, nombre, modo, titulo)) {
+        ElemsIO.MessageBoxIO("", "Unknown extension", 0);
+        return false;
+    }
+    d.func_filtro = filtro;
+    d.miniaturas = miniaturas;
+    for (;;) {
+        const int formato = d.indice;
+        d.aceptado = false;
+        dialogo_ventana(d);
+        if (!d.aceptado) return false;
+        TStringNomFitx elegido = d.elegido;
+        if (Es_Guardar(modo))
+            Ajusta_Nombre(elegido, d.lista, d.indice - 1, d.extension, d.indice != formato,
+                          nombre.extension(), subtipo);
+        else if (subtipo)
+            *subtipo = d.lista.Existe(d.indice - 1) ? d.lista[d.indice - 1].subtipo : ST_Todos;
+        if (modo == GNA_Guardar && !Pregunta_Reemplazar(elegido)) continue;
+        nombre = elegido;
+        break;
+    }
+    if (zoom) *zoom = d.zoom;
+    if (nombres) nombres->Anyade(nombre);
+    if (tipo == TA_General) Config->Windows.Last_Open_Format = d.indice;
+    Set_Dir_Usuario(tipo, nombre.npath());
+    Nuevo_Archivo_Recent(nombre);
+    return true;
+}
+
+bool Get_Nombre_Archivo(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombre_Archivo modo,
+                        const char* titulo, VectorS<TStringNomFitx>* nombres, const char* carpeta,
+                        ESubtipoArchivo* subtipo, const TFuncFiltroArchivos& filtro,
+                        TFileThumbPaint* miniaturas, bool* zoom) {
+    if (zoom) *zoom = false;
+    return dialogo_ventana
+               ? Con_Ventana(tipo, nombre, modo, titulo, nombres, subtipo, filtro, miniaturas, zoom)
+               : Con_Toolkit(tipo, nombre, modo, titulo, nombres, carpeta, subtipo);
+}
+
+// ---- Recent files
+
+void Nuevo_Archivo_Recent(const TStringNomFitx& nom, TTipoObjetoGPS pista, ETipoArchivo tipo) {
+    // A file that is about to be saved needn't exist yet.
+    if (!Config->General.SaveRecents ||
+        !(TFitxUtils::IsFilePermanentDisk(nom) || TFitxUtils::IsFilePermanentDisk(nom.Obten_Carpeta())))
+        return;
+    auto& f = Config->Files;
+    f.Nuevo_Archivo(nom, pista != OBJ_Fotos);
+    switch (TipoExtension(nom, pista, tipo)) {
+        case OBJ_Track:
+            f.Recent_Tracks.Nuevo_Archivo(nom);
+            break;
+        case OBJ_Ruta:
+            f.Recent_Rtes.Nuevo_Archivo(nom);
+            break;
+        case OBJ_Balizas:
+            f.Recent_Wpts.Nuevo_Archivo(nom);
+            break;
+        case OBJ_Relieve:
+            f.Recent_Dems.Nuevo_Archivo(nom);
+            [[fallthrough]];
+        case OBJ_Mapa:
+            f.Recent_Maps.Nuevo_Archivo(nom);
+            break;
+        case OBJ_Espacio:
+        case OBJ_Intercambio:
+            f.Recent_Profiles.Nuevo_Archivo(nom);
+            break;
+        case OBJ_Fotos:
+        case OBJ_Foto:
+            f.Recent_Fotos.Nuevo_Archivo(nom);
+            break;
+        default:
+            break;
+    }
+    TAppIcon::AddToRecent(nom);
+}

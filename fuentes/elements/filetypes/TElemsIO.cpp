@@ -1,0 +1,333 @@
+#include "elements/filetypes/TElemsIO.h"
+
+#include "vcl/dialogs/MessageBox.h"
+#include "base/threads/TProcesosLentos.h"
+#include "elements/filetypes/FileNameDialog.h"
+#include "elements/TElementoGPS.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geo/projections/TProyeccion.h"
+
+TElemsIO ElemsIO;
+
+static DString Con_Nombre(const char* formato, const TStringNomFitx& nom) {
+    DString t = formato;
+    t.Sustituye("%s", nom);
+    return t;
+}
+
+DString FriendlyNameFitx(const TStringNomFitx& nom) { return nom; }
+
+// ---- Messages
+
+int TElemsIO::MessageBoxIO(const char* texto, const char* titulo, int flags) {
+    if (mensaje_) return mensaje_(texto, titulo, flags);
+    static bool mostrando = false;
+    if (mostrando) return 1;
+    mostrando = true;
+    const int respuesta = Application_MessageBox(texto, titulo, flags);
+    mostrando = false;
+    return respuesta;
+}
+
+void TElemsIO::MessageBoxIO2(bool ok, const DString& error) {
+    if (!error.strlen() || (ok && error[0] != '@')) return;
+    MessageBoxIO(error.c_str() + (ok ? 1 : 0), PtrIdiomaDef->DudazUZI[1], ok ? 64 : 16);
+}
+
+void TElemsIO::MessageBoxIO_Warning(const char* texto, const char* titulo) {
+    MessageBoxIO(texto + (*texto == '@'), titulo, 64);
+}
+
+// ---- Questions
+
+ETipoArchivo TElemsIO::Tipo_Archivo_Elemento(TElementoGPS& e) {
+    switch (e.Tipo()) {
+        case OBJ_Track:
+            return TA_Vuelos;
+        case OBJ_Ruta:
+            return TA_Rutas;
+        case OBJ_Baliza:
+        case OBJ_Polilinea:
+        case OBJ_Cjto_Polilineas:
+            return TA_Scripts;
+        case OBJ_Balizas:
+            return TA_Balizas;
+        case OBJ_Relieve:
+            return e.nombre.es_extension("3DR") ? TA_Relieve3DR : TA_RelievesDEM;
+        case OBJ_Mapa:
+            return e.nombre.es_extension("MPV") ? TA_MapasVectoriales : TA_Mapas;
+        case OBJ_Polar:
+            return TA_Polares;
+        case OBJ_Mapa_Vectorial:
+            return TA_MapasVectoriales;
+        case OBJ_Dem:
+            return TA_RelievesDEM;
+        case OBJ_Capas:
+            return TA_Capas;
+        case OBJ_Foto:
+            return TA_Fotos;
+        case OBJ_Esquema_Import:
+            return TA_Esquemas;
+        case OBJ_Conjunto:
+            return TA_PerfilesGPX;
+        case OBJ_Multiple: {
+            VectorP<TElementoGPS> hijos(10, 10, false);
+            e.ObtenHijos_Adv(hijos, nullptr);
+            return hijos.Existe(0) ? Tipo_Archivo_Elemento(hijos[0]) : TA_Ninguno;
+        }
+        default:
+            return TA_Ninguno;
+    }
+}
+
+void TElemsIO::Titulo_Guardar(const TElementoGPS& e, DString& titulo) {
+    if (e.Tipo() == OBJ_Balizas) titulo = PtrIdiomaDef->Menu[16];
+    if (e.Tipo() == OBJ_Mapa) titulo = PtrIdiomaDef->Mapas[17];
+    if (e.Tipo() == OBJ_Track) titulo = PtrIdiomaDef->Vuelos[8];
+    titulo.Elimina_Umpersand();
+}
+
+int TElemsIO::Pregunta_Guardar_Cambios(const TStringNomFitx& nom, bool con_no) {
+    DString t = Con_Nombre(PtrIdiomaDef->DudazUZI[52], nom);
+    t << " " << PtrIdiomaDef->DudazUZI[8];
+    return MessageBoxIO(t, PtrIdiomaDef->DudazUZI[1], con_no ? 35 : 33);
+}
+
+bool TElemsIO::Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& viejo, TStringNomFitx& nuevo,
+                                     ETipoArchivo tipo, const char* titulo, ESubtipoArchivo& subtipo) {
+    nuevo = e.Get_Nom_Guardar_Como();
+    if (tipo == TA_Ninguno) tipo = Tipo_Archivo_Elemento(e);
+    DString t = titulo;
+    if (!t.strlen()) Titulo_Guardar(e, t);
+    if (!Get_Nombre_Archivo(tipo, nuevo, GNA_Guardar, t, nullptr, nullptr, &subtipo)) return false;
+    if (e.RequierePreguntarProy(nuevo) && EligeProyeccion) {
+        if (!EligeProyeccion(ProyeccionExport, DatumExport)) return false;
+        ProyeccionExport.SetUnidadMetros(false);
+    }
+    viejo = e.nombre;
+    return true;
+}
+
+bool TElemsIO::Guarda_Elemento_Preguntando(TElementoGPS& e, bool) {
+    if (!e.Modificado()) return true;
+    if (e.bits.autoguardar && !e.bits.nuevo) return Guarda_Elemento(e);
+    const int respuesta = Pregunta_Guardar_Cambios(e.nombre, true);
+    return respuesta == 1 || respuesta == 6 ? Guarda_Elemento(e) : respuesta != 2;
+}
+
+// ---- Saving
+
+namespace {
+struct TGuardar {
+    TElementoGPS* elemento;        // or null
+    VectorP<TElementoGPS>* lista;  // ... each under its own name
+    const TStringNomFitx* nombre;
+    const char* opciones;
+};
+}  // namespace
+
+static bool Guarda(TElementoGPS& e, const TStringNomFitx& nom, DString& error, TMonitorProc* m,
+                   const char* opciones) {
+    if (e.bits.save_prohibido) {
+        error = "datos.obj->bits.save_prohibido";
+        return false;
+    }
+    const bool ok = e.GravateComo(nom, error, m, opciones);
+    if (ok)
+        e.TeGuarde();
+    else
+        e.bits.autoguardar = false;
+    return ok;
+}
+
+static bool func_guardar(void* datos, DString& error, TMonitorProc* m) {
+    const auto& t = *static_cast<TGuardar*>(datos);
+    if (t.elemento) return Guarda(*t.elemento, *t.nombre, error, m, t.opciones);
+    DString errores, notas;
+    bool ok = true;
+    for (TElementoGPS& e : *t.lista) {
+        if (TMonitorProc::HayStop(m)) return false;
+        DString suyo;
+        const bool guardado = Guarda(e, TStringNomFitx(e.nombre), suyo, m, t.opciones);
+        DString& todos = guardado ? notas : errores;
+        ok &= guardado;
+        if (!suyo.strlen()) continue;
+        todos.AddCommaSical("\r\n");
+        todos << suyo.c_str() + (todos.strlen() && suyo[0] == '@');
+    }
+    error = ok ? notas : errores;
+    return ok;
+}
+
+bool TElemsIO::Guarda_Elemento(TElementoGPS& e) {
+    if (e.Es_Vacio()) return true;
+    if (!e.nombre.strlen() || e.bits.nuevo) return Guarda_Elemento_Como(e);
+    return Guarda_Elemento_Directo(TStringNomFitx(e.nombre), e);
+}
+
+bool TElemsIO::Guarda_Elemento_Como(TElementoGPS& e, ETipoArchivo tipo) {
+    TStringNomFitx viejo, nuevo;
+    ESubtipoArchivo subtipo = ST_Todos;
+    if (!Pregunta_Guardar_Como(e, viejo, nuevo, tipo, nullptr, subtipo)) return false;
+    if (nuevo.es_extension("CSV")) return Exporta_CSV(nuevo, e);
+
+    GestionAdjutosSaveAs(e, viejo, nuevo);
+    DString opciones;
+    if (subtipo != ST_Todos) opciones << "/subtipo=" << int(subtipo);
+    const bool modificado = e.bits.modificado, sin_nombre = e.bits.nuevo;
+    const bool ok = Guarda_Elemento_Directo(nuevo, e, opciones);
+    if (ok && e.Tipo() != OBJ_Multiple) e.nombre = nuevo;
+    if (ok && e.NombreElemNatural()) return true;
+    // An export: the element and its changes still belong to the old file.
+    e.nombre = viejo;
+    e.bits.modificado = modificado;
+    e.bits.nuevo = sin_nombre;
+    return ok;
+}
+
+bool TElemsIO::Guarda_Elemento_Directo(const TStringNomFitx& nom, TElementoGPS& e, const char* opciones) {
+    TGuardar trabajo{&e, nullptr, &nom, opciones};
+    DString error;
+    const bool ok =
+        Ejecuta_Proceso_Lento(func_guardar, &trabajo, error, Con_Nombre(PtrIdiomaDef->DudazUZI[122], nom),
+                              PtrIdiomaDef->DudazUZI[1]);
+    MessageBoxIO2(ok, error);
+    return ok;
+}
+
+bool TElemsIO::Guarda_Elementos(VectorP<TElementoGPS>& lista, bool uno_a_uno) {
+    if (!uno_a_uno) return Guarda_Elementos_Dir(lista);
+    for (TElementoGPS& e : lista)
+        if (!Guarda_Elemento(e)) return false;
+    return true;
+}
+
+bool TElemsIO::Guarda_Elementos_Dir(VectorP<TElementoGPS>& lista, const char* opciones) {
+    TGuardar trabajo{nullptr, &lista, nullptr, opciones};
+    TProcesosLentos proceso;
+    proceso.Func = func_guardar;
+    proceso.Datos = &trabajo;
+    proceso.Texto = "Saving Files...";
+    proceso.Titulo = PtrIdiomaDef->DudazUZI[1];
+    const bool ok = proceso.Ejecuta();
+    MessageBoxIO2(ok, proceso.Error);
+    return ok;
+}
+
+void TElemsIO::GestionAdjutosSaveAs(TElementoGPS& e, const TStringNomFitx& viejo,
+                                    const TStringNomFitx& nuevo) {
+    VectorS<TStringNomFitx> principales, anexos;
+    e.Lista_Todos_Archivos(principales, anexos);
+    if (MismoPath(viejo, nuevo) || !anexos.Numero()) return;
+    DString t = PtrIdiomaDef->DudazUZI[284];
+    for (const TStringNomFitx& a : anexos) t << "\r\n" << a;
+    MessageBoxIO(t, PtrIdiomaDef->DudazUZI[1], 64);
+}
+
+// ---- Opening
+
+namespace {
+struct TAbrir {
+    TElementoGPS& elemento;
+    const TStringNomFitx& nombre;
+    const char* opciones;
+};
+}  // namespace
+
+static bool De_Memoria(const TStringNomFitx& nom) { return nom.strncmp("ISTREAM:") == 0; }
+
+static void Ajusta_NomFitx_Obj(TElementoGPS& e) {
+    if (!De_Memoria(e.nombre)) return;
+    e.bits.modificado = e.bits.nuevo = true;
+    e.nombre.Set_Path("");
+}
+
+static bool func_abrir(void* datos, DString& error, TMonitorProc* m) {
+    const auto& t = *static_cast<TAbrir*>(datos);
+    if (t.nombre.strncmp("http://") == 0) return false;
+    try {
+        return t.elemento.LeeEx(t.nombre, error, m, false, t.opciones);
+    } catch (...) {
+        error = "Undefined Exception reading ";
+        error << t.nombre;
+        return false;
+    }
+}
+
+bool TElemsIO::Abre_Elemento(TElementoGPS& e, const TStringNomFitx& nom, DString& error, bool en_hilo,
+                             const char* opciones, TMonitorProc* m) {
+    if (De_Memoria(nom) || !en_hilo) return Abre_Elemento_noTh(e, nom, opciones, error, m);
+    TAbrir trabajo{e, nom, opciones};
+    const DString proceso = Con_Nombre(PtrIdiomaDef->DudazUZI[82], nom);
+    const bool ok =
+        m ? func_abrir(&trabajo, error, m)
+          : Ejecuta_Proceso_Lento(func_abrir, &trabajo, error, proceso, PtrIdiomaDef->DudazUZI[1]);
+    if (ok) Ajusta_NomFitx_Obj(e);
+    return ok;
+}
+
+bool TElemsIO::Abre_Elemento_noTh(TElementoGPS& e, const TStringNomFitx& nom, const char* opciones,
+                                  DString& error, TMonitorProc* m) {
+    const bool ok = e.LeeEx(nom, error, m, false, opciones);
+    if (ok) Ajusta_NomFitx_Obj(e);
+    return ok;
+}
+
+bool TElemsIO::Abre_Elemento_Msg(TElementoGPS& e, const TStringNomFitx& nom, bool en_hilo,
+                                 const char* opciones) {
+    DString error;
+    const bool ok = Abre_Elemento(e, nom, error, en_hilo, opciones);
+    MessageBoxIO2(ok, error);
+    return ok;
+}
+
+bool TElemsIO::Abre_Elemento_Preguntando(TElementoGPS& e, TFileThumbPaint* miniaturas, bool* zoom) {
+    const auto& menu = PtrIdiomaDef->Menu;
+    const char* titulo = "";
+    if (e.Tipo() == OBJ_Track) titulo = menu[6];
+    if (e.Tipo() == OBJ_Ruta) titulo = menu[18];
+    if (e.Tipo() == OBJ_Balizas) titulo = menu[12];
+    if (e.Tipo() == OBJ_Relieve) titulo = menu[62];
+    if (e.Tipo() == OBJ_Mapa) titulo = menu[3];
+    TStringNomFitx nom;
+    return Get_Nombre_Archivo(Tipo_Archivo_Elemento(e), nom, GNA_Abrir, titulo, nullptr, nullptr, nullptr, {},
+                              miniaturas, zoom) &&
+           Abre_Elemento_Msg(e, nom);
+}
+
+// ---- Copying
+
+static bool func_CopyToDevice(void* datos, DString& error, TMonitorProc* m) {
+    auto& t = *static_cast<TDatosCopyToDevice*>(datos);
+    const int n = t.ficheros.Numero();
+    t.hechos = 0;
+    if (n > 1) TMonitorProc::Start(m, n);
+    for (int i = 0; i < n; ++i) {
+        const TStringNomFitxEnviar& de = t.ficheros[i];
+        if (n > 1 && m) {
+            DString detalle = "File ";
+            m->Detalle = detalle << i + 1 << "/" << n << "  " << de.nom_fitx_ext();
+        }
+        TMonitorProcHijo suyo(n > 1 ? m : nullptr, 1);
+        TMonitorProc* monitor = n > 1 ? &suyo : m;
+        TStringNomFitx a = de;
+        a.Set_Path(de.destino);
+        if (TFitxUtils::Verifica_Existencia_Carpeta(de)) {
+            if (TFitxUtils::Verifica_Existencia_Carpeta(a, true))
+                ++t.hechos;
+            else
+                error << "Error creating folder.\r\n";
+        } else if (!t.sobreescribir && TFitxUtils::Verifica_Existencia_Archivo(a)) {
+            ++t.hechos;
+        } else if (TFitxUtils::CopyFileEx_ZKV(de, a, monitor, error)) {
+            ++t.hechos;
+        }
+        if (TMonitorProc::HayStop(monitor) || TMonitorProc::HayStop(m)) break;
+    }
+    return true;
+}
+
+bool TElemsIO::CopyFiles(TDatosCopyToDevice& datos, const char* proceso, DString& error) {
+    return Ejecuta_Proceso_Lento(func_CopyToDevice, &datos, error, proceso, PtrIdiomaDef->DudazUZI[1]);
+}

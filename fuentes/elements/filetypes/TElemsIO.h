@@ -1,0 +1,93 @@
+#pragma once
+#include <functional>
+
+#include "elements/filetypes/FileTypes.h"
+
+class TCampos;
+class TElementoGPS;
+class TFileThumbPaint;
+class TMonitorProc;
+class TProyeccion;
+
+// A file to be copied, and the folder that it goes to.
+struct TStringNomFitxEnviar : TStringNomFitx {
+    using TStringNomFitx::TStringNomFitx;
+    using TStringNomFitx::operator=;
+    DString destino;
+};
+
+// Files to be copied to a device or folder.
+struct TDatosCopyToDevice {
+    VectorS<TStringNomFitxEnviar> ficheros{3, 3};
+    VectorS<TStringNomFitxEnviar> anexos{3, 3};  // belong with them; copied when the user agrees
+    int hechos = 0;                              // of `ficheros`: copied, or there already
+    bool sobreescribir = true;                   // else what is there already stays
+};
+
+// Reads and writes elements with the user in the loop, and shows what there is to say about it.
+//
+// Flags of message boxes: 16 an error, 64 information, 4 yes/no, 3 yes/no/cancel, 33 OK/cancel, 35
+// yes/no/cancel with a question mark. Answers: 1 OK, 2 cancel, 6 yes, 7 no. An error text that begins with
+// "@" is a note: it is shown after a success.
+//
+// Files are read and written by a worker while the main thread shows a wait window. All else belongs to the
+// main thread. Options for readers and writers are slash words, or null.
+class TElemsIO {
+public:
+    using FuncMessageBox = std::function<int(const char* texto, const char* titulo, int flags)>;
+
+    // Messages
+    void SetCallbackMessageBox(FuncMessageBox f) { mensaje_ = std::move(f); }  // who shows them; empty: wx
+    int MessageBoxIO(const char* texto, const char* titulo, int flags);
+    void MessageBoxIO2(bool ok, const DString& error);
+    void MessageBoxIO_Warning(const char* texto, const char* titulo);
+
+    // Questions. The answer of the first one is 1 or 6 to save, 2 or 7 not to.
+    int Pregunta_Guardar_Cambios(const TStringNomFitx& nom, bool con_no);
+    // Asks for another name, and for the projection when that format needs one. `titulo` may be null.
+    bool Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& viejo, TStringNomFitx& nuevo,
+                               ETipoArchivo tipo, const char* titulo, ESubtipoArchivo& subtipo);
+    static ETipoArchivo Tipo_Archivo_Elemento(TElementoGPS& e);          // of its file dialogs
+    static void Titulo_Guardar(const TElementoGPS& e, DString& titulo);  // unchanged for most kinds
+
+    // Saving; false: cancelled or failed, which the user has been told.
+    bool Guarda_Elemento_Preguntando(TElementoGPS& e, bool = true);  // true too when he doesn't want to
+    bool Guarda_Elemento(TElementoGPS& e);                           // asks for a name if it has none
+    // Under a name that the user chooses, which it keeps unless the format can't hold all of it.
+    bool Guarda_Elemento_Como(TElementoGPS& e, ETipoArchivo tipo = TA_Ninguno);
+    bool Guarda_Elemento_Directo(const TStringNomFitx& nom, TElementoGPS& e, const char* opciones = nullptr);
+    bool Guarda_Elementos(VectorP<TElementoGPS>& lista, bool uno_a_uno);  // one by one: up to a failure
+    bool Guarda_Elementos_Dir(VectorP<TElementoGPS>& lista, const char* opciones = nullptr);
+    // One line for each point of a track or child of another element.
+    bool Guarda_Elemento_CSV(const TStringNomFitx& nom, TElementoGPS& e, const TCampos& campos);
+    // Tells which attached files stay behind in the old folder.
+    void GestionAdjutosSaveAs(TElementoGPS& e, const TStringNomFitx& viejo, const TStringNomFitx& nuevo);
+
+    // Opening a file into an element. Names that begin with "ISTREAM:" are read from memory; such an element
+    // asks for a name when it is saved. With a monitor the calling thread reads.
+    bool Abre_Elemento(TElementoGPS& e, const TStringNomFitx& nom, DString& error, bool en_hilo = true,
+                       const char* opciones = nullptr, TMonitorProc* m = nullptr);
+    bool Abre_Elemento_noTh(TElementoGPS& e, const TStringNomFitx& nom, const char* opciones, DString& error,
+                            TMonitorProc* m);
+    bool Abre_Elemento_Msg(TElementoGPS& e, const TStringNomFitx& nom, bool en_hilo = true,
+                           const char* opciones = nullptr);  // shows the error
+    bool Abre_Elemento_Preguntando(TElementoGPS& e, TFileThumbPaint* miniaturas = nullptr,
+                                   bool* zoom = nullptr);
+
+    // True even when some files couldn't be copied: see `hechos`.
+    bool CopyFiles(TDatosCopyToDevice& datos, const char* proceso, DString& error);
+
+    // The windows for what an export needs; false: cancelled. Without them all fields are written, and the
+    // projection stays as it is.
+    static inline std::function<bool(TCampos& elegidos, const TCampos& disponibles)> EligeCampos;
+    static inline std::function<bool(TProyeccion&, int& datum)> EligeProyeccion;
+
+private:
+    bool Exporta_CSV(const TStringNomFitx& nom, TElementoGPS& e);
+
+    FuncMessageBox mensaje_;
+};
+
+extern TElemsIO ElemsIO;
+
+DString FriendlyNameFitx(const TStringNomFitx& nom);  // for the user

@@ -1,0 +1,73 @@
+#pragma once
+#include <deque>
+#include <memory>
+
+#include "base/DString.h"
+#include "elements/undo/TUndoVirtual.h"
+
+class TDibIG;
+class TElementoGPS;
+enum TEnumCampo : int;
+
+// What the undo needs of the map view.
+class TVisorUndo {
+public:
+    virtual ~TVisorUndo() = default;
+    virtual bool Conoce(const TElementoGPS* e) = 0;      // it is loaded
+    virtual void Elimina(TElementoGPS* e) = 0;           // without asking
+    virtual TElementoGPS* Seleccionado(int& punto) = 0;  // punto: of it, -1 none
+    virtual void Selecciona(TElementoGPS* e, int punto) = 0;
+};
+
+// Takes edits of elements back, the last one first. Main thread only.
+//
+// Each command pushes a step before it changes something, or after it created something. Steps of one user
+// action are grouped and undone together. The oldest actions are forgotten when the copies take too much
+// memory, and beyond 20 steps when a TUndoVirtual comes in.
+class TUndoEditElementoGPS {
+public:
+    enum ETipo {
+        BORRA = 0,     // before the element is taken out of its parent
+        CREA = 1,      // after it was created or inserted
+        MODIFICA = 2,  // before it is changed
+        CAMPO = 3,
+        VIRTUAL = 4,
+    };
+
+    TUndoEditElementoGPS();
+    ~TUndoEditElementoGPS();
+
+    TVisorUndo* visor = nullptr;           // without one only a TUndoVirtual can be undone
+    size_t Memoria_Max = size_t(1) << 30;  // bytes of copies; the last action is always kept
+
+    // agrupado: goes with the step before it. False: nothing was pushed, as for an element without parent or
+    // of a kind that can't be copied.
+    bool Empila(TElementoGPS& e, int tipo, bool agrupado);
+    bool Empila_Propiedad(TElementoGPS& e, TEnumCampo campo);  // before the field is changed
+    bool Empila_UndoV(TUndoVirtual* u);                        // takes it over when it answers true
+    bool Undo();
+    bool UndoCancel(TElementoGPS& e);  // forgets the last step: the change didn't take place
+
+    int Numero() const;
+    int MemoriaUsada() const;
+    DString GetHint();
+    int TempsUltimoPush() const;  // GetTickCountAdv, 0 without steps
+    bool IsRecent() const;        // less than 10 seconds ago
+    TDibIG* GetBotIcon();         // of the toolbar, in another colour while the last step is recent
+
+private:
+    struct TUnUndoEditElementoGPS;
+    using Pasos = std::deque<std::unique_ptr<TUnUndoEditElementoGPS>>;  // the oldest first
+
+    void Guarda(std::unique_ptr<TUnUndoEditElementoGPS> paso);
+    void Olvida_Accion();         // the oldest one
+    size_t Pasos_Accion() const;  // of the last one
+    bool Conoce(const TElementoGPS* e) const;
+    bool Cabe_Restaurar() const;
+    bool Deshaz(TUnUndoEditElementoGPS& paso, bool borra);
+
+    Pasos pasos_;
+    size_t memoria_ = 0;
+    std::unique_ptr<TDibIG> icono_, icono_reciente_;
+    bool ocupado_ = false;  // what an undo changes is no edit of the user
+};

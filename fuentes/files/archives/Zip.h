@@ -1,0 +1,73 @@
+#pragma once
+#include "base/TStringNomFitx.h"
+#include "base/Vectors.h"
+
+class TMonitorProc;
+
+// Zip, gzip and tar files, unpacked to disk or listed.
+//
+// Names that would climb out of the target folder, archives that unpack to more than they
+// declare or than the disk holds, and damaged entries end in a false result; what the
+// failing entry left is deleted.
+
+bool Es_Extension_Zip(const TStringNomFitx&);  // zip, apk, kmz
+
+class TFicheroZKV_zip {
+public:
+    static bool Smell(const TStringNomFitx&);  // the part before "!" has such an extension
+};
+
+// Append the names in archive order; true when there is an entry.
+bool GetListaZip(const TStringNomFitx& zip, VectorS<DString>& nombres);
+bool GetListaZipZ(const TStringNomFitx& zip, VectorS<DString>& nombres);
+bool GetListaZipZSize(const TStringNomFitx& zip, VectorS<DString>& nombres, VectorS<long long>& tamanyos);
+
+bool Verifica_ZIP(const TStringNomFitx& zip);  // every entry unpacks to what its CRC says
+bool Verifica_ZIP_Unzipped(const TStringNomFitx& zip, const char* carpeta);  // every entry exists there
+
+// All of it; extraidos gets the full names of the files.
+bool Desen_ZIP_Monitor(const TStringNomFitx& zip, const char* carpeta, DString& error, TMonitorProc*,
+                       VectorS<DString>* extraidos = nullptr);
+
+// One entry, compared without case. When it is missing and primero is set, the first file is
+// taken and entrada becomes its name. A salida that ends in "/" gets the file's name added.
+bool Desenzipa(const TStringNomFitx& zip, TStringNomFitx& entrada, TStringNomFitx& salida,
+               bool primero = false);
+
+// Write a zip that holds the files under the entry names of the same positions.
+bool Enzipa(const TStringNomFitx& zip, const TStringNomFitx& fichero, const char* entrada);
+bool Enzipa(const TStringNomFitx& zip, const VectorS<TStringNomFitx>& ficheros,
+            const VectorS<DString>& entradas);
+bool Enzipa(const TStringNomFitx& zip, const VectorS<DString>& entradas,
+            const VectorS<TStringNomFitx>& ficheros);
+
+// Hands over every entry of at most 999,999 bytes, which live during the call; answers how many.
+int ExecListaZip(const TStringNomFitx& zip, void* datos,
+                 void (*f)(void* datos, const TStringNomFitx& zip, const char* entrada, int n,
+                           const unsigned char* bytes));
+
+// Whether the text stands in the first 256,000 bytes of an entry with that extension.
+bool Smell_StrInZIP(const TStringNomFitx& zip, const char* ext, const char* texto);
+
+bool Desen_GZ(const TStringNomFitx& gz, const TStringNomFitx& destino);
+bool Desen_TAR(const TStringNomFitx& tar, const char* entrada, const TStringNomFitx& destino);
+// Into an existing folder.
+bool Desen_TAR_GZ(const TStringNomFitx& tgz, const char* carpeta, TMonitorProc* = nullptr);
+
+// Unpacks the entry that a name leads to ("A!E", "A/E") into a file that lives as long as the reader.
+class TZiperReaderT {
+public:
+    // anyade_zip: also looks into the archive named like the name's folder plus ".zip".
+    // conserva_nombre: the file keeps its name, else it is "temp" with the entry's extension.
+    // carpeta: where a private folder for it is made; "" and ".": the temporary folder.
+    TZiperReaderT(const TStringNomFitx& ruta, bool anyade_zip, bool conserva_nombre, const char* carpeta);
+    ~TZiperReaderT();
+    TZiperReaderT(const TZiperReaderT&) = delete;
+    TZiperReaderT& operator=(const TZiperReaderT&) = delete;
+
+    bool abierto = false;
+    TStringNomFitx nom_zip, nom_fitx;  // the archive; the unpacked file
+
+private:
+    TStringNomFitx carpeta_;
+};

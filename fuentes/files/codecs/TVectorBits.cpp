@@ -1,0 +1,12 @@
+#include "files/codecs/TVectorBits.h"
+
+#include "files/codecs/Hexadecimal.h"
+
+bool TVectorBits::ImportaStrHex(const DString& texto) {
+    std::vector<unsigned char> bytes;
+    if (!Lee_Hexadecimal({texto.c_str(), static_cast<size_t>(texto.strlen())}, bytes)) return false;
+    bytes_ = std::move(bytes);
+    return true;
+}
+
+bool TVectorBits::operator[](int i) const { return i >= 0 && i < Numero() && (bytes_[i / 8] >> (i % 8) & 1); }

@@ -1,0 +1,36 @@
+#pragma once
+#include <functional>
+#include <mutex>
+#include <vector>
+
+#include "base/TStringNomFitx.h"
+#include "files/ini/TvarConfig.h"
+
+// The ten names used last, newest first, kept in section "Files" of the settings.
+//
+// Names that differ only in letter case are one. In the file they are joined by ","; a name that holds a
+// comma stands in double quotes there.
+class TConfigRecent {
+public:
+    char Letra;                      // names the list in the commands of its menu; 0: none
+    std::function<void()> FuncMenu;  // called after each change, to build that menu again
+
+    TConfigRecent(bool ligado, const char* clave, TConfiguracion& almacen, const char* defecto = "",
+                  char letra = 0);
+
+    void ReadRecents();                                               // takes over what the settings hold now
+    int Numero() const { return static_cast<int>(nombres_.size()); }  // 0 before the first reading, then 10
+    const char* operator[](int i);  // "" at a free place; throws TXErrorVectoresDG outside the ten
+
+    void Nuevo_Archivo(const DString& nombre);  // to the front; an entry that is there keeps its writing
+    void Saca_Archivo(const TStringNomFitx& nombre);
+    void Clear();
+
+private:
+    void Cambia(const std::function<void()>& cambio);  // of `nombres_`, which it then stores
+
+    std::recursive_mutex cerrojo_;
+    TstringConfig texto_;
+    DString leido_;  // what `nombres_` was made of
+    std::vector<DString> nombres_;
+};

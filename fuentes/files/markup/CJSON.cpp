@@ -1,0 +1,302 @@
+#include "files/markup/CJSON.h"
+
+#include "base/TCodePageHelper.h"
+#include "files/codecs/UTF8.h"
+
+#include <nlohmann/json.hpp>
+
+#include <charconv>
+#include <climits>
+#include <cmath>
+#include <limits>
+
+namespace {
+
+constexpr size_t MAX_NIVELES = 256;
+
+std::string A_UTF8(std::string_view t) {
+    return UTF8::Parte_Valida(t) == t.size()
+               ? std::string(t)
+               : TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(t, 1), 65001);
+}
+
+void Escribe_Texto(std::string& salida, const std::string& t) {
+    salida += '"';
+    for (char c : t) {
+        switch (c) {
+            case '"':
+                salida += "\\\"";
+                break;
+            case '\\':
+                salida += "\\\\";
+                break;
+            case '\n':
+                salida += "\\n";
+                break;
+            case '\r':
+                salida += "\\r";
+                break;
+            case '\t':
+                salida += "\\t";
+                break;
+            default:
+                if (static_cast<unsigned char>(c) >= ' ')
+                    salida += c;
+                else
+                    salida += "\\u00", salida += c < 16 ? '0' : '1', salida += "0123456789abcdef"[c & 15];
+        }
+    }
+    salida += '"';
+}
+
+void Escribe_Numero(std::string& salida, double d, long long entero) {
+    char texto[400];
+    std::to_chars_result fin{texto, {}};
+    const double magnitud = std::fabs(d);
+    if (!std::isfinite(d)) {
+        salida += "null";  // JSON has no word for it
+        return;
+    }
+    if (magnitud <= INT_MAX && std::fabs(std::round(d) - d) <= std::numeric_limits<double>::epsilon())
+        fin = std::to_chars(texto, std::end(texto), std::llround(d));
+    else if (magnitud < 9e18 && d == std::floor(d) && static_cast<double>(entero) == d)
+        fin = std::to_chars(texto, std::end(texto), entero);
+    else if (d == std::floor(d))
+        fin = std::to_chars(texto, std::end(texto), d, std::chars_format::fixed, 0);
+    else if (magnitud < 1e-6 || magnitud > 1e9)
+        fin = std::to_chars(texto, std::end(texto), d, std::chars_format::scientific, 6);
+    else
+        fin = std::to_chars(texto, std::end(texto), d, std::chars_format::fixed, 7);
+    salida.append(texto, fin.ptr);
+}
+
+}  // namespace
+
+// Gets the parser's events and builds the tree below a value.
+class LectorJSON : public nlohmann::json_sax<nlohmann::json> {
+public:
+    explicit LectorJSON(CJSON& raiz) : raiz_(raiz) {}
+
+    bool null() override { return Pon(CJSON::Tipo::Nulo); }
+    bool boolean(bool v) override { return Pon(v ? CJSON::Tipo::Verdadero : CJSON::Tipo::Falso); }
+    bool number_integer(number_integer_t v) override { return Pon_Numero(static_cast<double>(v), v); }
+    bool number_unsigned(number_unsigned_t v) override {
+        return Pon_Numero(static_cast<double>(v), v > LLONG_MAX ? LLONG_MAX : static_cast<long long>(v));
+    }
+    bool number_float(number_float_t v, const string_t&) override {
+        return Pon_Numero(v, v >= 9.2e18 ? LLONG_MAX : v <= -9.2e18 ? LLONG_MIN : static_cast<long long>(v));
+    }
+    bool string(string_t& v) override {
+        Pon(CJSON::Tipo::Texto);
+        ultimo_->texto_ = std::move(v);
+        return true;
+    }
+    bool binary(binary_t&) override { return false; }
+    bool start_object(size_t) override { return Abre(CJSON::Tipo::Objeto); }
+    bool start_array(size_t) override { return Abre(CJSON::Tipo::Lista); }
+    bool end_object() override { return abiertos_.pop_back(), true; }
+    bool end_array() override { return abiertos_.pop_back(), true; }
+    bool key(string_t& v) override { return clave_ = std::move(v), true; }
+    bool parse_error(size_t, const std::string&, const nlohmann::detail::exception&) override {
+        return false;
+    }
+
+private:
+    bool Pon(CJSON::Tipo tipo) {
+        if (abiertos_.empty()) {
+            ultimo_ = &raiz_;
+        } else {
+            auto& hijos = abiertos_.back()->hijos_;
+            ultimo_ = hijos.emplace_back(std::make_unique<CJSON>()).get();
+            ultimo_->nombre_ = std::exchange(clave_, {});
+        }
+        ultimo_->tipo_ = tipo;
+        return true;
+    }
+    bool Pon_Numero(double d, long long entero) {
+        Pon(CJSON::Tipo::Numero);
+        ultimo_->numero_ = d;
+        ultimo_->entero_ = entero;
+        return true;
+    }
+    bool Abre(CJSON::Tipo tipo) {
+        if (abiertos_.size() == MAX_NIVELES) return false;
+        Pon(tipo);
+        abiertos_.push_back(ultimo_);
+        return true;
+    }
+
+    CJSON& raiz_;
+    CJSON* ultimo_ = nullptr;
+    std::vector<CJSON*> abiertos_;
+    std::string clave_;
+};
+
+CJSON::~CJSON() = default;
+
+void CJSON::Vacia() {
+    tipo_ = Tipo::Nulo;
+    texto_.clear();
+    hijos_.clear();
+    numero_ = 0;
+    entero_ = 0;
+}
+
+bool CJSON::Parse(const DString& texto) {
+    std::string_view t(texto.c_str(), texto.strlen());
+    std::string convertido;
+    const int cp = texto.GetCodepage();
+    if (cp != 65001 && cp != 1)
+        t = convertido = TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(t, cp), 65001);
+    else if (UTF8::Parte_Valida(t) < t.size())
+        t = convertido = A_UTF8(t);
+    Vacia();
+    LectorJSON lector(*this);
+    if (nlohmann::json::sax_parse(t.begin(), t.end(), &lector)) return true;
+    Vacia();
+    return false;
+}
+
+const CJSON* CJSON::GetObjectItem(const char* nombre) const {
+    if (tipo_ == Tipo::Objeto && nombre)
+        for (const auto& hijo : hijos_)
+            if (hijo->nombre_ == nombre) return hijo.get();
+    return nullptr;
+}
+CJSON* CJSON::GetObjectItem(const char* nombre) {
+    return const_cast<CJSON*>(std::as_const(*this).GetObjectItem(nombre));
+}
+
+int CJSON::GetArraySize() const { return static_cast<int>(hijos_.size()); }
+
+const CJSON* CJSON::GetArrayItem(int i) const {
+    return i >= 0 && i < GetArraySize() ? hijos_[i].get() : nullptr;
+}
+CJSON* CJSON::GetArrayItem(int i) { return const_cast<CJSON*>(std::as_const(*this).GetArrayItem(i)); }
+
+const char* CJSON::GetValueString() const { return tipo_ == Tipo::Texto ? texto_.c_str() : ""; }
+
+const char* CJSON::GetObjectValueString(const char* nombre) const {
+    const CJSON* item = GetObjectItem(nombre);
+    return item ? item->GetValueString() : nullptr;
+}
+
+bool CJSON::GetObjectValueTrue(const char* nombre) const {
+    const CJSON* item = GetObjectItem(nombre);
+    return item && item->tipo_ == Tipo::Verdadero;
+}
+
+int CJSON::GetObjectValueInt(const char* nombre) const {
+    return static_cast<int>(std::clamp<long long>(GetObjectValueInt64(nombre), INT_MIN, INT_MAX));
+}
+
+long long CJSON::GetObjectValueInt64(const char* nombre) const {
+    const CJSON* item = GetObjectItem(nombre);
+    return item ? item->entero_ : 0;
+}
+
+double CJSON::GetObjectValueDouble(const char* nombre) const {
+    const CJSON* item = GetObjectItem(nombre);
+    return item ? item->numero_ : 0;
+}
+
+CJSON* CJSON::CreateObject() {
+    CJSON* nuevo = new CJSON;
+    nuevo->tipo_ = Tipo::Objeto;
+    return nuevo;
+}
+
+CJSON* CJSON::CreateArray() {
+    CJSON* nuevo = new CJSON;
+    nuevo->tipo_ = Tipo::Lista;
+    return nuevo;
+}
+
+CJSON* CJSON::CreateNumber(double valor) {
+    CJSON* nuevo = new CJSON;
+    nuevo->Pon_Numero(valor);
+    return nuevo;
+}
+
+void CJSON::Pon_Numero(double valor) {
+    tipo_ = Tipo::Numero;
+    numero_ = valor;
+    entero_ = std::isnan(valor)  ? 0
+              : valor >= 9.2e18  ? LLONG_MAX
+              : valor <= -9.2e18 ? LLONG_MIN
+                                 : static_cast<long long>(valor);
+}
+
+void CJSON::AddItemToObject(const char* nombre, CJSON* ahora_suyo) {
+    if (!ahora_suyo) return;
+    ahora_suyo->nombre_ = A_UTF8(nombre ? nombre : "");
+    hijos_.emplace_back(ahora_suyo);
+}
+
+void CJSON::AddItemToArray(CJSON* ahora_suyo) {
+    if (ahora_suyo) hijos_.emplace_back(ahora_suyo);
+}
+
+CJSON& CJSON::Nuevo(const char* nombre, Tipo tipo) {
+    CJSON* nuevo = new CJSON;
+    nuevo->tipo_ = tipo;
+    AddItemToObject(nombre, nuevo);
+    return *nuevo;
+}
+
+void CJSON::AddStringToObject(const char* nombre, const char* valor) {
+    Nuevo(nombre, Tipo::Texto).texto_ = A_UTF8(valor ? valor : "");
+}
+void CJSON::AddNumberToObject(const char* nombre, double valor) {
+    Nuevo(nombre, Tipo::Numero).Pon_Numero(valor);
+}
+void CJSON::AddTrueToObject(const char* nombre) { Nuevo(nombre, Tipo::Verdadero); }
+void CJSON::AddNullToObject(const char* nombre) { Nuevo(nombre, Tipo::Nulo); }
+
+void CJSON::Escribe(std::string& salida, int nivel, bool formato) const {
+    switch (tipo_) {
+        case Tipo::Nulo:
+            salida += "null";
+            break;
+        case Tipo::Falso:
+            salida += "false";
+            break;
+        case Tipo::Verdadero:
+            salida += "true";
+            break;
+        case Tipo::Numero:
+            Escribe_Numero(salida, numero_, entero_);
+            break;
+        case Tipo::Texto:
+            Escribe_Texto(salida, texto_);
+            break;
+        case Tipo::Lista:
+        case Tipo::Objeto: {
+            const bool objeto = tipo_ == Tipo::Objeto, lineas = objeto && formato && !hijos_.empty();
+            salida += objeto ? '{' : '[';
+            for (size_t i = 0; i < hijos_.size(); ++i) {
+                if (i > 0) salida += formato && !objeto ? ", " : ",";
+                if (lineas) salida += '\n', salida.append(2 * nivel + 2, ' ');
+                if (objeto) Escribe_Texto(salida, hijos_[i]->nombre_), salida += formato ? ": " : ":";
+                hijos_[i]->Escribe(salida, nivel + 1, formato);
+            }
+            if (lineas) salida += '\n', salida.append(2 * nivel, ' ');
+            salida += objeto ? '}' : ']';
+        }
+    }
+}
+
+bool CJSON::Print(DString& texto) const {
+    std::string salida;
+    Escribe(salida, 0, true);
+    salida += '\n';
+    texto.Anyade(salida.data(), static_cast<int>(salida.size()));
+    return true;
+}
+
+bool CJSON::PrintUnformatted(DString& texto) const {
+    std::string salida;
+    Escribe(salida, 0, false);
+    texto.Anyade(salida.data(), static_cast<int>(salida.size()));
+    return true;
+}

@@ -1,0 +1,30 @@
+#pragma once
+#include <vector>
+
+#include "base/TStringNomFitx.h"
+#include "base/Vectors.h"
+
+// Values by key, from lines "key=value". Keys are exact; the first of two equal ones counts.
+//
+// Keys are trimmed, values are as written. Lines shorter than three characters, without "=" or beginning with
+// it are left out.
+class TDiccionarioZKV {
+public:
+    bool LeeFitx(const TStringNomFitx& nombre, DString& error);                // replaces all
+    bool Lee_Lineas(const DString& texto, const char* separadores = nullptr);  // replaces all; null: lines
+
+    DString operator[](const char* clave) const;         // "" when absent
+    bool SetItem(const char* clave, const char* valor);  // a new key needs a value
+    void Saca_EspaciosTabs_AntesDespues();               // trims every value
+    // Appends base + value for the keys prefix + N, N from `de` to `a`, up to the first empty one. An
+    // absolute value stands alone.
+    void ListFolders(DString& base, DString& prefijo, VectorS<DString>& out, int de, int a);
+
+private:
+    struct Par {
+        DString clave, valor;
+    };
+    const Par* Busca(const char* clave) const;
+
+    std::vector<Par> pares_;
+};

@@ -1,0 +1,234 @@
+#include "frames/map/TFrame_2D.h"
+
+#include "base/Platform.h"
+#include "base/TRegistra.h"
+#include "settings/TConfig.h"
+#include "vcl/painting/TPaintBox.h"
+#include "view/TVisor_VarnoGPSwx.h"
+
+namespace {
+
+constexpr int kTimer = 10;             // milliseconds between the pictures of what moves
+constexpr double kLongestArrow = 300;  // a quarter of the window; a key held down moves it evenly
+constexpr int kLoggedFailures = 10;
+enum { CursorManoCerrada = 6, CursorMano = 5, CursorZoom = 7, CursorFlecha = -2 };
+enum { TeclaEscape = 27, TeclaAvPag = 34, TeclaRePag = 33, TeclaIzquierda = 37, TeclaAbajo = 40 };
+
+}  // namespace
+
+TFrame_2D::TFrame_2D(TControl* parent) : TFrame(parent) {
+    Create_wx(parent);
+    timer_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) {
+        if (!EvTimer()) timer_.Stop();
+    });
+}
+
+TFrame_2D::~TFrame_2D() {
+    if (!visor_) return;
+    if (GetCaptureControl() == PaintBoxGPS) SetCaptureControl(nullptr);
+    visor_->context.onRepinta = nullptr;
+    visor_->context.scroll_callback = nullptr;
+    visor_->onStartTimerPlay = nullptr;
+    PaintBoxGPS->Canvas->SetIDC(nullptr);
+    idc_->device = nullptr;
+}
+
+void TFrame_2D::DeclareControls() {
+    PaintBoxGPS = GetVCL_control<TPaintBox>("PaintBoxGPS");
+    ScrollBarVertical = GetVCL_control<TScrollBar>("ScrollBarVertical");
+    ScrollBarHorizontal = GetVCL_control<TScrollBar>("ScrollBarHorizontal");
+    PanelScrollHoriz = GetVCL_control<TPanel>("PanelScrollHoriz");
+    DeclareEventVCL(&TFrame_2D::PaintBoxGPSPaint, "TFrame_2D::PaintBoxGPSPaint");
+    DeclareEventVCL(&TFrame_2D::PaintBoxGPSMouseDown, "TFrame_2D::PaintBoxGPSMouseDown");
+    DeclareEventVCL(&TFrame_2D::PaintBoxGPSMouseMove, "TFrame_2D::PaintBoxGPSMouseMove");
+    DeclareEventVCL(&TFrame_2D::PaintBoxGPSMouseUp, "TFrame_2D::PaintBoxGPSMouseUp");
+    DeclareEventVCL(&TFrame_2D::Panel_MapaResize, "TFrame_2D::Panel_MapaResize");
+    DeclareEventVCL(&TFrame_2D::ScrollBarVerticalChange, "TFrame_2D::ScrollBarVerticalChange");
+    DeclareEventVCL(&TFrame_2D::ScrollBarHorizontalChange, "TFrame_2D::ScrollBarHorizontalChange");
+}
+
+void TFrame_2D::Init(TVisor_VarnoGPSwx& controller) {
+    // Without the program's data folder there is no description of this frame.
+    if (!PaintBoxGPS || !ScrollBarVertical || !ScrollBarHorizontal || !PanelScrollHoriz) return;
+    visor_ = &controller;
+    idc_ = &controller.context;
+    controller.ventana_opengl = PaintBoxGPS;
+    controller.onStartTimerPlay = [this](bool on) { StartTimerPlay(on); };
+    controller.context.onRepinta = [this] { Invalidate2(); };
+    idc_->scroll_callback = [this](float h, float h_visible, float v, float v_visible) {
+        Actu_Scroll(*ScrollBarVertical, v, v_visible);
+        Actu_Scroll(*ScrollBarHorizontal, h, h_visible);
+    };
+    PaintBoxGPS->Canvas->SetIDC(idc_);
+    PaintBoxGPS->Prepare_wxClientDC();
+    PaintBoxGPS->OnMouseWheel.AddEvent_RunTime(UEventFuncts(&TFrame_2D::FrameMouseWheel, this));
+    PaintBoxGPS->OnKeyDown.AddEvent_RunTime(UEventFuncts(&TFrame_2D::PaintBoxPropsKeyDown, this));
+
+    // Two fingers.
+    PaintBoxGPS->EnableTouchEvents(wxTOUCH_ZOOM_GESTURE);
+    PaintBoxGPS->Bind(wxEVT_GESTURE_ZOOM, [this](wxZoomGestureEvent& e) { OnGesto(e, e.GetZoomFactor()); });
+    Actu_Paneles_Nocturno();
+    DoResize();
+}
+
+// ---- Painting ----
+
+void TFrame_2D::Invalidate2() {
+    if (visor_) PaintBoxGPS->Invalidate();
+}
+
+void TFrame_2D::Repintarse() {
+    if (!idc_ || idc_->screen_scale > 1.1f) return;  // it is painting an enlarged picture
+    static int failures = 0;
+    try {
+        idc_->fonts_enabled = Config->General.View2DUseTNTTF;
+        visor_->Pinta2();
+        if (after_paint) after_paint(*idc_);
+        idc_->RestoreAll();
+    } catch (const std::exception& e) {
+        DString text = "Undefined Internal Error Drawing (";
+        text << e.what() << ")";
+        if (++failures <= kLoggedFailures) RegistraGPS(text);
+        idc_->RestoreAll();
+        idc_->TextOut(20, 20, text);
+    }
+}
+
+void TFrame_2D::Actu_Paneles_Nocturno() {
+    if (!visor_) return;
+    const bool bars = Config->Vistas.View_Scrolls;
+    ScrollBarVertical->Visible = bars;
+    PanelScrollHoriz->Visible = bars;
+    Invalidate2();
+}
+
+void TFrame_2D::Panel_MapaResize(TvclObject*) { DoResize(); }
+
+void TFrame_2D::DoResize() {
+    if (!idc_) return;  // laid out while it is being built
+    const wxSize size = PaintBoxGPS->GetClientSize();
+    if (size.x < 2 || size.y < 2) return;
+    idc_->width = float(size.x);
+    idc_->height = float(size.y);
+    visor_->Cambio_Tamanyo();
+}
+
+// ---- Scroll bars ----
+
+void TFrame_2D::Actu_Scroll(TScrollBar& bar, double position, double visible) {
+    if (std::fabs(visible - 1) < 0.01) visible = 1;  // what just fits, whatever the rounding
+    const bool used = visible >= 0 && visible <= 1 && idc_->modo != 2;
+    bar.Enabled = used;
+    if (!used) return;
+    const int thumb = std::max(1, int(visible * bar.Max));
+    bar.PageSize = thumb;
+    bar.SmallChange = thumb < 10 ? 1 : thumb / 10;
+    bar.Position = int((bar.Max - thumb) * position);
+}
+
+void TFrame_2D::ScrollBarVerticalChange(TvclObject*) {
+    const int room = ScrollBarVertical->Max - ScrollBarVertical->PageSize;
+    if (idc_ && room > 0) idc_->MovidoScrollV(double(ScrollBarVertical->Position) / room);
+}
+
+void TFrame_2D::ScrollBarHorizontalChange(TvclObject*) {
+    const int room = ScrollBarHorizontal->Max - ScrollBarHorizontal->PageSize;
+    if (idc_ && room > 0) idc_->MovidoScrollH(double(ScrollBarHorizontal->Position) / room);
+}
+
+// ---- Mouse, fingers and keys ----
+
+void TFrame_2D::Actu_Cursor_Arrow(bool pan) {
+    const int tool = idc_->default_mode;
+    const bool hand = tool == TZoomScrolls::PAN;
+    PaintBoxGPS->Cursor = hand                         ? (pan ? CursorManoCerrada : CursorMano)
+                          : tool == TZoomScrolls::ZOOM ? CursorZoom
+                                                       : CursorFlecha;
+}
+
+void TFrame_2D::PaintBoxGPSMouseDown(TvclObject*, TMouseButton button, TShiftState shift, int x, int y) {
+    PaintBoxGPS->SetFocus();
+    if (!visor_ || button != MouseLeft) return;
+    left_pressed_ = true;
+    if (shift & TShiftState::Ctrl)
+        visor_->CntrButtonDown({x, y});
+    else
+        visor_->LButtonDown({x, y});
+    Actu_Cursor_Arrow(true);
+    if (!GetCaptureControl()) SetCaptureControl(PaintBoxGPS);
+}
+
+void TFrame_2D::PaintBoxGPSMouseMove(TvclObject*, TShiftState shift, int x, int y) {
+    if (!visor_) return;
+    const bool ctrl = wxGetKeyState(WXK_CONTROL);
+    const int tool = idc_->default_mode;
+    int cursor = 0;
+    visor_->MouseMove({x, y}, shift & TShiftState::Left && left_pressed_, ctrl, cursor);
+    if (idc_->default_mode != tool) Actu_Cursor_Arrow(true);
+}
+
+void TFrame_2D::PaintBoxGPSMouseUp(TvclObject*, TMouseButton button, TShiftState shift, int x, int y) {
+    // The toolkit leaves out moves that come too fast, also the last one.
+    if (left_pressed_) PaintBoxGPSMouseMove(nullptr, shift, x, y);
+    SetCaptureControl(nullptr);
+    if (!visor_ || button != MouseLeft || !std::exchange(left_pressed_, false)) return;
+    visor_->LButtonUp({x, y});
+    Actu_Cursor_Arrow(false);
+}
+
+void TFrame_2D::FrameMouseWheel(TvclObject*, TShiftState, int turn, TPointIG& screen, bool& handled) {
+    const TPointIG p = PaintBoxGPS->ScreenToClientV(screen);
+    const wxSize size = PaintBoxGPS->GetClientSize();
+    handled = visor_ && p.x >= 0 && p.y >= 0 && p.x <= size.x && p.y <= size.y;
+    if (handled) visor_->ZoomWheel(turn, p, -1);
+}
+
+void TFrame_2D::OnGesto(wxGestureEvent& e, double zoom) {
+    if (e.IsGestureStart()) last_zoom_ = 1;
+    const TPointIG p(e.GetPosition().x, e.GetPosition().y);
+    if (zoom > 0) idc_->ZoomProp(float(last_zoom_ / std::exchange(last_zoom_, zoom)), &p, e.IsGestureStart());
+}
+
+void TFrame_2D::PaintBoxPropsKeyDown(TvclObject*, unsigned short& key, TShiftState) {
+    int code = key;
+    if (ExecKeyDownUp(code, true)) key = 0;
+}
+
+bool TFrame_2D::ExecKeyDownUp(int& key, bool down) {
+    if (!visor_ || !down) return false;
+    const int code = key & 0xFFF;
+    if (code == TeclaEscape) {
+        Aborta();
+    } else if (code == TeclaRePag) {
+        visor_->ZoomDins(nullptr, true, -1, -1);
+    } else if (code == TeclaAvPag) {
+        visor_->ZoomFora(nullptr, true, -1, -1);
+    } else if (code >= TeclaIzquierda && code <= TeclaAbajo) {
+        const double now = GetTickCountAdvD();
+        visor_->CursorFlechas_KeyUp(code, int(std::min(now - last_arrow_, kLongestArrow)));
+        last_arrow_ = now;
+    } else {
+        return false;
+    }
+    return true;
+}
+
+void TFrame_2D::Anula_ZoomPan() {
+    if (!visor_) return;
+    visor_->Anula_ZoomPan();
+    Actu_Cursor_Arrow(false);
+}
+
+void TFrame_2D::Aborta() {
+    Anula_ZoomPan();
+    if (visor_) visor_->Aborta2();
+}
+
+// ---- Time ----
+
+bool TFrame_2D::EvTimer() { return visor_ && visor_->EvTimer(-1); }
+
+void TFrame_2D::StartTimerPlay(bool on) {
+    if (!on) return timer_.Stop();
+    if (!timer_.IsRunning()) timer_.Start(kTimer);
+}

@@ -1,0 +1,34 @@
+#pragma once
+#include <functional>
+
+#include "elements/TTipoObjetoGPS.h"
+#include "elements/lifetime/RefElemento.h"
+
+class DString;
+class TDatos_VarnoGPS;
+class TElementoGPS;
+class TValCampo;
+enum TEnumCampo : int;
+
+// What the user changes in panels. Changes of open data can be undone, and all panels hear of them; other
+// elements, such as pages of options, are simply changed. Main thread only.
+
+TDatos_VarnoGPS* DatosAbiertos();  // the document, or null
+
+// Before something that a value only refers to is changed in place, such as a position: undo needs the
+// element as it was. True: there is a new step.
+bool Recuerda_Elemento(TElementoGPS& e);
+// Gives a field another value, in the user's units. False: refused, and the user knows why. A value with an
+// `objeto` has changed the element already: see above.
+bool Modifica_Campo_Global3(TElementoGPS& e, TEnumCampo campo, TValCampo& val);
+void Modificado_Objetos(TElementoGPS* e);  // tells all panels; null: anything
+void Selecciona_Objeto(TElementoGPS* e);   // in the window: all panels show it
+void ShowError(const DString& error);      // "" shows nothing
+
+// The element that is being dragged from one of the program's panels.
+inline RefElemento ElementoArrastrado;
+
+// Dropping an element where another kind is kept makes a new one of that kind: a route of a track, waypoints
+// of a route. The room that can do it fills this in. True: `hecho` was made; `de` stays.
+inline std::function<bool(TElementoGPS& de, TElementoGPS& a, TTipoObjetoGPS tipo, TElementoGPS*& hecho)>
+    Convierte_Objeto;

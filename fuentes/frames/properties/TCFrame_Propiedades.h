@@ -1,0 +1,75 @@
+#pragma once
+#include "frames/shell/TGestorFormsPpal.h"
+#include "elements/fields/TCampos.h"
+#include "elements/lifetime/RefElemento.h"
+#include "frames/properties/TPropertyEditorZKV.h"
+#include "frames/properties/TPropertyNavZKV.h"
+#include "frames/properties/TPropertyTableZKV.h"
+
+class TFrame_Propiedades;
+
+// The properties panel: all fields of one element, or of several at once, to read and edit.
+//
+// It follows what is selected in the window, unless somebody gives it an element of its own: any
+// TElementoGPS, open data or not. Main thread only.
+class TCFrame_Propiedades : public TFrameFlotante {
+public:
+    ~TCFrame_Propiedades() override;
+    void Construct() override;
+    void GetTitle(DString& titulo) override;
+    int GetDefaultPos() override { return 2; }
+    void GetRecomendedSizes(int& ancho, int& alto) override { ancho = 320, alto = 400; }
+    TFrame* GetFrame() override;
+    TElementoGPS* GetMainElem() override { return elemento; }
+
+    // propio: it stays with this element, whatever is selected in the window.
+    void Init(TElementoGPS* e, TVisor_VarnoGPS* visor, bool propio);
+    void ReInit(TElementoGPS* e);  // shows another element; null: none
+    void EndEditors() { editor.ControlExit(); }
+    void Actu_Propiedades(int campo = -1);  // reads all values again; selects that field, -1: the same one
+
+    void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados que) override;
+    void Set_Seleccionado(TElementoGPS& e, long long sub) override;
+    void InvalidateAll(const TTipoInvalidate*) override;
+    void Actu_Paneles_Nocturno() override { InvalidateAll(nullptr); }
+    void Traduce() override { Actu_Propiedades(); }
+    int Estado_Comanda(int id, const char* param) override;
+    bool Ejecuta_Comanda(int id, const char* param) override;
+    bool DropFiles(TDragDropDataZKV& datos) override;
+    bool DragOver(TDragDropDataZKV& datos) override;
+    bool DoShowHint(DString& texto, TControl* control) override;
+    bool QueryClose() override { return EndEditors(), true; }
+
+    // Mouse in the table; boton: 1 left, 2 right.
+    void OnMouseDown(const TPointIG& p, int boton);
+    void OnMouseMove(const TPointIG& p, bool pulsado);
+    void OnMouseUp(const TPointIG& p, int boton);
+    void OnMouseDblClk();
+    void OnMouseLeave();
+    bool OnMouseWheel(int giro);
+    void BotIzqClick() { Otro_Elemento(-1); }
+    void BotDerClick() { Otro_Elemento(1); }
+
+    TEnumCampo GetSelCampo() const { return tabla.GetSelected(); }
+    TElementoGPS* GetElem2() const;  // whose field the selected row shows, if it can be edited
+    // A field's value as the table shows it. False: there is none.
+    static bool Retorna_Val_Campo_Global(TElementoGPS& e, TEnumCampo campo, TValCampo& val);
+
+    RefElemento elemento;
+    TPropertyTableZKV tabla;
+    TPropertyNavZKV nav;
+    TPropertyEditorZKV editor;
+    TVisor_VarnoGPS* visor = nullptr;
+    TFrame_Propiedades* frame = nullptr;
+
+private:
+    void Anyade_Campos(const TCampos& campos, int nivel, TElementoGPS& e);
+    void Rellena_Fila(TPropertyItemZKV& fila, const TDatosCampo& d, TElementoGPS& e);
+    void Actu_Nav();
+    void Otro_Elemento(int paso);
+    void Cambia_Valor(TValCampo val);
+    bool Mio() const;  // the user works in this panel
+
+    TCampos expandidos_;  // the groups that are open, also the next time
+    bool propio_ = false;
+};

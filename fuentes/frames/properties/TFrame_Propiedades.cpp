@@ -1,0 +1,408 @@
+#include "frames/properties/TFrame_Propiedades.h"
+
+#include <wx/textdlg.h>
+
+#include "commands/Commands.h"
+#include "vcl/dialogs/MessageBox.h"
+#include "frames/shell/Menus.h"
+#include "frames/shell/MainWindow.h"
+#include "base/System.h"
+#include "base/TRegistroUsuario.h"
+#include "drawing/IDCPaintBox.h"
+#include "drawing/bitmaps/TDibIG.h"
+#include "elements/filetypes/FileNameDialog.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
+#include "frames/properties/ElementEditing.h"
+#include "frames/properties/TCFrame_Propiedades.h"
+#include "frames/lists/TPaginaWEBTabla.h"
+#include "settings/TConfig.h"
+#include "vcl/controls/Buttons.h"
+#include "vcl/lists/Lists.h"
+#include "vcl/controls/Panels.h"
+#include "vcl/painting/TPaintBox.h"
+
+namespace {
+
+enum { TeclaEnter = 13, RePag = 33, AvPag = 34, Izquierda = 37, Arriba = 38, Derecha = 39, TeclaAbajo = 40 };
+enum { CursorFlecha = -2, CursorDivisor = -4, CursorMano = -7 };
+constexpr int zoom_a_el = 123;
+
+// Several elements are selected together.
+TElementoGPSMultipleProps* Seleccion() {
+    TDatos_VarnoGPS* datos = DatosAbiertos();
+    return datos && datos->seleccion.elems.Numero() > 1 ? &datos->seleccion : nullptr;
+}
+
+}  // namespace
+
+TFrame_Propiedades::TFrame_Propiedades(TControl* parent, TCFrame_Propiedades& panel)
+    : TFrame(parent), panel_(panel) {
+    Create_wx(parent);
+    PaintBoxProps->OnKeyDown.AddEvent_RunTime(UEventFuncts(&TFrame_Propiedades::PaintBoxPropsKeyDown, this));
+    PaintBoxProps->OnMouseWheel.AddEvent_RunTime(UEventFuncts(&TFrame_Propiedades::FrameMouseWheel, this));
+    PanelPaint->Visible = true;
+}
+
+TFrame_Propiedades::~TFrame_Propiedades() { panel_.frame = nullptr; }
+
+void TFrame_Propiedades::DeclareControls() {
+    PanelPaint = GetVCL_control<TPanel>("PanelPaint");
+    PaintBoxProps = GetVCL_control<TPaintBox>("PaintBoxProps");
+    ScrollBarProps = GetVCL_control<TScrollBar>("ScrollBarProps");
+    PanelNav2 = GetVCL_control<TPanel>("PanelNav2");
+    PaintBoxNav = GetVCL_control<TPaintBox>("PaintBoxNav");
+    ComboBoxMultiple = GetVCL_control<TComboBox>("ComboBoxMultiple");
+    using F = TFrame_Propiedades;
+    DeclareEventVCL(&F::FrameResize, "TFrame_Propiedades::FrameResize");
+    DeclareEventVCL(&F::FrameMouseWheel, "TFrame_Propiedades::FrameMouseWheel");
+    DeclareEventVCL(&F::PaintBoxPropsDragOver, "TFrame_Propiedades::PaintBoxPropsDragOver");
+    DeclareEventVCL(&F::PanelNavClick, "TFrame_Propiedades::PanelNavClick");
+    DeclareEventVCL(&F::PaintBoxPropsPaint, "TFrame_Propiedades::PaintBoxPropsPaint");
+    DeclareEventVCL(&F::PaintBoxPropsMouseDown, "TFrame_Propiedades::PaintBoxPropsMouseDown");
+    DeclareEventVCL(&F::PaintBoxPropsMouseMove, "TFrame_Propiedades::PaintBoxPropsMouseMove");
+    DeclareEventVCL(&F::PaintBoxPropsMouseUp, "TFrame_Propiedades::PaintBoxPropsMouseUp");
+    DeclareEventVCL(&F::PaintBoxPropsMouseLeave, "TFrame_Propiedades::PaintBoxPropsMouseLeave");
+    DeclareEventVCL(&F::PaintBoxPropsDblClick, "TFrame_Propiedades::PaintBoxPropsDblClick");
+    DeclareEventVCL(&F::PaintBoxPropsContextPopup, "TFrame_Propiedades::PaintBoxPropsContextPopup");
+    DeclareEventVCL(&F::ScrollBarPropsChange, "TFrame_Propiedades::ScrollBarPropsChange");
+    DeclareEventVCL(&F::PaintBoxNavPaint, "TFrame_Propiedades::PaintBoxNavPaint");
+    DeclareEventVCL(&F::PaintBoxNavMouseDown, "TFrame_Propiedades::PaintBoxNavMouseDown");
+    DeclareEventVCL(&F::PaintBoxNavMouseMove, "TFrame_Propiedades::PaintBoxNavMouseMove");
+    DeclareEventVCL(&F::PaintBoxNavMouseUp, "TFrame_Propiedades::PaintBoxNavMouseUp");
+    DeclareEventVCL(&F::FrameMouseLeave, "TFrame_Propiedades::FrameMouseLeave");
+    DeclareEventVCL(&F::ComboBoxMultipleChange, "TFrame_Propiedades::ComboBoxMultipleChange");
+}
+
+// ---- In a dialog
+
+void TFrame_Propiedades::Modal(TButton& ok) {
+    PanelNav2->Visible = false;
+    RelayoutVCL();
+    ok.OnClick.AddEvent_RunTime(UEventFuncts(&TFrame_Propiedades::ModalOnClicl, this));
+}
+
+void TFrame_Propiedades::ModalOnClicl(TvclObject* boton) {
+    panel_.EndEditors();
+    DString error;
+    const bool mal = panel_.elemento && !panel_.elemento->Valida(error) && error.strlen();
+    if (auto* ok = dynamic_cast<TButton*>(boton)) ok->ModalResult = mal ? 0 : 1;
+    if (mal) ShowError(error);
+}
+
+// ---- What is shown
+
+void TFrame_Propiedades::Actualiza() {
+    TElementoGPSMultipleProps* varios = Seleccion();
+    TElementoGPS* e = panel_.elemento;
+    if (varios && e != varios && varios->elems.Busca_Numero(e) < 0) varios = nullptr;
+    if (varios) {
+        ComboBoxMultiple->Items->Clear();
+        for (TElementoGPS& uno : varios->elems) {
+            DString nombre;
+            uno.Nom__Elemento(nombre);
+            ComboBoxMultiple->Items->Add(nombre);
+        }
+        ComboBoxMultiple->ItemIndex = varios->elems.Busca_Numero(e);
+    }
+    if (ComboBoxMultiple->TControl::Visible != (varios != nullptr)) {
+        ComboBoxMultiple->TControl::Visible = varios != nullptr;
+        RelayoutVCL();
+    }
+    PaintBoxNav->Invalidate();
+    Invalidate2();
+}
+
+void TFrame_Propiedades::Invalidate2() { PaintBoxProps->Invalidate(); }
+
+void TFrame_Propiedades::Pon_Cursor(int cursor) {
+    PaintBoxProps->Cursor = cursor == 1 ? CursorDivisor : cursor == 2 ? CursorMano : CursorFlecha;
+}
+
+void TFrame_Propiedades::PaintBoxPropsPaint(TvclObject*) {
+    if (!PanelPaint->Visible) return;
+    {
+        IDCPaintBox dc(PaintBoxProps);
+        panel_.tabla.Paint(dc);
+    }
+    Actu_Scroll();
+    if (std::exchange(recoloca_, false)) PaintBoxProps->CallAfter([this] { Recoloca_Editor(); });
+}
+
+// The bar follows the table, whose height is known once it has been painted.
+void TFrame_Propiedades::Actu_Scroll() {
+    const int vista = PaintBoxProps->GetClientSize().y, alto = panel_.tabla.contenido;
+    const int scroll = std::clamp(panel_.tabla.scroll, 0, std::max(alto - vista, 0));
+    if (std::exchange(panel_.tabla.scroll, scroll) != scroll) Invalidate2();
+    const bool hace_falta = alto > vista;
+    if (hace_falta && (ScrollBarProps->Max != alto || ScrollBarProps->PageSize != vista ||
+                       ScrollBarProps->Position != scroll)) {
+        ScrollBarProps->Max = alto;
+        ScrollBarProps->PageSize = vista;
+        ScrollBarProps->PostExecuteF(UEventFuncts(&TScrollBar::pe_iSetPosition),
+                                     reinterpret_cast<void*>(intptr_t(scroll)));
+    }
+    if (ScrollBarProps->Visible != hace_falta) {
+        ScrollBarProps->Visible = hace_falta;
+        PanelPaint->CallAfter([this] { PanelPaint->RelayoutVCL(); });
+    }
+}
+
+void TFrame_Propiedades::ScrollBarPropsChange(TvclObject*) {
+    const int max = std::max(ScrollBarProps->Max - ScrollBarProps->PageSize, 0);
+    panel_.tabla.scroll = std::min<int>(ScrollBarProps->Position, max);
+    panel_.EndEditors();
+    Invalidate2();
+}
+
+void TFrame_Propiedades::FrameResize(TvclObject*) {
+    if (!PaintBoxProps) return;
+    const wxSize lado = GetClientSize();
+    panel_.tabla.Resize({0, 0, lado.x, lado.y});
+    recoloca_ = panel_.editor.IsActive();
+    Invalidate2();
+}
+
+void TFrame_Propiedades::Recoloca_Editor() {
+    TEnumCampo campo;
+    TRectIG r;
+    RefElemento e;
+    if (panel_.tabla.GetSelectedEx(campo, r, e)) panel_.editor.Resize(r);
+}
+
+bool TFrame_Propiedades::DoShowHint(DString& texto, TControl* control) const {
+    if (control != PaintBoxProps) return false;
+    panel_.tabla.DoShowHint(texto);
+    return true;
+}
+
+// ---- The table
+
+bool TFrame_Propiedades::Start_Editor(int tecla) {
+    TEnumCampo campo;
+    TRectIG r;
+    RefElemento e;
+    if (!panel_.elemento || !panel_.tabla.GetSelectedEx(campo, r, e) || !panel_.tabla.IsSelectEditable())
+        return false;
+    return panel_.editor.Activate(r, e ? e : panel_.elemento, campo, *PaintBoxProps, panel_.visor, tecla);
+}
+
+void TFrame_Propiedades::FrameMouseWheel(TvclObject*, TShiftState, int giro, TPointIG&, bool& hecho) {
+    hecho = panel_.OnMouseWheel(giro);
+}
+
+void TFrame_Propiedades::PaintBoxPropsMouseDown(TvclObject*, TMouseButton boton, TShiftState, int x, int y) {
+    PaintBoxProps->SetFocus();
+    if (boton == MouseLeft) panel_.OnMouseDown({x, y}, 1);
+}
+
+void TFrame_Propiedades::PaintBoxPropsMouseMove(TvclObject*, TShiftState teclas, int x, int y) {
+    panel_.OnMouseMove({x, y}, teclas & TShiftState::Left);
+}
+
+void TFrame_Propiedades::PaintBoxPropsMouseUp(TvclObject*, TMouseButton boton, TShiftState, int x, int y) {
+    if (boton == MouseLeft) panel_.OnMouseUp({x, y}, 1);
+}
+
+void TFrame_Propiedades::PaintBoxPropsMouseLeave(TvclObject*) { panel_.OnMouseLeave(); }
+void TFrame_Propiedades::PaintBoxPropsDblClick(TvclObject*) { panel_.OnMouseDblClk(); }
+
+int TFrame_Propiedades::FilaEn(const TPointIG& pantalla) {
+    const TPointIG p = PaintBoxProps->ScreenToClientV(pantalla);
+    panel_.OnMouseDown(p, 2);
+    panel_.OnMouseUp(p, 2);
+    return panel_.GetSelCampo();
+}
+
+void TFrame_Propiedades::PaintBoxPropsKeyDown(TvclObject*, unsigned short& tecla, TShiftState teclas) {
+    if (teclas & (TShiftState::Ctrl | TShiftState::Alt)) return;
+    int k = tecla;
+    const bool mayusculas = bool(teclas & TShiftState::Shift) != wxGetKeyState(WXK_CAPITAL);
+    if (k >= 'A' && k <= 'Z' && !mayusculas) k += 'a' - 'A';
+    ExecKeyDownUp(k, true);
+    tecla = static_cast<unsigned short>(k);
+}
+
+bool TFrame_Propiedades::ExecKeyDownUp(int& tecla, bool pulsada) {
+    if (!pulsada || panel_.editor.IsActive()) return false;
+    int paso = 0;
+    switch (tecla) {
+        case TeclaEnter:
+            tecla = 0;
+            panel_.OnMouseDblClk();
+            return false;
+        case RePag:
+            paso = -10;
+            break;
+        case AvPag:
+            paso = 10;
+            break;
+        case Izquierda:
+        case Arriba:
+            paso = -1;
+            break;
+        case Derecha:
+        case TeclaAbajo:
+            paso = 1;
+            break;
+        default:
+            if (tecla < 128 && isalnum(tecla) && Start_Editor(tecla)) tecla = 0;
+            return false;
+    }
+    if (panel_.tabla.KeyArrow(paso)) Invalidate2();
+    return false;
+}
+
+// ---- The bar above
+
+void TFrame_Propiedades::PaintBoxNavPaint(TvclObject*) {
+    IDCPaintBox dc(PaintBoxNav);
+    panel_.nav.Paint(dc);
+}
+
+void TFrame_Propiedades::PaintBoxNavMouseDown(TvclObject*, TMouseButton, TShiftState, int x, int y) {
+    if (panel_.nav.MouseDown({x, y})) PaintBoxNav->Invalidate();
+}
+
+void TFrame_Propiedades::PaintBoxNavMouseMove(TvclObject*, TShiftState, int x, int y) {
+    if (panel_.nav.MouseMove({x, y})) PaintBoxNav->Invalidate();
+}
+
+void TFrame_Propiedades::PaintBoxNavMouseUp(TvclObject*, TMouseButton, TShiftState, int x, int y) {
+    int paso;
+    if (panel_.nav.MouseUp({x, y}, paso)) PaintBoxNav->Invalidate();
+    if (paso < 0) panel_.BotIzqClick();
+    if (paso > 0) panel_.BotDerClick();
+}
+
+void TFrame_Propiedades::FrameMouseLeave(TvclObject*) {
+    if (panel_.nav.MouseLeave()) PaintBoxNav->Invalidate();
+}
+
+// For those who develop: asks for the number of the element beside this one.
+void TFrame_Propiedades::PanelNavClick(TvclObject*) {
+    TElementoGPS *e = panel_.elemento, *padre = e ? e->GetPadre() : nullptr;
+    if (!Registro.EsModoProto() || !padre) return;
+    VectorP<TElementoGPS> hijos(100, 100, false);
+    padre->ObtenHijos_Adv(hijos, nullptr);
+    if (hijos.Numero() < 2) return;
+    const DString pregunta = DString("Itroduce element #, (from 0 to ") << hijos.Numero() - 1 << ")";
+    const DString respuesta(wxGetTextFromUser(pregunta, DString(PtrIdiomaDef->DudazUZI[1]), "", this));
+    if (!respuesta.is_numeric() || !hijos.Existe(respuesta.atoi())) return;
+    panel_.ReInit(&hijos[respuesta.atoi()]);
+    Selecciona_Objeto(panel_.elemento);
+    if (VentanaPrincipal) VentanaPrincipal->Ejecuta_Comanda(zoom_a_el, nullptr);
+}
+
+void TFrame_Propiedades::ComboBoxMultipleChange(TvclObject*) {
+    TElementoGPSMultipleProps* varios = Seleccion();
+    const int i = ComboBoxMultiple->ItemIndex;
+    if (!varios || !varios->elems.Existe(i) || !DatosAbiertos()->Verifica_Objeto(&varios->elems[i])) return;
+    varios->actual = &varios->elems[i];
+    panel_.ReInit(varios->actual);
+    VentanaPrincipal->InvalidateAll(nullptr);
+}
+
+// ---- The menu of a row
+
+void TFrame_Propiedades::PaintBoxPropsContextPopup(TvclObject*, const TPointIG& p, bool& hecho) {
+    hecho = true;
+    panel_.OnMouseDown(p, 2);
+    panel_.OnMouseUp(p, 2);
+    if (!panel_.elemento) return;
+    TVectorComandas comandas;
+    Carga_Menu_Popup(comandas);
+    ExecContextMenu(PaintBoxProps, PanelPaint, comandas, p, panel_.visor);
+}
+
+void TFrame_Propiedades::Carga_Menu_Popup(TVectorComandas& comandas) const {
+    Carga_Menu_Popup2(panel_.GetSelCampo(), comandas);
+    // The window runs these for what is selected in it, which may be another element than the one shown.
+    TDatos_VarnoGPS* datos = DatosAbiertos();
+    TElementoGPS *e = panel_.elemento, *sel = datos ? datos->seleccionado : nullptr;
+    const bool entre_varios =
+        datos && sel == &datos->seleccion && datos->seleccion.elems.Busca_Numero(e) >= 0;
+    if (!sel || (sel != e && !entre_varios)) return;
+    TVectorComandas suyas;
+    sel->SetMenuPopup(suyas, CME_Solo_Elemento_Sin_Copia, -1);
+    suyas.Elimina_Comanda_Propiedades();
+    if (suyas.Numero()) {
+        comandas.Anyade_Comanda(CMD_Separator);
+        comandas.Anyade(suyas, false);
+    }
+}
+
+bool TFrame_Propiedades::Es_Fichero(TEnumCampo campo) const {
+    const TPropertyItemZKV* fila = panel_.tabla.Seleccionada();
+    TElementoGPS* e = fila && fila->campo == campo ? fila->elemento : nullptr;
+    const int m = e ? e->Magnitud_Campo(campo) : MAG_Nula;
+    return m == MAG_Path || m == MAG_Nombre_Fichero;
+}
+
+void TFrame_Propiedades::Carga_Menu_Popup2(TEnumCampo campo, TVectorComandas& comandas) const {
+    TElementoGPS* e = panel_.elemento;
+    comandas.Anyade_Comanda(505);
+    if (e->PuedePredeterminar()) comandas.Anyade_Comanda(2632);
+    if (e->nombre.Path_Absoluto() || Es_Fichero(campo)) comandas.Anyade_Comanda(2609);
+    DString copia;
+    NomComanda(1906, copia);
+    comandas.Anyade_Comanda(1910, false, copia);
+    if (panel_.GetElem2()) comandas.Anyade_Comanda(1908);
+}
+
+void TFrame_Propiedades::MenuCopyClick() {
+    if (panel_.elemento) Clipboard_SetTextBuf(panel_.tabla.GetSelValue());
+}
+
+void TFrame_Propiedades::MenuPasteClick() {
+    if (TElementoGPS* e = panel_.GetElem2()) panel_.editor.Paste(*e, panel_.GetSelCampo());
+}
+
+void TFrame_Propiedades::MenuViewExplorerClick() {
+    DString nombre = panel_.elemento->nombre;
+    if (Es_Fichero(panel_.GetSelCampo())) nombre = panel_.tabla.GetSelValue();
+    Mac_RevealInFinder(nombre);
+}
+
+// ---- Export
+
+void TFrame_Propiedades::MenuExportWEBClick() {
+    TElementoGPS* e = panel_.elemento;
+    TStringNomFitx nombre;
+    if (!e || !Get_Nombre_Archivo(TA_Html, nombre, GNA_Guardar, PtrIdiomaDef->Menu[51])) return;
+    TPaginaWEBTabla pagina("Properties");
+    pagina.Anyade_Header("", 50);
+    pagina.Anyade_Header("", 50);
+    TCampos campos;
+    e->Obten_Campos_Props(campos);
+    e->InflaSubCampos(campos);
+    Anyade_Campos_WEB(0, campos, pagina);
+    pagina.Termina_Fichero();
+    DString error;
+    if (!pagina.Guarda(nombre, error)) ShowError(error);
+}
+
+void TFrame_Propiedades::Anyade_Campos_WEB(int nivel, const TCampos& campos, TPaginaWEBTabla& pagina) const {
+    const auto imagen = [](const DString& camino) {
+        return DString("<img border=\"0\" src=\"")
+               << TPaginaWEBTabla::Escapa(camino) << "\" width=\"32\" height=\"32\">";
+    };
+    for (const TDatosCampo& d : campos) {
+        DString linea, nombre, celda;
+        for (int i = 0; i < nivel; i++) linea << "&nbsp;&nbsp;&nbsp;&nbsp;";
+        Nombre_Campo(d.campo, nombre, 1);
+        TValCampo val;
+        TCFrame_Propiedades::Retorna_Val_Campo_Global(*panel_.elemento, d.campo, val);
+        if (d.campo == 170) {
+            DString icono = val.texto;
+            if (!icono.strlen()) icono = Config->TiempoReal.Nom_3DIcon_MovingMap_Anim.d_str();
+            icono << ".bmp";
+            if (TFitxUtils::Verifica_Existencia_Archivo(icono)) celda = imagen(icono);
+        } else {
+            celda = val.dib ? imagen(val.texto) : TPaginaWEBTabla::Escapa(val.texto);
+        }
+        pagina.Anyade_Linea_Tabla(linea << TPaginaWEBTabla::Escapa(nombre) << "\t" << celda);
+        if (d.subcampos) Anyade_Campos_WEB(nivel + 1, *d.subcampos, pagina);
+    }
+}

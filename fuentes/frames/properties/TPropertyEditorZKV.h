@@ -1,0 +1,109 @@
+#pragma once
+#include <functional>
+#include <map>
+
+#include "base/TTemps.h"
+#include "base/TUnidades.h"
+#include "drawing/TFontIG.h"
+#include "elements/fields/TValCampo.h"
+#include "elements/lifetime/RefElemento.h"
+#include "vcl/controls/DateRichColour.h"
+#include "vcl/forms/Forms.h"
+#include "vcl/lists/Lists.h"
+#include "vcl/controls/Panels.h"
+
+class IDCcoord;
+class TVisor_VarnoGPS;
+
+// Edits one field of an element in place, over a row of a property table or a cell of a list: with a text
+// box, a list, a slider, a date, or in a dialog, as suits the field's magnitude. Main thread only.
+//
+// One control is open at a time. Its value is written when the edit ends, that of lists, sliders and dates at
+// each change.
+class TPropertyEditorZKV : public TwxVCLform {
+public:
+    // Dialogs for magnitudes that other rooms know (coordinates, projections ...): they change the value and
+    // answer true, or false when the user cancels. A field whose dialog isn't here can't be edited.
+    using TDialogo = std::function<bool(TElementoGPS& e, TEnumCampo campo, TValCampo& val)>;
+    static inline std::map<TEnumTipoMagnitudes, TDialogo> Dialogos;
+    static bool Hay_Editor(TElementoGPS& e, TEnumCampo campo);
+
+    TPropertyEditorZKV();
+    ~TPropertyEditorZKV() override;
+    void DeclareControls() override {}
+
+    std::function<void()> onCambio;  // a value was written, or an edit has ended
+
+    // Opens the editor at a place of `padre`. `tecla`: the letter or digit with which the user began to type;
+    // 0: none. False: nothing opened, and nothing was done.
+    bool Activate(const TRectIG& r, TElementoGPS* e, TEnumCampo campo, TControl& padre,
+                  TVisor_VarnoGPS* visor, int tecla);
+    void ControlExit();  // ends the edit and writes its value
+    bool IsActive() const;
+    void Resize(const TRectIG& r);
+
+    static bool Verifica_Elem_Modificable(TElementoGPS* e, TEnumCampo campo);  // asks before a signature goes
+    void Paste(TElementoGPS& e, TEnumCampo campo);                             // the clipboard's text
+    void PasteStr(TElementoGPS& e, TEnumCampo campo, const DString& texto);
+
+private:
+    void Modifica_Campo_Global2(TValCampo& val, bool avisa);
+    void Cambiado() {
+        if (onCambio) onCambio();
+    }
+    IDCcoord* Contexto() const;  // of the map view, or null
+    bool Ejecuta_Boton();
+    bool Ejecuta_Dialogo(TValCampo& val);
+    bool Elige_Carpeta(TValCampo& val);
+    bool Elige_Fichero(TValCampo& val);
+
+    // Controls
+    void Abre_Texto(const TRectIG& r, const DString& texto, int tecla);
+    void Abre_Barra(const TRectIG& r, const TValCampo& val, int max);
+    void Abre_Fecha(TRectIG r, const TValCampo& val, TDateTimeKind tipo);
+    void Crea_Combo(TRectIG r, bool dibujada);
+    void MemoExit(TvclObject*) { ControlExit(); }
+    void MemoKeyDown(TvclObject*, unsigned short& tecla, TShiftState);
+    void TrackBarChange(TvclObject*);
+    void FechaChange(TvclObject*);
+
+    // Lists of values (PropertyLists.cpp)
+    bool Abre_Lista(const TRectIG& r, const TValCampo& val);  // false: the field has none
+    void Rellena_Combo_Valores(const TValCampo& val);
+    void Rellena_Combo_Colores(const DString& valor);
+    void Rellena_Combo_Zooms(double escala);
+    void Rellena_Combo_Iconos(const DString& valor);
+    void Rellena_Combo_Relleno(int estilo, bool con_ninguno);
+    void Rellena_Combo_Tipo_Lineas(const TValCampo& val, bool con_patrones, bool con_textura);
+    int Combo_AddObject(const DString& texto, double dato, TDibIG* dib = nullptr);
+    void Anyade_Color(const TColorIG& color, bool elige, const char* nombre = nullptr);
+    void Anyade_Color_Sistema(int codigo);
+    void Combo_SetSelection(int i);
+    void Combo_Activate();
+    void ShowComboPupup(void*);
+    void ComboChange(TvclObject*) { LeeCombo(); }
+    void ComboDrawItem(TControl*, int i, const TRectIG& r, TOwnerDrawState estado);
+    void ComboBoxKeyDown(TvclObject*, unsigned short& tecla, TShiftState);
+    bool Busca_Letra(char letra, int desde);
+    void LeeCombo();
+    void Escribe_Color(const DString& entrada);
+    void Muestra_Dlg_Color();
+
+    TVisor_VarnoGPS* visor_ = nullptr;
+    TControl* padre_ = nullptr;
+    RefElemento elemento_;
+    TEnumCampo campo_{};
+    TEnumTipoMagnitudes magnitud_ = MAG_Nula;
+    DString texto_previo_;
+
+    // Made when first needed, the list for each edit. They go with the window that they lie on.
+    wxWeakRef<TMemo> memo_;
+    wxWeakRef<TComboBox> combo_;
+    wxWeakRef<TTrackBar> barra_;
+    wxWeakRef<TDateTimePicker> fecha_;
+    VectorP<TValCampo> valores_{10, 100};  // the list's entries
+    int ultima_ = -1;                      // the entry that was chosen last
+    DString entrada_textura_ = "Select a BMP Texture";
+    TFontIG f_lista_;
+    std::unique_ptr<TColorDialog> dlg_color_;
+};

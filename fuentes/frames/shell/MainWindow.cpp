@@ -1,0 +1,3 @@
+#include "frames/shell/MainWindow.h"
+
+TVentanaPrincipal* VentanaPrincipal = nullptr;

@@ -1,0 +1,41 @@
+#pragma once
+#include <cstdint>
+
+#include "document/DataChange.h"
+#include "base/DString.h"
+#include "base/TStringNomFitx.h"
+#include "base/Vectors.h"
+
+class TDatos_VarnoGPS;
+class TElementoGPS;
+class TGestorFormsPpal;
+struct TTipoInvalidate;
+
+// The main window, as panels, dialogs and the map view know it. All on the main thread, but for PostComanda.
+class TVentanaPrincipal {
+public:
+    virtual ~TVentanaPrincipal() = default;
+
+    // Commands: 0 done, else an element that was created or opened.
+    virtual intptr_t Ejecuta_Comanda(int id, const char* param) = 0;
+    virtual intptr_t EvEjecutaComanda(int id, const char* param, DString& error) = 0;
+    virtual void PostComanda(int id, const char* param) = 0;  // after the present event
+    virtual int Estado_Comanda(int id,
+                               const char* param) = 0;  // ComandaActiva, ComandaMarcada, ComandaVisible
+
+    // Tells all panels.
+    virtual void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados que) = 0;
+    virtual void InvalidateAll(const TTipoInvalidate* tipo) = 0;  // null: everything
+    virtual void Actu_Checks_Global() = 0;  // marks in menus and toolbars, a little later
+    virtual void Cambia_Objeto_Seleccionado() = 0;
+    virtual void Traduce_Todo() = 0;
+    virtual void Actu_Botones_Configurables() = 0;  // command sets were edited
+
+    virtual void Estado(int campo, const char* texto) = 0;  // a field of the status bar, 0 to 2
+    virtual void AbreFicheros(VectorS<TStringNomFitx>& ficheros) = 0;
+
+    virtual TGestorFormsPpal& Frames() = 0;
+    virtual TDatos_VarnoGPS* Datos() = 0;  // null until it stands
+};
+
+extern TVentanaPrincipal* VentanaPrincipal;  // null in tests, and before and after the window

@@ -1,0 +1,62 @@
+#pragma once
+#include <wx/menu.h>
+#include <wx/toolbar.h>
+
+#include <functional>
+#include <vector>
+
+#include "commands/Commands.h"
+#include "geo/plane/TPointIG.h"
+
+class TVisor_VarnoGPS;
+
+// Makes menus and toolbars of command sets, and finds the command that a toolkit item stands for.
+//
+// Items take the numbers from `primero` on. A menu belongs to one creator, which must live as long.
+class TMenuVarnoGPSCreator {
+public:
+    struct Entrada {
+        TComandasVarnoGPS id;
+        DString param;
+        bool marcable;
+    };
+    static constexpr int max_entradas = 5000;
+
+    // Filled by the main window: runs a command, and says in which state it is (ComandaActiva ...).
+    static inline std::function<void(int id, const char* param)> Ejecuta;
+    static inline std::function<int(int id, const char* param)> Estado;
+
+    explicit TMenuVarnoGPSCreator(int primero = 20000) : primero_(primero) {}
+
+    void Vacia() { entradas_.clear(); }
+    void Crea_MenuBar(wxMenuBar& barra, const TVectorComandas& comandas, const TVectorComandas& teclas);
+    void Crea_Menu(wxMenu& menu, const TVectorComandas& comandas, const TVectorComandas* teclas = nullptr);
+    void Crea_Botones(wxToolBar& barra, const TVectorComandas& comandas);
+
+    const Entrada* Busca(int item) const;  // null: none of ours
+    // Greys and ticks what is no longer as it was. Items that the state calls invisible are greyed, too.
+    void Actualiza(wxMenuBar& barra);
+    void Actualiza(wxMenu& menu);
+    void Actualiza(wxToolBar& barra);
+
+    static void Init_Menu_VColor(TVectorComandas& comandas);  // of the legend of colours by value
+
+private:
+    int Nueva(const TItemComanda& item, bool marcable);
+
+    const int primero_;
+    std::vector<Entrada> entradas_;
+};
+
+// The menu that opens below a toolbar's button; empty when it has none.
+void ObtenSubMenu_Boton(TComandasVarnoGPS id, const char* param, TVectorComandas& comandas);
+// What a right click on a toolbar of this kind offers.
+void CreaMenuContextualToolBar(int tipo, TVectorComandas& comandas, TComandasVarnoGPS id, const char* param);
+
+// Shows a set as a menu at a point of the window, and runs what was chosen.
+void ExecContextMenu(wxWindow* ventana, wxWindow* padre, const TVectorComandas& comandas,
+                     const TPointIG& punto, TVisor_VarnoGPS* visor = nullptr, bool = true);
+
+int Tecla_Pulsada(const wxKeyEvent& e);  // as key tables hold it (Keys.h); 0: none of theirs
+
+wxBitmapBundle Icono_Comanda(TComandasVarnoGPS id, const DString& icono = "");  // 24 pixels; may be empty

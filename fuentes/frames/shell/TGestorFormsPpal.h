@@ -1,0 +1,148 @@
+#pragma once
+#include <wx/aui/framemanager.h>
+#include <wx/panel.h>
+
+#include <functional>
+#include <map>
+#include <vector>
+
+#include "document/DataChange.h"
+#include "geo/views/TTipoInvalidate.h"
+#include "vcl/forms/Forms.h"
+
+// The panels of the main window: those who show something derive a container from TFrameFlotante, with a
+// frame (TFrame) inside that holds the controls. The frames manager docks and floats them, and remembers
+// where they were.
+//
+//     class TCFrame_Calendario : public TFrameFlotante {
+//     public:
+//         void Construct() override { frame = new TFrame_Calendario(this); }   // deleted with the container
+//         void GetTitle(DString& t) override { t = PtrIdiomaDef->Menu[12]; }
+//         TFrame* GetFrame() override { return frame; }
+//     private:
+//         TFrame_Calendario* frame = nullptr;
+//     };
+//     frames.Muestra_Frame(new TCFrame_Calendario, 2448);
+//
+// All on the main thread.
+
+enum : int { ComandaActiva = 1, ComandaMarcada = 2, ComandaVisible = 4 };
+
+class IDCcoord;
+class TDragDropDataZKV;
+class TElementoGPS;
+class TGestorFormsPpal;
+
+// A panel of the toolkit that is a form of the control layer, too. The inner frame fills it.
+class xwFrameFlotante : public wxPanel, public TwxVCLform {
+public:
+    xwFrameFlotante();
+    bool Create(wxWindow* parent);  // makes the window
+    void DeclareControls() override {}
+    void SetFocus() override { wxPanel::SetFocus(); }
+};
+
+class TFrameFlotante : public xwFrameFlotante {
+public:
+    TFrameFlotante();
+    ~TFrameFlotante() override;
+
+    int comanda = 0;  // the command that opened it, and closes it again
+
+    // What the panel is. Construct makes the inner frame; the container's window stands by then.
+    virtual void Construct() = 0;
+    virtual void GetTitle(DString& titulo) = 0;
+    virtual int GetDefaultPos() { return 0; }  // 0, 1: the lower panel; 2: right; 3: right, below; 4: left
+    virtual TFrame* GetFrame() { return nullptr; }
+    virtual TElementoGPS* GetMainElem() { return nullptr; }                              // the element shown
+    virtual void GetRecomendedSizes(int& ancho, int& alto) { ancho = 300, alto = 200; }  // 0: the full width
+    virtual bool CanClose() { return true; }                                             // has a close button
+
+    // Closing: a panel that agrees is told once more, then deleted. Whoever keeps a pointer to a panel gets
+    // it cleared from Closing.
+    virtual bool QueryClose() { return true; }
+    virtual void Closing() {}
+    void Close(bool force);    // force: without asking
+    void CloseFrame8_delay();  // after the present event
+
+    // Commands. The state is a sum of ComandaActiva, ComandaMarcada and ComandaVisible, -1 for a command that
+    // isn't this panel's; menus and toolbars show it.
+    virtual int Estado_Comanda(int, const char*) { return -1; }
+    virtual bool Ejecuta_Comanda(int, const char*) { return false; }  // true: it was for this panel
+
+    // What happens in the window.
+    virtual void Datos_Modificados(TElementoGPS*, EFlgaDatosModificados) {}  // null: anything
+    virtual void Set_Seleccionado(TElementoGPS&, long long) {}               // which part of it: -1 all
+    virtual void Set_Senyalado(TElementoGPS*, long long) {}
+    virtual void InvalidateAll(const TTipoInvalidate*) {}
+    virtual void OnSize() {}                  // lay the inner frame out again; by itself it fills the panel
+    virtual void Pinta_2D(IDCcoord&) {}       // adds its marks whenever the map is painted
+    virtual bool EvTimer() { return false; }  // a step of an animation; true: go on
+    virtual void Actu_Checks_Global_Frame() {}
+    virtual void Actu_Paneles_Nocturno() {}  // day or night colours
+    virtual void Traduce() {}                // the language has changed; the title is seen to
+    virtual void FormMainMoved() {}
+    virtual void Movido_Hwnd() {}  // the panel was docked, floated or moved
+    virtual void Aborta() {}
+    virtual bool ExecKeyDownUp(int&, bool) { return false; }  // key, pressed; 0 keeps the key
+    virtual bool DropFiles(TDragDropDataZKV&) { return false; }
+    virtual bool DragOver(TDragDropDataZKV&) { return false; }
+    virtual bool DoShowHint(DString&, TControl*) { return false; }
+
+private:
+    friend class TGestorFormsPpal;
+    void Cierra_Luego(void*);
+    TGestorFormsPpal* gestor_ = nullptr;
+};
+
+class TGestorFormsPpal {
+public:
+    explicit TGestorFormsPpal(wxFrame& ventana);
+    ~TGestorFormsPpal();  // deletes the panels
+    TGestorFormsPpal(const TGestorFormsPpal&) = delete;
+    TGestorFormsPpal& operator=(const TGestorFormsPpal&) = delete;
+
+    // The manager takes the panels over. False: refused, and deleted.
+    void Set_Centro(TFrameFlotante* panel);  // the map; never floats or closes
+    TFrameFlotante* Centro() const { return centro_; }
+    bool Set_Frame_Inferior_new(TFrameFlotante* panel);      // in place of the lower panel, if that agrees
+    bool Muestra_Frame(TFrameFlotante* panel, int comanda);  // where it was last, or at its default place
+    bool Cierra_Frame_new(TFrameFlotante* panel);            // true: closed, or none of ours
+
+    TFrameFlotante* Busca(int comanda) const;  // null: not open
+    TFrameFlotante* BuscaXY(const TPointIG& pantalla) const;
+    bool Tiene(const TFrameFlotante* panel) const;
+    // The focused panel first, then the others.
+    bool Ejecuta_Comanda(int id, const char* param);
+    int Estado_Comanda(int id, const char* param) const;  // -1: no panel's command
+
+    // Walks a copy: panels may close meanwhile.
+    template <class F>
+    void ParaCada(F f) {
+        const std::vector<TFrameFlotante*> copia = paneles_;
+        for (TFrameFlotante* p : copia)
+            if (Tiene(p)) f(*p);
+    }
+
+    void Traduce();  // titles
+    bool QueryClose();
+    void Levanta_Flotantes();  // above the main window, which has just been shown
+    void GuardaDisposicion();
+    // Opens the panels that were open, by their commands. False: none was ever stored. An unreadable layout
+    // is ignored.
+    bool LeeDisposicion(const std::function<void(int comanda)>& abre);
+    wxAuiManager& Aui() { return aui_; }
+
+private:
+    friend class TFrameFlotante;
+    void OnPaneClose(wxAuiManagerEvent& e);
+    bool Anyade(TFrameFlotante* panel, wxAuiPaneInfo info);
+    void Quita(TFrameFlotante& panel);
+    static wxString Nombre(const TFrameFlotante& panel);
+
+    wxFrame& ventana_;
+    wxAuiManager aui_;
+    std::vector<TFrameFlotante*> paneles_;
+    TFrameFlotante *centro_ = nullptr, *inferior_ = nullptr;
+    std::map<int, wxString> sitios_;  // where panels were when they closed, by command
+};

@@ -1,0 +1,74 @@
+#pragma once
+#include <functional>
+
+#include "frames/shell/TGestorFormsPpal.h"
+#include "elements/lifetime/RefElemento.h"
+
+class TFrame_Arbol_Datos;
+class TTreeNodeAdv;
+class TVisor_VarnoGPS;
+
+// The data panel: the tree of all open data, or of any element that somebody gives it.
+//
+// It keeps its nodes in step with the elements and the selection in step with the window. Main thread only.
+class TCFrame_Arbol_Datos : public TFrameFlotante {
+public:
+    ~TCFrame_Arbol_Datos() override;
+    void Construct() override;
+    void GetTitle(DString& titulo) override;
+    int GetDefaultPos() override { return 4; }
+    void GetRecomendedSizes(int& ancho, int& alto) override { ancho = 240, alto = 400; }
+    TFrame* GetFrame() override;
+
+    // Before Construct or Init: who hears which element was selected, instead of the whole window.
+    std::function<void(TElementoGPS*)> onCambiaSelect;
+    bool seleccion_multiple = true, solo_lectura = false;  // solo_lectura: names can't be changed
+
+    void Init(TVisor_VarnoGPS* visor, TElementoGPS* raiz);  // null: all open data
+    void Selecciona_Elemento(TElementoGPS& e);              // and shows it
+
+    void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados que) override;
+    void Set_Seleccionado(TElementoGPS& e, long long sub) override;
+    void InvalidateAll(const TTipoInvalidate*) override;
+    void Actu_Paneles_Nocturno() override;
+    bool DropFiles(TDragDropDataZKV& datos) override;
+    bool DragOver(TDragDropDataZKV& datos) override;
+    bool ExecKeyDownUp(int& tecla, bool pulsada) override;  // with the bits of Keys.h
+    int Estado_Comanda(int id, const char* param) override;
+    bool Ejecuta_Comanda(int id, const char* param) override;
+
+    // For the frame
+    bool StartDrag(TTreeNodeAdv& n, bool ctrl);  // whether its element may be dragged
+    void OnSelChange(TTreeNodeAdv* n);
+    void OnExpanding(TTreeNodeAdv& n, bool& permite);
+    void OnExpanded(TTreeNodeAdv& n);
+    void OnCollapsed(TTreeNodeAdv& n);
+    void OnContextMenu(const TPointIG& p);
+    void OnMouseDblClk();
+    TTreeNodeAdv* Busca_Nodo(const TElementoGPS* e) const;  // null: it isn't listed (yet)
+    static TTreeNodeAdv* Busca_Nodo_Hijo(const TTreeNodeAdv& n, const TElementoGPS* e);
+    void Regenera_Todo();
+    void Anyade_Hijos_Nodo(TTreeNodeAdv& n);  // makes a node's children anew
+    void AseguraSeleccionado();
+    static void Get_Nom__Elemento(TElementoGPS& e, DString& nombre);
+
+    RefElemento fuente;  // what is being dragged
+    TTreeNodeAdv* nodo_fuente = nullptr;
+    bool copia = false;
+    bool alt = false;                  // held with a key of the tree: nothing is reordered
+    TTreeNodeAdv* reordena = nullptr;  // it will stand beside this one
+    TTreeNodeAdv* destino = nullptr;   // or go into this one
+    TFrame_Arbol_Datos* frame = nullptr;
+
+private:
+    TElementoGPS* Raiz() const;
+    void Nodo_de(TTreeNodeAdv& n, TElementoGPS& e) const;  // text, check box and so on
+    void Actualiza(TTreeNodeAdv* n);                       // what lies below it; null: all
+    TTreeNodeAdv* Anyade(TTreeNodeAdv* padre, TElementoGPS& e);
+    void Olvida_Arrastre();
+    void Mueve(int pasos);
+
+    TVisor_VarnoGPS* visor_ = nullptr;
+    RefElemento raiz_;
+    bool de_todo_ = true;  // shows all open data
+};

@@ -1,0 +1,247 @@
+#include "frames/tree/TFrame_Arbol_Datos.h"
+
+#include "commands/Keys.h"
+#include "frames/shell/MainWindow.h"
+#include "base/TRegistroUsuario.h"
+#include "drawing/IDC.h"
+#include "elements/fields/Fields.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "elements/fields/TValCampo.h"
+#include "files/translations/TIdiomaDef.h"
+#include "frames/properties/ElementEditing.h"
+#include "frames/tree/TCFrame_Arbol_Datos.h"
+#include "settings/TConfig.h"
+
+// Dragging and dropping stand in TreeDragging.cpp.
+
+namespace {
+
+constexpr auto campo_nombre = TEnumCampo(2707);
+constexpr int dos_lineas = 26, alto_linea = 16, todo = 3, cierra_fichero = 2604;
+enum { Elegida = 1, Encima = 2 };
+enum { SinAnd = 0x800 };
+
+}  // namespace
+
+TFrame_Arbol_Datos::TFrame_Arbol_Datos(TControl* parent, TCFrame_Arbol_Datos& panel)
+    : TFrame(parent), panel_(panel) {
+    Create_wx(parent);
+    arbol.animaciones = Config->Vistas.Animations_Tree != 0;
+    arbol.Init(*TreeViewDatosOld);
+    arbol.OnDrawItemAdv = [this](IDC& dc, TTreeNodeAdv& n, int estado, const TRectIG&, const TRectIG& texto,
+                                 TColorIG& fondo) {
+        return TreeViewA_OnDrawItemAdv(dc, n, estado, texto, fondo);
+    };
+    arbol.OnGetItemHeight = TreeViewA_OnGetItemHeight;
+    arbol.OnChecked = [this](TTreeNodeAdv& n, bool exclusivo) { TreeViewA_OnChecked(n, exclusivo); };
+    arbol.OnToolClick = [this](TTreeNodeAdv& n, int boton) { TreeViewA_OnToolClick(n, boton); };
+    arbol.OnGetNodeIcon = TreeViewA_OnGetNodeIcon;
+    arbol.OnGetDrawItemMode = [](TTreeNodeAdv&) { return todo; };
+    arbol.OnPostDraw = [this](IDC& dc, const TRectIG& area) { TreeViewA_OnPostDraw(dc, area); };
+    TPaintBox* caja = arbol.Caja();
+    caja->OnKeyDown.AddEvent_RunTime(UEventFuncts(&TFrame_Arbol_Datos::TreeViewDatosOldKeyDown, this));
+    caja->OnKeyUp.AddEvent_RunTime(UEventFuncts(&TFrame_Arbol_Datos::TreeViewDatosOldKeyUp, this));
+    caja->OnMouseWheel.AddEvent_RunTime(UEventFuncts(&TFrame_Arbol_Datos::FrameMouseWheel, this));
+    arbol.texto_mas = PtrIdiomaDef->Menu[1152];
+    arbol.opacidad = 64;
+    arbol.ActivaAdv(true);
+    listo_ = true;
+}
+
+TFrame_Arbol_Datos::~TFrame_Arbol_Datos() { panel_.frame = nullptr; }
+
+void TFrame_Arbol_Datos::DeclareControls() {
+    TreeViewDatosOld = GetVCL_control<TTreeView>("TreeViewDatosOld");
+    using F = TFrame_Arbol_Datos;
+    DeclareEventVCL(&F::TreeViewDatosOldClick, "TFrame_Arbol_Datos::TreeViewDatosOldClick");
+    DeclareEventVCL(&F::TreeViewDatosOldChange, "TFrame_Arbol_Datos::TreeViewDatosOldChange");
+    DeclareEventVCL(&F::TreeViewDatosOldExpanding, "TFrame_Arbol_Datos::TreeViewDatosOldExpanding");
+    DeclareEventVCL(&F::TreeViewDatosOldExpanded, "TFrame_Arbol_Datos::TreeViewDatosOldExpanded");
+    DeclareEventVCL(&F::TreeViewDatosOldCollapsed, "TFrame_Arbol_Datos::TreeViewDatosOldCollapsed");
+    DeclareEventVCL(&F::TreeViewDatosOldContextPopup, "TFrame_Arbol_Datos::TreeViewDatosOldContextPopup");
+    DeclareEventVCL(&F::TreeViewDatosOldDblClick, "TFrame_Arbol_Datos::TreeViewDatosOldDblClick");
+    DeclareEventVCL(&F::TreeViewDatosOldMouseDown, "TFrame_Arbol_Datos::TreeViewDatosOldMouseDown");
+    DeclareEventVCL(&F::TreeViewDatosOldMouseMove, "TFrame_Arbol_Datos::TreeViewDatosOldMouseMove");
+    DeclareEventVCL(&F::TreeViewDatosOldMouseUp, "TFrame_Arbol_Datos::TreeViewDatosOldMouseUp");
+    DeclareEventVCL(&F::TreeViewDatosOldStartDrag, "TFrame_Arbol_Datos::TreeViewDatosOldStartDrag");
+    DeclareEventVCL(&F::TreeViewDatosDragOver2, "TFrame_Arbol_Datos::TreeViewDatosDragOver2");
+    DeclareEventVCL(&F::TreeViewDatosOldDragDrop, "TFrame_Arbol_Datos::TreeViewDatosOldDragDrop");
+    DeclareEventVCL(&F::TreeViewDatosOldEndDrag, "TFrame_Arbol_Datos::TreeViewDatosOldEndDrag");
+    DeclareEventVCL(&F::TreeViewDatosOldEditing, "TFrame_Arbol_Datos::TreeViewDatosOldEditing");
+    DeclareEventVCL(&F::TreeViewDatosOldEdited, "TFrame_Arbol_Datos::TreeViewDatosOldEdited");
+}
+
+// ---- How rows look
+
+bool TFrame_Arbol_Datos::TreeViewA_OnDrawItemAdv(IDC& dc, TTreeNodeAdv& n, int estado, const TRectIG& texto,
+                                                 TColorIG& fondo) {
+    TElementoGPS* e = n.iGetData();
+    const int alto = texto.Alto(), alto_texto = dc.GetTextExtent(n.iGetText()).cy;
+    const TDatos_VarnoGPS* datos = DatosAbiertos();
+    bool rellena = estado & (Elegida | Encima);
+    const auto marca = [&](const TColorIG& color) {
+        dc.SetPen(color);
+        dc.SetBrush(color);
+        fondo = color;
+        rellena = true;
+    };
+    if (e && datos && datos->borrando.Busca_Numero(e) >= 0) marca(TColoresIG::LtRed);
+    if (&n == panel_.destino && !panel_.reordena) marca(TColoresIG::LtGreen);
+    if (rellena) dc.Rectangle(texto);
+
+    TRectIG sitio = texto;
+    if (alto < dos_lineas) {
+        sitio.top += (alto - alto_texto) / 2;
+    } else {
+        dc.SetFont(arbol.f_titulo);
+        sitio.bottom = std::min(sitio.top + alto_linea + 4, texto.bottom);
+    }
+    if (!e || !e->Pinta_TreeItem(dc, sitio)) {
+        dc.PushClipRect(texto);
+        TRectIG r = sitio;
+        dc.DrawTextA(n.iGetText(), r, SinAnd);
+        if (Registro.EsModoProto() && e && e->IsFile() && e->Modificado()) {
+            r = sitio;
+            r.left += dc.GetTextExtent(n.iGetText()).cx + 10;
+            dc.DrawTextA("*", r, 0);
+        }
+        dc.PopClipRect();
+    }
+    if (alto < dos_lineas || !e) return true;
+
+    dc.SetFont(arbol.f_texto);
+    sitio = {texto.left + 5, texto.top + alto_texto + 3, texto.right, texto.bottom};
+    DString descripcion;
+    if (!e->Pinta_Descripcion_Listas(dc, sitio) && e->Retorna_Descripcion_Listas(descripcion) &&
+        descripcion.strlen()) {
+        dc.PushClipRect(texto);
+        dc.DrawTextA(descripcion, sitio, SinAnd);
+        dc.PopClipRect();
+    }
+    return true;
+}
+
+int TFrame_Arbol_Datos::TreeViewA_OnGetItemHeight(TTreeNodeAdv& n) {
+    constexpr double una = 1.1;
+    TElementoGPS* e = n.iGetData();
+    const double filas = e ? e->GetHeightOnTreeView() : -1;
+    return filas > una ? int(filas * alto_linea) : -1;
+}
+
+TDibIG* TFrame_Arbol_Datos::TreeViewA_OnGetNodeIcon(TTreeNodeAdv& n, int& icono) {
+    TStringNomFitx fichero;
+    icono = -1;
+    TElementoGPS* e = n.iGetData();
+    return e ? e->GetIcon(icono, fichero) : nullptr;
+}
+
+// Where what is dragged will stand.
+void TFrame_Arbol_Datos::TreeViewA_OnPostDraw(IDC& dc, const TRectIG& area) {
+    const TTreeNodeAdv* sitio = panel_.reordena;
+    if (!sitio) return;
+    constexpr int largo = 150;
+    const TRectIG r = sitio->DisplayRect(TTreeNodeAdv::Texto);
+    const bool debajo =
+        !sitio->iGetParent() || (panel_.nodo_fuente && sitio->Indice() > panel_.nodo_fuente->Indice());
+    const int y = debajo ? r.bottom - 1 : r.top;
+    dc.SetPen(TColoresIG::LtRed, 3);
+    dc.Line(r.left, y, r.left + largo, y);
+    dc.Line(r.left, y, r.left, y - 5);
+    if (!panel_.fuente) return;
+    DString nombre;
+    TCFrame_Arbol_Datos::Get_Nom__Elemento(*panel_.fuente, nombre);
+    dc.SetFont("Arial", 16);
+    dc.SetTextColor(TColoresIG::White);
+    dc.SetBkColor(TColoresIG::LtRed);
+    dc.SetBkMode(5);
+    const int medio = dc.GetTextExtent(nombre).cy / 2;
+    TRectIG texto(r.left + largo, y - medio, area.right, y + medio);
+    dc.DrawTextA(nombre, texto, 8);
+    dc.SetBkMode(4);
+}
+
+// ---- Check boxes and buttons
+
+void TFrame_Arbol_Datos::TreeViewA_OnChecked(TTreeNodeAdv& n, bool exclusivo) {
+    TElementoGPS* e = n.iGetData();
+    if (!e) return;
+    const auto marca = [](TTreeNodeAdv& nodo, const TElementoGPS& suyo) {
+        nodo.Set_Check(suyo.bits.visible ? TTreeNodeAdv::Marcado : TTreeNodeAdv::Vacio);
+    };
+    if (!exclusivo) {
+        e->Modifica_Visible(!e->bits.visible);
+        marca(n, *e);
+    } else if (const TTreeNodeAdv* padre = n.iGetParent()) {
+        bool otro = false;
+        for (const auto& h : padre->Hijos())
+            otro |= h.get() != &n && h->iGetData() && h->iGetData()->bits.visible;
+        for (const auto& h : padre->Hijos())
+            if (TElementoGPS* suyo = h->iGetData()) {
+                suyo->bits.visible = h.get() == &n || !otro;
+                marca(*h, *suyo);
+            }
+    }
+    Modificado_Objetos(nullptr);
+}
+
+void TFrame_Arbol_Datos::TreeViewA_OnToolClick(TTreeNodeAdv&, int boton) {
+    if (boton != 0) return;
+    panel_.AseguraSeleccionado();
+    if (VentanaPrincipal) VentanaPrincipal->PostComanda(cierra_fichero, nullptr);
+}
+
+// ---- To the panel
+
+void TFrame_Arbol_Datos::TreeViewDatosOldChange(TvclObject*, TTreeNode* n) {
+    panel_.OnSelChange(arbol.BuscaNodeVCL(n));
+}
+void TFrame_Arbol_Datos::TreeViewDatosOldExpanding(TvclObject*, TTreeNode* n, bool& permite) {
+    panel_.OnExpanding(*arbol.BuscaNodeVCL(n), permite);
+}
+void TFrame_Arbol_Datos::TreeViewDatosOldExpanded(TvclObject*, TTreeNode* n) {
+    panel_.OnExpanded(*arbol.BuscaNodeVCL(n));
+}
+void TFrame_Arbol_Datos::TreeViewDatosOldCollapsed(TvclObject*, TTreeNode* n) {
+    panel_.OnCollapsed(*arbol.BuscaNodeVCL(n));
+}
+void TFrame_Arbol_Datos::TreeViewDatosOldContextPopup(TvclObject*, const TPointIG& p, bool& hecho) {
+    hecho = true;
+    if (listo_) panel_.OnContextMenu(p);
+}
+void TFrame_Arbol_Datos::TreeViewDatosOldDblClick(TvclObject*) { panel_.OnMouseDblClk(); }
+
+void TFrame_Arbol_Datos::TreeViewDatosOldKeyDown(TvclObject*, unsigned short& tecla, TShiftState teclas) {
+    tecla_ = tecla == WXK_DELETE ? 46 : tecla == WXK_F2 ? 113 : tecla;
+    int k = tecla_ | (teclas & TShiftState::Shift ? teclas::Shift : 0) |
+            (teclas & TShiftState::Alt ? teclas::Alt : 0);
+    panel_.ExecKeyDownUp(k, true);
+    if (!k) tecla = 0;
+}
+
+void TFrame_Arbol_Datos::TreeViewDatosOldKeyUp(TvclObject*, unsigned short& tecla, TShiftState teclas) {
+    int k = std::exchange(tecla_, 0) | (teclas & TShiftState::Alt ? teclas::Alt : 0);
+    panel_.ExecKeyDownUp(k, false);
+    if (!k) tecla = 0;
+}
+
+void TFrame_Arbol_Datos::FrameMouseWheel(TvclObject*, TShiftState, int giro, TPointIG& pantalla,
+                                         bool& hecho) {
+    const TPointIG p = ScreenToClientV(pantalla);
+    const wxSize lado = GetClientSize();
+    TTreeNodeAdv* n = arbol.iGetTopItemA();
+    if (!n || p.x < 0 || p.y < 0 || p.x > lado.x || p.y > lado.y) return;
+    hecho = true;
+    if (TTreeNodeAdv* otro = giro > 0 ? n->GetPrevVisible() : n->GetNextVisible()) arbol.iSetTopItemA(otro);
+}
+
+// ---- Renaming
+
+void TFrame_Arbol_Datos::TreeViewDatosOldEditing(TvclObject*, TTreeNode* n, bool& permite) {
+    const TElementoGPS* e = arbol.BuscaNodeVCL(n)->iGetData();
+    permite = e && e->Campo_Global_Editable(campo_nombre);
+}
+
+void TFrame_Arbol_Datos::TreeViewDatosOldEdited(TvclObject*, TTreeNode* n, DString& texto) {
+    TValCampo val(0, texto, nullptr);
+    if (TElementoGPS* e = arbol.BuscaNodeVCL(n)->iGetData()) Modifica_Campo_Global3(*e, campo_nombre, val);
+}

@@ -1,0 +1,73 @@
+#pragma once
+#include "frames/tree/TTreeViewAdv.h"
+#include "vcl/forms/Forms.h"
+
+class TCFrame_Arbol_Datos;
+class TDragDropDataZKV;
+
+// The tree of the data panel: how its rows look, and what dragging, dropping and renaming do to the elements.
+// The panel makes the nodes and hears of keys, clicks and the selection.
+class TFrame_Arbol_Datos : public TFrame {
+public:
+    TFrame_Arbol_Datos(TControl* parent, TCFrame_Arbol_Datos& panel);
+    ~TFrame_Arbol_Datos() override;
+    void DeclareControls() override;
+
+    TTreeViewAdv arbol;
+
+    void SetExpandedDefault(char abierto) { arbol.expandido_defecto = abierto; }
+    void TreeViewDatos_SetFocus() { arbol.SetFocus(); }
+    TControl* GetTreeControl() const { return arbol.GetVControl(); }
+
+    // Moves a child by some places among its brothers; can be undone.
+    static bool Desplaza_Orden_hijo2(TElementoGPS& padre, TElementoGPS& hijo, int pasos);
+    // What is dragged over the tree and dropped on it. The answers say whether it was for the tree.
+    bool iDragOver(TDragDropDataZKV& datos);
+    bool DropFiles(TDragDropDataZKV& datos);
+    // Moves or copies an element into another one. `varios`: more follow, and the caller shows the result.
+    bool TreeViewDatosDragDrop2(TElementoGPS& destino, TElementoGPS& fuente, bool varios, DString& error);
+
+private:
+    bool TreeViewA_OnDrawItemAdv(IDC& dc, TTreeNodeAdv& n, int estado, const TRectIG& texto, TColorIG& fondo);
+    static int TreeViewA_OnGetItemHeight(TTreeNodeAdv& n);
+    void TreeViewA_OnChecked(TTreeNodeAdv& n, bool exclusivo);
+    void TreeViewA_OnToolClick(TTreeNodeAdv& n, int boton);
+    static TDibIG* TreeViewA_OnGetNodeIcon(TTreeNodeAdv& n, int& icono);
+    void TreeViewA_OnPostDraw(IDC& dc, const TRectIG& area);
+
+    void TreeViewDatosOldClick(TvclObject*) {}
+    void TreeViewDatosOldChange(TvclObject*, TTreeNode* n);
+    void TreeViewDatosOldExpanding(TvclObject*, TTreeNode* n, bool& permite);
+    void TreeViewDatosOldExpanded(TvclObject*, TTreeNode* n);
+    void TreeViewDatosOldCollapsed(TvclObject*, TTreeNode* n);
+    void TreeViewDatosOldContextPopup(TvclObject*, const TPointIG& p, bool& hecho);
+    void TreeViewDatosOldDblClick(TvclObject*);
+    void TreeViewDatosOldMouseDown(TvclObject*, TMouseButton boton, TShiftState teclas, int x, int y);
+    void TreeViewDatosOldMouseMove(TvclObject*, TShiftState teclas, int x, int y);
+    void TreeViewDatosOldMouseUp(TvclObject*, TMouseButton, TShiftState, int, int);
+    void TreeViewDatosOldStartDrag(TvclObject*, TDragObject*&) {}
+    void TreeViewDatosDragOver2(TvclObject*, TvclObject* origen, int x, int y, TDragState, bool& acepta);
+    void TreeViewDatosOldDragDrop(TvclObject*, TvclObject* origen, int x, int y);
+    void TreeViewDatosOldEndDrag(TvclObject*, TvclObject*, int, int);
+    void TreeViewDatosOldEditing(TvclObject*, TTreeNode* n, bool& permite);
+    void TreeViewDatosOldEdited(TvclObject*, TTreeNode* n, DString& texto);
+    void TreeViewDatosOldKeyDown(TvclObject*, unsigned short& tecla, TShiftState teclas);
+    void TreeViewDatosOldKeyUp(TvclObject*, unsigned short& tecla, TShiftState teclas);
+    void FrameMouseWheel(TvclObject*, TShiftState, int giro, TPointIG& pantalla, bool& hecho);
+
+    bool Acepta(int x, int y);  // whether what is dragged may be dropped there
+    void Elige_Sitio(TTreeNodeAdv& n, int y);
+    void Marca_Dentro(TTreeNodeAdv* n);  // a "+" behind the name of what it goes into
+    void Reordena(TTreeNodeAdv& fuente, TTreeNodeAdv& sitio);
+    void Suelta_Varios(TElementoGPS& destino, DString& error);
+    bool Inserta(TElementoGPS& destino, TElementoGPS& fuente, TElementoGPS*& hecho, DString& error);
+    bool Inserta_Copia(TElementoGPS& destino, TElementoGPS& fuente, TElementoGPS*& hecho, DString& error);
+
+    TCFrame_Arbol_Datos& panel_;
+    TTreeView* TreeViewDatosOld = nullptr;
+    TPointIG pulsado_;
+    RefElemento marcado_;
+    int tecla_ = 0;        // that went down last: releases come with numbers of the system's own
+    bool armado_ = false;  // the press may become a drag
+    bool listo_ = false;
+};

@@ -1,8 +1,0 @@
-#include "geo/Texturas.h"
-
-void RetornaStringTexturas(VectorS<DString>& names) {
-    names.Vacia();
-    for (const char* name : {"bsSolid", "bsClear", "bsHorizontal", "bsVertical", "bsFDiagonal", "bsBDiagonal",
-                             "bsCross", "bsDiagCross"})
-        names.Anyade(DString(name));
-}

@@ -1,6 +1,0 @@
-#pragma once
-#include "base/DString.h"
-#include "base/Vectores.h"
-
-// The names of the brush fill styles; a style's number is its place in the list.
-void RetornaStringTexturas(VectorS<DString>& names);

@@ -1,0 +1,260 @@
+#include "geo/datums/TListaDatums.h"
+
+#include <algorithm>
+
+#include "files/ini/TConfigRecent.h"
+#include "files/TFicheroZKV.h"
+#include "files/folders/TIteradorFitx.h"
+#include "files/Warning_VarnoGPS.h"
+#include "geo/datums/TDatumFileNTV2.h"
+#include "geo/GeoHooks.h"
+
+TListaDatums* Datums;
+
+namespace {
+
+// Other globals may ask for datums before main.
+struct TArranque {
+    TArranque() { Datums = new TListaDatums; }
+} arranque __attribute__((init_priority(300)));
+
+constexpr int version_fichero = 3;
+constexpr int max_registros = 1000;
+
+bool Igual(const DString& a, const char* b) { return a.Strcmpi(b) == 0; }
+
+}  // namespace
+
+TListaDatums::TListaDatums() : fichero_("datumsb.dat"), fichero_usuario_("datumsbp.dat") {
+    TDatum* wgs84 = Nuevo();
+    wgs84->nombre = "WGS 84";
+    wgs84->codigo = 0;
+    wgs84->inv_f = 298.257223563;
+    wgs84->a = 6378137;
+    wgs84->Calcula();
+    Publica({wgs84});
+    primer_usuario_ = 1;
+}
+
+TListaDatums::~TListaDatums() = default;
+
+TDatum* TListaDatums::Nuevo() { return datums_.emplace_back(std::make_unique<TDatum>()).get(); }
+
+void TListaDatums::Publica(Punteros nueva) {
+    listas_.push_back(std::make_unique<const Punteros>(std::move(nueva)));
+    lista_.store(listas_.back().get(), std::memory_order_release);
+}
+
+bool TListaDatums::Existe(int i) const {
+    if (i == -1) i = GeoHooks.Datum;
+    return i >= 0 && i < Numero();
+}
+
+const TDatum* TListaDatums::operator[](int i) const {
+    if (i == -1) i = GeoHooks.Datum;
+    const Punteros& lista = Lista();
+    if (static_cast<size_t>(i) >= lista.size()) Error_Vectores_DG_i(0, 9);
+    return lista[static_cast<size_t>(i)];
+}
+
+TDatum* TListaDatums::operator[](int i) {
+    if (i < 0) i = GeoHooks.Datum;
+    const Punteros& lista = Lista();
+    if (static_cast<size_t>(i) >= lista.size()) Error_Vectores_DG_i(0, 7);
+    return lista[static_cast<size_t>(i)];
+}
+
+bool TListaDatums::Lee(DString& error) {
+    Punteros lista;
+    fichero_ = "datumsb.dat";
+    fichero_.Set_Path_Exe();
+    DString motivo;
+    if (!LeeRegistros(fichero_, lista, motivo)) {
+        error = "Error reading file DATUMSB.DAT ";
+        error << motivo;
+        return false;
+    }
+    const int primer_usuario = static_cast<int>(lista.size());
+    fichero_usuario_ = "datumsbp.dat";
+    fichero_usuario_.Set_Path_AppData();
+    LeeRegistros(fichero_usuario_, lista, motivo);
+    LeeRejillas(lista);
+
+    // The settings go on naming the same datums; one that is gone becomes WGS 84.
+    const auto sigue = [&](int i) {
+        const size_t n = static_cast<size_t>(i);
+        const DString nombre = Existe(i) ? Ver(i).nombre : DString();
+        if (n < lista.size() && (!nombre.strlen() || lista[n]->nombre == nombre)) return i;
+        const auto it = std::find_if(lista.begin(), lista.end(),
+                                     [&nombre](const TDatum* d) { return d->nombre == nombre; });
+        return it == lista.end() ? 0 : static_cast<int>(it - lista.begin());
+    };
+    const int interno = GeoHooks.Datum, mostrado = GeoHooks.DatumDisplay;
+    const int nuevo_interno = sigue(interno), nuevo_mostrado = mostrado == -1 ? -1 : sigue(mostrado);
+    Publica(std::move(lista));
+    primer_usuario_ = primer_usuario;
+    if (nuevo_interno != interno) GeoHooks.Set_Datum(nuevo_interno);
+    if (nuevo_mostrado != mostrado) GeoHooks.Set_DatumDisplay(nuevo_mostrado);
+    return true;
+}
+
+bool TListaDatums::LeeBin(const TStringNomFitx& fichero, DString& error) {
+    Punteros lista = Lista();
+    const bool bien = LeeRegistros(fichero, lista, error);
+    Publica(std::move(lista));
+    return bien;
+}
+
+bool TListaDatums::LeeRegistros(const TStringNomFitx& nombre, Punteros& lista, DString& error) {
+    TFicheroZKV fichero;
+    if (!fichero.Abre(nombre, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario)) {
+        error = "Error opening ";
+        error << nombre.nom_fitx_ext();
+        return false;
+    }
+    int version = 0, n = 0;
+    fichero >> version >> n;
+    if (version < 1 || version > version_fichero) {
+        error = "Version error in datumsb.dat";
+        return false;
+    }
+    if (n < 0 || n > max_registros) {
+        error = "n error in datumsb.dat";
+        return false;
+    }
+    for (int i = 0; i < n; i++) {
+        auto datum = std::make_unique<TDatum>();
+        if (!datum->LeeBin(fichero, error, version)) return false;
+        // One that makes no sense keeps its place: those behind it are known by number.
+        if (!datum->Calcula()) error = "inv_v error in datumsb.dat";
+        lista.push_back(datums_.emplace_back(std::move(datum)).get());
+    }
+    return true;
+}
+
+// Each grid that leads to datum 0 goes to the datum it comes from.
+void TListaDatums::LeeRejillas(const Punteros& lista) {
+    TStringNomFitx patron("*.gsb");
+    patron.Set_Path_ExeD("datumgrids");
+    TIteradorFitx it(patron);
+    while (it.Siguiente()) {
+        auto rejilla = std::make_unique<TDatumFileNTV2>();
+        DString error;
+        if (!rejilla->Lee(it, error)) {
+            Warning_VarnoGPS(44001, error, 1);
+            continue;
+        }
+        const int de = Busca(lista, rejilla->sistema_de), a = Busca(lista, rejilla->sistema_a);
+        if (de < 0 || a != 0) {
+            error.Dsprintf(de < 0 ? "File %s not usefull, first datum %s not found in the list."
+                                  : "File %s not usefull, second datum %s not WGS84.",
+                           it.nom_fitx_ext().c_str(),
+                           (de < 0 ? rejilla->sistema_de : rejilla->sistema_a).c_str());
+            Warning_VarnoGPS(44002, error, 1);
+            continue;
+        }
+        lista[static_cast<size_t>(de)]->rejilla = std::move(rejilla);
+    }
+}
+
+bool TListaDatums::GuardaBin(const TStringNomFitx& nombre, int primero, int ultimo) const {
+    TFicheroZKV fichero;
+    if (!fichero.Abre(nombre, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro))
+        return false;
+    fichero.Version = version_fichero;
+    fichero << version_fichero << ultimo - primero + 1;
+    for (int i = primero; i <= ultimo; i++) Ver(i).GuardaBin(fichero);
+    return fichero.CierraEx();
+}
+
+bool TListaDatums::Guarda() {
+    TStringNomFitx nombre("datumsbp.dat");
+    nombre.Set_Path_AppData();
+    DString error;
+    return GuardaBin(nombre, primer_usuario_, Numero() - 1) && Lee(error);
+}
+
+void TListaDatums::Obten_Str(DString& texto, int i) const { texto = Ver(i).nombre; }
+DString TListaDatums::Indica_Datum_Usado_Internal() const { return Actual()->nombre; }
+DString TListaDatums::Indica_Datum_Usado_Display() const { return Ver(GeoHooks.DatumDisplay).nombre; }
+
+void TListaDatums::Indica_Datum_Usado_Internal(TFicheroZKV& fichero) const {
+    fichero.fprintf("G  %s\r\n", Actual()->nombre.c_str());
+}
+
+int TListaDatums::Obten_Datum_Str(const char* nombre) const { return Busca(Lista(), nombre); }
+
+int TListaDatums::Busca(const Punteros& lista, const char* nombre) {
+    DString t(nombre);
+    t.Saca_Espacios_AntesDespues();
+    t.Sustituye('_', ' ');
+    if (!t.strlen()) return -1;
+    if (t == "Europeo 1979") t = "European 1979";
+    if (t == "WGS84" || t == "WGS-84" || t == "World Geodetic System 1984") t = "WGS 84";
+    if (t.strncmp("Auto Shift") == 0) return GeoHooks.Datum;
+
+    auto busca = [&lista](auto cumple) {
+        auto it = std::find_if(lista.begin(), lista.end(), [&](const TDatum* d) { return cumple(*d); });
+        return it == lista.end() ? -1 : static_cast<int>(it - lista.begin());
+    };
+    int i = busca([&t](const TDatum& d) {
+        if (Igual(d.nombre, t)) return true;
+        for (const DString& otro : d.lista_otros_nombres)
+            if (Igual(otro, t)) return true;
+        return false;
+    });
+    return i >= 0 ? i : busca([&t](const TDatum& d) { return Igual(d.nombre_ecw, t); });
+}
+
+int TListaDatums::Obten_Datum_Geotiff(const char* nombre) const {
+    DString t(nombre);
+    for (const char* prefijo : {"GCS_", "Datum_", "D_"})
+        if (t.strncmp(prefijo) == 0) t.SkipFirsts(static_cast<int>(std::strlen(prefijo)));
+    return Obten_Datum_Str(t);
+}
+
+int TListaDatums::Datum_Top_a_ZKV(int codigo) const {
+    for (int i = 0; i < Numero(); i++)
+        if (Ver(i).codigo == codigo) return i;
+    return -1;
+}
+
+int TListaDatums::Crea_Nuevo(const char* nombre) {
+    Punteros lista = Lista();
+    TDatum* d = Nuevo();
+    *d = *lista[0];
+    d->nombre = nombre;
+    lista.push_back(d);
+    Publica(std::move(lista));
+    return Numero() - 1;
+}
+
+bool TListaDatums::Elimina(int i) {
+    const int interno = GeoHooks.Datum, mostrado = GeoHooks.DatumDisplay;
+    if (i <= 0 || i >= Numero() || i == interno) return false;
+    Punteros lista = Lista();
+    lista.erase(lista.begin() + i);
+    Publica(std::move(lista));
+    if (i < primer_usuario_) primer_usuario_--;
+    if (interno > i) GeoHooks.Set_Datum(interno - 1);
+    if (mostrado >= i) GeoHooks.Set_DatumDisplay(mostrado == i ? 0 : mostrado - 1);
+    return true;
+}
+
+void TListaDatums::Opciones(std::vector<Opcion>& opciones) const {
+    opciones.clear();
+    if (TConfigRecent* recientes = GeoHooks.Recent_Datums) {
+        recientes->ReadRecents();
+        for (int i = 0; i < recientes->Numero(); i++) {
+            const char* nombre = (*recientes)[i];
+            const int d = Obten_Datum_Str(nombre);
+            if (d >= 0 && Ver(d).Valido()) opciones.push_back({d, nombre});
+        }
+    }
+    if (!opciones.empty()) opciones.push_back({-1, "-----------"});
+    const auto desde = static_cast<ptrdiff_t>(opciones.size());
+    for (int i = 0; i < Numero(); i++)
+        if (Ver(i).Valido()) opciones.push_back({i, Ver(i).nombre});
+    std::stable_sort(opciones.begin() + desde, opciones.end(),
+                     [](const Opcion& a, const Opcion& b) { return a.texto < b.texto; });
+}

@@ -1,0 +1,88 @@
+#pragma once
+#include "base/TStringNomFitx.h"
+#include "geo/datums/TDatum.h"
+
+#include <atomic>
+#include <vector>
+
+class TComboBox;
+class TFicheroZKV;
+struct TPuntoGrados;
+class TValCampo;
+
+// The datums of the program, by number. 0 is WGS 84; -1 means the internal datum, the
+// one in which stored points are held (GeoHooks.Datum).
+//
+// Numbers stand in settings and files: the shipped datums never change their order, the
+// user's follow them. Until Lee() only WGS 84 is there. One thread changes the list; all
+// others read it without a lock, and a TDatum* stays valid as long as the list lives.
+class TListaDatums {
+public:
+    TListaDatums();
+    ~TListaDatums();
+    TListaDatums(const TListaDatums&) = delete;
+    TListaDatums& operator=(const TListaDatums&) = delete;
+
+    // "datumsb.dat", the user's "datumsbp.dat" and the grids in datumgrids/*.gsb. Settings that name no
+    // datum of these become WGS 84.
+    bool Lee(DString& error);
+    // Appends the records of one file. A record that makes no sense is noted in the error text
+    // and keeps its place; see TDatum::Valido.
+    bool LeeBin(const TStringNomFitx& fichero, DString& error);
+    bool Guarda();  // the user's datums; false: not written, all stay as they are
+    bool GuardaBin(const TStringNomFitx& fichero, int primero, int ultimo) const;
+
+    int Numero() const { return static_cast<int>(Lista().size()); }
+    int Primer_Usuario() const { return primer_usuario_; }
+    bool Existe(int i) const;
+    // A number that names no datum throws TXErrorVectoresDG.
+    const TDatum* operator[](int i) const;
+    TDatum* operator[](int i);
+    const TDatum& Ver(int i) const { return *(*this)[i]; }
+    const TDatum* Actual() const { return (*this)[-1]; }
+
+    void Obten_Str(DString& texto, int i) const;  // its name
+    DString Indica_Datum_Usado_Internal() const;
+    DString Indica_Datum_Usado_Display() const;
+    void Indica_Datum_Usado_Internal(TFicheroZKV& fichero) const;  // the line "G  NAME"
+
+    // -1 when there is none
+    int Obten_Datum_Str(const char* nombre) const;      // name, other name or ECW name, in any case
+    int Obten_Datum_Geotiff(const char* nombre) const;  // "GCS_...", "D_..."
+    int Datum_Top_a_ZKV(int codigo) const;              // by device number
+
+    int Crea_Nuevo(const char* nombre);  // a copy of datum 0, to be edited
+    // Later datums move down. Refuses datum 0 and the internal one.
+    bool Elimina(int i);
+
+    // What a choice of datums offers: the recent ones, a line (-1), all by name.
+    struct Opcion {
+        int datum;
+        DString texto;
+    };
+    void Opciones(std::vector<Opcion>& opciones) const;
+    void Get_Lista(VectorP<TValCampo>& lista) const;          // [elements]
+    void Rellena_Combo(TComboBox* combo, int elegido) const;  // [vcl]
+    int Lee_Combo(TComboBox* combo) const;                    // [vcl]
+
+private:
+    using Punteros = std::vector<TDatum*>;
+    const Punteros& Lista() const { return *lista_.load(std::memory_order_acquire); }
+    void Publica(Punteros nueva);
+    TDatum* Nuevo();
+    bool LeeRegistros(const TStringNomFitx& fichero, Punteros& lista, DString& error);
+    void LeeRejillas(const Punteros& lista);
+    static int Busca(const Punteros& lista, const char* nombre);
+
+    TStringNomFitx fichero_, fichero_usuario_;
+    std::atomic<const Punteros*> lista_{nullptr};
+    int primer_usuario_ = 0;
+    std::vector<std::unique_ptr<const Punteros>> listas_;  // all that were ever published
+    std::vector<std::unique_ptr<TDatum>> datums_;
+};
+
+extern TListaDatums* Datums;
+
+// Shifts a point between two datums; the altitude stays. Equal datums and points
+// within 0.0001 degrees of a pole change nothing.
+bool Transforma_Grados_Datum(TPuntoGrados& punto, int de, int a, DString& error);

@@ -1,0 +1,40 @@
+#include "geo/index/QuadKeys.h"
+
+#include "base/DString.h"
+#include "geo/plane/TRectIGd.h"
+
+namespace {
+constexpr double lado = 20037508.0;  // half the side of the world square
+}
+
+bool QuadTreeStr_to_Rect(const char* clave, TRectIGd& r, char base) {
+    r = TRectIGd(-lado, lado, lado, -lado);
+    for (const char* p = clave; *p; p++) {
+        const int q = *p - base;
+        if (q < 0 || q > 3) return false;
+        const float ancho = static_cast<float>((r.right - r.left) * 0.5);
+        const float alto = static_cast<float>((r.top - r.bottom) * 0.5);
+        if (q & 1)
+            r.left = r.right - ancho;
+        else
+            r.right = r.left + ancho;
+        if (q & 2)
+            r.top = r.bottom + alto;
+        else
+            r.bottom = r.top - alto;
+    }
+    return true;
+}
+
+bool CoordM_to_QuadTreeStr(int niveles, const vector2D& p, DString& clave) {
+    clave = "";
+    TRectIGd r(-lado, lado, lado, -lado);
+    for (int i = 0; i < niveles; i++) {
+        const vector2D medio = r.Centro();
+        const bool este = medio.x < p.x && p.x < r.right, norte = medio.y < p.y && p.y < r.top;
+        clave << static_cast<char>('0' + este + 2 * !norte);
+        (este ? r.left : r.right) = medio.x;
+        (norte ? r.bottom : r.top) = medio.y;
+    }
+    return true;
+}

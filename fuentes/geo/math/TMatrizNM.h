@@ -1,0 +1,79 @@
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "geo/math/Matrices.h"
+
+// Vectors and matrices of any size, and what solves equations with them.
+//
+// Values are not set at the start. Sizes that don't fit together throw a text (const char*).
+class vectorN {
+public:
+    explicit vectorN(int n) : v_(static_cast<size_t>(n > 0 ? n : 0)) {}
+
+    int Numero() const { return static_cast<int>(v_.size()); }
+    double& operator[](int i) { return v_[static_cast<size_t>(i)]; }
+    double operator[](int i) const { return v_[static_cast<size_t>(i)]; }
+    double operator*(const vectorN& b) const;
+
+    void Asigna_A(vector3D& out) const;  // the first three
+    void Asigna_A(vector2D& out) const;
+    void Fill3Dmas(const vector3D& p, double w);  // of four values
+
+private:
+    std::vector<double> v_;
+};
+
+class TMatrizNM {
+public:
+    TMatrizNM() = default;
+    TMatrizNM(int filas, int columnas) { Init(filas, columnas); }
+    void Init(int filas, int columnas);
+
+    int Filas() const { return filas_; }
+    int Columnas() const { return columnas_; }
+    double& Elem(int fila, int columna);
+    double Elem(int fila, int columna) const;
+    double* operator[](int fila);
+    const double* operator[](int fila) const;
+
+    void SetTodos(double valor);
+    void SetFila(int fila, const double* valores);                // nothing outside the matrix
+    void Set_Fila_2D(int fila, const vector2D& v, double resto);  // v.x, v.y, then `resto` up to the end
+    void GetFila(int fila, vectorN& out) const;
+    void GetColm(int columna, vectorN& out) const;
+
+    // False, with out untouched, when its size is not the right one.
+    bool Transpuesta(TMatrizNM& out) const;
+    bool Asigna_A(TMatriz3& out) const;
+    bool Fill(const TMatriz3& m);
+    bool Inversa(TMatrizNM& out) const;  // of 2 x 2 matrices
+
+    TMatrizNM operator*(const TMatrizNM& b) const;
+    vectorN operator*(const vectorN& v) const;
+    double Determinante() const;
+    void Asigna_Submatriz1(TMatrizNM& out, int fila, int columna) const;  // all but that row and column
+
+private:
+    int filas_ = 0, columnas_ = 0;
+    std::vector<double> v_;  // row by row
+};
+
+// Solves A x = b. False when A isn't square or has no inverse.
+bool Resuelve_Sistema_Equaciones(TMatrizNM A, vectorN b, vectorN& x);
+
+// The same on plain arrays. filas: n rows of n values.
+//
+// lu leaves both triangles of the decomposition in the rows and what it exchanged in pivotes, of n entries;
+// false for a singular matrix. resol then solves for any b, which it spoils.
+bool lu(double** filas, int n, int* pivotes);
+void resol(const double* const* filas, double* x, double* b, int n, const int* pivotes);
+bool sistema(double** filas, double* b, double* x, int n);
+
+void damul(const double* a, const double* b, int m, int n, int k,
+           double* c);  // c (m x k) = a (m x n) b (n x k)
+
+// Singular values: a (m x n) = u (m x m) a' v (n x n), all row by row. a' takes the place of a: the values on
+// its diagonal in decreasing order, else zeros. The last row of v is thus what a takes nearest to zero.
+// False when it doesn't settle to eps.
+bool dluav(double* a, int m, int n, double* u, double* v, double eps);

@@ -1,0 +1,139 @@
+#include "geo/plane/ControlPoints.h"
+
+#include <algorithm>
+
+#include "files/Warning_VarnoGPS.h"
+#include "geo/math/TMatrizNM.h"
+
+namespace {
+
+// Moves the middle of the points to the origin and makes them about 1 large, so that the sums keep their
+// digits.
+struct TNorma {
+    vector2D centro{0, 0};
+    double k = 1;
+
+    TNorma(int n, const vector2D* p) {
+        double radio = 0;
+        for (int i = 0; i < n; i++) centro = centro + (p[i] - p[0]) / n;
+        centro = centro + p[0];
+        for (int i = 0; i < n; i++) radio = std::max(radio, distancia(p[i], centro));
+        if (radio > 0) k = 1 / radio;
+    }
+    vector2D operator()(const vector2D& p) const { return (p - centro) * k; }
+    TMatriz3 Ida() const { return TMatrizEscala(k) * TMatriz3Desp(-centro); }
+    TMatriz3 Vuelta() const { return TMatriz3Desp(centro) * TMatrizEscala(1 / k); }
+};
+
+// The affine transformation with the least squares of errors; false when the points lie in a line.
+bool Afin(int n, const vector2D* origen, const vector2D* destino, TMatriz3& m) {
+    const TNorma norma(n, origen);
+    TMatriz3 N, inversa;
+    vector3D bx(0, 0, 0), by(0, 0, 0);
+    N.m[0][0] = N.m[1][1] = N.m[2][2] = 0;
+    for (int k = 0; k < n; k++) {
+        const vector3D fila(norma(origen[k]), 1);
+        for (int i = 0; i < 3; i++)
+            for (int j = 0; j < 3; j++) N.m[i][j] += fila[i] * fila[j];
+        bx = bx + fila * (destino[k].x - destino[0].x);
+        by = by + fila * (destino[k].y - destino[0].y);
+    }
+    if (!N.Inversa(inversa)) return false;
+    TMatriz3 a;
+    a.Set_Fila(0, inversa * bx);
+    a.Set_Fila(1, inversa * by);
+    m = TMatriz3Desp(destino[0]) * a * norma.Ida();
+    return true;
+}
+
+// Through four pairs: two equations each for the nine elements, whose common factor stays free.
+bool Proyectiva(const vector2D* origen, const vector2D* destino, TMatriz3& m) {
+    const TNorma de(4, origen), a(4, destino);
+    TMatriz3 h;
+    double A[72], u[64], v[81];
+    for (int i = 0; i < 4; i++) {
+        const vector2D p = de(origen[i]), q = a(destino[i]);
+        const double filas[18] = {0,   0,   0, -p.x, -p.y, -1, p.x * q.y,  p.y * q.y,  q.y,
+                                  p.x, p.y, 1, 0,    0,    0,  -p.x * q.x, -p.y * q.x, -q.x};
+        std::copy_n(filas, 18, A + 18 * i);
+    }
+    if (!dluav(A, 8, 9, u, v, 1e-14)) return false;
+    std::copy_n(v + 72, 9, &h.m[0][0]);
+    h = a.Vuelta() * h * de.Ida();
+    if (std::fabs(h.m[2][2]) > 1e-12 * (std::fabs(h.m[2][0]) + std::fabs(h.m[2][1]))) h = h * (1 / h.m[2][2]);
+    h.projective = 1;
+    double tamanyo = 0;
+    for (int i = 1; i < 4; i++) tamanyo = std::max(tamanyo, distancia(destino[i], destino[0]));
+    for (int i = 0; i < 4; i++)
+        if (!(distancia(h * origen[i], destino[i]) <= 1e-6 * tamanyo)) return false;
+    m = h;
+    return true;
+}
+
+}  // namespace
+
+bool Verifica_No_Linealidad_3(const vector2D* p) {
+    vector2D d01 = p[0] - p[1], d12 = p[1] - p[2];
+    const double lado01 = d01.norma(), lado12 = d12.norma();
+    const double mayor = std::max({lado01, lado12, distancia(p[0], p[2])});
+    if (!(mayor >= 1e-9) || lado01 < 0.001 * mayor || lado12 < 0.001 * mayor) return false;
+    return std::fabs(Producto_Vectorial(d01 / lado01, d12 / lado12)) >= 0.001;
+}
+
+bool Puntos_Horiz_o_Vert_2(const vector2D* p) {
+    vector2D d = p[0] - p[1];
+    return !d.Normalizate() || std::fabs(d.x * d.y) < 0.01;
+}
+
+// As complex numbers: q = (a + bi) p + t.
+bool Crea_Matriz_Transf2_Girando(const vector2D* p, const vector2D* q, TMatriz3& m) {
+    const vector2D d = p[1] - p[0], e = q[1] - q[0];
+    const double n = d.norma2();
+    if (!(n > 0)) return false;
+    const double a = d * e / n, b = Producto_Vectorial(d, e) / n;
+    m = {};
+    m.Set_Fila(0, {a, -b, q[0].x - a * p[0].x + b * p[0].y});
+    m.Set_Fila(1, {b, a, q[0].y - b * p[0].x - a * p[0].y});
+    return true;
+}
+
+bool Crea_Matriz_Transf(int n, const vector2D* p, const vector2D* q, TModiTransf modo, TMatriz3& m) {
+    if (n < 2) return false;
+    if (n == 4 && modo == MT_Proyectiva && Proyectiva(p, q, m)) return true;
+    if (n >= 4) {
+        if (Afin(n, p, q, m)) return true;
+        Warning_VarnoGPS(37001, "Error Calculando Transf. Matrix punts>=4 ", 1);
+    }
+    if (n >= 3 && Verifica_No_Linealidad_3(p) && Verifica_No_Linealidad_3(q) && Afin(3, p, q, m)) return true;
+    if (modo == MT_Girando || Puntos_Horiz_o_Vert_2(p) || Puntos_Horiz_o_Vert_2(q))
+        return Crea_Matriz_Transf2_Girando(p, q, m);
+    const double sx = (q[1].x - q[0].x) / (p[1].x - p[0].x), sy = (q[1].y - q[0].y) / (p[1].y - p[0].y);
+    m = {};
+    m.Set_Fila(0, {sx, 0, q[0].x - sx * p[0].x});
+    m.Set_Fila(1, {0, sy, q[0].y - sy * p[0].y});
+    return true;
+}
+
+// By way of plane coordinates in the triangle: u towards the second point, v at right angles.
+bool Crea_Matriz_Transf3_3D_2D(const vector3D* p, const vector2D* q, TMatrizNM& out) {
+    vector3D u = p[1] - p[0], w = p[2] - p[0];
+    u.Normalizate();
+    w.Normalizate();
+    vector3D normal = Producto_Vectorial(u, w);
+    normal.Normalizate();
+    vector3D v = Producto_Vectorial(normal, u);
+    v.Normalizate();
+
+    TMatrizNM T(3, 4), plano(3, 3);
+    const double filas[3][4] = {{u.x, u.y, u.z, -(u * p[0])}, {v.x, v.y, v.z, -(v * p[0])}, {0, 0, 0, 1}};
+    vector2D en_plano[3];
+    for (int i = 0; i < 3; i++) {
+        T.SetFila(i, filas[i]);
+        en_plano[i] = {u * (p[i] - p[0]), v * (p[i] - p[0])};
+    }
+    TMatriz3 m;
+    const bool ok = Crea_Matriz_Transf(3, en_plano, q, MT_Girando, m);
+    plano.Fill(m);
+    out = plano * T;
+    return ok;
+}

@@ -1,0 +1,156 @@
+#include "base/DString.h"
+#include "base/Vectors.h"
+#include "geo/GeoHooks.h"
+#include "geo/projections/TListaProyecciones.h"
+#include "geo/positions/TPuntoCoordE.h"
+#include "geo/math/Rounding.h"
+
+// Stored points as the user sees them, and the standard form of text files and the clipboard.
+
+namespace {
+
+constexpr double falso_norte_sur = 10000000;
+
+// Latitude and longitude may come in either order.
+bool Lee_Palabras(TPuntoCoord& p, const char* zona, const char* a, const char* b, EProyeccion forma) {
+    double x = Lee_Angulo(a), y = Lee_Angulo(b);
+    if (*a && std::strpbrk(a + 1, "NS")) std::swap(x, y);
+    return p.Lee_ProyStandard(forma, zona, x, y);
+}
+
+}  // namespace
+
+void TPuntoCoord::Coord_a_String(DString& texto, bool compacto, int datum) const {
+    Coord_a_String(static_cast<EProyeccion>(GeoHooks.Sistema.load()), texto, compacto, datum);
+}
+
+void TPuntoCoord::Coord_a_String(EProyeccion sistema, DString& texto, bool compacto, int datum) const {
+    texto = "";
+    if (!Rellenado()) return;
+    if (sistema == PROY_LatLon) {
+        TPuntoGrados(Lon(), Lat()).A_Str(texto, compacto);
+        return;
+    }
+    const TProyeccionVirtual* proyeccion = ListaProyecciones->Proyeccion_Tipo(sistema);
+    TPuntoProyZona p;
+    if (sistema == PROY_UTM || sistema == PROY_MGRS) {
+        TPuntoUTM u;
+        DString x, y;
+        A_UTM(u, datum);
+        if (sistema == PROY_UTM) {
+            u.Str_X(x);
+            u.Str_Y(y);
+            texto << u.zona.Str() << (compacto ? "\t" : "  x=") << x << (compacto ? "\t" : "  y=") << y;
+        } else if (proyeccion) {
+            p.x = u.x, p.y = u.y, p.zona = u.zona.Str(), p.norte = !u.zona.Es_Sur();
+            proyeccion->Proy_a_Str(p, texto);
+        }
+        return;
+    }
+
+    TPuntoCoordE e(*this);
+    if (!e.Set_Tipo_Coords(sistema, true, datum)) {
+        texto = "---";
+        return;
+    }
+    p.x = e.x, p.y = e.y;
+    if (proyeccion) {
+        p.zona = "31T";
+        if (proyeccion->Proy_a_Str(p, texto)) return;
+        p.zona = "";
+        if (!proyeccion->Proyeccion_a_ProyZona({e.x, e.y, -1}, p)) {
+            texto = "---";
+            return;
+        }
+    }
+    texto = "";
+    if (p.zona.strlen())
+        texto << p.zona << (compacto ? "\t" : "  ") << "x=";
+    else if (!compacto)
+        texto << "x=";
+    texto << TruncInt(p.x + 0.5) << (compacto ? "\t" : "  y=") << TruncInt(p.y + 0.5);
+}
+
+void TPuntoCoord::Coord_a_String_Debug(DString& texto) const { texto << " x=" << Lon() << " y=" << Lat(); }
+
+void TPuntoCoord::Coord_a_String_X(DString& texto) const {
+    if (GeoHooks.Sistema != PROY_UTM) {
+        TPuntoGrados(Lon(), Lat()).A_Str_X(texto);
+        return;
+    }
+    TPuntoUTM u;
+    DString t;
+    A_UTM(u);
+    texto << t.Dsprintf("%02d  %06d", u.zona.numero, TruncInt(u.x));
+}
+
+void TPuntoCoord::Coord_a_String_Y(DString& texto) const {
+    if (GeoHooks.Sistema != PROY_UTM) {
+        TPuntoGrados(Lon(), Lat()).A_Str_Y(texto);
+        return;
+    }
+    TPuntoUTM u;
+    A_UTM(u);
+    texto.Dsprintf("%07d", TruncInt(u.y));
+}
+
+bool TPuntoCoord::A_ProyStandard(EProyeccion forma, DString& zona, double& x, double& y, int) const {
+    if (forma == PROY_LatLon) {
+        zona = "A";
+        x = Lon(), y = Lat();
+        return true;
+    }
+    if (forma != PROY_UTM) return false;
+    TPuntoUTM u;
+    A_UTM(u);
+    zona = u.zona.Str();
+    x = u.x;
+    y = u.y + (u.zona.Es_Sur() ? falso_norte_sur : 0);
+    return true;
+}
+
+void TPuntoCoord::Graba_Str(DString& texto, const char* separadores, EProyeccion forma) const {
+    const char sep = *separadores;
+    DString zona;
+    double x = 0, y = 0;
+    A_ProyStandard(forma, zona, x, y);
+    texto << zona << sep;
+    texto.SetPrecision_Floats(forma == PROY_LatLon ? 8 : 1);
+    if (forma == PROY_LatLon) {
+        const char* signo = TPuntoGrados::CharGrados();
+        texto << std::fabs(y) << signo << (y >= 0 ? 'N' : 'S') << sep;
+        texto << std::fabs(x) << signo << (x >= 0 ? 'E' : 'W');
+    } else {
+        texto << x << sep << y;
+    }
+}
+
+double Lee_Angulo(const char* texto) {
+    const double v = Datof(texto);
+    return *texto && std::strpbrk(texto + 1, "SW") ? -v : v;
+}
+
+bool TPuntoCoord::Lee_Str(const char* linea, const char* separadores, EProyeccion forma) {
+    VectorS<DString> palabras;
+    DString(linea).Separa_En_Palabras(separadores, palabras, 4);  // the last takes what follows
+    return Lee_Str(palabras, 0, forma);
+}
+
+bool TPuntoCoord::Lee_Str(const VectorS<DString>& p, int i, EProyeccion forma) {
+    return p.Numero() >= i + 3 && Lee_Palabras(*this, p[i], p[i + 1], p[i + 2], forma);
+}
+
+bool TPuntoCoord::Lee_Str(const TPalabrasStr& p, int i, EProyeccion forma) {
+    return p.Numero >= i + 3 && Lee_Palabras(*this, p[i], p[i + 1], p[i + 2], forma);
+}
+
+bool TPuntoCoord::Lee_ProyStandard(EProyeccion forma, const char* zona, double x, double y, int) {
+    if (forma == PROY_LatLon) {
+        *this = TPuntoGrados(x, y);
+        return true;
+    }
+    if (forma != PROY_UTM) return false;
+    const TZona z(zona);
+    *this = TPuntoUTM(x, z.Es_Sur() ? y - falso_norte_sur : y, z);
+    return true;
+}

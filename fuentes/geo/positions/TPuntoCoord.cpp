@@ -1,0 +1,130 @@
+#include "geo/positions/TPuntoCoord.h"
+
+#include "base/DString.h"
+#include "files/TFicheroZKV.h"
+#include "geo/datums/DatumShift.h"
+#include "geo/plane/TPointIG.h"
+#include "geo/math/Vector3D.h"
+
+void TPuntoCoord::Set_Grados(double longitud, double latitud) {
+    if (std::fabs(longitud) < 360 && std::fabs(latitud) < 360) {
+        lon = Grados_a_Unidades(longitud);
+        lat = Grados_a_Unidades(latitud);
+    } else {
+        lon = 0, lat = INT_MAX;
+    }
+}
+
+TPuntoCoord& TPuntoCoord::operator=(const TPuntoGrados& g) {
+    Set_Grados(g.x, g.y);
+    alt = g.alt;
+    return *this;
+}
+
+TPuntoCoord& TPuntoCoord::operator=(const TPuntoUTM& u) {
+    TPuntoGrados g;
+    DString error;
+    if (UTM_a_Grados(u, g, -1, -1, error))
+        Set_Grados(g.x, g.y);
+    else
+        lon = 0, lat = INT_MAX;
+    alt = u.alt;
+    return *this;
+}
+
+void TPuntoCoord::Set_UTM(const char* zona, double x, double y) { *this = TPuntoUTM(x, y, TZona(zona)); }
+
+void TPuntoCoord::Set_xy(const vector2D& grados) {
+    lon = Grados_a_Unidades(grados.x);
+    lat = Grados_a_Unidades(grados.y);
+}
+
+void TPuntoCoord::Set_xy(const vector2Df& grados) { Set_xy(ToVector2Dd(grados)); }
+void TPuntoCoord::Set_xy_i(const TPointIG& unidades) { lon = unidades.x, lat = unidades.y; }
+
+bool TPuntoCoord::Verifica_NoAberrante() const { return TPuntoGrados(Lon(), Lat()).Verifica_NoAberrante(); }
+void TPuntoCoord::Asegura_LimitesY() { lat = std::clamp(lat, -Limite, Limite); }
+
+bool TPuntoCoord::A_Grados(TPuntoGrados& g, int) const {
+    g.x = Lon(), g.y = Lat(), g.alt = alt;
+    return true;
+}
+
+bool TPuntoCoord::A_UTM(TPuntoUTM& u, int datum) const {
+    DString error;
+    Grados_a_UTM(TPuntoGrados(Lon(), Lat(), alt), u, datum, datum, error);
+    return true;
+}
+
+void TPuntoCoord::Get_xy(vector2D& grados) const { grados.x = Lon(), grados.y = Lat(); }
+void TPuntoCoord::Get_xyz(vector3D& grados) const { grados = {Lon(), Lat(), alt}; }
+
+void TPuntoCoord::Convierte_Datum(int de, int a) { TCambioDatum(de, a).Convierte({this, 1}); }
+
+bool TPuntoCoord::Efectua_Offset(const vector3D& metros) {
+    TPuntoUTM u;
+    A_UTM(u);
+    u.Efectua_Offset(metros);
+    *this = u;
+    return true;
+}
+
+void TPuntoCoord::InterpolaCoord(const TPuntoCoord& a, float t, const TPuntoCoord& b) {
+    const double ta = t, tb = 1 - ta;
+    lon = TruncInt(a.lon * ta + b.lon * tb);
+    lat = TruncInt(a.lat * ta + b.lat * tb);
+}
+
+double TPuntoCoord::GetDatoAux(int tipo) const {
+    if (tipo != 2) return -1;
+    float v;
+    std::memcpy(&v, aux, sizeof v);
+    return v;
+}
+
+void TPuntoCoord::SetDatoAux(int tipo, double valor) {
+    const float v = static_cast<float>(valor);
+    if (tipo == 2) std::memcpy(aux, &v, sizeof v);
+}
+
+void TPuntoCoord::Lee(TFicheroZKV& fichero, EProyeccion forma) {
+    if (forma == PROY_UTM) {
+        TPuntoUTM u;
+        u.Lee(fichero);
+        *this = u;
+    } else {
+        TPuntoGrados g;
+        g.Lee(fichero);
+        *this = g;
+    }
+}
+
+void TPuntoCoord::Graba(TFicheroZKV& fichero, EProyeccion forma) const {
+    if (forma == PROY_UTM) {
+        TPuntoUTM u;
+        A_UTM(u);
+        u.Graba(fichero);
+    } else {
+        TPuntoGrados(Lon(), Lat(), alt).Graba(fichero);
+    }
+}
+
+TPuntoCoord minimo_CoordX(const TPuntoCoord& a, const TPuntoCoord& b) { return a.lon < b.lon ? a : b; }
+TPuntoCoord maximo_CoordX(const TPuntoCoord& a, const TPuntoCoord& b) { return a.lon > b.lon ? a : b; }
+double minimo_CoordY(const TPuntoCoord& a, const TPuntoCoord& b) { return std::min(a.lat, b.lat); }
+double maximo_CoordY(const TPuntoCoord& a, const TPuntoCoord& b) { return std::max(a.lat, b.lat); }
+
+int Compara_CoordX(const TPuntoCoord& a, const TPuntoCoord& b) { return (a.lon > b.lon) - (a.lon < b.lon); }
+int Compara_CoordY(const TPuntoCoord& a, const TPuntoCoord& b) { return (a.lat > b.lat) - (a.lat < b.lat); }
+
+int Compara_CoordX(const TPuntoUTM& u, const TPuntoCoord& c) {
+    TPuntoUTM v;
+    c.A_UTM(v);
+    return Compara_UTMX(u, v);
+}
+
+int Compara_CoordY(const TPuntoUTM& u, const TPuntoCoord& c) {
+    TPuntoUTM v;
+    c.A_UTM(v);
+    return Compara_UTMY(u, v);
+}

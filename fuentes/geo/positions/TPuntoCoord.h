@@ -1,0 +1,115 @@
+#pragma once
+#include "geo/projections/EProyeccion.h"
+#include "geo/positions/TPuntoUTM.h"
+#include "geo/math/Rounding.h"
+
+#include <climits>
+#include <cstdint>
+#include <cstring>
+
+class DString;
+class TFicheroZKV;
+class TPalabrasStr;
+struct vector2Df;
+struct vector3D;
+struct TPointIG;
+template <class T>
+class VectorS;
+
+// Degrees as stored: one unit is 360/2^31 degree, 1.9 cm on the equator. Positive values read
+// back at the top of their unit. What was read back and is stored again stays the same, also
+// after a text with seven decimals or a pass through UTM: hence the 0.3. Degrees beyond int end
+// at its limits.
+inline int32_t Grados_a_Unidades(double grados) { return TruncInt(grados * 5965232.355555556 - 0.3); }
+inline double Unidades_a_Grados(int32_t u) {
+    return static_cast<int32_t>(static_cast<uint32_t>(u) + (u > 0)) * 1.6763806343078613e-7;
+}
+
+// A position: the one form in which tracks, waypoints, lines, maps and views keep it.
+//
+// Longitude and latitude in stored units, on the internal datum (GeoHooks.Datum). A new
+// point is empty, and so is one assigned from degrees beyond 360 or from a UTM point
+// that has no place on earth. Kept by the million: a plain record of 20 bytes.
+struct TPuntoCoord {
+    float alt = 0;              // metres; -9999: none
+    int32_t aux[2] = {-1, -1};  // the owner's: see Aux()
+    int32_t lon = 0;            // east positive
+    int32_t lat = INT_MAX;      // north positive; INT_MAX: empty
+
+    static constexpr int32_t Limite = 1 << 30;  // 180 degrees
+
+    TPuntoCoord() = default;
+    explicit TPuntoCoord(const TPuntoGrados& g) { *this = g; }
+    explicit TPuntoCoord(const TPuntoUTM& u) { *this = u; }
+
+    TPuntoCoord& operator=(const TPuntoGrados& g);
+    TPuntoCoord& operator=(const TPuntoUTM& u);
+    void Set_UTM(const char* zona, double x, double y);
+    void Set_Grados(double longitud, double latitud);  // beyond 360: empty
+    void Set_xy(const vector2D& grados);               // no test of the range
+    void Set_xy(const vector2Df& grados);
+    void Set_xy_i(const TPointIG& unidades);
+    bool operator==(const TPuntoCoord& p) const { return lon == p.lon && lat == p.lat; }
+
+    bool Rellenado() const { return lat > -Limite && lat < Limite; }
+    bool Verifica_NoAberrante() const;
+    bool Es_Region_Polar() const { return false; }
+    void Asegura_LimitesY();
+    void Asegura_LimitesX() {}
+
+    double Lon() const { return Unidades_a_Grados(lon); }  // degrees
+    double Lat() const { return Unidades_a_Grados(lat); }
+    bool A_Grados(TPuntoGrados& g, int datum = -1) const;  // always on the internal datum
+    bool A_UTM(TPuntoUTM& u, int datum = -1) const;        // in its own zone
+    void Get_xy(vector2D& grados) const;
+    void Get_xyz(vector3D& grados) const;  // z: the altitude
+
+    // A point within 0.1 degrees of a pole, or one that can't be converted, stays.
+    void Convierte_Datum(int de, int a);
+    bool Efectua_Offset(const vector3D& metros);                               // east, north, up
+    void InterpolaCoord(const TPuntoCoord& a, float t, const TPuntoCoord& b);  // t 1: a, 0: b
+
+    // A value of the owner's, 64 bits. Kind 2 keeps a float in its first half.
+    int64_t Aux() const {
+        int64_t v;
+        std::memcpy(&v, aux, sizeof v);
+        return v;
+    }
+    void SetAux(int64_t v) { std::memcpy(aux, &v, sizeof v); }
+    double GetDatoAux(int tipo) const;
+    void SetDatoAux(int tipo, double valor);
+
+    void Lee(TFicheroZKV& fichero, EProyeccion forma);  // PROY_UTM, else degrees
+    void Graba(TFicheroZKV& fichero, EProyeccion forma) const;
+
+    // For the user, in the coordinate system of his choice; compact: parts separated by tabs.
+    void Coord_a_String(DString& texto, bool compacto = false, int datum = -1) const;
+    void Coord_a_String(EProyeccion sistema, DString& texto, bool compacto = false, int datum = -1) const;
+    void Coord_a_String_X(DString& texto) const;
+    void Coord_a_String_Y(DString& texto) const;
+    void Coord_a_String_Debug(DString& texto) const;
+
+    // As in text files: "A,41.50000000ºN,2.10000000ºE" or "31T,430000.0,4590000.0".
+    // Graba_Str appends.
+    void Graba_Str(DString& texto, const char* separadores, EProyeccion forma) const;
+    bool A_ProyStandard(EProyeccion forma, DString& zona, double& x, double& y, int datum = -1) const;
+    bool Lee_Str(const char* linea, const char* separadores, EProyeccion forma);
+    bool Lee_Str(const VectorS<DString>& palabras, int primera, EProyeccion forma);
+    bool Lee_Str(const TPalabrasStr& palabras, int primera, EProyeccion forma);
+    bool Lee_ProyStandard(EProyeccion forma, const char* zona, double x, double y, int datum = -1);
+};
+
+TPuntoCoord minimo_CoordX(const TPuntoCoord& a, const TPuntoCoord& b);
+TPuntoCoord maximo_CoordX(const TPuntoCoord& a, const TPuntoCoord& b);
+double minimo_CoordY(const TPuntoCoord& a, const TPuntoCoord& b);  // stored units
+double maximo_CoordY(const TPuntoCoord& a, const TPuntoCoord& b);
+
+// -1, 0, 1
+int Compara_CoordX(const TPuntoCoord& a, const TPuntoCoord& b);
+int Compara_CoordY(const TPuntoCoord& a, const TPuntoCoord& b);
+int Compara_CoordX(const TPuntoUTM& u, const TPuntoCoord& c);
+int Compara_CoordY(const TPuntoUTM& u, const TPuntoCoord& c);
+
+double Lee_Angulo(const char* texto);  // "41.5ºN"; S and W are negative
+
+double Calcula_Altura_Geoide(const TPuntoCoord& p);  // of the geoid above the ellipsoid, metres

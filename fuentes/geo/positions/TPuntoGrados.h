@@ -1,0 +1,76 @@
+#pragma once
+#include "geo/math/Vector2D.h"
+
+#include <atomic>
+
+class DString;
+class TFicheroZKV;
+
+// A point in decimal degrees: x is the longitude (east positive), y the latitude
+// (north positive). All conversions between stored points, UTM, datums and
+// projections pass through it.
+//
+// Texts of angles come in five modes; a negative mode means the user's choice:
+//   0  41.500000ºN      1  41º30.000'N     2  41º30'00.0"N
+//   3  46.1111111gr N (grads, longitudes from the meridian of Paris)
+//   4  41.5000000, signed
+// Readers answer false and leave the point as it was when a text isn't understood.
+struct TPuntoGrados : vector2D {
+    float alt = 0;  // metres
+
+    TPuntoGrados() = default;
+    TPuntoGrados(double longitud, double latitud, float altura = 0) : alt(altura) {
+        x = longitud;
+        y = latitud;
+    }
+
+    char NorteSur() const { return y >= 0 ? 'N' : 'S'; }
+    char EsteOeste() const { return x >= 0 ? 'E' : 'W'; }
+    int GradosY() const;  // whole degrees, without sign
+    int GradosX() const;
+    double MinutosY_fl() const;  // what is left, in minutes
+    double MinutosX_fl() const;
+    bool Verifica_NoAberrante() const;  // |longitude| <= 200 and |latitude| <= 92
+
+    // Latitude, a tab or a blank, longitude. A_Str, A_Str_Y and A_Str_X replace the text.
+    void A_Str(DString& texto, bool tabulador, int modo = -1) const;
+    void A_Str_Y(DString& texto, int modo = -1) const;
+    void A_Str_X(DString& texto, int modo = -1) const;
+    void A_Str_Y_GGMMSS(DString& grados, DString& minutos, DString& segundos) const;
+    void A_Str_X_GGMMSS(DString& grados, DString& minutos, DString& segundos) const;
+
+    // One coordinate without its sign. Modes 0 to 2 append to the text.
+    static void A_Str_Coord(bool es_latitud, DString& texto, double valor, char letra, int modo = -1);
+    static void A_Str_Coord_GGMMSS(bool es_latitud, double valor, DString& grados, DString& minutos,
+                                   DString& segundos, int modo = -1);
+    // "07.250": two digits at least, rounded; a value that reaches the limit starts at 0 again, with
+    // acarreo 1.
+    static void A_Str2Format(DString& texto, double valor, int decimales, int limite, int& acarreo);
+
+    // The degree sign in the program's code page, chosen at its first use.
+    static const char* CharGrados();
+    static inline std::atomic<const char*> pCharGrados{nullptr};
+
+    // Two coordinates in either order, each with its hemisphere letter.
+    bool Lee_X_Y(const char* a, const char* b, DString& error);
+    static bool Lee_Coord(const char* texto, bool& es_latitud, double& valor, DString& error);
+    // The fields of a dialog, in the user's mode; signo < 0 means south or west.
+    static bool Lee_GGMMSS(bool es_latitud, double& valor, const char* grados, const char* minutos,
+                           const char* segundos, double signo, DString& error, bool coma);
+    bool Lee_X_Y_GGMMSS(const char* lon_grados, const char* lon_minutos, const char* lon_segundos,
+                        double lon_signo, const char* lat_grados, const char* lat_minutos,
+                        const char* lat_segundos, double lat_signo, DString& error);
+
+    void A_Str_IGC(DString& texto) const;  // 4130000N00215000W
+    bool Lee_IGC(const char* texto, DString& error);
+    bool Lee_X_Y_APRS(const char* texto);              // 41.30.15N,2.10.30E
+    bool LeeEx(const DString& texto, DString& error);  // whatever people paste
+
+    void Lee(TFicheroZKV& fichero);
+    void Graba(TFicheroZKV& fichero) const;
+};
+
+constexpr double grados_latitud_paris = 2.337229166666667;  // the meridian of Paris, east of Greenwich
+
+bool Verifica_Valor60(double valor, DString& error);  // minutes or seconds: 0 to 60
+int StrTokenType(char c);  // 1 part of a number, 2 a hemisphere letter, 3 anything else

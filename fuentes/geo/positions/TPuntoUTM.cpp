@@ -1,0 +1,157 @@
+#include "geo/positions/TPuntoUTM.h"
+
+#include "base/DString.h"
+#include "files/TFicheroZKV.h"
+#include "geo/GeoHooks.h"
+#include "geo/datums/TListaDatums.h"
+#include "geo/math/Rounding.h"
+#include "geo/projections/kinds/TransverseMercatorPlane.h"
+#include "geo/math/Vector3D.h"
+
+namespace {
+
+constexpr double norte_maximo = 9886785;  // beyond the pole
+constexpr double falso_norte_sur = 10000000;
+
+void Str_Metros(DString& texto, double v) {
+    texto = "";
+    if (GeoHooks.Precision_Display == 2) {
+        texto.SetPrecision_Floats(2);
+        texto << v;
+    } else {
+        texto << RoundIntI(v);
+    }
+}
+
+// Northing from the equator, whichever side the zone counts from.
+double Norte_Real(const TPuntoUTM& u) { return u.zona.Es_Sur() ? u.y - falso_norte_sur : u.y; }
+
+// a, moved to b's easting and zone.
+TPuntoUTM En_X_De(const TPuntoUTM& a, const TPuntoUTM& b) {
+    return {b.x, Norte_Real(a) + (b.zona.Es_Sur() ? falso_norte_sur : 0), b.zona, a.alt};
+}
+
+}  // namespace
+
+TPuntoUTM& TPuntoUTM::operator=(const vector2D& v) {
+    x = v.x, y = v.y, alt = 0;
+    return *this;
+}
+
+void TPuntoUTM::Str_X(DString& texto) const { Str_Metros(texto, x); }
+void TPuntoUTM::Str_Y(DString& texto) const { Str_Metros(texto, y); }
+
+bool TPuntoUTM::Lee_X_Y(const char* tx, const char* ty, int numero, char hemisferio, DString&) {
+    x = Datof(tx), y = Datof(ty);
+    zona.numero = static_cast<int8_t>(numero);
+    zona.Set_Letra_NS(hemisferio);
+    return true;
+}
+
+bool TPuntoUTM::Lee_X_Y(const char* tx, const char* ty, const char* tzona, DString& error) {
+    x = Datof(tx), y = Datof(ty);
+    zona = tzona;
+    if (!zona.Ok() || zona.numero < 0 || zona.numero > 61) {
+        error = "Error in the UTM zome. It must be a value between 1 and 60";
+        return false;
+    }
+    if (std::fabs(y) > (zona.Es_Sur() ? falso_norte_sur : norte_maximo)) {
+        error = "Error in the Y Coordinate";
+        error << "(" << y << ")";
+        return false;
+    }
+    if (x < 50000 || x > 950000) {
+        error = "Error in the X Coordinate: In UTM, the x value must be between 100 000 and 900 000";
+        return false;
+    }
+    return true;
+}
+
+void TPuntoUTM::Lee(TFicheroZKV& fichero) { fichero >> x >> y >> alt >> zona.numero >> zona.letra; }
+void TPuntoUTM::Graba(TFicheroZKV& fichero) const { fichero << x << y << alt << zona.numero << zona.letra; }
+
+void TPuntoUTM::Efectua_Offset(const vector3D& d) {
+    x += d.x, y += d.y;
+    alt += static_cast<float>(d.z);
+}
+
+void TPuntoUTM::Set_Zona_UTM(const TZona& z) {
+    DString error;
+    Convierte_Zona__UTM(*this, z, error);
+}
+
+void TPuntoUTM::SetBaseNorte() {
+    if (!zona.Es_Sur()) return;
+    y -= falso_norte_sur;
+    zona.letra = 'T';
+}
+
+int Compara_UTMX(const TPuntoUTM& a, const TPuntoUTM& b) {
+    if (a.zona.numero != b.zona.numero) return a.zona.numero < b.zona.numero ? -1 : 1;
+    return (a.x > b.x) - (a.x < b.x);
+}
+
+int Compara_UTMY(const TPuntoUTM& a, const TPuntoUTM& b) {
+    const double ya = Norte_Real(a), yb = Norte_Real(b);
+    return (ya > yb) - (ya < yb);
+}
+
+TPuntoUTM minimo_UTMX(const TPuntoUTM& a, const TPuntoUTM& b) {
+    return Compara_UTMX(a, b) > 0 ? En_X_De(a, b) : a;
+}
+TPuntoUTM maximo_UTMX(const TPuntoUTM& a, const TPuntoUTM& b) {
+    return Compara_UTMX(a, b) < 0 ? En_X_De(a, b) : a;
+}
+
+bool Grados_a_UTM(const TPuntoGrados& grados, TPuntoUTM& utm, int de, int a, DString& error,
+                  const TZona* zona) {
+    TPuntoGrados g = grados;
+    if (de != a && !Transforma_Grados_Datum(g, de, a, error)) return false;
+    utm.alt = g.alt;
+    if (zona) {
+        utm.zona = *zona;
+    } else {
+        utm.zona.numero = static_cast<int8_t>(TruncInt(g.x / 6) + 31 - (g.x < 0));
+        utm.zona.Set_Letra_Grados(g.y);
+    }
+    TDatosProyTransversalMercator datos;
+    datos.Set_UTM(utm.zona);
+    return Grados_a_TM(g, utm, a, datos);
+}
+
+bool UTM_a_Grados(const TPuntoUTM& utm, TPuntoGrados& grados, int de, int a, DString& error) {
+    if (std::fabs(utm.y) > (utm.zona.Es_Sur() ? 2 : 1) * norte_maximo) {
+        error = "utm.y superior a 9886785";
+        return false;
+    }
+    if (std::fabs(utm.x) > 40000000) {
+        error = "utm.x big out of domail value";
+        return false;
+    }
+    grados.alt = utm.alt;
+    TDatosProyTransversalMercator datos;
+    datos.Set_UTM(utm.zona);
+    if (!TM_a_Grados(utm, grados, de, datos)) {
+        error = "error in TM_a_Grados";
+        return false;
+    }
+    return de == a || Transforma_Grados_Datum(grados, de, a, error);
+}
+
+bool Convierte_UTM_Datums(TPuntoUTM& utm, int de, int a, DString& error) {
+    if (!Datums->Existe(-1)) GeoHooks.Set_Datum(0);
+    if (de == -1) de = GeoHooks.Datum;
+    if (a == -1) a = GeoHooks.Datum;
+    if (de == a) return true;
+    TPuntoGrados g;
+    TPuntoUTM nuevo;
+    if (!UTM_a_Grados(utm, g, de, a, error) || !Grados_a_UTM(g, nuevo, a, a, error)) return false;
+    utm = nuevo;
+    return true;
+}
+
+bool Convierte_Zona__UTM(TPuntoUTM& utm, const TZona& zona, DString& error) {
+    if (utm.zona == zona) return true;
+    TPuntoGrados g;
+    return UTM_a_Grados(utm, g, -1, -1, error) && Grados_a_UTM(g, utm, -1, -1, error, &zona);
+}

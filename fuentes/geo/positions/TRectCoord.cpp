@@ -1,0 +1,353 @@
+#include "geo/positions/TRectCoord.h"
+
+#include <algorithm>
+
+#include "base/Vectors.h"
+#include "geo/positions/Distances.h"
+#include "geo/positions/TRectCoordf.h"
+#include "geo/plane/TRectIGd.h"
+
+namespace {
+
+constexpr double grados_por_metro = 180 / 3.141592653589793 / 6300000;
+constexpr int max_cajas = 4096;
+
+// Brings UTM points to one way of counting northings, so that they can be compared.
+void Misma_Base(std::initializer_list<TPuntoCoordE*> puntos) {
+    const bool sur = (*puntos.begin())->zona.Es_Sur();
+    if (std::all_of(puntos.begin(), puntos.end(), [sur](auto* p) { return p->zona.Es_Sur() == sur; })) return;
+    for (TPuntoCoordE* p : puntos) {
+        TPuntoUTM u(p->x, p->y, p->zona, p->alt);
+        u.SetBaseNorte();
+        *p = u;
+    }
+}
+
+TPuntoCoordE Con_Y_De(TPuntoCoordE a, TPuntoCoordE b) {
+    if (a.tipo == PROY_UTM && b.tipo == PROY_UTM) Misma_Base({&a, &b});
+    a.y = b.y;
+    return a;
+}
+
+TPuntoCoord Punto(double lon, double lat) {
+    TPuntoCoord p;
+    p.Set_xy(vector2D(lon, lat));
+    return p;
+}
+
+}  // namespace
+
+TRectCoord::TRectCoord(const TPuntoCoord& sw, const TPuntoCoord& ne) : SW(sw), NE(ne), lleno(true) {
+    Asegura_Limites();
+}
+
+void TRectCoord::Asegura_Limites() {
+    SW.Asegura_LimitesY();
+    NE.Asegura_LimitesY();
+}
+
+void TRectCoord::SetAllWorld() {
+    SW = TPuntoGrados(-180, -90, SW.alt);
+    NE = TPuntoGrados(180, 90, NE.alt);
+    lleno = true;
+}
+
+void TRectCoord::Convierte_Datum(int de, int a) {
+    if (!lleno) return;
+    SW.Convierte_Datum(de, a);
+    NE.Convierte_Datum(de, a);
+}
+
+bool TRectCoord::Enorme() const {
+    return SW.tipo == PROY_LatLon || std::abs(SW.zona.numero - NE.zona.numero) > 2;
+}
+
+bool TRectCoord::EnUTM() const {
+    return SW.tipo == PROY_UTM && std::abs(SW.zona.numero - NE.zona.numero) <= 2;
+}
+bool TRectCoord::Grados(TPuntoGrados& sw, TPuntoGrados& ne) const {
+    return SW.A_Grados(sw) && NE.A_Grados(ne);
+}
+
+// Both corners in the zone of the south-western one, northings counted in one way.
+bool TRectCoord::UTM(TPuntoUTM& sw, TPuntoUTM& ne) const {
+    DString error;
+    if (!SW.A_UTM(sw) || !NE.A_UTM(ne) || !Convierte_Zona__UTM(ne, sw.zona, error)) return false;
+    if (sw.zona.Es_Sur() != ne.zona.Es_Sur()) {
+        sw.SetBaseNorte();
+        ne.SetBaseNorte();
+    }
+    return true;
+}
+
+void TRectCoord::Normalizate() {
+    if (EnUTM()) {
+        TPuntoUTM sw, ne;
+        SW.A_UTM(sw), NE.A_UTM(ne);
+        if (Compara_UTMX(sw, ne) > 0) std::swap(SW, NE);
+        Misma_Base({&SW, &NE});
+    } else if (SW.x > NE.x) {
+        std::swap(SW.x, NE.x);
+    }
+    if (SW.y > NE.y) std::swap(SW.y, NE.y);
+    Asegura_Limites();
+}
+
+void TRectCoord::Cambia_USO(const TZona& zona) {
+    if (SW.tipo != PROY_UTM) return;
+    for (TPuntoCoordE* p : {&SW, &NE}) {
+        TPuntoUTM u;
+        DString error;
+        if (p->zona != zona && p->A_UTM(u) && Convierte_Zona__UTM(u, zona, error)) *p = u;
+    }
+}
+
+void TRectCoord::Exporta_LatLon84(double& oeste, double& sur, double& este, double& norte) const {
+    oeste = sur = este = norte = 0;
+    if (!lleno) return;
+    TPuntoCoord a = ExtremoSW(), b = ExtremoNE();
+    a.Convierte_Datum(-1, 0);
+    b.Convierte_Datum(-1, 0);
+    oeste = a.Lon(), sur = a.Lat(), este = b.Lon(), norte = b.Lat();
+}
+
+void TRectCoord::Exporta_LatLon84(TRectIGd& r) const { Exporta_LatLon84(r.left, r.bottom, r.right, r.top); }
+
+void TRectCoord::Importa_LatLon84(double oeste, double sur, double este, double norte) {
+    TPuntoCoord a(TPuntoGrados(oeste, sur)), b(TPuntoGrados(este, norte));
+    a.Convierte_Datum(0, -1);
+    b.Convierte_Datum(0, -1);
+    SW = a, NE = b;
+    lleno = true;
+}
+
+void TRectCoord::Exporta_Rect_Dir(TRectIGd& r) const {
+    r = TRectIGd(SW.x, NE.x, NE.y, SW.y);
+    r.Normalizate();
+}
+
+void TRectCoord::Exporta_Perimetro(TPuntoCoord esquinas[4]) const {
+    const TPuntoCoord sw = ExtremoSW(), ne = ExtremoNE();
+    esquinas[0] = esquinas[1] = sw;
+    esquinas[2] = esquinas[3] = ne;
+    esquinas[1].lon = ne.lon;
+    esquinas[3].lon = sw.lon;
+}
+
+TPuntoCoord TRectCoord::ExtremoNW() const { return Con_Y_De(SW, NE).coord(); }
+TPuntoCoord TRectCoord::ExtremoSE() const { return Con_Y_De(NE, SW).coord(); }
+
+TPuntoCoord TRectCoord::Centro() const {
+    const TPuntoCoord a = ExtremoNW(), b = ExtremoSE();
+    return Punto((a.Lon() + b.Lon()) / 2, (a.Lat() + b.Lat()) / 2);
+}
+
+bool TRectCoord::PuntoCentral(TPuntoCoord& p) const {
+    if (!lleno) return false;
+    if (!EnUTM()) {
+        TPuntoGrados a, b;
+        if (!Grados(a, b)) return false;
+        p = TPuntoGrados((a.x + b.x) / 2, (a.y + b.y) / 2);
+        return true;
+    }
+    TPuntoUTM a, b;
+    if (!UTM(a, b)) return false;
+    p = TPuntoUTM((a.x + b.x) / 2, (a.y + b.y) / 2, a.zona, 0);
+    return true;
+}
+
+double TRectCoord::Ancho() const {
+    if (!EnUTM()) {
+        TPuntoGrados a, b;
+        return Grados(a, b) ? Ancho_Grados(a, b) : -1;
+    }
+    TPuntoUTM a, b;
+    return UTM(a, b) ? std::fabs(a.x - b.x) : -1;
+}
+
+double TRectCoord::Alto() const {
+    if (!lleno) return 0;
+    TPuntoUTM a, b;
+    SW.A_UTM(a), NE.A_UTM(b);
+    a.SetBaseNorte();
+    b.SetBaseNorte();
+    return std::fabs(a.y - b.y);
+}
+
+double TRectCoord::Tamanyo() const { return lleno ? std::max(Ancho(), Alto()) : 0; }
+double TRectCoord::Tamanyo_Vertical() const { return std::fabs(SW.alt - NE.alt); }
+bool TRectCoord::Solo_1_Punto() const { return lleno && Ancho() < 50 && Alto() < 50; }
+
+double TRectCoord::Distancia(const TPuntoCoord& p) const {
+    TPuntoCoord centro;
+    if (Punto_Interior(p) || !PuntoCentral(centro)) return -1;
+    return static_cast<float>(::Distancia(p, centro));
+}
+
+void TRectCoord::Incrementa(const TPuntoCoord& p, double margen, bool verifica) {
+    if (verifica && !p.Verifica_NoAberrante()) return;
+    if (!lleno) {
+        SW = p, NE = p;
+        lleno = true;
+    }
+    TPuntoCoordE q(p);
+    const EProyeccion tipo = margen >= 0.1 ? PROY_UTM : SW.Tipo();
+    if (margen < 0.1) margen = 0;
+    if (!q.Set_Tipo_Coords(tipo, true) || !SW.Set_Tipo_Coords(tipo, true) || !NE.Set_Tipo_Coords(tipo, true))
+        return;
+    if (tipo == PROY_UTM) Misma_Base({&q, &SW, &NE});
+
+    // x goes with its zone, y and the altitude are each corner's own
+    TPuntoCoordE sw = q, ne = q;
+    sw.x -= margen, ne.x += margen;
+    sw = minimo_CoordX(sw, SW), ne = maximo_CoordX(ne, NE);
+    sw.y = std::min(q.y - margen, SW.y), ne.y = std::max(q.y + margen, NE.y);
+    sw.alt = std::min(p.alt, SW.alt), ne.alt = std::max(p.alt, NE.alt);
+    SW = sw, NE = ne;
+    if (verifica) Asegura_Limites();
+}
+
+void TRectCoord::Incrementa(const TPuntoCoordE& p, double margen, bool verifica) {
+    Incrementa(p.coord(), margen, verifica);
+}
+
+void TRectCoord::Incrementa(const TPuntoUTM& p) { Incrementa(TPuntoCoord(p)); }
+
+bool TRectCoord::Incrementa(const TRectCoord& r) {
+    if (!r.lleno) return false;
+    const TPuntoCoord sw = r.ExtremoSW(), ne = r.ExtremoNE();
+    Incrementa(sw);
+    Incrementa(ne);
+    return true;
+}
+
+bool TRectCoord::Incrementa(const TRectCoordf& r) {
+    if (!r.Lleno()) return false;
+    Incrementa(r.ExtremoSW());
+    Incrementa(r.ExtremoNE());
+    return true;
+}
+
+bool TRectCoord::Incrementa(const TRectCoordi& r) {
+    if (!r.Lleno()) return false;
+    Incrementa(r.ExtremoSW());
+    Incrementa(r.ExtremoNE());
+    return true;
+}
+
+void TRectCoord::Expandete(float metros) {
+    const double m = SW.tipo == PROY_UTM ? metros : metros * grados_por_metro;
+    SW.x -= m, SW.y -= m;
+    NE.x += m, NE.y += m;
+    Asegura_Limites();
+}
+
+void TRectCoord::Despazate(float dx, float dy) {
+    const double k = SW.tipo == PROY_UTM ? 1 : grados_por_metro;
+    SW.x += dx * k, SW.y += dy * k;
+    NE.x += dx * k, NE.y += dy * k;
+    Asegura_Limites();
+}
+
+// Replaces a corner by the point, at the corner's own y.
+void TRectCoord::CambiaX(TPuntoCoordE& esquina, const TPuntoCoord& p) {
+    TPuntoCoordE q(p);
+    if (!q.Set_Tipo_Coords(esquina.Tipo(), true)) return;
+    if (q.tipo == PROY_UTM) Misma_Base({&q, &esquina});
+    q.y = esquina.y;
+    esquina = q;
+}
+
+void TRectCoord::CambiaY(TPuntoCoordE& esquina, const TPuntoCoord& p) {
+    TPuntoCoordE q(p);
+    if (!q.Set_Tipo_Coords(esquina.Tipo(), true)) return;
+    if (q.tipo == PROY_UTM) Misma_Base({&q, &esquina});
+    esquina.y = q.y;
+}
+
+void TRectCoord::SetExtremoW(const TPuntoCoord& p) { CambiaX(SW, p); }
+void TRectCoord::SetExtremoE(const TPuntoCoord& p) { CambiaX(NE, p); }
+void TRectCoord::SetExtremoN(const TPuntoCoord& p) { CambiaY(NE, p); }
+void TRectCoord::SetExtremoS(const TPuntoCoord& p) { CambiaY(SW, p); }
+
+void TRectCoord::Limita(double lon0, double lon1, double lat0, double lat1) {
+    TPuntoGrados a, b;
+    if (!Grados(a, b)) return;
+    for (TPuntoGrados* g : {&a, &b}) {
+        g->x = std::max(lon0, std::min(g->x, lon1));
+        g->y = std::max(lat0, std::min(g->y, lat1));
+    }
+    SW = a, NE = b;
+}
+
+void TRectCoord::Excluye_Polos(double grados) { Excluye_Lats(grados - 90, 90 - grados); }
+void TRectCoord::Excluye_Lats(double desde, double hasta) { Limita(-HUGE_VAL, HUGE_VAL, desde, hasta); }
+void TRectCoord::Excluye_Longs(double desde, double hasta) { Limita(desde, hasta, -HUGE_VAL, HUGE_VAL); }
+
+bool TRectCoord::Punto_Interior(const TPuntoCoord& p) const {
+    if (SW.tipo == PROY_UTM && NE.tipo == PROY_UTM && SW.zona == NE.zona) {
+        TPuntoUTM u, sw, ne;
+        p.A_UTM(u), SW.A_UTM(sw), NE.A_UTM(ne);
+        u.Set_Zona_UTM(sw.zona);
+        return Compara_UTMX(u, sw) >= 0 && Compara_UTMX(u, ne) <= 0 && Compara_UTMY(u, sw) >= 0 &&
+               Compara_UTMY(u, ne) <= 0;
+    }
+    const TPuntoCoordE q(p);
+    return Compara_CoordX(q, SW) >= 0 && Compara_CoordX(q, NE) <= 0 && Compara_CoordY(q, SW) >= 0 &&
+           Compara_CoordY(q, NE) <= 0;
+}
+
+bool TRectCoord::Rect_Interior(const TRectCoord& r) const {
+    return r.SW.x > SW.x && NE.x > r.NE.x && r.SW.y > SW.y && NE.y > r.NE.y;
+}
+
+bool TRectCoord::Rect_Contacto(const TRectCoord& r) const {
+    TPuntoCoordE sw = r.SW, ne = r.NE;
+    sw.Set_Tipo_Coords(SW.Tipo(), true);
+    ne.Set_Tipo_Coords(SW.Tipo(), true);
+    return Compara_CoordX(ne, SW) >= 0 && Compara_CoordX(NE, sw) >= 0 && Compara_CoordY(ne, SW) >= 0 &&
+           Compara_CoordY(NE, sw) >= 0;
+}
+
+bool TRectCoord::Rect_Contacto(const TRectCoordf& r) const {
+    TRectCoord c;
+    return c.Incrementa(r) && Rect_Contacto(c);
+}
+
+bool TRectCoord::Rect_Contacto(const TRectCoordi& r) const {
+    TRectCoord c;
+    return c.Incrementa(r) && Rect_Contacto(c);
+}
+
+void TRectCoord::Divide_en_Cajas(VectorS<TRectCoord>& cajas, int n) const {
+    if (!lleno) return;
+    const double ancho = Ancho(), alto = Alto();
+    int columnas = 1, filas = std::clamp(n, 1, max_cajas);  // without width: one column
+    if (ancho > 0) {
+        const double g = alto / ancho, s = std::sqrt(std::max(n, 0) * g);
+        columnas = std::clamp(TruncInt(g * s + 1), 1, max_cajas);
+        filas = std::clamp(TruncInt(s + 1), 1, max_cajas / columnas);
+    } else if (!(alto > 0)) {
+        filas = 1;
+    }
+    const TPuntoCoord sw = ExtremoSW(), ne = ExtremoNE();
+    const double x0 = sw.Lon(), y0 = sw.Lat(), dx = (ne.Lon() - x0) / columnas, dy = (ne.Lat() - y0) / filas;
+    for (int j = 0; j < filas; j++)
+        for (int i = 0; i < columnas; i++) {
+            TRectCoord caja;
+            caja.Incrementa(Punto(x0 + dx * i, y0 + dy * j));
+            caja.Incrementa(Punto(x0 + dx * (i + 1), y0 + dy * (j + 1)));
+            cajas.Anyade(caja);
+        }
+}
+
+void TRectCoord::Divide_Mitad(TRectCoord& otra) {
+    const bool a_lo_ancho = Ancho() > Alto();
+    SW.Set_Tipo_Coords(PROY_LatLon, true);
+    NE.Set_Tipo_Coords(PROY_LatLon, true);
+    otra = *this;
+    if (a_lo_ancho)
+        NE.x = otra.SW.x = (SW.x + NE.x) / 2;
+    else
+        NE.y = otra.SW.y = (SW.y + NE.y) / 2;
+}

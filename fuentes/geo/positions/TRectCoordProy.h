@@ -1,0 +1,11 @@
+#pragma once
+#include "geo/projections/TProyeccion.h"
+#include "geo/positions/TRectCoord.h"
+#include "geo/plane/TRectIGd.h"
+
+// An extent on the ground, and the bounds of what it holds on the plane of a projection.
+struct TRectCoordProy {
+    TRectCoord rect;
+    TProyeccion proyeccion;
+    TRectIGd plano;
+};

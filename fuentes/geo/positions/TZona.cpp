@@ -1,0 +1,59 @@
+#include "geo/positions/TZona.h"
+
+#include "base/DString.h"
+
+TZona& TZona::operator=(const char* texto) {
+    if (!texto || std::strlen(texto) < 2) return *this;
+    const char* p = texto;
+    while (*p == ' ') p++;
+    int n = 0;
+    for (int i = 0; i < 2 && Disdigit(*p); i++) n = n * 10 + (*p++ - '0');
+    while (*p == ' ') p++;
+    numero = static_cast<int8_t>(n);
+    letra = !*p ? 'T' : *p >= 'a' && *p <= 'z' ? static_cast<char>(*p - 32) : *p;
+    return *this;
+}
+
+DString TZona::Str() const {
+    DString t;
+    if (numero || letra) {
+        t.Dsprintf("%02d", numero);
+        if (letra) t << letra;
+    }
+    return t;
+}
+
+void TZona::Set_Letra_NS(char c) { letra = c == 'N' || c == 'n' ? 'T' : 'G'; }
+
+void TZona::Set_Letra_Grados(double latitud) {
+    // Bands of 8 degrees from 80 south, each with its upper limit; X reaches up to 84.
+    if (latitud > 84)
+        letra = 'Z';
+    else if (latitud > 72)
+        letra = 'X';
+    else if (latitud < -80)
+        letra = 'A';
+    else if (latitud <= 72)
+        letra = "CCDEFGHJKLMNPQRSTUVW"[static_cast<int>(std::ceil((latitud + 80) / 8))];
+}
+
+void TZona::Set_Letra_UTMs(double y, bool norte) {
+    static constexpr double limites[] = {884308,  1768957, 2654263, 3540490, 4427834,
+                                         5316405, 6206218, 7097190, 7989151};
+    int banda = 0;
+    if (norte) {
+        if (!(y > 0)) return;
+        while (banda < 9 && y > limites[banda]) banda++;
+        letra = y > 9328381 ? 'Z' : "NPQRSTUVWX"[banda];
+        return;
+    }
+    double d = 10000000 - y;
+    if (y < 0)
+        letra = 'T';
+    else if (d > 8881849)
+        letra = 'A';
+    else if (d >= 0 && d < 8881849) {
+        while (banda < 9 && d >= limites[banda]) banda++;
+        letra = "MLKJHGFEDC"[banda];
+    }
+}

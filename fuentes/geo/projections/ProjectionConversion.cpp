@@ -1,0 +1,200 @@
+#include "base/TUnidades.h"
+#include "geo/math/Matrices.h"
+#include "geo/plane/TPoliLinea2D.h"
+#include "geo/projections/TProyeccion.h"
+#include "geo/plane/ControlPoints.h"
+#include "geo/positions/TRectCoord.h"
+#include "geo/plane/TRectIGd.h"
+
+// Points and rectangles through a projection, in its units and with its shift.
+
+namespace {
+
+// Projected metres to what the map file counts in, and back.
+struct TUnidadesMapa {
+    double k = 1, x = 0, y = 0, factor_z = 1;
+
+    explicit TUnidadesMapa(const TOffsetsProyeccion& o) {
+        if (!o.con_offsets) return;
+        k = Unidades.Convierte(1, MAG_Distancia, UNI_Metro, o.unidad_xy);
+        x = o.offsets.x, y = o.offsets.y;
+        factor_z = o.factor_z;
+    }
+    template <class Vector>
+    void Aplica(Vector& v) const {
+        v.x = v.x * k - x, v.y = v.y * k - y;
+    }
+    vector3D Quita(const vector3D& v) const { return {(v.x + x) / k, (v.y + y) / k, v.z}; }
+};
+
+constexpr int fuera_de_rango = 2147483631;  // the latitude of an empty point, and beyond
+
+}  // namespace
+
+bool TProyeccion::Coords_a_Proyeccion(const TPuntoCoord& p, vector3D& v, int datum) const {
+    if (!def_ || !p.Rellenado()) return false;
+    const TUnidadesMapa u(def_->offsets);
+    v.z = p.alt * u.factor_z;
+    if (!def_->Grados_a_Proyeccion({p.Lon(), p.Lat(), static_cast<float>(v.z)}, v, datum)) return false;
+    u.Aplica(v);
+    return true;
+}
+
+bool TProyeccion::Coords_a_Proyeccion(const TPuntoCoord& p, vector2D& v, int datum) const {
+    vector3D v3;
+    const bool ok = Coords_a_Proyeccion(p, v3, datum);
+    v = v3.vec2D();
+    return ok;
+}
+
+bool TProyeccion::Coords_a_Proyeccion(const TPuntoCoordE& punto, vector3D& v, int datum) const {
+    if (!def_) return false;
+    const TUnidadesMapa u(def_->offsets);
+    TPuntoCoordE p = punto;
+    p.alt = static_cast<float>(p.alt * u.factor_z);
+    v.z = p.alt;
+    if (!def_->Coords_a_Proyeccion(p, v, datum)) return false;
+    u.Aplica(v);
+    return true;
+}
+
+bool TProyeccion::Coords_a_Proyeccion(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy,
+                                      int datum) const {
+    if (!def_) return false;
+    const bool ok = def_->Proyecta(puntos, xy, datum);
+    if (def_->offsets.con_offsets) {
+        const TUnidadesMapa u(def_->offsets);
+        for (vector2D& v : xy.first(puntos.size())) u.Aplica(v);
+    }
+    return ok;
+}
+
+bool TProyeccion::Coords_a_Proyeccion(const TRectCoord& r, TRectIGd& v, int datum) const {
+    vector2D p[4];
+    const TPuntoCoord esquinas[] = {r.ExtremoNW(), r.ExtremoNE(), r.ExtremoSE(), r.ExtremoSW()};
+    for (int i = 0; i < 4; i++)
+        if (!Coords_a_Proyeccion(esquinas[i], p[i], datum)) return false;
+    v = TRectIGd(p[0], p[1]);
+    v.Crece_Incluyendo(p[2].x, p[2].y);
+    v.Crece_Incluyendo(p[3].x, p[3].y);
+    return true;
+}
+
+bool TProyeccion::Proyeccion_a_Coords(const vector3D& v, TPuntoCoord& p, int datum) const {
+    if (!def_ || !(std::fabs(v.x) <= 1e15 && std::fabs(v.y) <= 1e15)) return false;
+    const TUnidadesMapa u(def_->offsets);
+    TPuntoGrados g;
+    g.alt = static_cast<float>(v.z);
+    if (!def_->Proyeccion_a_Grados(u.Quita(v), g, datum)) return false;
+    p = g;
+    p.alt = static_cast<float>(p.alt / u.factor_z);
+    return p.lat <= fuera_de_rango;
+}
+
+bool TProyeccion::Proyeccion_a_Coords(const vector2D& v, TPuntoCoord& p, int datum) const {
+    return Proyeccion_a_Coords(vector3D(v, 0), p, datum);
+}
+
+bool TProyeccion::Proyeccion_a_Coords(const vector3D& v, TPuntoCoordE& p, int datum) const {
+    if (!def_) return false;
+    const TUnidadesMapa u(def_->offsets);
+    if (!def_->Proyeccion_a_Coords(u.Quita(v), p, datum)) return false;
+    p.alt = static_cast<float>(p.alt / u.factor_z);
+    return true;
+}
+
+// The sides of the rectangle may be curves on the ground: their middles count too.
+bool TProyeccion::Proyeccion_a_Coords(const TRectIGd& v, TRectCoord& r, int datum) const {
+    r.Vacia();
+    const vector2D c = v.Centro();
+    for (const double x : {v.left, c.x, v.right})
+        for (const double y : {v.bottom, c.y, v.top}) {
+            TPuntoCoord p;
+            if (x == c.x && y == c.y) continue;
+            if (!Proyeccion_a_Coords(vector2D(x, y), p, datum)) return false;
+            r.Incrementa(p);
+        }
+    return r.lleno;
+}
+
+bool TProyeccion::Coords_a_ProyZona(const TPuntoCoord& p, TPuntoProyZona& v, int datum) const {
+    vector3D xyz;
+    return def_ && p.Rellenado() && def_->Coords_a_Proyeccion(TPuntoCoordE(p), xyz, datum) &&
+           def_->Proyeccion_a_ProyZona(xyz, v);
+}
+
+bool TProyeccion::ProyZona_a_Coords(const TPuntoProyZona& v, TPuntoCoord& p, int datum) const {
+    TPuntoCoordE e;
+    return def_ && def_->ProyZona_a_Coords(v, e, datum) && e.A_PuntoCoord(p, datum) && p.Rellenado();
+}
+
+bool Crea_Matriz_Transf_Proys(const TRectIGd& r, const TProyeccion& de, int datum_de, const TProyeccion& a,
+                              int datum_a, TMatriz3& m, bool cuatro_puntos) {
+    if (datum_de == datum_a && de == a) {
+        m.SetIdentidad();
+        return true;
+    }
+    const vector2D origen[] = {{r.left, r.bottom}, {r.right, r.bottom}, {r.left, r.top}, {r.right, r.top}};
+    vector2D destino[4];
+    for (int i = 0; i < 4; i++) {
+        TPuntoCoord p;
+        if (!de.Proyeccion_a_Coords(origen[i], p, datum_de)) return false;
+        p.Convierte_Datum(datum_de, datum_a);
+        if (!a.Coords_a_Proyeccion(p, destino[i], datum_a)) return false;
+    }
+    return cuatro_puntos ? Crea_Matriz_Transf(4, origen, destino, MT_Proyectiva, m)
+                         : Crea_Matriz_Transf(3, origen, destino, MT_Girando, m);
+}
+
+// Extents
+
+void TRectCoord::Importa_Rect(const TRectIGd& r, const TProyeccion& proyeccion, int datum) {
+    TPuntoCoord a, b;
+    Vacia();
+    if (!proyeccion.Proyeccion_a_Coords(vector2D(r.left, r.top), a, datum) ||
+        !proyeccion.Proyeccion_a_Coords(vector2D(r.right, r.bottom), b, datum))
+        return;
+    for (TPuntoCoord* p : {&a, &b}) {
+        p->Convierte_Datum(datum, -1);
+        Incrementa(*p);
+    }
+}
+
+bool TRectCoord::Exporta_Rect(TRectIGd& r, const TProyeccion& proyeccion) const {
+    vector2D sw, ne;
+    if (!proyeccion.Coords_a_Proyeccion(SW.coord(), sw, -1) ||
+        !proyeccion.Coords_a_Proyeccion(NE.coord(), ne, -1))
+        return false;
+    r = TRectIGd(sw, ne);
+    return true;
+}
+
+bool TRectCoord::Interseccion(const TPuntoCoord& a, const TPuntoCoord& b, TPuntoCoord& cruce,
+                              const TProyeccion& proyeccion) const {
+    TRectIGd r;
+    vector2D pa, pb, p;
+    if (!lleno || !Exporta_Rect(r, proyeccion) || !proyeccion.Coords_a_Proyeccion(a, pa, -1) ||
+        !proyeccion.Coords_a_Proyeccion(b, pb, -1))
+        return false;
+    TPoliLinea2D borde;
+    vector2D esquinas[4];
+    r.Exporta_Perimetro(esquinas);
+    for (const vector2D& e : esquinas) borde.Anyade(e);
+    borde.Cierrate();
+    return ::Interseccion(borde, segmento2D(pa, pb - pa), p) && proyeccion.Proyeccion_a_Coords(p, cruce, -1);
+}
+
+TRectCoord Interseccion_Rect_Coord(const TRectCoord& a, const TRectCoord& b, const TProyeccion& proyeccion) {
+    TRectCoord c;
+    TRectIGd ra, rb;
+    if (!a.lleno || !b.lleno || !a.Exporta_Rect(ra, proyeccion) || !b.Exporta_Rect(rb, proyeccion)) return c;
+    const double oeste = std::max(ra.left, rb.left), este = std::min(ra.right, rb.right);
+    const double sur = std::max(ra.bottom, rb.bottom), norte = std::min(ra.top, rb.top);
+    TPuntoCoord sw, ne;
+    if (oeste > este || sur > norte || !proyeccion.Proyeccion_a_Coords(vector2D(oeste, sur), sw, -1) ||
+        !proyeccion.Proyeccion_a_Coords(vector2D(este, norte), ne, -1))
+        return c;
+    c.SW = sw, c.NE = ne;
+    c.lleno = true;
+    return c;
+}

@@ -1,0 +1,290 @@
+#include "files/TFicheroZKV.h"
+#include "files/translations/TIdiomaDef.h"
+#include "files/markup/TItemXML.h"
+#include "geo/projections/TGestorWKT.h"
+#include "geo/datums/TListaDatums.h"
+#include "geo/projections/TProyeccion.h"
+#include "geo/projections/kinds/UTM.h"
+
+// Projections in map, header and shape files.
+
+namespace {
+
+bool Falla(DString& error, const char* motivo, const char* texto = "") {
+    error = motivo;
+    error << texto;
+    return false;
+}
+
+TEnumUnidades Unidad(const char* nombre) { return *nombre ? Unidades.Busca_Unidad(nombre) : UNI_Metro; }
+
+DString Cifras(double v) {
+    DString t;
+    t.Print_Float_NoZeros(v);
+    return t;
+}
+
+}  // namespace
+
+// "0,UTM,31,N,|m,m,1,500,0"
+
+void TProyeccion::Guarda_IMP(DString& texto) const {
+    if (!def_) return;
+    DString t;
+    t.SetPrecision_Floats(8);
+    t << static_cast<int>(Get_Proyeccion()) << "," << Nombre_ID() << ",";
+    def_->Guarda_IMP(t);
+    if (TieneOffsets()) {
+        const TOffsetsProyeccion& o = Offsets();
+        t << "|" << Unidades.Nombre_Unidad(o.unidad_xy) << "," << Unidades.Nombre_Unidad(o.unidad_z) << ","
+          << o.factor_z << "," << o.offsets.x << "," << o.offsets.y;
+    }
+    texto << t;
+}
+
+bool TProyeccion::Lee_IMP(const char* texto, DString& error) {
+    DString t = texto, resto;
+    if (const int barra = t.strchr('|'); barra > 0) {
+        resto = t.SubString(barra + 1);
+        t = t.SubString(0, barra);
+    }
+    if (!t.strlen()) return Falla(error, "Projection not found");
+    if (Disdigit(t[0])) {
+        const int coma = t.strchr(',');
+        if (coma < 0 || coma == t.strlen() - 1)
+            return Set_Proyeccion(static_cast<EProyeccion>(t.atoi())) ||
+                   Falla(error, "Error reading IMP file, projection not accepted: ", t);
+        t = t.SubString(coma + 1);  // the name tells, numbers may differ
+    }
+    const TPalabrasStr palabras(t, ",");
+    if (!Set_Proyeccion(palabras[0]))
+        return Falla(error, "Error reading IMP file, projection not accepted: ", palabras[0]);
+    bool ok = Propia()->Lee_IMP(palabras);
+
+    const TPalabrasStr o(resto, ",", -1, true);
+    if (ok && o.Numero >= 5) {
+        const TEnumUnidades xy = Unidad(o[0]), z = Unidad(o[1]);
+        const double factor_z = Datof(o[2]);
+        ok = xy != UNI_Nula && z != UNI_Nula && factor_z != 0;
+        if (ok)
+            Cambia_Offsets([&](TOffsetsProyeccion& nuevos) {
+                nuevos = {xy, z, {Datof(o[3]), Datof(o[4]), 0}, static_cast<float>(factor_z)};
+            });
+    }
+    Verifica_TM_a_UTM();
+    return ok || Falla(error, "Error reading IMP file: ", palabras[0]);
+}
+
+bool TProyeccion::Guarda_Ozi(DString& nombre, DString& parametros, DString& error) const {
+    parametros = ",,,,,,,,,";
+    if (Get_Proyeccion() == PROY_LatLon)
+        nombre = "Latitude/Longitude";
+    else if (Get_Proyeccion() == PROY_UTM)
+        nombre = "(UTM) Universal Transverse Mercator";
+    else
+        return Falla(error, "This VarnoGPS version does not accept saving this projection for Ozi");
+    return true;
+}
+
+bool TProyeccion::Lee_OZI(const char* proyeccion, const char* parametros, DString& error) {
+    const DString linea = proyeccion, valores = parametros;
+    const TPalabrasStr p(linea, ",");
+    if (p.Numero < 2) return Falla(error, "Error reading MAP file.");
+    if (!Set_Proyeccion(p[1]))
+        return Falla(error, "Error reading MAP file: projection not compatible with Varno-GPS: ", p[1]);
+    Cambia_Offsets([](TOffsetsProyeccion& o) { o = {}; });
+    if (def_->sistema_publico) return true;  // a national grid: its parameters are known, the file has none
+    return Propia()->Lee_OZI(TPalabrasStr(valores, ",", -1, true)) || Falla(error, "Error reading MAP file.");
+}
+
+void TProyeccion::Guarda_ZNA(TFicheroZKV& fichero) const { fichero << static_cast<int>(Get_Proyeccion()); }
+
+void TProyeccion::Lee_ZNA(TFicheroZKV& fichero) {
+    int codigo;
+    fichero >> codigo;
+    if (codigo > 9 || !Set_Proyeccion(static_cast<EProyeccion>(codigo))) Set_Proyeccion(PROY_LatLon);
+}
+
+// ".prj" files
+
+bool TProyeccion::Grava_PRJ(const TStringNomFitx& nombre, DString& error, int datum) const {
+    TStringNomFitx prj = nombre;
+    prj.Cambia_Ext("PRJ");
+    TFicheroZKV f;
+    const int modo = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto | TFicheroZKV::MF_SinBOM;
+    if (!f.Abre(prj, modo, &error)) return false;
+    return Grava_PRJ(f, error, datum) && f.CierraEx(true, &error);
+}
+
+bool TProyeccion::Grava_PRJ(TFicheroZKV& f, DString&, int datum) const {
+    const auto linea = [&f](const char* clave, const char* valor) {
+        DString t;
+        t.Dsprintf("%-14s%s\r\n", clave, valor);
+        f.PonTokenBin(t.c_str(), t.strlen());
+    };
+    const bool grados = Get_Proyeccion() == PROY_LatLon;
+    DString imp, nombre_datum;
+    Guarda_IMP(imp);
+    if (grados) {
+        linea("Projection", "GEOGRAPHIC");
+    } else if (Get_Proyeccion() == PROY_UTM && Offsets().unidad_xy == UNI_Metro) {
+        const TZona zona = Get_Zona_UTM();
+        DString t;
+        linea("Projection", "UTM");
+        linea("Zone", t.Dsprintf("%d%c", zona.numero, zona.Es_Sur() ? 'S' : 'N'));
+    } else {
+        linea("Projection", imp);
+    }
+    Datums->Obten_Str(nombre_datum, datum);
+    linea("Datum", nombre_datum);
+    linea("Zunits", "METERS");
+    linea("Units", grados ? "DD" : "METERS");
+    const vector3D& v = Offsets().offsets;
+    if (v.norma() > 1e-6) {
+        linea("Xshift", Cifras(v.x));
+        linea("Yshift", Cifras(v.y));
+    }
+    return true;
+}
+
+bool TProyeccion::Lee_PRJ(const TStringNomFitx& nombre, DString& error, int& datum) {
+    TFicheroZKV f;
+    return f.Abre(nombre, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, &error) && Lee_PRJ(f, error, datum);
+}
+
+bool TProyeccion::Lee_PRJ(TFicheroZKV& f, DString& error, int& datum) {
+    const long long inicio = f.PosActual64();
+    DString linea;
+    f.get_linea_CR(linea);
+    f.Posicionate64(inicio);
+    return linea.strchr('[') > 0 ? Lee_PRJ_SHP(f, error, datum) : Lee_PRJ_DEM(f, error, datum);
+}
+
+bool TProyeccion::Lee_PRJ_DEM(TFicheroZKV& f, DString& error, int& datum) {
+    bool hay_proyeccion = false, hay_datum = false;
+    TProyeccionUTM zona;
+    vector3D desplazamiento(0, 0, 0);
+    for (DString linea; f.get_linea_CR(linea);) {
+        DString clave, valor;
+        if (!linea.Separa_en_Dos_Por(clave, valor, '\t') && !linea.Separa_en_Dos_Por(clave, valor, ' '))
+            continue;
+        clave.Saca_EspaciosTabs_AntesDespues();
+        valor.Saca_EspaciosTabs_AntesDespues();
+        if (clave == "Projection") {
+            hay_proyeccion = Lee_DEM_HDR(valor, error) || (valor.strchr(',') >= 0 && Lee_IMP(valor, error));
+            if (!hay_proyeccion) return false;
+        } else if (clave == "Datum") {
+            datum = Datums->Obten_Datum_Str(valor);
+            hay_datum = datum >= 0;
+            if (!hay_datum) return Falla(error, PtrIdiomaDef->DudazUZI[56], valor);
+        } else if (clave == "Zone") {
+            zona.Lee_TXT(valor);
+        } else if (clave == "Xshift") {
+            desplazamiento.x = valor.atof();
+        } else if (clave == "Yshift") {
+            desplazamiento.y = valor.atof();
+        }
+    }
+    if (!hay_proyeccion || !hay_datum) return Falla(error, "Data not found in PRJ file.");
+    if (zona.zona.numero) Set_Zona_UTM(zona.zona);
+    if (desplazamiento.norma() > 0) Set_offsets(desplazamiento);
+    Verifica_TM_a_UTM();
+    return true;
+}
+
+namespace {
+
+constexpr double pie = 0.3048;
+
+// The number of a child such as UNIT["Meter",1]; `ninguno` when it has none.
+double Numero(const TItemXML& nodo, const char* nombre, double ninguno) {
+    for (int i = 0; i < nodo.Numero(); i++)
+        if (nodo[i].Nombre == nombre && nodo[i]["float"][0]) return Datof(nodo[i]["float"]);
+    return ninguno;
+}
+
+// The unit of the projected coordinates, in metres: 1, or a foot of one kind or another.
+bool Lee_Unidad(const TItemXML& proyeccion, double& metros, DString& error) {
+    metros = Numero(proyeccion, "UNIT", 1);
+    return std::fabs(metros - 1) < 1e-6 || std::fabs(metros - pie) < 1e-6 ||
+           Falla(error, "Unknown length unit in WKT prj file: ", proyeccion["UNIT"]);
+}
+
+// Other angles than degrees from Greenwich would put everything elsewhere.
+bool Son_Grados(const TItemXML& geografico, DString& error) {
+    constexpr double grado = 0.017453292519943295;
+    if (std::fabs(Numero(geografico, "UNIT", grado) - grado) > 1e-6)
+        return Falla(error, "Unknown angle unit in WKT prj file: ", geografico["UNIT"]);
+    return std::fabs(Numero(geografico, "PRIMEM", 0)) < 1e-6 ||
+           Falla(error, "Unknown prime meridian in WKT prj file: ", geografico["PRIMEM"]);
+}
+
+// Brings the parameters from feet to metres. Those of surveyors are longer by some millionths, which goes
+// into the scale.
+void Convierte_Pies(TItemXML& proyeccion, double metros) {
+    for (int i = 0; i < proyeccion.Numero(); i++) {
+        TItemXML& p = proyeccion[i];
+        if (p.Nombre != "PARAMETER" || p.Numero() != 1) continue;
+        const bool escala = Dstrcmpi(p.Valor, "scale_factor") == 0;
+        if (!escala && Dstrcmpi(p.Valor, "false_easting") && Dstrcmpi(p.Valor, "false_northing")) continue;
+        const double v = p[0].Valor.atof() * (escala ? pie / metros : pie);
+        p[0].Valor.Dsprintf("%.12f", v);
+    }
+}
+
+}  // namespace
+
+bool TProyeccion::Lee_PRJ_SHP(TFicheroZKV& f, DString& error, int& datum) {
+    TItemXML raiz;
+    if (!TGestorWKT().Lee(f, raiz, error)) return false;
+    TItemXML* proyeccion = raiz.Busca_Item("PROJCS");
+    if (proyeccion) {
+        DString nombre = (*proyeccion)["PROJECTION"];
+        if (!nombre.strlen()) return Falla(error, "PROJECTION tag not found");
+        nombre.Sustituye('_', ' ');
+        if (!Set_Proyeccion(nombre)) return Falla(error, "WKT Projection not found ", nombre);
+        double metros;
+        if (!Lee_Unidad(*proyeccion, metros, error)) return false;
+        const bool en_pies = metros < 0.5;
+        if (en_pies) Convierte_Pies(*proyeccion, metros);
+        error = "";
+        if (!Propia()->Lee_Params_WKT(*proyeccion, error))
+            return error.strlen() ? false : Falla(error, "Cannot read this proyection params.");
+        Set_unidad_xy(en_pies ? UNI_Pie : UNI_Metro);
+        Verifica_TM_a_UTM();
+    } else {
+        Set_Proyeccion(PROY_LatLon);
+    }
+
+    const TItemXML* geografico = raiz.Busca_Item("GEOGCS");
+    if (!geografico) return Falla(error, "Datum info not found in WKT prj file");
+    if (!Son_Grados(*geografico, error)) return false;
+    datum = Datums->Obten_Datum_Geotiff(geografico->Valor);
+    if (datum < 0 && proyeccion) datum = Datums->Obten_Datum_Geotiff((*proyeccion)["DATUM"]);
+    if (datum < 0) datum = Datums->Obten_Datum_Geotiff((*geografico)["DATUM"]);
+    return datum >= 0 || Falla(error, "Unknown Datum in WKT prj file:", geografico->Valor);
+}
+
+// Other headers
+
+bool TProyeccion::Lee_ECW(const char* nombre, DString& error) {
+    if (!Set_Proyeccion(std::strcmp(nombre, "MERCATOR") ? nombre : "Elliptical Mercator"))
+        return Falla(error, "Error reading ECW, projection not accepted: ", nombre);
+    error = "";
+    return true;
+}
+
+bool TProyeccion::Lee_DEM_HDR(const char* nombre, DString& error) {
+    return Set_Proyeccion(nombre) || Falla(error, "Error reading DEM, projection not accepted: ", nombre);
+}
+
+bool TProyeccion::Lee_DEM_AUX(const char* texto, DString& error) {
+    const DString t = texto;
+    const TPalabrasStr p(t, " ", 3);
+    if (!Set_Proyeccion(p[0])) return Falla(error, "Error reading DEM, projection not accepted: ", texto);
+    if (std::strcmp(p[0], "UTM")) return true;
+    TProyeccionUTM zona;
+    if (!zona.Lee_TXT(p[1])) return Falla(error, "Error reading DEM, projection 1");
+    Set_Zona_UTM(zona.zona);
+    return true;
+}

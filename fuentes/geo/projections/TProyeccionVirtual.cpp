@@ -1,0 +1,209 @@
+#include "geo/projections/TProyeccionVirtual.h"
+
+#include "geo/projections/TDatosProyeccion.h"
+#include "geo/positions/TPuntoCoordE.h"
+
+bool TOffsetsProyeccion::TieneOffsets() const {
+    return unidad_xy != UNI_Metro || unidad_z != UNI_Metro || std::fabs(factor_z - 1) > 0.001 ||
+           std::fabs(offsets.x) > 0.001 || std::fabs(offsets.y) > 0.001;
+}
+
+bool TOffsetsProyeccion::operator==(const TOffsetsProyeccion& o) const {
+    if (!con_offsets && !o.con_offsets) return true;
+    return unidad_xy == o.unidad_xy && unidad_z == o.unidad_z && std::fabs(factor_z - o.factor_z) <= 0.001 &&
+           std::fabs(offsets.x - o.offsets.x) <= 0.001 && std::fabs(offsets.y - o.offsets.y) <= 0.001;
+}
+
+bool TParamProy::operator==(const TParamProy& p) const {
+    if (tipo != p.tipo) return false;
+    switch (tipo) {
+        case Angulo:
+        case Real:
+            return valor && p.valor && es_latitud == p.es_latitud && std::fabs(*valor - *p.valor) <= 1e-6;
+        case Entero:
+            return entero && p.entero && *entero == *p.entero;
+        case NorteSur:
+            return norte && p.norte && *norte == *p.norte;
+        case Caracter:
+            return caracter && p.caracter && *caracter == *p.caracter;
+    }
+    return false;
+}
+
+void TParamsProy::Anyade_Coord(double& valor, const char* nombre, bool es_latitud) {
+    TParamProy& p = Nuevo(TParamProy::Angulo, nombre);
+    p.valor = &valor, p.es_latitud = es_latitud;
+}
+
+void TParamsProy::Anyade_Double(double& valor, const char* nombre) {
+    Nuevo(TParamProy::Real, nombre).valor = &valor;
+}
+
+void TParamsProy::Anyade_int(int& valor, const char* nombre, int minimo, int maximo) {
+    TParamProy& p = Nuevo(TParamProy::Entero, nombre);
+    p.entero = &valor, p.minimo = minimo, p.maximo = maximo;
+}
+
+void TParamsProy::Anyade_char(char& valor, const char* nombre, int minimo, int maximo) {
+    TParamProy& p = Nuevo(TParamProy::Caracter, nombre);
+    p.caracter = &valor, p.minimo = minimo, p.maximo = maximo;
+}
+
+void TParamsProy::Anyade_NS(bool& norte, const char* nombre) {
+    Nuevo(TParamProy::NorteSur, nombre).norte = &norte;
+}
+
+TParamProy& TParamsProy::Nuevo(TParamProy::Tipo tipo, const char* nombre) {
+    TParamProy* p = new TParamProy;
+    p->tipo = tipo, p->nombre = nombre;
+    Anyade(p);
+    return *p;
+}
+
+bool TProyeccionVirtual::Coords_a_Proyeccion(const TPuntoCoordE& p, vector3D& v, int datum) const {
+    try {
+        TPuntoGrados g;
+        if (!p.A_Grados(g, datum)) return false;
+        v.z = g.alt;
+        return Grados_a_Proyeccion(g, v, datum);
+    } catch (...) {
+        return false;
+    }
+}
+
+bool TProyeccionVirtual::Proyeccion_a_Coords(const vector3D& v, TPuntoCoordE& p, int datum) const {
+    TPuntoGrados g;
+    g.alt = static_cast<float>(v.z);
+    if (std::fabs(v.x) > 1e18 || !Proyeccion_a_Grados(v, g, datum)) return false;
+    p = g;
+    return true;
+}
+
+bool TProyeccionVirtual::Proyecta(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy,
+                                  int datum) const {
+    bool todos = true;
+    for (size_t i = 0; i < puntos.size(); i++) {
+        vector3D v;
+        const bool ok =
+            puntos[i].Rellenado() && Grados_a_Proyeccion({puntos[i].Lon(), puntos[i].Lat()}, v, datum);
+        xy[i] = ok ? v.vec2D() : vector2D(NAN, NAN);
+        todos = todos && ok;
+    }
+    return todos;
+}
+
+void TProyeccionVirtual::Get_Zona_UTM(TZona& zona) const { zona.numero = 0; }
+
+bool TProyeccionVirtual::LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion nuevo_codigo, DString&) {
+    codigo = nuevo_codigo;
+    nombre_id = datos.nombre;
+    return true;
+}
+
+bool TProyeccionVirtual::Proyeccion_a_ProyZona(const vector3D& v, TPuntoProyZona& p) const {
+    p.x = v.x, p.y = v.y, p.z = v.z;
+    return true;
+}
+
+bool TProyeccionVirtual::ProyZona_a_Proyeccion(const TPuntoProyZona& p, vector3D& v) const {
+    v = {p.x, p.y, p.z};
+    return true;
+}
+
+bool TProyeccionVirtual::ProyZona_a_Coords(const TPuntoProyZona& p, TPuntoCoordE& c, int datum) const {
+    vector3D v(p);
+    return ProyZona_a_Proyeccion(p, v) && Proyeccion_a_Coords(v, c, datum);
+}
+
+bool TProyeccionVirtual::Get_Puntos_Comprovacion(VectorS<TPuntoGrados>& grados, VectorS<vector2D>& puntos,
+                                                 int& datum) const {
+    if (datum_preferido < 0) return false;
+    datum = datum_preferido;
+    VectorS<DString> t;
+    puntos_comprobacion.Separa_En_Palabras(",;", t);
+    for (int i = 0; i + 4 <= t.Numero(); i += 4) {
+        TPuntoGrados g;
+        DString error;
+        if (!g.Lee_X_Y(t[i], t[i + 1], error)) return false;
+        grados.Anyade(g);
+        puntos.Anyade(vector2D(t[i + 2].atof(), t[i + 3].atof()));
+    }
+    return t.Numero() >= 4;
+}
+
+TProyeccionVirtual* TProyeccionVirtual::CreaCopia() const {
+    TProyeccionVirtual* p = Crea_Copia();
+    p->offsets = offsets;
+    p->offsets.con_offsets = offsets.TieneOffsets();
+    p->puntos_comprobacion = puntos_comprobacion;
+    return p;
+}
+
+bool TProyeccionVirtual::operator==(const TProyeccionVirtual& p) const {
+    if (codigo != p.codigo || !(offsets == p.offsets)) return false;
+    TParamsProy a, b;  // they point into the definitions, but only to be read
+    const_cast<TProyeccionVirtual*>(this)->GetParams(a, false);
+    const_cast<TProyeccionVirtual&>(p).GetParams(b, false);
+    if (a.Numero() != b.Numero()) return false;
+    for (int i = 0; i < a.Numero(); i++)
+        if (!(a[i] == b[i])) return false;
+    return true;
+}
+
+bool TProyeccionVirtual::Verifica(DString& texto) const {
+    VectorS<TPuntoGrados> grados;
+    VectorS<vector2D> puntos;
+    int datum;
+    if (!Get_Puntos_Comprovacion(grados, puntos, datum) || grados.Numero() != puntos.Numero()) {
+        texto = "Projection has no test points";
+        return false;
+    }
+    for (int i = 0; i < grados.Numero(); i++) {
+        vector3D v;
+        TPuntoGrados g;
+        if (!Grados_a_Proyeccion(grados[i], v, datum)) {
+            texto = "Error en Grados_a_Proyeccion ";
+            return false;
+        }
+        if (!Proyeccion_a_Grados(vector3D(puntos[i], 0), g, datum)) {
+            texto = "Error en Proyeccion_a_Grados";
+            return false;
+        }
+    }
+    texto = "_!!!!";
+    return true;
+}
+
+bool TProyeccionVirtual::Marca_Vacios(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy) {
+    bool todos = true;
+    for (size_t i = 0; i < puntos.size(); i++) {
+        if (puntos[i].Rellenado()) continue;
+        xy[i] = {NAN, NAN};
+        todos = false;
+    }
+    return todos;
+}
+
+void TProyeccionVirtual::GuardaValores(DString& texto, std::initializer_list<double> valores) {
+    for (const double v : valores) texto << v << ",";
+}
+
+bool TProyeccionVirtual::LeeValores(const TPalabrasStr& palabras, std::initializer_list<double*> valores) {
+    if (palabras.Numero <= static_cast<int>(valores.size())) return false;
+    int i = 0;
+    for (double* v : valores) *v = Datof(palabras[++i]);
+    return Calculos();
+}
+
+bool TProyeccionVirtual::LeeComun(const TDatosProyeccion& datos, EProyeccion nuevo_codigo, int claves,
+                                  DString& error) {
+    if (datos.claves != claves) {
+        error = "parameter mask error";
+        return false;
+    }
+    codigo = nuevo_codigo;
+    nombre_id = datos.nombre;
+    datum_preferido = datos.datum_preferido;
+    sistema_publico = true;
+    return true;
+}

@@ -1,0 +1,34 @@
+#include "geo/projections/kinds/ECEF.h"
+
+#include "geo/projections/kinds/ProjectionFormulas.h"
+#include "geo/datums/TListaDatums.h"
+#include "geo/positions/TPuntoGrados.h"
+
+TProyeccionECEF::TProyeccionECEF(EProyeccion codigo) : TProyeccionVirtual(codigo) { nombre_id = "ECEF"; }
+
+double TProyeccionECEF::E2() const { return codigo == PROY_ECEF_Esfera ? 0 : Datums->Ver(0).e2; }
+
+bool TProyeccionECEF::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int) const {
+    const double e2 = E2(), fi = g.y * rad_proy, la = g.x * rad_proy, s = std::sin(fi), c = std::cos(fi);
+    const double N = Datums->Ver(0).a / std::sqrt(1 - e2 * s * s);
+    v = {(N + g.alt) * c * std::cos(la), (N + g.alt) * c * std::sin(la), ((1 - e2) * N + g.alt) * s};
+    return true;
+}
+
+bool TProyeccionECEF::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int) const {
+    const double e2 = E2(), a = Datums->Ver(0).a, p = std::hypot(v.x, v.y);
+    if (p == 0) return false;
+    double fi = std::atan2(v.z, (1 - e2) * p), N = a, cambio = 1;
+    for (int i = 0; i < 20 && cambio >= 1e-12; i++) {
+        const double s = std::sin(fi);
+        N = a / std::sqrt(1 - e2 * s * s);
+        const double nuevo = std::atan2(v.z + e2 * N * s, p);
+        cambio = std::fabs(nuevo - fi);
+        fi = nuevo;
+    }
+    g = TPuntoGrados(std::atan2(v.y, v.x) / rad_proy, fi / rad_proy, 0);
+    // Near the axis p says little about the height, near the equator z does.
+    const double s = std::sin(fi), c = std::cos(fi);
+    g.alt = static_cast<float>(p * c + (v.z + e2 * N * s) * s - N);
+    return true;
+}

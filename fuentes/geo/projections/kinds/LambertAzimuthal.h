@@ -1,0 +1,35 @@
+#pragma once
+#include "geo/projections/kinds/PerDatum.h"
+#include "geo/projections/TProyeccionVirtual.h"
+
+// The Lambert azimuthal equal-area projection about a point that isn't a pole.
+class TProyeccionLambert_AzimuthalEqualArea : public TProyeccionVirtual {
+public:
+    TProyeccionLambert_AzimuthalEqualArea();
+
+    double lat_origen = 0, lon_origen = 0;   // degrees
+    double falso_este = 0, falso_norte = 0;  // metres
+
+    void Guarda_IMP(DString& texto) const override;
+    bool Lee_IMP(const TPalabrasStr& palabras) override;
+    bool Lee_OZI(const TPalabrasStr& palabras) override;
+    bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const override;
+    bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const override;
+    void GetParams(TParamsProy& p, bool) override;
+    bool Calculos() override;
+    bool LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion codigo, DString& error) override;
+    bool Proyeccion_Publica(bool) const override { return true; }
+    TProyeccionVirtual* Crea_Copia() const override {
+        return new TProyeccionLambert_AzimuthalEqualArea(*this);
+    }
+
+private:
+    // beta is the latitude on the sphere of the same area; Rq its radius.
+    struct TEsfera {
+        double e = 0, qP = 0, Rq = 0, seno_beta0 = 0, cos_beta0 = 0;
+        double D = 0;  // stretches x against y, so that the origin is true to scale
+    };
+    bool Calcula_Esfera(const TDatum& d, TEsfera& s) const;
+    const TEsfera* Esfera(int datum) const;
+    TPorDatum<TEsfera> esferas_;
+};

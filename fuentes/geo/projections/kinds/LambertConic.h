@@ -1,0 +1,110 @@
+#pragma once
+#include "geo/projections/kinds/PerDatum.h"
+#include "geo/projections/TProyeccionVirtual.h"
+
+// The Lambert conformal conic projections: by one standard parallel and a scale, by two parallels, and the
+// zones of France.
+class TBaseLambert : public TProyeccionVirtual {
+public:
+    double lon_origen = 0, lat_origen = 0;   // of the (false) origin, degrees
+    double falso_este = 0, falso_norte = 0;  // metres
+
+    bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const override;
+    bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const override;
+    bool Calculos() override;
+    bool Proyeccion_Con_Sistema_Publico() const override { return sistema_publico; }
+    bool Proyeccion_Publica(bool) const override { return true; }
+
+protected:
+    using TProyeccionVirtual::TProyeccionVirtual;
+
+    // The cone on one ellipsoid: a parallel lies at r = k t^n from the tip.
+    struct TCono {
+        double e = 0, n = 0, k = 0;
+        double r0 = 0;     // the origin's
+        double t_min = 0;  // what lies nearer to the north pole has no place
+        double Calcula_r(double t) const { return k * std::pow(t, n); }
+    };
+    static double Calcula_m(double fi, double e2);  // radius of a parallel, with the semi-major axis 1
+    virtual bool Calcula_Cono(const TDatum& d, TCono& c) const = 0;
+    bool Fija_Cono(const TDatum& d, TCono& c, double n, double m, double t, double escala) const;
+
+private:
+    const TCono* Cono(int datum) const;
+    TPorDatum<TCono> conos_;
+};
+
+class TProyeccionLambert_1SP : public TBaseLambert {
+public:
+    TProyeccionLambert_1SP();
+    double escala = 1;
+
+    void Guarda_IMP(DString& texto) const override;
+    bool Lee_IMP(const TPalabrasStr& palabras) override;
+    void GetParams(TParamsProy& p, bool) override;
+    bool LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion codigo, DString& error) override;
+    void GetFalseNE(vector2D& v) const override { v = {falso_este, falso_norte}; }
+    TProyeccionVirtual* Crea_Copia() const override { return new TProyeccionLambert_1SP(*this); }
+
+protected:
+    bool Calcula_Cono(const TDatum& d, TCono& c) const override;
+};
+
+class TProyeccionLambert_2SP : public TBaseLambert {
+public:
+    TProyeccionLambert_2SP();
+    double paralelo1 = 10, paralelo2 = 20;  // degrees
+
+    void Guarda_IMP(DString& texto) const override;
+    bool Lee_IMP(const TPalabrasStr& palabras) override;
+    bool Lee_OZI(const TPalabrasStr& palabras) override;
+    bool LeeParametros_E00(const DString& texto, DString& error);  // "49/1|44/1|3/1|..."
+    const char* Nombre_Trad() const override;
+    void GetParams(TParamsProy& p, bool publica) override;
+    bool LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion codigo, DString& error) override;
+    bool Corta_Rect_Rejilla(TRectCoord& r) const override;
+    TProyeccionVirtual* Crea_Copia() const override { return new TProyeccionLambert_2SP(*this); }
+
+protected:
+    bool Calcula_Cono(const TDatum& d, TCono& c) const override;
+};
+
+// The zones of France have fixed parameters: map files don't hold them, the user can't change them.
+class TProyeccionLambert_Francia : public TProyeccionLambert_2SP {
+public:
+    void Guarda_IMP(DString&) const override {}
+    bool Lee_IMP(const TPalabrasStr&) override { return true; }
+    bool Lee_OZI(const TPalabrasStr&) override { return true; }
+    const char* Nombre_Trad() const override { return nombre_; }
+    void GetParams(TParamsProy&, bool) override {}
+    bool Proyeccion_Con_Sistema_Publico() const override { return true; }
+    TProyeccionVirtual* Crea_Copia() const override { return new TProyeccionLambert_Francia(*this); }
+
+protected:
+    struct TZonaFrancia {
+        double paralelo1, paralelo2, lat_origen, lon_origen, falso_este, falso_norte;
+    };
+    TProyeccionLambert_Francia(EProyeccion codigo, const char* nombre, const char* datum,
+                               const TZonaFrancia& zona);
+
+    DString nombre_;  // as shown
+};
+
+struct TProyeccionLambert_I : TProyeccionLambert_Francia {
+    TProyeccionLambert_I();
+};
+struct TProyeccionLambert_II : TProyeccionLambert_Francia {
+    TProyeccionLambert_II();
+};
+struct TProyeccionLambert_III : TProyeccionLambert_Francia {
+    TProyeccionLambert_III();
+};
+struct TProyeccionLambert_IV : TProyeccionLambert_Francia {
+    TProyeccionLambert_IV();
+};
+struct TProyeccionLambert_II_etendu : TProyeccionLambert_Francia {
+    TProyeccionLambert_II_etendu();
+};
+struct TProyeccionLambert_93 : TProyeccionLambert_Francia {
+    TProyeccionLambert_93();
+};

@@ -1,0 +1,68 @@
+#include "geo/projections/kinds/LatLon.h"
+
+#include "files/translations/TIdiomaDef.h"
+#include "geo/projections/kinds/ProjectionFormulas.h"
+#include "geo/datums/TListaDatums.h"
+#include "geo/positions/TPuntoCoord.h"
+
+TProyeccionLatLon::TProyeccionLatLon(bool metros) : TProyeccionVirtual(PROY_LatLon) {
+    nombre_id = "Lat/Long";
+    usa_metros = metros;
+}
+
+const char* TProyeccionLatLon::Nombre_Trad() const { return PtrIdiomaDef->Mapas[21]; }
+
+double TProyeccionLatLon::Unidad(int datum) const { return usa_metros ? Datums->Ver(datum).a * rad_proy : 1; }
+
+bool TProyeccionLatLon::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const {
+    const double k = Unidad(datum);
+    v = {g.x * k, g.y * k, g.alt};
+    return true;
+}
+
+bool TProyeccionLatLon::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const {
+    const double k = Unidad(datum);
+    g = TPuntoGrados(v.x / k, v.y / k, static_cast<float>(v.z));
+    return k > 0;
+}
+
+bool TProyeccionLatLon::Proyecta(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy,
+                                 int datum) const {
+    const double k = Unidad(datum);
+    bool todos = true;
+    for (size_t i = 0; i < puntos.size(); i++) {
+        const bool ok = puntos[i].Rellenado();
+        xy[i] = ok ? vector2D(puntos[i].Lon() * k, puntos[i].Lat() * k) : vector2D(NAN, NAN);
+        todos &= ok;
+    }
+    return todos;
+}
+
+void TProyeccionLatLon::GetParams(TParamsProy& p, bool publica) {
+    if (!publica) p.Anyade_NS(usa_metros, "Meters");
+}
+
+void TProyeccionLatLon::Calcula_K(const TPuntoCoord& p, double& kx, double& ky) const {
+    ky = usa_metros ? 1 : 111323.87156969607;  // metres in a degree
+    kx = std::cos(p.Lat() * rad_proy) * ky;
+}
+
+namespace {
+constexpr double y_por_grado =
+    static_cast<float>(pi_proy) * 6378137.0 / 180;  // pi as others of its kind use it
+constexpr double x_por_grado = y_por_grado * 0.6883545593117408;
+}  // namespace
+
+TProyeccionEquirectangular::TProyeccionEquirectangular() : TProyeccionVirtual(PROY_Equirectangular) {
+    nombre_id = "Equirectangular";
+}
+
+bool TProyeccionEquirectangular::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int) const {
+    v = {g.x * x_por_grado, g.y * y_por_grado, g.alt};
+    return true;
+}
+
+bool TProyeccionEquirectangular::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int) const {
+    g = TPuntoGrados(v.x / x_por_grado, v.y / y_por_grado, static_cast<float>(v.z));
+    return true;
+}

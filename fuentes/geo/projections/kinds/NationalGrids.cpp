@@ -1,0 +1,86 @@
+#include "geo/projections/kinds/TransverseMercator.h"
+#include "geo/positions/TPuntoCoordE.h"
+#include "geo/math/Rounding.h"
+
+// The lettered squares of the British and Irish grids.
+
+namespace {
+
+// From south to north, each from west to east.
+constexpr const char* letras[] = {"VWXYZ", "QRSTU", "LMNOP", "FGHJK", "ABCDE"};
+
+bool Busca(char letra, int columnas, int& fila, int& columna) {
+    if (letra >= 'a' && letra <= 'z') letra = static_cast<char>(letra - 32);
+    for (fila = 0; fila < 5; fila++)
+        for (columna = 0; columna < columnas; columna++)
+            if (letras[fila][columna] == letra) return true;
+    return false;
+}
+
+// Takes the whole squares off a coordinate and answers how many; -1 when it is negative.
+int Cuadros(double& v, double lado) {
+    if (v < 0) return -1;
+    const int n = TruncInt(v / lado);
+    v -= n * lado;
+    return n;
+}
+
+// Where no square has a letter.
+bool Sin_Letra(const vector3D& v, TPuntoProyZona& p) {
+    static_cast<vector3D&>(p) = v;
+    p.zona = "--";
+    return true;
+}
+
+}  // namespace
+
+TProyeccion_TM_BNG::TProyeccion_TM_BNG() : TProyeccionTM_Fija(PROY_BNG) {
+    nombre_id = "BGN (British National Grid)";
+    otros_nombres = "(BNG) British National Grid;British National Grid";
+    datum_preferido = Datums->Obten_Datum_Str("Ord Srvy Grt Britn");
+    datos = {-2, 49, -100000, 400000, 0.9996013};
+}
+
+// Squares of 500 km have the first letter, the 25 in each of them the second.
+bool TProyeccion_TM_BNG::Proyeccion_a_ProyZona(const vector3D& v, TPuntoProyZona& p) const {
+    static_cast<vector3D&>(p) = v;
+    p.norte = true;
+    const int i = Cuadros(p.y, 500000), j = Cuadros(p.x, 500000);
+    if (i < 0 || j < 0 || i > 3 || j > 2) return Sin_Letra(v, p);
+    const int l = Cuadros(p.y, 100000), k = Cuadros(p.x, 100000);
+    p.zona = "";
+    p.zona << letras[i + 1][j + 2] << letras[l][k];
+    return true;
+}
+
+bool TProyeccion_TM_BNG::ProyZona_a_Proyeccion(const TPuntoProyZona& p, vector3D& v) const {
+    int fila, columna;
+    v.x = p.x, v.y = p.y;
+    if (Busca(p.zona[0], 5, fila, columna)) v.x += (columna - 2) * 500000, v.y += (fila - 1) * 500000;
+    if (Busca(p.zona[1], 5, fila, columna)) v.x += columna * 100000, v.y += fila * 100000;
+    return true;
+}
+
+TProyeccion_TM_Irish::TProyeccion_TM_Irish() : TProyeccionTM_Fija(PROY_Irish) {
+    nombre_id = "Irish Grid";
+    otros_nombres = "(IG) Irish Grid";
+    datum_preferido = Datums->Obten_Datum_Str("Ireland 1965");
+    datos = {-8, 53.5, 250000, 200000, 1.000035};
+}
+
+bool TProyeccion_TM_Irish::Proyeccion_a_ProyZona(const vector3D& v, TPuntoProyZona& p) const {
+    static_cast<vector3D&>(p) = v;
+    p.norte = true;
+    const int i = Cuadros(p.y, 100000), j = Cuadros(p.x, 100000);
+    if (i < 0 || j < 0 || i > 4 || j > 3) return Sin_Letra(v, p);
+    p.zona = "";
+    p.zona << letras[i][j];
+    return true;
+}
+
+bool TProyeccion_TM_Irish::ProyZona_a_Proyeccion(const TPuntoProyZona& p, vector3D& v) const {
+    int fila, columna;
+    v.x = p.x, v.y = p.y;
+    if (Busca(p.zona[0], 4, fila, columna)) v.x += columna * 100000, v.y += fila * 100000;
+    return true;
+}

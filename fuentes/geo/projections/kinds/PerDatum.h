@@ -1,0 +1,56 @@
+#pragma once
+#include <atomic>
+
+#include "geo/datums/TListaDatums.h"
+
+// What a projection works out from its parameters for the ellipsoid of a datum, kept for every datum that
+// it was asked for.
+//
+// Any number of threads may ask. After a change of the parameters call Vacia(), while nobody asks. A copy
+// starts anew.
+template <class Constantes>
+class TPorDatum {
+public:
+    TPorDatum() = default;
+    TPorDatum(const TPorDatum&) {}
+    TPorDatum& operator=(const TPorDatum&) {
+        Vacia();
+        return *this;
+    }
+    ~TPorDatum() { Vacia(); }
+
+    // calcula(datum, constants) -> bool. Null when it answered false, or when the datum makes no sense.
+    template <class Calcula>
+    const Constantes* Ver(int datum, const Calcula& calcula) const {
+        const TDatum& d = Datums->Ver(datum);
+        const Nodo* n = ultimo_.load(std::memory_order_acquire);
+        while (n && !(n->datum == &d && n->a == d.a && n->e2 == d.e2)) n = n->anterior;
+        if (!n) n = Nuevo(d, calcula);
+        return n->valido ? &n->constantes : nullptr;
+    }
+
+    void Vacia() {
+        for (const Nodo* n = ultimo_.exchange(nullptr); n;) delete std::exchange(n, n->anterior);
+    }
+
+private:
+    struct Nodo {
+        const TDatum* datum;
+        double a, e2;  // as they were: the user may edit a datum
+        bool valido = false;
+        Constantes constantes{};
+        const Nodo* anterior = nullptr;
+    };
+
+    template <class Calcula>
+    const Nodo* Nuevo(const TDatum& d, const Calcula& calcula) const {
+        Nodo* n = new Nodo{&d, d.a, d.e2};
+        n->valido = d.Valido() && calcula(d, n->constantes);
+        n->anterior = ultimo_.load(std::memory_order_relaxed);
+        while (!ultimo_.compare_exchange_weak(n->anterior, n, std::memory_order_release)) {
+        }
+        return n;
+    }
+
+    mutable std::atomic<const Nodo*> ultimo_{nullptr};
+};

@@ -1,0 +1,46 @@
+#pragma once
+#include "geo/projections/kinds/PerDatum.h"
+#include "geo/projections/TProyeccionVirtual.h"
+
+// The stereographic projection of the sphere that has the datum's major axis.
+class TProyeccionStereographic : public TProyeccionVirtual {
+public:
+    TProyeccionStereographic();
+
+    double lat_origen = 0, lon_origen = 0;             // degrees
+    double falso_este = 250000, falso_norte = 150000;  // metres
+
+    void Guarda_IMP(DString& texto) const override;
+    bool Lee_IMP(const TPalabrasStr& palabras) override;
+    bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const override;
+    bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const override;
+    void GetParams(TParamsProy& p, bool publica) override;
+    bool LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion codigo, DString& error) override;
+    bool Proyeccion_Con_Sistema_Publico() const override { return sistema_publico; }
+    TProyeccionVirtual* Crea_Copia() const override { return new TProyeccionStereographic(*this); }
+};
+
+// The stereographic projection of the ellipsoid, by way of a sphere that keeps its angles.
+class TProyeccionObliqueStereographic : public TProyeccionStereographic {
+public:
+    TProyeccionObliqueStereographic();
+
+    double escala = 0.9995341;
+
+    void Guarda_IMP(DString& texto) const override;
+    bool Lee_IMP(const TPalabrasStr& palabras) override;
+    bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const override;
+    bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const override;
+    void GetParams(TParamsProy& p, bool publica) override;
+    bool Calculos() override;
+    bool LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion codigo, DString& error) override;
+    TProyeccionVirtual* Crea_Copia() const override { return new TProyeccionObliqueStereographic(*this); }
+
+private:
+    // Latitudes on the sphere: tan(chi / 2 + pi / 4) = c / t^n; longitudes are n times as long.
+    struct TEsfera {
+        double e = 0, R = 0, n = 0, c = 0, chi0 = 0;
+    };
+    const TEsfera* Esfera(int datum) const;
+    TPorDatum<TEsfera> esferas_;
+};

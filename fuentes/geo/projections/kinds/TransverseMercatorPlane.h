@@ -1,0 +1,56 @@
+#pragma once
+#include <span>
+
+#include "geo/datums/TDatum.h"
+#include "geo/positions/TPuntoGrados.h"
+#include "geo/positions/TZona.h"
+
+struct TPuntoCoord;
+
+// The transverse Mercator plane: degrees to metres and back, on any datum.
+//
+// Exact to 0.02 mm up to 40 degrees from the central meridian, and sensible on
+// the whole half of the earth around it.
+struct TDatosProyTransversalMercator {
+    double lon_origen = 0;  // central meridian, degrees
+    double lat_origen = 0;
+    double falso_norte = 0;  // metres
+    double falso_este = 0;
+    double escala = 1;
+
+    void Set_UTM(const TZona& zona);
+};
+
+// One plane on one ellipsoid with everything worked out beforehand: for many points.
+// Never changes after construction, so threads may share it.
+class TPlanoTransversalMercator {
+public:
+    TPlanoTransversalMercator(const TDatum& datum, const TDatosProyTransversalMercator& datos);
+
+    bool A_Plano(double lon, double lat, double& x, double& y) const;
+    bool A_Plano(std::span<const TPuntoCoord> puntos,
+                 std::span<vector2D> xy) const;  // as many as there are points
+    // Writes its values also when it answers false: the point then lies beyond the pole.
+    bool A_Grados(double x, double y, double& lon, double& lat) const;
+
+private:
+    template <bool Cerca>
+    bool Plano(double la, double fi, double& x, double& y) const;
+
+    bool valido_;
+    TSeriesTM series_;
+    double lon_origen_, x0_, y0_;  // the central meridian; easting there; northing of the equator
+    double radio_;                 // metres for one radian of the plane
+};
+
+// datum -1: the internal one
+bool Grados_a_TM(const TPuntoGrados& grados, vector2D& xy, int datum,
+                 const TDatosProyTransversalMercator& datos);
+bool TM_a_Grados(const vector2D& xy, TPuntoGrados& grados, int datum,
+                 const TDatosProyTransversalMercator& datos);
+
+// The terms of the series; angles in radians.
+double Calcula_M(double fi, int datum);              // meridian arc from the equator, metres
+bool Calcula_vnu(double fi, double& nu, int datum);  // radius of curvature across the meridian
+double Calcula_u1(double M, int datum);              // rectifying latitude of an arc
+double Calcula_CasiniProj(double mu, int datum);     // footpoint latitude

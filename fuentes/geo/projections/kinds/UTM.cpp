@@ -1,0 +1,183 @@
+#include "geo/projections/kinds/UTM.h"
+
+#include "files/translations/TIdiomaDef.h"
+#include "geo/datums/TListaDatums.h"
+#include "geo/positions/TPuntoCoordE.h"
+#include "geo/positions/TRectCoord.h"
+#include "geo/projections/kinds/TransverseMercatorPlane.h"
+
+namespace {
+
+constexpr double falso_norte_sur = 10000000;
+
+const char* Texto_Zona() { return PtrIdiomaDef->DudazUZI[12]; }
+
+// The same place as the zone counts it.
+bool En_Zona(TPuntoUTM& u, const TZona& zona) {
+    DString error;
+    if (!(u.zona == zona)) return Convierte_Zona__UTM(u, zona, error);
+    u.y += (zona.Es_Sur() - u.zona.Es_Sur()) * falso_norte_sur;
+    u.zona = zona;
+    return true;
+}
+
+}  // namespace
+
+TProyeccionUTM::TProyeccionUTM(int numero, bool norte)
+    : TProyeccionVirtual(PROY_UTM), zona(numero, norte ? 'T' : 'D'), norte(norte) {
+    nombre_id = "UTM";
+}
+
+const TPlanoTransversalMercator* TProyeccionUTM::Plano(int datum) const {
+    const auto* plano = planos_.Ver(datum, [this](const TDatum& d, auto& nuevo) {
+        TDatosProyTransversalMercator datos;
+        datos.Set_UTM(zona);
+        nuevo.emplace(d, datos);
+        return zona.numero != 0;
+    });
+    return plano ? &**plano : nullptr;
+}
+
+bool TProyeccionUTM::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const {
+    const TPlanoTransversalMercator* plano = Plano(datum);
+    return plano && plano->A_Plano(g.x, g.y, v.x, v.y);
+}
+
+bool TProyeccionUTM::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const {
+    const TPlanoTransversalMercator* plano = Plano(datum);
+    g.alt = static_cast<float>(v.z);
+    return plano && plano->A_Grados(v.x, v.y, g.x, g.y);
+}
+
+bool TProyeccionUTM::Proyecta(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy, int datum) const {
+    const TPlanoTransversalMercator* plano = Plano(datum);
+    return plano && plano->A_Plano(puntos, xy) ? Marca_Vacios(puntos, xy)
+                                               : TProyeccionVirtual::Proyecta(puntos, xy, datum);
+}
+
+bool TProyeccionUTM::Coords_a_Proyeccion(const TPuntoCoordE& p, vector3D& v, int datum) const {
+    if (p.Tipo() != PROY_UTM || datum != -1) return TProyeccionVirtual::Coords_a_Proyeccion(p, v, datum);
+    TPuntoUTM u;
+    if (!p.A_UTM(u) || zona.numero == 0 || !En_Zona(u, zona)) return false;
+    v.x = u.x, v.y = u.y;
+    return true;
+}
+
+bool TProyeccionUTM::Proyeccion_a_Coords(const vector3D& v, TPuntoCoordE& p, int) const {
+    p = TPuntoUTM(v.x, v.y, zona, static_cast<float>(v.z));
+    return true;
+}
+
+void TProyeccionUTM::Guarda_IMP(DString& texto) const {
+    texto << static_cast<int>(zona.numero) << (norte ? ",N," : ",S,");
+}
+
+bool TProyeccionUTM::Lee_IMP(const TPalabrasStr& palabras) {
+    if (palabras.Numero < 2) return false;
+    const int n = DString(palabras[1]).atoi();
+    if (n <= 0 && zona.numero > 0) return true;
+    if (n > 60) return false;
+    zona.numero = static_cast<int8_t>(n);
+    if (palabras.Numero > 2) norte = palabras[2][0] != 's' && palabras[2][0] != 'S';
+    return Calculos();
+}
+
+// The letter after the number: N and S are hemispheres, any other one is a latitude band.
+bool TProyeccionUTM::Lee_TXT(const char* texto) {
+    DString t(texto);
+    t.A_Mayusculas();
+    t.Elimina_Frase("ZONE");
+    t.Elimina_Caracteres_Todos(" _\t");
+    int numero = 0, i = 0;
+    while (t[i] && !Disdigit(t[i])) i++;
+    for (; Disdigit(t[i]) && numero < 100; i++) numero = numero * 10 + (t[i] - '0');
+    if (numero < 1 || numero > 60) return false;
+    zona = TZona(numero, t[i]);
+    norte = t[i] != 'S' && !zona.Es_Sur();
+    return Calculos();
+}
+
+const char* TProyeccionUTM::Nombre_Trad() const { return PtrIdiomaDef->Mapas[19]; }
+
+DString TProyeccionUTM::Descripcion() const {
+    DString zona_trad = Texto_Zona(), t = Nombre_Trad();
+    zona_trad.Elimina_Umpersand();
+    t << " " << zona_trad << " " << static_cast<int>(zona.numero);
+    if (!norte) t << " South";
+    return t;
+}
+
+void TProyeccionUTM::GetParams(TParamsProy& p, bool) {
+    p.Anyade_char(reinterpret_cast<char&>(zona.numero), Texto_Zona(), 1, 60);
+    p.Anyade_NS(norte, PtrIdiomaDef->DudazUZI[230]);
+}
+
+bool TProyeccionUTM::Calculos() {
+    planos_.Vacia();
+    zona.Set_Letra_NS(norte ? 'N' : 'S');
+    return true;
+}
+
+void TProyeccionUTM::Set_Zona_UTM(const TZona& z) {
+    zona = z;
+    norte = !z.Es_Sur();
+    planos_.Vacia();
+}
+
+void TProyeccionUTM::Get_Zona_UTM(TZona& z) const {
+    z = zona;
+    if (!z.letra) z.letra = norte ? 'T' : 'D';
+}
+
+bool TProyeccionUTM::Proyeccion_a_ProyZona(const vector3D& v, TPuntoProyZona& p) const {
+    TZona z = zona;
+    z.Set_Letra_UTMs(v.y, norte);
+    static_cast<vector3D&>(p) = v;
+    p.zona = z.Str();
+    p.norte = norte;
+    return true;
+}
+
+// Without a zone in the text it is this one.
+TPuntoUTM TProyeccionUTM::En_Su_Zona(const TPuntoProyZona& p) const {
+    TPuntoUTM u(p.x, p.y, TZona(p.zona), static_cast<float>(p.z));
+    if (!u.zona.numero) u.zona.numero = zona.numero;
+    u.zona.Set_Letra_NS(p.norte ? 'N' : 'S');
+    return u;
+}
+
+bool TProyeccionUTM::ProyZona_a_Proyeccion(const TPuntoProyZona& p, vector3D& v) const {
+    TPuntoUTM u = En_Su_Zona(p);
+    if (!zona.numero || !En_Zona(u, zona)) return false;
+    v = {u.x, u.y, p.z};
+    return true;
+}
+
+bool TProyeccionUTM::ProyZona_a_Coords(const TPuntoProyZona& p, TPuntoCoordE& c, int) const {
+    c = En_Su_Zona(p);
+    return c.zona.numero;
+}
+
+bool TProyeccionUTM::Corta_Rect_Rejilla(TRectCoord& r) const {
+    const double meridiano = 6 * zona.numero - 183;
+    r.Excluye_Longs(meridiano - 40.1, meridiano + 50.1);
+    return true;
+}
+
+void TProyeccionUTM::SetZonaOptima(const TPuntoCoord& p) {
+    TPuntoUTM u;
+    if (!p.A_UTM(u)) return;
+    u.zona.numero = std::clamp<int8_t>(u.zona.numero, 1, 60);  // 0 and 61 stand for 180 degrees west and east
+    Set_Zona_UTM(u.zona);
+}
+
+TProyeccionDefault::TProyeccionDefault() {
+    codigo = PROY_Automatica;
+    nombre_id = "Automatic";
+}
+
+const char* TProyeccionDefault::Nombre_Trad() const { return PtrIdiomaDef->Mapas[74]; }
+
+void TProyeccionDefault::GetParams(TParamsProy& p, bool publica) {
+    if (!publica) TProyeccionUTM::GetParams(p, publica);
+}

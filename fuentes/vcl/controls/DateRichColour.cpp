@@ -1,0 +1,99 @@
+#include "vcl/controls/DateRichColour.h"
+
+#include <wx/colordlg.h>
+
+#include "vcl/forms/Forms.h"
+
+TvclObject* TDatePickerPriv::Creat(TControl* parent) {
+    const TRectwxDlg r(DatosDFM, *parent);
+    wxDatePickerCtrl::Create(parent->Ventana(), GetID(), wxDefaultDateTime, r.Pos(), r.Size());
+    return this;
+}
+
+bool TDatePickerPriv::CreaEvento_WX(eTipoEventos kind) {
+    if (kind == eOnChange) return Enlaza(kind, &TDatePickerPriv::OnDateChanged, wxEVT_DATE_CHANGED);
+    return TControl::CreaEvento_WX(kind);
+}
+
+TvclObject* TDateTimePicker::Creat(TControl* parent) {
+    constexpr int client = 5;
+    DatosDFM.BevelOuter = bvNone;
+    TPanel::Creat(parent);
+    time_ = new TEdit;
+    date_ = new TDatePickerPriv;
+    for (TControl* part : {static_cast<TControl*>(time_), static_cast<TControl*>(date_)}) {
+        part->Align = client;
+        part->Parent = this;
+    }
+    SetKind(static_cast<TDateTimeKind>(DatosDFM.DateKind));
+    return this;
+}
+
+bool TDateTimePicker::CreaEvento_WX(eTipoEventos kind) {
+    if (kind != eOnChange) return TControl::CreaEvento_WX(kind);
+    if (!Enlazado(kind)) TDateTimePicker::AddEvent_RunTime(this, &TDateTimePicker::OnChildChange, kind);
+    return true;
+}
+
+bool TDateTimePicker::AddEvent_RunTime(TvclObject* target, const UEventFuncts& method, eTipoEventos kind) {
+    time_->AddEvent_RunTime(target, method, kind);
+    return date_->AddEvent_RunTime(target, method, kind);
+}
+
+void TDateTimePicker::SetKind(TDateTimeKind kind) {
+    DatosDFM.DateKind = kind;
+    time_->Visible = kind == dtkTime;
+    date_->Visible = kind == dtkDate;
+}
+
+void TDateTimePicker::SetTemps(const TTemps& value) {
+    value_ = value;
+    if (DatosDFM.DateKind == dtkTime) {
+        DString text;
+        value.A_str_Hora(text, true, true, true, false);
+        time_->Text = text;
+    } else if (value.Es_Valido()) {
+        date_->SetValue(wxDateTime(static_cast<wxDateTime::wxDateTime_t>(value.Dia),
+                                   static_cast<wxDateTime::Month>(value.Mes - 1), value.Anyo));
+    }
+}
+
+void TDateTimePicker::GetTemps(TTemps& value) const {
+    value = value_;
+    if (DatosDFM.DateKind == dtkTime) {
+        value.Lee_Hora(DString(time_->Text));
+        return;
+    }
+    const wxDateTime date = date_->GetValue();
+    constexpr int hour = 3;
+    if (date.IsValid()) value = TTemps(date.GetYear(), date.GetMonth() + 1, date.GetDay(), hour, 0, 0);
+}
+
+TDateTimePicker::TDateTimeMng::operator TTemps() const {
+    TTemps value;
+    picker_.GetTemps(value);
+    return value;
+}
+
+TDateTimePicker::TDateTimeMng::operator TTempsLocal() const {
+    TTempsLocal value;
+    picker_.GetTemps(value);
+    return value;
+}
+
+TvclObject* TRichEdit::Creat(TControl* parent) {
+    Crea_Texto(*parent, 0);
+    return this;
+}
+
+TPointIG TRichEdit::getCaretPos() const { return {SelStart, 0}; }
+
+bool TColorDialog::Execute() {
+    Data.SetColour(Color);
+    Data.SetChooseFull(true);
+    wxColourDialog dialog(nullptr, &Data);
+    if (dialog.ShowModal() != wxID_OK) return false;
+    Data = dialog.GetColourData();
+    Color.Set(Data.GetColour());
+    return true;
+}

@@ -1,0 +1,77 @@
+#pragma once
+#include <wx/colourdata.h>
+#include <wx/datectrl.h>
+#include <wx/dateevt.h>
+
+#include "base/TTemps.h"
+#include "vcl/controls/Panels.h"
+#include "vcl/controls/TextControls.h"
+
+enum TDateTimeKind { dtkDate = 0, dtkTime = 1 };
+
+class TDatePickerPriv : public wxDatePickerCtrl, public TControl {
+public:
+    explicit TDatePickerPriv(TControl* = nullptr) : TControl(this) {}
+    TvclObject* Creat(TControl* parent) override;
+    bool CreaEvento_WX(eTipoEventos kind) override;
+
+private:
+    void OnDateChanged(wxDateEvent&) { DoEvent(eOnChange); }
+};
+
+// Takes a date, or a time of day. A date that is read back has the time 03:00:00; a time has the date of the
+// value assigned last.
+class TDateTimePicker : public TPanel {
+public:
+    class TDateTimeMng {
+    public:
+        explicit TDateTimeMng(TDateTimePicker& picker) : picker_(picker) {}
+        TDateTimeMng& operator=(const TTemps& value) {
+            picker_.SetTemps(value);
+            return *this;
+        }
+        TDateTimeMng& operator=(const TDateTimeMng& o) { return *this = static_cast<TTemps>(o); }
+        operator TTemps() const;
+        operator TTempsLocal() const;
+
+    private:
+        TDateTimePicker& picker_;
+    };
+
+    using TPanel::TPanel;
+    TvclObject* Creat(TControl* parent) override;
+    bool CreaEvento_WX(eTipoEventos kind) override;
+    // On both the date and the time that it is made of; they are the handler's sender.
+    bool AddEvent_RunTime(TvclObject* target, const UEventFuncts& method, eTipoEventos kind) override;
+
+    void SetKind(TDateTimeKind kind);
+    void SetTemps(const TTemps& value);
+    void GetTemps(TTemps& value) const;
+
+    TDateTimeMng DateTime{*this};
+    TOnEventMng OnChange{this, eOnChange};
+
+private:
+    void OnChildChange(TvclObject*) { DoEvent(eOnChange); }
+
+    TTemps value_;
+    TEdit* time_ = nullptr;  // these two are child controls
+    TDatePickerPriv* date_ = nullptr;
+};
+
+class TRichEdit : public TEdit {  // a plain edit
+public:
+    using TEdit::TEdit;
+    TvclObject* Creat(TControl* parent) override;
+    TPointIG getCaretPos() const;
+};
+
+// The dialog in which one chooses a colour.
+class TColorDialog {
+public:
+    explicit TColorDialog(TControl* = nullptr) {}
+    bool Execute();  // false: cancelled, and nothing changes
+
+    TColorIG Color;
+    wxColourData Data;  // with the colours that the user keeps
+};

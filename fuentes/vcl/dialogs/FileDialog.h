@@ -1,0 +1,23 @@
+#pragma once
+#include <functional>
+
+#include "base/TStringNomFitx.h"
+#include "base/Vectors.h"
+
+// The toolkit's dialog that asks for the name of a file. Main thread only.
+//
+// The filter is a text of descriptions and patterns, "Tracks (*.TRK)|*.TRK|CSV File|*.CSV;*.CVS". Patterns
+// match in any letter case.
+struct FileDialog {
+    enum Mode { Open, OpenSeveral, Save };  // Save asks nothing about a file that exists already
+
+    Mode mode = Open;
+    DString title, folder, name, filter;
+    int entry = 0;                  // of the filter, from 0; on return the user's choice
+    VectorS<TStringNomFitx> names;  // what he chose, with their folders
+
+    bool Show();  // false: cancelled
+
+    // Tests answer here in the user's place.
+    static inline std::function<bool(FileDialog&)> Answer;
+};

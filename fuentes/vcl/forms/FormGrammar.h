@@ -1,0 +1,158 @@
+#pragma once
+#include <string_view>
+
+#include "vcl/forms/FormDescription.h"
+
+// The words of form descriptions. The program and the packer, which refuses a description with any other
+// word, read the same tables.
+//
+//     object BotOk: TButton
+//       Left = 10
+//       Caption = 'OK'
+//       OnClick = BotOkClick
+//     end
+namespace dfm {
+
+inline constexpr std::string_view keywords[] = {"object", "inline", "inherited", "item"};
+
+// ControlClasses.cpp makes them.
+inline constexpr std::string_view classes[] = {
+    "TLabel",          "TEdit",     "TMaskEdit",    "TMemo",        "TLabeledEdit", "TRichEdit",
+    "TPopupMenu",      "TMenuItem", "TListView",    "TTreeView",    "TPageControl", "TTabSheet",
+    "TButton",         "TBitBtn",   "TSpeedButton", "TCheckBox",    "TRadioButton", "TRadioGroup",
+    "TCheckListBox",   "TComboBox", "TListBox",     "TStringGrid",  "TStatusBar",   "TSplitter",
+    "TDateTimePicker", "TTrackBar", "TScrollBar",   "TProgressBar", "TPanel",       "TGroupBox",
+    "TImageList",      "TPaintBox", "TImage",       "TToolBar",     "TCoolBar",     "TToolButton",
+    "THotKey",         "TTimer"};
+
+struct TextKey {
+    std::string_view key;
+    DString TDataDFM::*field;
+    bool quoted;  // else kept as written
+};
+inline constexpr TextKey texts[] = {{"Caption", &TDataDFM::Caption, true},
+                                    {"Text", &TDataDFM::Text, true},
+                                    {"PasswordChar", &TDataDFM::PasswordChar, false},
+                                    {"PopupMenu", &TDataDFM::PopupMenu, false},
+                                    {"ViewStyle", &TDataDFM::ViewStyle, false}};
+
+struct NumberKey {
+    std::string_view key;
+    int TDataDFM::*field;
+};
+inline constexpr NumberKey numbers[] = {{"Left", &TDataDFM::Left},
+                                        {"Top", &TDataDFM::Top},
+                                        {"Width", &TDataDFM::Width},
+                                        {"Height", &TDataDFM::Height},
+                                        {"ClientHeight", &TDataDFM::ClientHeight},
+                                        {"ClientWidth", &TDataDFM::ClientWidth},
+                                        {"ModalResult", &TDataDFM::ModalResult},
+                                        {"Interval", &TDataDFM::Interval},
+                                        {"Max", &TDataDFM::Max},
+                                        {"NumGlyphs", &TDataDFM::NumGlyphs},
+                                        {"ColCount", &TDataDFM::ColCount},
+                                        {"DefaultRowHeight", &TDataDFM::DefaultRowHeight},
+                                        {"FixedCols", &TDataDFM::FixedCols},
+                                        {"FixedRows", &TDataDFM::FixedRows},
+                                        {"ItemHeight", &TDataDFM::ItemHeight}};
+inline constexpr std::string_view paddings[] = {"Padding.Left", "Padding.Top", "Padding.Right",
+                                                "Padding.Bottom"};
+
+// "True" or "False"; `exactly` is the only word that counts.
+struct FlagKey {
+    std::string_view key;
+    bool TDataDFM::*field;
+    std::string_view exactly;
+};
+inline constexpr FlagKey flags[] = {{"Visible", &TDataDFM::Visible, "False"},
+                                    {"Enabled", &TDataDFM::Enabled, "False"},
+                                    {"WordWrap", &TDataDFM::WordWrap, "True"},
+                                    {"ReadOnly", &TDataDFM::ReadOnly, "True"}};
+
+struct WordKey {
+    std::string_view key, word;
+    int TDataDFM::*field;
+    int value;
+};
+inline constexpr WordKey words[] = {{"BorderStyle", "bsNone", &TDataDFM::BorderStyle, 0},
+                                    {"BorderStyle", "bsDialog", &TDataDFM::BorderStyle, 3},
+                                    {"BorderStyle", "bsToolWindow", &TDataDFM::BorderStyle, 4},
+                                    {"Kind", "bkOK", &TDataDFM::ButtonKind, 1},
+                                    {"Kind", "bkCancel", &TDataDFM::ButtonKind, 2},
+                                    {"Kind", "bkClose", &TDataDFM::ButtonKind, 6},
+                                    {"Kind", "dtkTime", &TDataDFM::DateKind, 1},
+                                    {"Kind", "dtkDate", &TDataDFM::DateKind, 0},
+                                    {"Alignment", "taRightJustify", &TDataDFM::Alignment, 1},
+                                    {"Alignment", "taCenter", &TDataDFM::Alignment, 2},
+                                    {"Align", "alNone", &TDataDFM::Align, 0},
+                                    {"Align", "alTop", &TDataDFM::Align, 1},
+                                    {"Align", "alBottom", &TDataDFM::Align, 2},
+                                    {"Align", "alLeft", &TDataDFM::Align, 3},
+                                    {"Align", "alRight", &TDataDFM::Align, 4},
+                                    {"Align", "alClient", &TDataDFM::Align, 5},
+                                    {"Align", "alCustom", &TDataDFM::Align, 6},
+                                    {"DragMode", "dmManual", &TDataDFM::DragMode, 0},
+                                    {"DragMode", "dmAutomatic", &TDataDFM::DragMode, 1},
+                                    {"BevelOuter", "bvNone", &TDataDFM::BevelOuter, 0},
+                                    {"BevelOuter", "bvRaised", &TDataDFM::BevelOuter, 2},
+                                    {"Font.Style", "[fsUnderline]", &TDataDFM::FontStyle, 4},
+                                    {"Cursor", "crHandPoint", &TDataDFM::Cursor, -7},
+                                    {"Cursor", "crSizeNS", &TDataDFM::Cursor, -11}};
+
+// Lists in brackets: which edges a control follows.
+inline constexpr std::string_view anchors[] = {"akLeft", "akRight", "akTop", "akBottom"};
+inline constexpr std::string_view multi_select = "[msControlSelect, msShiftSelect]";
+
+struct ColourName {
+    std::string_view name;
+    int colour;
+};
+inline constexpr ColourName colours[] = {
+    {"clBlack", 0x000000}, {"clBlue", 0x770000}, {"clGreen", 0x007700}, {"clWhite", 0xFFFFFF}};
+
+struct EventKey {
+    std::string_view key;
+    eTipoEventos kind;
+};
+inline constexpr EventKey events[] = {{"OnClick", eOnClick},
+                                      {"OnDblClick", eOnDblClick},
+                                      {"OnChanging", eOnChanging},
+                                      {"OnChange", eOnChange},
+                                      {"OnActivate", eOnActivate},
+                                      {"OnCreate", eOnCreate},
+                                      {"OnSelectionChange", eOnSelectionChange},
+                                      {"OnEnter", eOnEnter},
+                                      {"OnExit", eOnExit},
+                                      {"OnResize", eOnResize},
+                                      {"OnClose", eOnClose},
+                                      {"OnStartDrag", eOnStartDrag},
+                                      {"OnEndDrag", eOnEndDrag},
+                                      {"OnDragOver", eOnDragOver},
+                                      {"OnDragDrop", eOnDragDrop},
+                                      {"OnContextPopup", eOnContextPopup},
+                                      {"OnPaint", eOnPaint},
+                                      {"OnMouseEnter", eOnMouseEnter},
+                                      {"OnMouseLeave", eOnMouseLeave},
+                                      {"OnTimer", eOnTimer},
+                                      {"OnCloseQuery", eOnCloseQuery},
+                                      {"OnExpanding", eOnExpanding},
+                                      {"OnMouseMove", eOnMouseMove},
+                                      {"OnMouseDown", eOnMouseDown},
+                                      {"OnMouseUp", eOnMouseUp},
+                                      {"OnMouseWheel", eOnMouseWheel},
+                                      {"OnExpanded", eOnExpanded},
+                                      {"OnCollapsed", eOnCollapsed},
+                                      {"OnEdited", eOnEdited},
+                                      {"OnEditing", eOnEditing},
+                                      {"OnKeyDown", eOnKeyDown},
+                                      {"OnKeyUp", eOnKeyUp},
+                                      {"OnDrawItem", eOnDrawItem},
+                                      {"OnDrawCell", eOnDrawCell},
+                                      {"OnSetEditText", eOnSetEditText},
+                                      {"OnColumnMoved", eOnColumnMoved},
+                                      {"OnTopLeftChanged", eOnTopLeftChanged},
+                                      {"OnColumnClick", eOnColumnClick},
+                                      {"OnCompare", eOnCompare},
+                                      {"OnCanResize", eOnCanResize}};
+
+}  // namespace dfm

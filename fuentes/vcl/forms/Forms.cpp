@@ -1,0 +1,208 @@
+#include "vcl/forms/Forms.h"
+
+#include <wx/app.h>
+#include <wx/cursor.h>
+#include <wx/grid.h>
+#include <wx/utils.h>
+
+#include "base/threads/TProcesosLentos.h"
+#include "vcl/input/InputRouting.h"
+
+namespace {
+
+TForm* top_form = nullptr;
+
+// Holds a flag up while it lives.
+class Guarda {
+public:
+    explicit Guarda(bool& flag) : flag_(flag) { flag_ = true; }
+    ~Guarda() { flag_ = false; }
+    Guarda(const Guarda&) = delete;
+    Guarda& operator=(const Guarda&) = delete;
+
+private:
+    bool& flag_;
+};
+
+bool Edita_Celda(const wxObject* focus) {
+    auto* window = dynamic_cast<const wxWindow*>(focus);
+    while (window && !dynamic_cast<const wxGrid*>(window)) window = window->GetParent();
+    return window && static_cast<const wxGrid*>(window)->IsCellEditControlShown();
+}
+
+}  // namespace
+
+// Dialogs.
+
+TForm::TForm(TControl*) : TwxVCLform(this) { Bind(wxEVT_SIZE, &TForm::OnSize, this); }
+
+TForm::~TForm() {
+    if (top_form == this) top_form = nullptr;
+}
+
+int TForm::ShowModal() {
+    if (!GetHandle()) {
+        ErrorWXVCL("Form No creado en ShowModal");
+        return ModalResult;
+    }
+    DoEvent(eOnActivate);
+    Bind(wxEVT_CHAR_HOOK, &TForm::OnCharHook, this);
+    wxDialog::ShowModal();
+    Unbind(wxEVT_CHAR_HOOK, &TForm::OnCharHook, this);
+    return ModalResult;
+}
+
+// Escape closes a dialog, unless what has the focus sees to keys by itself: a control with a handler for
+// them, or the editor of a grid's cell.
+void TForm::OnCharHook(wxKeyEvent& e) {
+    auto* control = dynamic_cast<TControl*>(e.GetEventObject());
+    if (e.GetKeyCode() != WXK_ESCAPE || e.HasAnyModifiers() ||
+        (control ? control->DatosDFM.BuscaEvento(eOnKeyDown) != nullptr : Edita_Celda(e.GetEventObject())))
+        return e.Skip();
+    Close();
+}
+
+bool TForm::CreaEvento_WX(eTipoEventos kind) {
+    switch (kind) {
+        case eOnActivate:
+        case eOnCreate:
+        case eOnResize:
+            return true;
+        case eOnClose:
+        case eOnCloseQuery:
+            return Enlaza(eOnClose, &TForm::OnClose, wxEVT_CLOSE_WINDOW);
+        default:
+            return TwxVCLform::CreaEvento_WX(kind);
+    }
+}
+
+void TForm::OnClose(wxCloseEvent& e) {
+    TwxvclEventParams p;
+    if (DoEvent(eOnCloseQuery, nullptr, &p) && !p.Accept) {
+        if (e.CanVeto()) e.Veto();
+        return;
+    }
+    const wxWeakRef<wxWindow> alive = this;
+    DoEvent(eOnClose);
+    e.Skip(alive);
+}
+
+void TForm::OnSize(wxSizeEvent&) {
+    if (resizing_) return;
+    const Guarda guard(resizing_);
+    DoEvent(eOnResize);
+    RelayoutVCL();
+}
+
+TFormM::TFormM(wxWindow* main) {
+    window_ = main;
+    own_window_ = false;
+}
+
+TFormM::~TFormM() {
+    window_ = nullptr;
+    handler_.reset();
+}
+
+// Frames.
+
+TFrame::TFrame(TControl*) : TwxVCLform(this) { Bind(wxEVT_SIZE, &TFrame::OnSize, this); }
+
+TFrame::~TFrame() = default;
+
+void TFrame::Create_wx(TControl* parent) {
+    TwxVCLform::Create_wx(parent ? parent->Ventana() : nullptr, true, nullptr);
+    Raise();
+}
+
+TvclObject* TFrame::Creat(TControl* parent) {
+    Create_wx(parent);
+    return this;
+}
+
+void TFrame::DoOnResize(wxSizeEvent&) {
+    if (resizing_) return;
+    const Guarda guard(resizing_);
+    client_ = GetClientSize();
+    DoEvent(eOnResize);
+    RelayoutVCL();
+}
+
+bool TFrame::CreaEvento_WX(eTipoEventos kind) { return kind == eOnResize || TwxVCLform::CreaEvento_WX(kind); }
+
+void TFrame::SetFocus() {
+    if (GetHandle()) wxWindow::SetFocus();
+}
+
+void TFrame::InitWithData(TwxVCLform& form, int index) {
+    auto& places = form.controls_;
+    const std::unique_ptr<TDataDFM> data =
+        places.Existe(index) ? std::move(places[index].frame_data) : nullptr;
+    if (!data) return ErrorWXVCL("!dataFr creating Frane.");
+    DatosDFM << *data;
+    if (TControl* parent = Parent) {
+        const TRectwxDlg r(*data, *parent);
+        SetSize(r.x, r.y, r.width, r.height, wxSIZE_AUTO);
+    }
+    // The objects inside are controls of the frame that the form has handlers for.
+    for (int i = index + 1; places.Existe(i) && places[i].level > places[index].level; i++)
+        if (const std::unique_ptr<TDataDFM> inherited = std::move(places[i].frame_data))
+            SetControlInherited(*inherited);
+    Link_Events();
+    if (TControl* parent = Parent) parent->RelayoutVCL();
+}
+
+void TFrame::SetControlInherited(const TDataDFM& data) {
+    for (TvclControl& c : controls_)
+        if (c.name == data.Name) {
+            if (c.control) c.control->DatosDFM.ImportaEventos(data);
+            return;
+        }
+}
+
+// The program.
+
+TApplication* Application = new TApplication;
+
+TApplication::~TApplication() = default;
+
+void TApplication::SetMainFormWX(wxWindow* main) {
+    if (!main_form_) main_form_ = std::make_unique<TFormM>(main);
+}
+
+void Init_VCLwx() {
+    TProcesosLentosCB::Publica = [](std::function<void()> call) { wxTheApp->CallAfter(std::move(call)); };
+    TRelojTierra::Cursor_Ocupado = [](bool busy) {
+        if (!wxIsMainThread()) return;
+        if (busy)
+            wxBeginBusyCursor();
+        else
+            wxEndBusyCursor();
+    };
+}
+
+void Delete_Globals_VCLwx() {
+    TProcesosLentosCB::Publica = nullptr;
+    TRelojTierra::Cursor_Ocupado = nullptr;
+    delete std::exchange(Screen, nullptr);
+    delete std::exchange(Application, nullptr);
+}
+
+void TTopForms::Push(TForm* form) { top_form = form; }
+void TTopForms::Pop(TForm*) { top_form = nullptr; }
+
+void* TTopForms::GetTopHWND(bool) {
+    const TControl* form = top_form;
+    if (!form && Application) form = Application->MainForm();
+    const wxWindow* window = form ? form->Ventana() : nullptr;
+    return window ? window->GetHandle() : nullptr;
+}
+
+// Not as a dialog, which would end its modal loop.
+void TTopForms::Hide() {
+    if (top_form) top_form->wxTopLevelWindow::Show(false);
+}
+
+void TTopForms::UnHide() {
+    if (top_form) top_form->wxTopLevelWindow::Show(true);
+}

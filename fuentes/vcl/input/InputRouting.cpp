@@ -1,0 +1,339 @@
+#include "vcl/input/InputRouting.h"
+
+#include <wx/textctrl.h>
+
+#include "vcl/forms/Forms.h"
+#include "vcl/controls/PopupMenus.h"
+
+namespace {
+
+TControl* captured = nullptr;
+
+constexpr int click_distance2 = 255;  // a click may move by less than 16 pixels
+constexpr int wheel_step = 120;
+
+// The keys that handlers know by other numbers than the toolkit's.
+int Codigo_Tecla(int key) {
+    switch (key) {
+        case WXK_PAGEUP:
+        case WXK_NUMPAD_PAGEUP:
+            return 33;
+        case WXK_PAGEDOWN:
+        case WXK_NUMPAD_PAGEDOWN:
+            return 34;
+        case WXK_END:
+        case WXK_NUMPAD_END:
+            return 35;
+        case WXK_HOME:
+        case WXK_NUMPAD_HOME:
+            return 36;
+        case WXK_LEFT:
+        case WXK_NUMPAD_LEFT:
+            return 37;
+        case WXK_UP:
+        case WXK_NUMPAD_UP:
+            return 38;
+        case WXK_RIGHT:
+        case WXK_NUMPAD_RIGHT:
+            return 39;
+        case WXK_DOWN:
+        case WXK_NUMPAD_DOWN:
+            return 40;
+        default:
+            return key;
+    }
+}
+
+// Whose event it is: it may come from a part of the control, such as the cells of a grid.
+TControl* Control_De(const wxEvent& e) {
+    auto* window = dynamic_cast<wxWindow*>(e.GetEventObject());
+    while (window && !dynamic_cast<TControl*>(window)) window = window->GetParent();
+    return dynamic_cast<TControl*>(window);
+}
+
+unsigned Modificadores(const wxKeyboardState& e) {
+    return (e.ControlDown() || e.MetaDown() ? TShiftState::Ctrl : 0u) |
+           (e.AltDown() ? TShiftState::Alt : 0u) | (e.ShiftDown() ? TShiftState::Shift : 0u);
+}
+
+}  // namespace
+
+void TShiftState::LeeMouseEvent(const wxMouseEvent& e) {
+    flags = Modificadores(e) | (e.LeftDown() ? Left : 0u) | (e.RightDown() ? Right : 0u) |
+            (e.MiddleDown() ? Middle : 0u);
+}
+
+void TShiftState::LeeKeyEvent(const wxKeyEvent& e) { flags = Modificadores(e); }
+
+TMouseButton TShiftState::Get_TMouseButton() const {
+    return flags & Left ? MouseLeft : flags & Right ? MouseRight : flags & Middle ? MouseMiddle : MouseLeft;
+}
+
+void SetCaptureControl(TControl* control) {
+    if (control && (!control->Ventana() || control == captured)) return;
+    if (wxWindow* w = captured ? captured->Ventana() : nullptr; w && w->HasCapture()) w->ReleaseMouse();
+    captured = control;
+    if (control) control->Ventana()->CaptureMouse();
+}
+
+TControl* GetCaptureControl() { return captured; }
+
+// Connecting.
+
+wxWindow* TControl::cevh() {
+    if (!handler_) handler_ = std::make_unique<TVCLEvtH>();
+    return Ventana();
+}
+
+bool TControl::Enlazado(eTipoEventos kind) {
+    const bool was = bound_[kind];
+    bound_.set(kind);
+    return was;
+}
+
+bool TControl::CreaEvento_WX(eTipoEventos kind) {
+    wxWindow* w = cevh();
+    switch (kind) {
+        case eOnStartDrag:
+        case eOnEndDrag:
+        case eOnPostExecute:
+            return true;
+        case eOnDragOver:
+        case eOnDragDrop:
+            return w && CreaDropTarget();
+        default:
+            break;
+    }
+    if (!w) return false;
+    // A click is told by where and how the button was pressed.
+    if (kind == eOnMouseUp && !Enlazado(eOnMouseDown)) handler_->Enlaza(*w, eOnMouseDown);
+    if (!bound_[kind]) {
+        if (!handler_->Enlaza(*w, kind)) return false;
+        bound_.set(kind);
+    }
+    return kind != eOnMoved;
+}
+
+bool TControl::TVCLEvtH::Enlaza(wxWindow& w, eTipoEventos kind) {
+    switch (kind) {
+        case eOnDblClick:
+            w.Bind(wxEVT_LEFT_DCLICK, &TVCLEvtH::OnDblClick, this);
+            return true;
+        case eOnEnter:
+            w.Bind(wxEVT_SET_FOCUS, &TVCLEvtH::OnEnter, this);
+            return true;
+        case eOnExit:
+            w.Bind(wxEVT_KILL_FOCUS, &TVCLEvtH::OnExit, this);
+            return true;
+        case eOnResize:
+            w.Bind(wxEVT_SIZE, &TVCLEvtH::OnResize, this);
+            return true;
+        case eOnContextPopup:
+            w.Bind(wxEVT_CONTEXT_MENU, &TVCLEvtH::OnContextMenu, this);
+            return true;
+        case eOnMouseEnter:
+            w.Bind(wxEVT_ENTER_WINDOW, &TVCLEvtH::OnMouseEnter, this);
+            return true;
+        case eOnMouseLeave:
+            w.Bind(wxEVT_LEAVE_WINDOW, &TVCLEvtH::OnMouseLeave, this);
+            return true;
+        case eOnMouseMove:
+            w.Bind(wxEVT_MOTION, &TVCLEvtH::OnMouseMove, this);
+            return true;
+        case eOnMouseDown:
+            for (const auto& type : {wxEVT_LEFT_DOWN, wxEVT_RIGHT_DOWN, wxEVT_MIDDLE_DOWN})
+                w.Bind(type, &TVCLEvtH::OnMouseDown, this);
+            w.Bind(wxEVT_MOUSE_CAPTURE_LOST, &TVCLEvtH::OnMouseCaptureLost, this);
+            return true;
+        case eOnMouseUp:
+            for (const auto& type : {wxEVT_LEFT_UP, wxEVT_RIGHT_UP, wxEVT_MIDDLE_UP})
+                w.Bind(type, &TVCLEvtH::OnMouseUp, this);
+            return true;
+        case eOnMouseWheel:
+            w.Bind(wxEVT_MOUSEWHEEL, &TVCLEvtH::OnMouseWheel, this);
+            return true;
+        case eOnKeyDown:
+            w.Bind(wxEVT_KEY_DOWN, &TVCLEvtH::OnKeyDown, this);
+            return true;
+        case eOnKeyUp:
+            w.Bind(wxEVT_KEY_UP, &TVCLEvtH::OnKeyUp, this);
+            return true;
+        case eOnMoved:
+            w.Bind(wxEVT_MOVE, &TVCLEvtH::OnMoveW, this);
+            return true;
+        default:
+            return false;
+    }
+}
+
+// The toolkit's events. A handler may delete its control: then the toolkit must not go on with the event.
+
+template <class Event>
+void TControl::TVCLEvtH::Pasa(Event& e, eTipoEventos kind, void (*action)(TControl&, Event&)) {
+    TControl* control = Control_De(e);
+    if (!control) return e.Skip();
+    const bool goes_on = control->PasaAlToolkit(kind);
+    const wxWeakRef<wxWindow> window = control->window_;
+    action(*control, e);
+    e.Skip(goes_on && window);
+}
+
+void TControl::TVCLEvtH::OnMouseDown(wxMouseEvent& e) {
+    clicks_ = Pressed;
+    Pasa<wxMouseEvent>(e, eOnMouseDown, [](TControl& c, wxMouseEvent& e) { c.DoOnMouseDown(e); });
+}
+
+void TControl::TVCLEvtH::OnMouseUp(wxMouseEvent& e) {
+    const bool click = std::exchange(clicks_, Idle) != DoubleClicked;
+    Pasa<wxMouseEvent>(
+        e, eOnMouseUp,
+        click ? [](TControl& c, wxMouseEvent& e) { c.DoOnMouseUp(e); } : [](TControl&, wxMouseEvent&) {});
+}
+
+void TControl::TVCLEvtH::OnDblClick(wxMouseEvent& e) {
+    clicks_ = DoubleClicked;
+    Pasa<wxMouseEvent>(e, eOnDblClick, [](TControl& c, wxMouseEvent&) { c.DoEvent(eOnDblClick); });
+}
+
+void TControl::TVCLEvtH::OnMouseMove(wxMouseEvent& e) {
+    Pasa<wxMouseEvent>(e, eOnMouseMove, [](TControl& c, wxMouseEvent& e) { c.DoOnMouseMove(e); });
+}
+
+void TControl::TVCLEvtH::OnMouseWheel(wxMouseEvent& e) {
+    Pasa<wxMouseEvent>(e, eOnMouseWheel, [](TControl& c, wxMouseEvent& e) { c.DoOnMouseWheel(e); });
+}
+
+void TControl::TVCLEvtH::OnMouseEnter(wxMouseEvent& e) {
+    Pasa<wxMouseEvent>(e, eOnMouseEnter, [](TControl& c, wxMouseEvent&) { c.DoEvent(eOnMouseEnter); });
+}
+
+void TControl::TVCLEvtH::OnMouseLeave(wxMouseEvent& e) {
+    Pasa<wxMouseEvent>(e, eOnMouseLeave, [](TControl& c, wxMouseEvent&) { c.DoEvent(eOnMouseLeave); });
+}
+
+void TControl::TVCLEvtH::OnMouseCaptureLost(wxMouseCaptureLostEvent&) { captured = nullptr; }
+
+void TControl::TVCLEvtH::OnEnter(wxFocusEvent& e) {
+    Pasa<wxFocusEvent>(e, eOnEnter, [](TControl& c, wxFocusEvent&) { c.DoEvent(eOnEnter); });
+}
+
+void TControl::TVCLEvtH::OnExit(wxFocusEvent& e) {
+    Pasa<wxFocusEvent>(e, eOnExit, [](TControl& c, wxFocusEvent& e) { c.DoOnExit(e); });
+}
+
+void TControl::TVCLEvtH::OnResize(wxSizeEvent& e) {
+    Pasa<wxSizeEvent>(e, eOnResize, [](TControl& c, wxSizeEvent& e) { c.DoOnResize(e); });
+}
+
+void TControl::TVCLEvtH::OnMoveW(wxMoveEvent& e) {
+    Pasa<wxMoveEvent>(e, eOnMoved, [](TControl& c, wxMoveEvent& e) { c.DoOnMove(e); });
+}
+
+void TControl::TVCLEvtH::OnContextMenu(wxContextMenuEvent& e) {
+    if (TControl* control = Control_De(e))
+        control->DoOnContextMenu(e);
+    else
+        e.Skip();
+}
+
+void TControl::TVCLEvtH::OnKeyDown(wxKeyEvent& e) {
+    if (TControl* control = Control_De(e))
+        control->DoOnKeyDown(e);
+    else
+        e.Skip();
+}
+
+void TControl::TVCLEvtH::OnKeyUp(wxKeyEvent& e) {
+    Pasa<wxKeyEvent>(e, eOnKeyUp, [](TControl& c, wxKeyEvent& e) { c.DoOnKeyUp(e); });
+}
+
+// What the control makes of them.
+
+void TControl::DoOnMouseDown(wxMouseEvent& e) {
+    last_shift_.LeeMouseEvent(e);
+    press_ = {e.GetX(), e.GetY()};
+    menu_asked_ = false;
+    TwxvclEventParams p;
+    p.X = e.GetX(), p.Y = e.GetY();
+    p.Shift = last_shift_;
+    DoEvent(eOnMouseDown, nullptr, &p);
+}
+
+void TControl::DoOnMouseMove(wxMouseEvent& e) {
+    TwxvclEventParams p;
+    p.X = e.GetX(), p.Y = e.GetY();
+    p.Shift = last_shift_;
+    DoEvent(eOnMouseMove, nullptr, &p);
+}
+
+void TControl::DoOnMouseUp(wxMouseEvent& e) {
+    const TShiftState pressed = last_shift_;
+    const TPointIG point(e.GetX(), e.GetY());
+    last_shift_.LeeMouseEvent(e);
+    TwxvclEventParams p;
+    p.X = point.x, p.Y = point.y;
+    p.Shift = pressed;
+    const wxWeakRef<wxWindow> window = window_;
+    DoEvent(eOnMouseUp, nullptr, &p);
+    if (!window || Distancia2(point, press_) > click_distance2) return;
+    if (pressed & TShiftState::Right) {
+        if (menu_asked_) return;  // the toolkit did when the button went down
+        wxContextMenuEvent menu(wxEVT_CONTEXT_MENU, window->GetId(), window->ClientToScreen(e.GetPosition()));
+        menu.SetEventObject(window.get());
+        DoOnContextMenu(menu);
+    } else if (!bound_[eOnClick]) {  // else the toolkit's control tells its clicks
+        DoEvent(eOnClick);
+    }
+}
+
+void TControl::DoOnMouseWheel(wxMouseEvent& e) {
+    TwxvclEventParams p;
+    const wxPoint screen = window_->ClientToScreen(e.GetPosition());
+    p.X = screen.x, p.Y = screen.y;
+    const int turn = e.GetWheelRotation();
+    p.WheelRotation = std::abs(turn) >= wheel_step ? turn : turn > 0 ? wheel_step : -wheel_step;
+    DoEvent(eOnMouseWheel, nullptr, &p);
+}
+
+void TControl::DoOnKeyDown(wxKeyEvent& e) {
+    TwxvclEventParams p;
+    p.Key = static_cast<unsigned short>(Codigo_Tecla(e.GetKeyCode()));
+    p.Shift.LeeKeyEvent(e);
+    const wxWeakRef<wxWindow> window = window_;
+    const bool handled = DoEvent(eOnKeyDown, nullptr, &p);
+    if (!window) return;
+    // Where a handler waits for Enter, it must not press the dialog's OK button too.
+    const auto* line = dynamic_cast<wxTextCtrl*>(window.get());
+    const bool enter = p.Key == WXK_RETURN && handled && line && line->IsSingleLine();
+    e.Skip(p.Key != 0 && !enter);
+}
+
+void TControl::DoOnKeyUp(wxKeyEvent& e) {
+    TwxvclEventParams p;
+    p.Key = static_cast<unsigned short>(e.GetRawKeyCode());
+    p.Shift.LeeKeyEvent(e);
+    DoEvent(eOnKeyUp, nullptr, &p);
+}
+
+void TControl::DoOnContextMenu(wxContextMenuEvent& e) {
+    menu_asked_ = true;
+    const wxSize size = window_->GetClientSize();
+    const wxPoint at = e.GetPosition() == wxDefaultPosition  // asked for with the keyboard
+                           ? wxPoint(size.x / 2, size.y / 2)
+                           : window_->ScreenToClient(e.GetPosition());
+    TwxvclEventParams p;
+    p.MousePos = {at.x, at.y};
+    const wxWeakRef<wxWindow> window = window_;
+    if (DoEvent(eOnContextPopup, nullptr, &p) && p.Handled) return;
+    if (!window) return;
+    TPopupMenu* menu = PopupMenu;
+    if (!menu && FormVCL && DatosDFM.PopupMenu.strlen()) menu = FormVCL->BuscaPopupMenu(DatosDFM.PopupMenu);
+    if (!menu) return;
+    last_shift_ = {};  // the menu gets the release
+    menu->SetVentana(window.get());
+    menu->Popup(at.x, at.y);
+}
+
+void TControl::DoOnExit(wxFocusEvent&) { DoEvent(eOnExit); }
+void TControl::DoOnResize(wxSizeEvent&) { DoEvent(eOnResize); }
+void TControl::DoOnMove(wxMoveEvent&) { DoEvent(eOnMoved); }

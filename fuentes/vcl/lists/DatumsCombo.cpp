@@ -1,0 +1,29 @@
+#include <algorithm>
+
+#include "files/ini/TConfigRecent.h"
+#include "geo/GeoHooks.h"
+#include "geo/datums/TListaDatums.h"
+#include "vcl/lists/Lists.h"
+
+// Choices of datums.
+
+void TListaDatums::Rellena_Combo(TComboBox* combo, int elegido) const {
+    std::vector<Opcion> opciones;
+    Opciones(opciones);
+    combo->Items->Clear();
+    combo->Items->BeginUpdate();
+    for (const Opcion& o : opciones) combo->Items->Add(o.texto);
+    combo->Items->EndUpdate();
+    if (!Existe(elegido)) return;
+    const auto found = std::ranges::find(opciones, Ver(elegido).nombre, &Opcion::texto);
+    if (found != opciones.end()) combo->ItemIndex = static_cast<int>(found - opciones.begin());
+}
+
+int TListaDatums::Lee_Combo(TComboBox* combo) const {
+    const int i = combo->ItemIndex;
+    if (i < 0) return -1;
+    const DString nombre = combo->Items->GetString(i);
+    const int datum = Obten_Datum_Str(nombre);
+    if (datum >= 0 && GeoHooks.Recent_Datums) GeoHooks.Recent_Datums->Nuevo_Archivo(nombre);
+    return datum;
+}

@@ -1,0 +1,113 @@
+#include "vcl/lists/Lists.h"
+
+#include "vcl/forms/Forms.h"
+#include "vcl/painting/TCanvas.h"
+
+namespace {
+
+void Pinta_Item(TControl& control, TCanvas& canvas, wxDC& dc, const wxRect& rect, int item, bool selected) {
+    TwxvclEventParams p;
+    p.Index = item;
+    p.Rect = {rect.x, rect.y, rect.x + rect.width, rect.y + rect.height};
+    p.DrawState = selected ? 1 : 0;
+    if (!canvas.Start(dc, false, &rect)) return;
+    control.DoEvent(eOnDrawItem, nullptr, &p);
+    canvas.End();
+}
+
+}  // namespace
+
+// The combo box.
+
+long TComboBox::TStyleMng::wxSyle() const {
+    return style_ == csDropDown       ? wxCB_DROPDOWN | wxODCB_STD_CONTROL_PAINT
+           : style_ == csDropDownList ? wxCB_READONLY | wxODCB_STD_CONTROL_PAINT
+                                      : wxCB_READONLY;
+}
+
+TComboBox::TComboBox(TControl*) : TControl(this), canvas_(std::make_unique<TCanvas>()) {
+    Canvas = canvas_.get();
+    DatosDFM.Width = DatosDFM.Height = 10;
+}
+
+TComboBox::~TComboBox() = default;
+
+TvclObject* TComboBox::Creat(TControl* parent) {
+    const TRectwxDlg r(DatosDFM, *parent);
+    wxOwnerDrawnComboBox::Create(parent->Ventana(), GetID(), wxString(), r.Pos(), r.Size(), 0, nullptr,
+                                 Style.wxSyle(), wxDefaultValidator, "comboBox");
+    return this;
+}
+
+bool TComboBox::CreaEvento_WX(eTipoEventos kind) {
+    if (kind == eOnChange) return Enlaza(kind, &TComboBox::OnSelected, wxEVT_COMBOBOX);
+    return kind == eOnDrawItem || TControl::CreaEvento_WX(kind);
+}
+
+void TComboBox::ShowPopup() {
+    SetPopupMaxHeight(DropDownCount * (ItemHeight > 0 ? ItemHeight : GetCharHeight() + 2));
+    wxOwnerDrawnComboBox::ShowPopup();
+}
+
+void TComboBox::OnDrawItem(wxDC& dc, const wxRect& rect, int item, int flags) const {
+    auto& self = const_cast<TComboBox&>(*this);
+    if (Style == csOwnerDrawFixed && DatosDFM.BuscaEvento(eOnDrawItem))
+        Pinta_Item(self, *canvas_, dc, rect, item, flags & wxODCB_PAINTING_SELECTED);
+    else
+        wxOwnerDrawnComboBox::OnDrawItem(dc, rect, item, flags);
+}
+
+wxCoord TComboBox::OnMeasureItem(size_t item) const {
+    return ItemHeight > 0 ? ItemHeight : wxOwnerDrawnComboBox::OnMeasureItem(item);
+}
+
+wxCoord TComboBox::OnMeasureItemWidth(size_t) const { return GetSize().x; }
+
+// The list box.
+
+TListBox::TListBox(TControl*) : TControl(this) {}
+
+TListBox::~TListBox() = default;
+
+TvclObject* TListBox::Creat(TControl* parent) {
+    owner_drawn_ = DatosDFM.BuscaEvento(eOnDrawItem);
+    const TRectwxDlg r(DatosDFM, *parent);
+    PaintableList::Create(parent->Ventana(), GetID(), r.Pos(), r.Size(), "listBox");
+    if (!owner_drawn_) return this;
+    canvas_ = std::make_unique<TCanvas>();
+    Canvas = canvas_.get();
+    constexpr float points = 0.66f;
+    const int size = static_cast<int>(static_cast<float>(DatosDFM.ItemHeight) * points);
+    if (DatosDFM.Height >= 2 && size > 0) SetFont(wxFontInfo(size).FaceName("Arial").Bold());
+    return this;
+}
+
+bool TListBox::CreaEvento_WX(eTipoEventos kind) {
+    switch (kind) {
+        case eOnClick:
+            return Enlaza(kind, &TListBox::OnSelected, wxEVT_LISTBOX);
+        case eOnDblClick:
+            return Enlaza(kind, &TListBox::OnActivated, wxEVT_LISTBOX_DCLICK);
+        case eOnDrawItem:
+            return true;
+        default:
+            return TControl::CreaEvento_WX(kind);
+    }
+}
+
+bool TListBox::PasaAlToolkit(eTipoEventos kind) const { return kind != eOnKeyUp; }
+
+void TListBox::OnDrawItem(wxDC& dc, const wxRect& rect, size_t item) const {
+    if (owner_drawn_)
+        Pinta_Item(const_cast<TListBox&>(*this), *canvas_, dc, rect, static_cast<int>(item),
+                   IsSelected(item));
+    else
+        PaintableList::OnDrawItem(dc, rect, item);
+}
+
+TValorMng<bool> TListBox::TSelectedMng::operator[](int i) const {
+    TListBox& list = list_;
+    const auto n = static_cast<size_t>(i);
+    return {[&list, n] { return list.IsSelected(n); },
+            [&list, n](bool on) { list.wxVListBox::Select(n, on); }};
+}

@@ -1,0 +1,89 @@
+#include "vcl/lists/PaintableList.h"
+
+#include <wx/dc.h>
+#include <wx/settings.h>
+
+#include <algorithm>
+
+namespace {
+constexpr int margin = 3;
+}
+
+// Always with the toolkit's multiple selection, which can't be chosen later.
+bool PaintableList::Create(wxWindow* parent, wxWindowID id, const wxPoint& pos, const wxSize& size,
+                           const wxString& name) {
+    return wxVListBox::Create(parent, id, pos, size, wxLB_MULTIPLE | wxBORDER_THEME, name);
+}
+
+// Comes before the handlers of a selection.
+void PaintableList::InitEvent(wxCommandEvent& event, int n) {
+    if (!MultiSelect && GetSelectedCount() != 1) SetSelection(n);
+    wxVListBox::InitEvent(event, n);
+}
+
+void PaintableList::SetString(unsigned int n, const wxString& text) {
+    rows_.at(n).text = text;
+    RefreshRow(n);
+}
+
+int PaintableList::GetSelection() const {
+    unsigned long cookie;
+    const int first = GetFirstSelected(cookie);
+    for (int i = first; i != wxNOT_FOUND; i = GetNextSelected(cookie))
+        if (IsCurrent(static_cast<size_t>(i))) return i;
+    return first;
+}
+
+void PaintableList::SetSelection(int n) {
+    if (n >= static_cast<int>(rows_.size())) return;
+    DeselectAll();
+    wxVListBox::SetSelection(std::max(n, wxNOT_FOUND));
+}
+
+void PaintableList::OnDrawItem(wxDC& dc, const wxRect& rect, size_t n) const {
+    const auto colour = !IsThisEnabled() ? wxSystemSettings::GetColour(wxSYS_COLOUR_GRAYTEXT)
+                        : IsSelected(n)  ? wxSystemSettings::GetColour(wxSYS_COLOUR_LISTBOXHIGHLIGHTTEXT)
+                                         : GetForegroundColour();
+    dc.SetFont(GetFont());
+    dc.SetTextForeground(colour);
+    dc.DrawLabel(rows_.at(n).text, wxRect(rect).Deflate(margin, 0), wxALIGN_LEFT | wxALIGN_CENTRE_VERTICAL);
+}
+
+wxCoord PaintableList::OnMeasureItem(size_t) const { return GetCharHeight() + margin; }
+
+int PaintableList::DoInsertItems(const wxArrayStringsAdapter& items, unsigned int pos, void** data,
+                                 wxClientDataType type) {
+    const unsigned count = items.GetCount();
+    rows_.insert(rows_.begin() + pos, count, {});
+    for (unsigned i = 0; i < count; i++) {
+        rows_[pos + i].text = items[i];
+        AssignNewItemClientData(pos + i, data, i, type);
+    }
+    Reselect(static_cast<int>(pos), static_cast<int>(count));
+    return static_cast<int>(pos + count) - 1;
+}
+
+void PaintableList::DoClear() {
+    rows_.clear();
+    DeselectAll();
+    SetItemCount(0);
+    RefreshAll();
+}
+
+void PaintableList::DoDeleteOneItem(unsigned int n) {
+    rows_.erase(rows_.begin() + n);
+    Reselect(static_cast<int>(n), -1);
+}
+
+void PaintableList::Reselect(int from, int shift) {
+    std::vector<int> selected;
+    unsigned long cookie;
+    for (int i = GetFirstSelected(cookie); i != wxNOT_FOUND; i = GetNextSelected(cookie)) {
+        if (i >= from && i < from - shift) continue;  // it is gone
+        selected.push_back(i < from ? i : i + shift);
+    }
+    DeselectAll();
+    SetItemCount(rows_.size());
+    for (const int i : selected) wxVListBox::Select(static_cast<size_t>(i));
+    RefreshAll();
+}

@@ -1,0 +1,188 @@
+#include "vcl/painting/TPaintBox.h"
+
+#include <GL/gl.h>
+#include <wx/app.h>
+#include <wx/dcclient.h>
+#include <wx/toplevel.h>
+
+#include "drawing/opengl/IDCOpenGL.h"
+#include "drawing/IDCPaintBox.h"
+#include "vcl/forms/Forms.h"
+#include "vcl/controls/Panels.h"
+
+namespace {
+
+// Those that have OpenGL. Their textures live until the last one goes.
+std::vector<TPaintBox*> PBshared;
+// OpenGL has started in some paint box.
+bool aaa = false;
+
+// No assertion of the toolkit is told meanwhile.
+struct SinAserciones {
+    wxAssertHandler_t handler = wxSetAssertHandler(nullptr);
+    ~SinAserciones() { wxSetAssertHandler(handler); }
+
+    // The toolkit's class only has constructors that make the window, too. With an attribute that it doesn't
+    // know it makes none, after an assertion.
+    static constexpr int no_window[] = {-1, 0};
+};
+
+wxGLAttributes Atributos() {
+    wxGLAttributes a;
+    a.PlatformDefaults().RGBA().DoubleBuffer().Depth(24).EndList();
+    return a;
+}
+
+bool HayOpenGL() {
+    const SinAserciones quiet;  // a display without it
+    return wxGLCanvas::IsDisplaySupported(Atributos());
+}
+
+void CambiaAncho(int pixels) {
+    wxWindow* top = wxTheApp->GetTopWindow();
+    if (!top) return;
+    auto* main = dynamic_cast<wxTopLevelWindow*>(top);
+    if (main && !main->IsMaximized() && !main->IsFullScreen())
+        main->SetSize(main->GetSize() + wxSize(pixels, 0));
+    top->Layout();
+    top->Refresh();
+}
+
+// The window's surface. A toolkit context only lives while it draws: it would keep the window's former size.
+class TDeviceWx : public TDeviceIDC {
+public:
+    explicit TDeviceWx(wxWindow& window) : window_(window) {}
+    void SetPen(const TColorIG& color, int width, int) override { pen_ = wxPen(color, width); }
+    void DoDrawLine(const TPointIG& a, const TPointIG& b) override {
+        Dibuja([&](wxDC& dc) { dc.DrawLine(a.x, a.y, b.x, b.y); });
+    }
+    void DoDrawRectangle(const TRectIG& r) override {
+        Dibuja([&](wxDC& dc) { dc.DrawRectangle(r.left, r.top, r.Ancho(), r.Alto()); });
+    }
+
+private:
+    void Dibuja(const std::function<void(wxDC&)>& draw) {
+        if (!window_.IsShownOnScreen()) return;
+        wxClientDC dc(&window_);
+        dc.SetPen(pen_);
+        dc.SetBrush(*wxTRANSPARENT_BRUSH);
+        draw(dc);
+    }
+    wxWindow& window_;
+    wxPen pen_ = *wxBLACK_PEN;
+};
+
+}  // namespace
+
+TPaintBox::TPaintBox(TControl*) : wxGLCanvas(nullptr, wxID_ANY, SinAserciones().no_window), TControl(this) {}
+
+TPaintBox::~TPaintBox() {
+    std::erase(PBshared, this);
+    if (Canvas->dc->device == device_.get()) Canvas->dc->device = nullptr;
+}
+
+TvclObject* TPaintBox::Creat(TControl* parent) {
+    const TRectwxDlg r(DatosDFM, *parent);
+    // A display without OpenGL has plain windows all the same.
+    if (!HayOpenGL() ||
+        !wxGLCanvas::Create(parent->Ventana(), Atributos(), GetID(), r.Pos(), r.Size(), wxWANTS_CHARS))
+        wxWindow::Create(parent->Ventana(), GetID(), r.Pos(), r.Size(), wxWANTS_CHARS, "GLCanvas");
+    SetBackgroundStyle(wxBG_STYLE_PAINT);
+    return this;
+}
+
+bool TPaintBox::CreaEvento_WX(eTipoEventos kind) {
+    if (kind != eOnPaint) return TControl::CreaEvento_WX(kind);
+    if (Enlazado(kind)) return true;
+    Bind(wxEVT_PAINT, &TPaintBox::OnPaintW, this);
+    Bind(wxEVT_SIZE, &TPaintBox::OnSizeW, this);
+    return true;
+}
+
+bool TPaintBox::PasaAlToolkit(eTipoEventos kind) const {
+    return kind != eOnMouseDown && kind != eOnMouseUp && kind != eOnDblClick && kind != eOnMouseMove &&
+           TControl::PasaAlToolkit(kind);
+}
+
+void TPaintBox::SetFocus() {
+    if (GetHandle()) wxGLCanvas::SetFocus();
+}
+
+bool TPaintBox::ShowGLwindow(bool opengl) {
+    if (!opengl) return true;
+    if (!IsShownOnScreen() || !GetXVisualInfo()) return false;
+    if (!opengl_) {
+        const wxGLContext* shared = PBshared.empty() ? nullptr : PBshared.front()->opengl_.get();
+        opengl_ = std::make_unique<wxGLContext>(this, shared);
+        if (opengl_->IsOK()) {
+            if (!shared) IDCOpenGL::Incrementa_idgl();
+            PBshared.push_back(this);
+        }
+    }
+    return opengl_->IsOK() && SetCurrent(*opengl_);
+}
+
+void TPaintBox::OnPaintW(wxPaintEvent&) {
+    wxPaintDC window(this);
+    if (!IsShown() || !paint_enabled) return;
+    if (Canvas->dc->IsOpenGLRequired() && ShowGLwindow(true)) return PintaOpenGL();
+    Canvas->dc->opengl_active = false;
+    const wxWeakRef<wxWindow> alive = this;
+    if (!Canvas->Start(window, true)) return;
+    DoEvent(eOnPaint);
+    if (alive) Canvas->End();
+}
+
+// The first time nothing is painted: the windows around must settle before.
+void TPaintBox::PintaOpenGL() {
+    if (!std::exchange(opengl_posted_, true)) {
+        CallAfter(&TPaintBox::OnPost3Dinit);
+        return;
+    }
+    if (!aaa) return;
+    const wxWeakRef<wxWindow> alive = this;
+    DoEvent(eOnPaint);
+    if (!alive) return;
+    glFlush();
+    SwapBuffers();
+}
+
+void TPaintBox::OnPost3Dinit() {
+    aaa = true;
+    if (auto* top = wxTheApp->GetTopWindow()) top->SendSizeEvent();  // lays it out anew; its size stays
+    Refresh();
+}
+
+void TPaintBox::OnSizeW(wxSizeEvent& e) {
+    const wxSize size = GetClientSize();
+    Canvas->dc->width = float(size.x);
+    Canvas->dc->height = float(size.y);
+    Refresh();
+    e.Skip();
+}
+
+void TPaintBox::Prepare_wxClientDC() {
+    if (!device_) device_ = std::make_unique<TDeviceWx>(*this);
+    Canvas->dc->device = device_.get();
+}
+
+void ResizeAppBugOpenGL() {
+    static int pixels = 1;
+    CambiaAncho(pixels = -pixels);
+}
+
+IDCPaintBox::IDCPaintBox(TPaintBox* box, bool) {
+    SetCanvas(box->Canvas);
+    width = float(static_cast<int>(box->Width));
+    height = float(static_cast<int>(box->Height));
+}
+
+void IDCPaintBox::ActuScrollPostPaint(TScrollBar* bar, int content_height, int& position) {
+    const int seen = static_cast<int>(height);
+    if (position > 0 && seen >= content_height) position = 0;
+    bar->Visible = seen < content_height;
+    if (seen >= content_height) return;
+    bar->PageSize = seen;
+    bar->Max = content_height;
+    bar->iSetPosition(position);
+}

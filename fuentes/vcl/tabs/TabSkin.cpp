@@ -1,0 +1,80 @@
+#include "vcl/tabs/TabSkin.h"
+
+#include "drawing/IDC.h"
+#include "drawing/imagefiles/TDibIGformat.h"
+#include "files/Warning_VarnoGPS.h"
+
+namespace {
+
+constexpr int num_warning = 32001;
+constexpr int slice = 10;  // pixels
+
+TRectIG Entera(const TDibIG& picture) { return {0, 0, picture.Width(), std::abs(picture.Height())}; }
+
+}  // namespace
+
+TSkinPestanyas SkinPestanyas;
+
+void WarnErrorFileSkins(const TStringNomFitx& file, const char* text) {
+    DString warning = "Skin error: ";
+    Warning_VarnoGPS(num_warning, text ? text : (warning << file).c_str(), 0);
+}
+
+bool CargaImagenSkinB(const char* name, TDibIG& picture) {
+    TStringNomFitx file(name);
+    file.Set_Path_ExeD("symbols/skins");
+    TDibIGformat read;
+    DString error;
+    if (!read.Lee(file, error)) {
+        WarnErrorFileSkins(file, error);
+        return false;
+    }
+    picture.Swap(read);
+    return true;
+}
+
+bool TSkinPestanyas::InitPestanyas() {
+    if (state_ != NotLoaded) return state_ == Loaded;
+    state_ = Failed;  // also while it loads: a warning may let a window paint
+    bool loaded = true;
+    const struct {
+        const char* name;
+        TImageTab& image;
+    } tabs[] = {{"tab_under.png", tab},
+                {"tab_normal.png", tab_selected},
+                {"tab_active.png", tab_focused},
+                {"over_background.png", under_mouse}};
+    for (const auto& t : tabs) {
+        TDibIG picture;
+        loaded &= CargaImagenSkinB(t.name, picture) && t.image.Init(picture);
+    }
+    const struct {
+        const char* name;
+        TDibIG& picture;
+    } boxes[] = {{"x_repose.png", cerrar},
+                 {"x_over.png", cerrar_encima},
+                 {"x_pressed.png", cerrar_pulsado},
+                 {"new_window.png", nueva}};
+    for (const auto& b : boxes) loaded &= CargaImagenSkinB(b.name, b.picture);
+    if (loaded) state_ = Loaded;
+    return loaded;
+}
+
+bool TImageTab::Init(TDibIG& picture) {
+    picture.ConvertDIB_Bits(32);
+    picture.SetYDirection(false);
+    const int width = picture.Width(), height = std::abs(picture.Height());
+    const auto cut = [&](TDibIG& part, int x) {
+        return part.Crea(slice, -height, 32) &&
+               part.StretchDIBits({0, 0, slice, height}, {x, 0, x + slice, height}, picture);
+    };
+    return cut(left_, 0) & cut(middle_, width / 2 - slice / 2) & cut(right_, width - slice);
+}
+
+bool TImageTab::Pinta(IDC& dc, const TRectIG& r) const {
+    dc.SetHalftoneMode(false);
+    const int from = r.left + left_.Width(), to = r.right - right_.Width();
+    dc.StretchDIBits_Transparent({r.left, r.top, from, r.bottom}, Entera(left_), left_);
+    dc.StretchDIBits_Transparent({to, r.top, r.right, r.bottom}, Entera(right_), right_);
+    return dc.StretchDIBits_Transparent({from, r.top, to, r.bottom}, Entera(middle_), middle_);
+}

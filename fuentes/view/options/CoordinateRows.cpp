@@ -1,0 +1,214 @@
+// Rows of the language, coordinates and datums, and filters of tracks.
+#include "files/translations/TIdiomaDef.h"
+#include "geo/datums/TListaDatums.h"
+#include "geo/projections/TListaProyecciones.h"
+#include "geo/math/Rounding.h"
+#include "settings/TConfig.h"
+#include "view/TVisor_VarnoGPS_Comun.h"
+#include "view/options/SpecialRows.h"
+
+// ---- Languages
+
+static DString Nombre_Idioma(int n) {
+    DString nombre = TIdiomaDef::Nombre_Idioma(n);
+    if (const int fin = nombre.strchr('|'); fin >= 0) nombre = nombre.SubString(0, fin);
+    nombre.Elimina_Caracter_Todos('&');
+    nombre.SetCodepage(65001);
+    return nombre;
+}
+
+static bool Lista_Idiomas(VectorP<TValCampo>& lista) {
+    for (int i = 0; i < TIdiomaDef::Numero_Idiomas(); i++)
+        if (const DString nombre = Nombre_Idioma(i); nombre.strlen())
+            lista.Anyade(new TValCampo(i, nombre, nullptr));
+    return true;
+}
+
+static bool Cambia_Idioma(TCampoConfigRaro& f, TValCampo& val, DString&) {
+    const int idioma = TruncInt(val.valor);
+    if (idioma == Config->General.num_idioma) return true;
+    Config->General.num_idioma = idioma;
+    if (f.visor) f.visor->Cambia_Idioma(idioma);
+    return true;
+}
+
+// ---- Projections, by the number of their kind
+
+static bool Lista_Proyecciones(VectorP<TValCampo>& lista) {
+    for (int i = 0; i < ListaProyecciones->Numero(); i++)
+        if (ListaProyecciones->Proyeccion_Con_Sistema_Publico(i))
+            lista.Anyade(new TValCampo(ListaProyecciones->GetEProyeccion(i),
+                                       ListaProyecciones->NomProyeccion(i), nullptr));
+    return true;
+}
+
+static void Pon_Proyeccion(TValCampo& val, int tipo) {
+    val.valor = tipo;
+    if (const TProyeccionVirtual* p = ListaProyecciones->Proyeccion_Tipo(EProyeccion(tipo)))
+        val.texto = p->Nombre_Trad();
+}
+
+static bool Cambia_Sistema(TCampoConfigRaro& f, TValCampo& val, DString&) {
+    const int tipo = TruncInt(val.valor);
+    Config->Coordenadas.Sistema = tipo;
+    if (const TProyeccionVirtual* p = ListaProyecciones->Proyeccion_Tipo(EProyeccion(tipo)))
+        Config->Coordenadas.DatumDisplay = std::max(p->datum_preferido, 0);
+    if (f.visor) f.visor->Invalidate(nullptr);
+    return true;
+}
+
+// ---- Datums, by name
+
+static bool Lista_Datums(TCampoConfigRaro&, VectorP<TValCampo>& lista) {
+    Datums->Get_Lista(lista);
+    return true;
+}
+
+// -1, with the reason, when there is none of that name.
+static int Datum_Elegido(const DString& nombre, DString& error) {
+    const int datum = Datums->Obten_Datum_Str(nombre);
+    if (nombre[0] == '-') return -1;  // the line below the recent ones
+    if (datum < 0)
+        error << PtrIdiomaDef->DudazUZI[56] << nombre;
+    else
+        Config->Files.Recent_Datums.Nuevo_Archivo(nombre);
+    return datum;
+}
+
+static bool Cambia_Datum_Display(TCampoConfigRaro& f, TValCampo& val, DString& error) {
+    const int datum = Datum_Elegido(val.texto, error);
+    if (datum < 0) return false;
+    Config->Coordenadas.DatumDisplay = datum;
+    if (f.visor) f.visor->Invalidate(nullptr);
+    return true;
+}
+
+static bool Cambia_Datum_Interno(TCampoConfigRaro& f, TValCampo& val, DString& error) {
+    const int datum = Datum_Elegido(val.texto, error);
+    if (datum < 0) return false;
+    if (f.visor)
+        f.visor->Cambia_Datum_Interno(datum);
+    else
+        Config->Coordenadas.Datum = datum;
+    return true;
+}
+
+static bool Cambia_Datum_Puerto(TCampoConfigRaro& f, TValCampo& val, DString& error) {
+    const int datum = Datum_Elegido(val.texto, error);
+    if (datum < 0) return false;
+    Config->puertos[f.aux].datum = datum;
+    Config->puertos.Guarda();
+    return true;
+}
+
+// ---- Filters of tracks by category
+
+static TintConfig& Filtro(TEnumCampo campo) {
+    auto& t = Config->Tracks;
+    switch (int(campo)) {
+        case 402:
+            return t.Filtro_Categoria_Dificultad;
+        case 403:
+            return t.Filtro_Categoria_Actividad;
+        case 404:
+            return t.Filtro_Categoria_Rating;
+        case 405:
+            return t.Filtro_Categoria_Ciclability;
+        case 406:
+            return t.Filtro_Categoria_Circular;
+        case 407:
+            return t.Filtro_Categoria_Terreno;
+        default:
+            return t.Filtro_Categoria_Idioma3;
+    }
+}
+
+static void Anyade_Cualquiera(VectorP<TValCampo>& lista) {
+    lista.Anyade(new TValCampo(-1, PtrIdiomaDef->Vuelos[253], nullptr));
+}
+
+static bool Valor_Filtro_Idioma(TCampoConfigRaro&, TValCampo& val, bool) {
+    TintConfig& filtro = Config->Tracks.Filtro_Categoria_Idioma3;
+    if (filtro == -2) filtro = Config->General.num_idioma.GetValor();
+    val.valor = filtro;
+    val.texto = filtro == -1 ? DString(PtrIdiomaDef->Vuelos[253]) : Nombre_Idioma(filtro);
+    return true;
+}
+
+void Filas_Idioma_Coordenadas(TFilas& filas) {
+    filas[31] = {[](TCampoConfigRaro&, auto& lista) { return Lista_Idiomas(lista); },
+                 [](TCampoConfigRaro&, TValCampo& val, bool) {
+                     val.valor = Config->General.num_idioma;
+                     val.texto = Nombre_Idioma(Config->General.num_idioma);
+                     return true;
+                 },
+                 Cambia_Idioma, nullptr};
+    filas[29] = {[](TCampoConfigRaro&, auto& lista) { return Lista_Proyecciones(lista); },
+                 [](TCampoConfigRaro&, TValCampo& val, bool) {
+                     Pon_Proyeccion(val, Config->Coordenadas.Sistema);
+                     return true;
+                 },
+                 Cambia_Sistema, nullptr};
+    filas[58] = {[](TCampoConfigRaro&, auto& lista) { return Lista_Proyecciones(lista); },
+                 [](TCampoConfigRaro&, TValCampo& val, bool) {
+                     Pon_Proyeccion(val, Config->Mapa.PrimaryProjection.d_str().atoi());
+                     return true;
+                 },
+                 [](TCampoConfigRaro& f, TValCampo& val, DString&) {
+                     Config->Mapa.PrimaryProjection = DString().itoa(TruncInt(val.valor));
+                     if (f.visor) f.visor->Invalidate(nullptr);
+                     return true;
+                 },
+                 nullptr};
+    filas[30] = {Lista_Datums,
+                 [](TCampoConfigRaro&, TValCampo& val, bool) {
+                     val.valor = Config->Coordenadas.DatumDisplay;
+                     val.texto = Datums->Indica_Datum_Usado_Display();
+                     return true;
+                 },
+                 Cambia_Datum_Display, nullptr};
+    filas[44] = {Lista_Datums,
+                 [](TCampoConfigRaro&, TValCampo& val, bool) {
+                     val.valor = Config->Coordenadas.Datum;
+                     val.texto = Datums->Indica_Datum_Usado_Internal();
+                     return true;
+                 },
+                 Cambia_Datum_Interno, nullptr};
+    filas[27] = {Lista_Datums,
+                 [](TCampoConfigRaro& f, TValCampo& val, bool) {
+                     const int datum = Config->puertos[f.aux].datum;
+                     if (!Datums->Existe(datum)) return true;
+                     val.valor = datum;
+                     Datums->Obten_Str(val.texto, datum);
+                     return true;
+                 },
+                 Cambia_Datum_Puerto, nullptr};
+    filas[100] = {[](TCampoConfigRaro&, auto& lista) {
+                      Anyade_Cualquiera(lista);
+                      return Lista_Idiomas(lista);
+                  },
+                  Valor_Filtro_Idioma,
+                  [](TCampoConfigRaro&, TValCampo& val, DString&) {
+                      Config->Tracks.Filtro_Categoria_Idioma3 = TruncInt(val.valor);
+                      return true;
+                  },
+                  nullptr};
+    filas[101] = {[](TCampoConfigRaro& f, auto& lista) {
+                      Anyade_Cualquiera(lista);
+                      OpcionesHooks.Categorias(f.campo, lista);
+                      return true;
+                  },
+                  [](TCampoConfigRaro& f, TValCampo& val, bool) {
+                      const int categoria = Filtro(f.campo);
+                      val.valor = categoria;
+                      val.texto = categoria == -1 || !OpcionesHooks.Categoria
+                                      ? DString(PtrIdiomaDef->Vuelos[253])
+                                      : OpcionesHooks.Categoria(f.campo, categoria);
+                      return true;
+                  },
+                  [](TCampoConfigRaro& f, TValCampo& val, DString&) {
+                      Filtro(f.campo) = TruncInt(val.valor);
+                      return true;
+                  },
+                  [] { return OpcionesHooks.Categorias && OpcionesHooks.Categoria; }};
+}

@@ -1,0 +1,225 @@
+// Rows of how data are shown: the waypoints' font, fields, names of tracks.
+#include <cmath>
+
+#include "frames/shell/MainWindow.h"
+#include "elements/fields/TCampos.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geo/math/Rounding.h"
+#include "settings/TConfig.h"
+#include "view/TVisor_VarnoGPS_Comun.h"
+#include "view/options/SpecialRows.h"
+
+// ---- Lists of fields
+
+static TCampos Campos_de(const char* texto) {
+    TCampos campos;
+    campos << texto;
+    return campos;
+}
+
+static bool Valor_Campos(TCampoConfigRaro& f, TValCampo& val, bool) {
+    TstringConfig* disponibles;
+    TstringConfigRtng* elegidos;
+    f.Get_DataField_List(f.campo, disponibles, elegidos);
+    DString nombre;
+    for (const TDatosCampo& d : Campos_de(elegidos->d_str())) {
+        Nombre_Campo(d.campo, nombre);
+        (val.texto.strlen() ? val.texto << "," : val.texto) << nombre;
+    }
+    return true;
+}
+
+// Takes numbers, as an editor of lists gives them, and names, as the row shows them.
+static bool Cambia_Campos(TCampoConfigRaro& f, TValCampo& val, DString& error) {
+    TstringConfig* disponibles;
+    TstringConfigRtng* elegidos;
+    f.Get_DataField_List(f.campo, disponibles, elegidos);
+    const TCampos ofrecidos = Campos_de(disponibles->d_str());
+    VectorS<DString> palabras;
+    val.texto.Separa_En_Palabras_SinEspacios(",", palabras);
+    DString nuevos, nombre;
+    for (const DString& p : palabras) {
+        DString campo = Disdigit(p[0]) ? p : DString();
+        for (const TDatosCampo& d : ofrecidos) {
+            Nombre_Campo(d.campo, nombre);
+            if (!campo.strlen() && !p.Strcmpi(nombre)) campo.itoa(d.campo);
+        }
+        if (!campo.strlen()) {
+            error.Dsprintf(PtrIdiomaDef->Opciones[301], p.c_str());
+            for (const TDatosCampo& d : ofrecidos) {
+                Nombre_Campo(d.campo, nombre);
+                error << "\n" << nombre;
+            }
+            return false;
+        }
+        (nuevos.strlen() ? nuevos << "," : nuevos) << campo;
+    }
+    *elegidos = nuevos;
+    return true;
+}
+
+// ---- By which field tracks are coloured
+
+static void Lista_Colorear(VectorP<TValCampo>& lista) {
+    lista.Anyade(new TValCampo(-1, PtrIdiomaDef->Menu[66], nullptr));
+    TCampos campos;
+    campos.Set_Campos_Disponibles_Colorv();
+    DString nombre;
+    for (const TDatosCampo& d : campos) {
+        Nombre_Campo(d.campo, nombre);
+        lista.Anyade(new TValCampo(d.campo, nombre, nullptr));
+    }
+}
+
+// ---- What new tracks are called
+
+// The user's part of the name, three or four characters long. Only letters and digits may stand in it.
+static DString Nombre_IGC() {
+    const DString ajuste = Config->Tracks.Default_IGC_Name.d_str();
+    DString nombre;
+    for (int i = 0, n = 0; i < ajuste.strlen() && n < 4;) {
+        const DString letra = ajuste.GetNextChar(i);
+        i += letra.strlen();
+        if (DString("-+*!\"|\\#$%&/()=?'[]{}_ª·¿¡¨").strstr(letra) >= 0) continue;
+        nombre << letra;
+        n++;
+    }
+    const auto letras = [&] {
+        int n = 0;
+        for (int i = 0; i < nombre.strlen(); n++) i += nombre.GetNextChar(i).strlen();
+        return n;
+    };
+    while (letras() < 3) nombre << "Y";
+    if (!(nombre == ajuste)) Config->Tracks.Default_IGC_Name = nombre;
+    return nombre;
+}
+
+// ---- The font of waypoints
+
+static constexpr double pixeles_por_punto = 4 / 3.;
+
+static bool Valor_Fuente(TCampoConfigRaro&, TValCampo& val, bool) {
+    TFontIG& fuente = Config->Balizas.Fuente.f2();
+    val.texto = fuente.GetName();
+    val.objeto = &fuente;
+    val.valor = unsigned(Config->Balizas.Color);
+    return true;
+}
+
+// ---- Charts
+
+static TFilaOpciones Grafica(std::function<TintConfig&()> ajuste, int texto_0, int texto_1) {
+    const auto lista = [=](VectorP<TValCampo>& valores) {
+        valores.Anyade(new TValCampo(0, PtrIdiomaDef->Opciones[texto_0], nullptr));
+        valores.Anyade(new TValCampo(1, PtrIdiomaDef->Opciones[texto_1], nullptr));
+        return true;
+    };
+    return {[=](TCampoConfigRaro&, auto& valores) { return lista(valores); },
+            [=](TCampoConfigRaro&, TValCampo& val, bool) {
+                val.valor = ajuste();
+                VectorP<TValCampo> valores(2, 2);
+                lista(valores);
+                for (const TValCampo& v : valores)
+                    if (v.valor == val.valor) val.texto = v.texto;
+                return true;
+            },
+            [=](TCampoConfigRaro&, TValCampo& val, DString&) {
+                ajuste() = TruncInt(val.valor);
+                return true;
+            },
+            nullptr};
+}
+
+static TFilaOpciones Si_o_No(std::function<TboolConfig&()> ajuste) {
+    return {nullptr,
+            [=](TCampoConfigRaro&, TValCampo& val, bool) {
+                val.valor = ajuste();
+                return true;
+            },
+            [=](TCampoConfigRaro&, TValCampo& val, DString&) {
+                ajuste() = val.valor != 0;
+                return true;
+            },
+            nullptr};
+}
+
+void Filas_Datos(TFilas& filas) {
+    const auto repinta = [](const TCampoConfigRaro& f) {
+        if (f.visor) f.visor->Invalidate(nullptr);
+        return true;
+    };
+    filas[23] = {nullptr, [](TCampoConfigRaro&, TValCampo&, bool) { return false; }, nullptr, nullptr};
+    filas[50] = {nullptr,
+                 [](TCampoConfigRaro& f, TValCampo& val, bool) {
+                     TDatos_VarnoGPS* datos = VentanaPrincipal ? VentanaPrincipal->Datos() : nullptr;
+                     TParamsRetValCampo p{false, true};
+                     if (!datos || !datos->Retorna_Val_Campo_Global2(f.campo, val, p)) return false;
+                     if (f.campo == 98 && val.valor < 0) val.texto = PtrIdiomaDef->DudazUZI[245];
+                     return true;
+                 },
+                 nullptr, nullptr};
+    filas[51] = {nullptr,
+                 [](TCampoConfigRaro&, TValCampo& val, bool) {
+                     val.valor = Config->TiempoReal.UseStaticNavigation_p;
+                     return true;
+                 },
+                 [](TCampoConfigRaro&, TValCampo& val, DString&) {
+                     Config->TiempoReal.UseStaticNavigation_p = TruncInt(val.valor);
+                     return true;
+                 },
+                 nullptr};
+    filas[53] = {nullptr,
+                 [](TCampoConfigRaro&, TValCampo& val, bool) {
+                     const int alto = Config->Balizas.Fuente.GetFontSize();
+                     val.valor = alto < 0 ? RoundIntI(-alto / pixeles_por_punto) : alto;
+                     return true;
+                 },
+                 [=](TCampoConfigRaro& f, TValCampo& val, DString&) {
+                     const double alto = val.valor > 0 ? -val.valor * pixeles_por_punto : val.valor;
+                     Config->Balizas.Fuente.SetFontSize(int(std::lround(alto)));
+                     return repinta(f);
+                 },
+                 nullptr};
+    filas[54] = {nullptr, Valor_Fuente,
+                 [=](TCampoConfigRaro& f, TValCampo& val, DString&) {
+                     Config->Balizas.Fuente = TFontIG(Config->Balizas.Fuente.f2());
+                     Config->Balizas.Color = int(uint32_t(TruncInt64(val.valor)));
+                     return repinta(f);
+                 },
+                 nullptr};
+    filas[56] = {nullptr,
+                 [](TCampoConfigRaro&, TValCampo& val, bool) {
+                     val.texto = Nombre_IGC();
+                     if (OpcionesHooks.Ejemplo_Track) val.texto = OpcionesHooks.Ejemplo_Track();
+                     return true;
+                 },
+                 nullptr, [] { return bool(OpcionesHooks.Ejemplo_Track); }};
+    filas[103] = {[](TCampoConfigRaro&, auto& lista) {
+                      Lista_Colorear(lista);
+                      return true;
+                  },
+                  [](TCampoConfigRaro&, TValCampo& val, bool) {
+                      val.valor = Config->Campos.Colorear;
+                      VectorP<TValCampo> lista(10, 10);
+                      Lista_Colorear(lista);
+                      for (const TValCampo& v : lista)
+                          if (v.valor == val.valor) val.texto = v.texto;
+                      return true;
+                  },
+                  [](TCampoConfigRaro&, TValCampo& val, DString&) {
+                      Config->Campos.Colorear = TruncInt(val.valor);
+                      if (VentanaPrincipal) VentanaPrincipal->Ejecuta_Comanda(711, nullptr);
+                      return true;
+                  },
+                  nullptr};
+    filas[70] = Grafica(
+        []() -> auto& { return Config->Graficas.IgnorarDia; }, 302, 303);
+    filas[71] = Grafica(
+        []() -> auto& { return Config->Graficas.ParamX_Graficas; }, 304, 305);
+    filas[72] = Si_o_No([]() -> auto& { return Config->Graficas.CamposExtra; });
+    filas[73] = Si_o_No([]() -> auto& { return Config->Graficas.Gradient; });
+    filas[74] = Si_o_No([]() -> auto& { return Config->Tracks.Draw_LandAltitude_Graph; });
+    filas[75] = Si_o_No([]() -> auto& { return Config->Graficas.Leyenda; });
+    for (const int n : {107, 108, 115}) filas[n] = {nullptr, Valor_Campos, Cambia_Campos, nullptr};
+}

@@ -1,0 +1,69 @@
+// Rows of ports, devices and accounts.
+#include "frames/shell/MainWindow.h"
+#include "settings/TConfig.h"
+#include "view/options/SpecialRows.h"
+
+static void Dispositivos(VectorS<DString>& nombres) {
+    Config->Com.TrackLog_SyncDevices.d_str().Separa_En_Palabras_SinEspacios(",;", nombres);
+}
+
+static bool Cambia_Dispositivo(TCampoConfigRaro& f, TValCampo& val, DString&) {
+    VectorS<DString> nombres;
+    Dispositivos(nombres);
+    if (const int i = f.numero - 301; nombres.Existe(i))
+        nombres[i] = val.texto;
+    else
+        nombres.Anyade(val.texto);
+    DString todos;
+    for (const DString& n : nombres)
+        if (n.strlen()) (todos.strlen() ? todos << ";" : todos) << n;
+    Config->Com.TrackLog_SyncDevices = todos;
+    return true;
+}
+
+// A cleared name logs the user out.
+static TFilaOpciones Cuenta(const char* servicio) {
+    return {nullptr,
+            [=](TCampoConfigRaro& f, TValCampo& val, bool) {
+                f.GetLoginCredentials(servicio, val.texto);
+                return true;
+            },
+            [=](TCampoConfigRaro& f, TValCampo& val, DString&) {
+                DString usuario;
+                if (!val.texto.strlen() && f.GetLoginCredentials(servicio, usuario) && VentanaPrincipal)
+                    VentanaPrincipal->Ejecuta_Comanda(3067, servicio);
+                return true;
+            },
+            [] { return bool(OpcionesHooks.Credenciales); }};
+}
+
+void Filas_Dispositivos(TFilas& filas) {
+    filas[34] = {nullptr,
+                 [](TCampoConfigRaro& f, TValCampo& val, bool) {
+                     val.valor = Config->puertos[f.aux].altura_elipsoide;
+                     return true;
+                 },
+                 [](TCampoConfigRaro& f, TValCampo& val, DString&) {
+                     const bool elipsoide = val.valor != 0;
+                     Config->puertos[f.aux].altura_elipsoide = elipsoide;
+                     Config->Com.Usa_Altura_Elipsoidal = elipsoide;
+                     Config->puertos.Guarda();
+                     return true;
+                 },
+                 nullptr};
+    filas[112] = Cuenta("Dropbox");
+    filas[113] = Cuenta("MyDruvel");
+    filas[114] = Cuenta("Amigos");
+    for (int n = 301; n <= 305; n++)
+        filas[n] = {[](TCampoConfigRaro&, auto& lista) {
+                        OpcionesHooks.Dispositivos(lista);
+                        return lista.Numero() > 0;
+                    },
+                    [](TCampoConfigRaro& f, TValCampo& val, bool) {
+                        VectorS<DString> nombres;
+                        Dispositivos(nombres);
+                        if (const int i = f.numero - 301; nombres.Existe(i)) val.texto = nombres[i];
+                        return true;
+                    },
+                    Cambia_Dispositivo, [] { return bool(OpcionesHooks.Dispositivos); }};
+}

@@ -1,0 +1,127 @@
+// Rows that choose files, symbols and folders.
+#include "drawing/symbols/TCacheBMP.h"
+#include "elements/colours/TColorVariableHipsometrico.h"
+#include "files/folders/TIteradorFitx.h"
+#include "settings/TConfig.h"
+#include "view/TVisor_VarnoGPS_Comun.h"
+#include "view/options/SpecialRows.h"
+
+// "symbols/*.zip", in the program's folder.
+static TStringNomFitx Del_Programa(const char* nombre) {
+    return TStringNomFitx(TStringNomFitx::Ret_Path_Exe()) << nombre;
+}
+
+static void Anyade_Archivos(const TStringNomFitx& patron, VectorP<TValCampo>& lista) {
+    TIteradorFitx it(patron);
+    while (it.Siguiente()) {
+        const DString nombre = it.nom_fitx_ext();
+        bool nuevo = !it.EsCarpeta;
+        for (const TValCampo& v : lista) nuevo &= !(v.texto == nombre);
+        if (nuevo) lista.Anyade(new TValCampo(lista.Numero(), nombre, nullptr));
+    }
+}
+
+// A row that chooses one of some files, for a setting that keeps its name.
+using TArchivos = void (*)(VectorP<TValCampo>&);
+static TFilaOpciones Uno_De(TArchivos archivos, std::function<TstringConfig&()> ajuste) {
+    return {[=](TCampoConfigRaro&, VectorP<TValCampo>& lista) {
+                archivos(lista);
+                return lista.Numero() > 0;
+            },
+            [=](TCampoConfigRaro&, TValCampo& val, bool) {
+                val.texto = ajuste().d_str();
+                VectorP<TValCampo> lista(10, 10);
+                archivos(lista);
+                for (const TValCampo& v : lista)
+                    if (v.texto == val.texto) val.valor = v.valor;
+                return true;
+            },
+            [=](TCampoConfigRaro& f, TValCampo& val, DString&) {
+                ajuste() = val.texto;
+                if (f.visor) f.visor->Invalidate(nullptr);
+                return true;
+            },
+            nullptr};
+}
+
+// The mark of the own position, from the pack of such marks.
+static TFilaOpciones Puntero(std::function<TstringConfigRtng&()> ajuste) {
+    return {[](TCampoConfigRaro&, VectorP<TValCampo>& lista) {
+                return CacheBMP->Get_Lista_Iconos_Pointers(lista, true) != 0;
+            },
+            [=](TCampoConfigRaro&, TValCampo& val, bool) {
+                TStringNomFitx nombre(ajuste().d_str());
+                if (!nombre.Path_Absoluto()) nombre.Set_Path(Del_Programa("symbols/movingmap.zip"));
+                nombre.Anyade_Ext_sinohay("bmp");
+                val.texto = nombre;
+                return true;
+            },
+            [=](TCampoConfigRaro&, TValCampo& val, DString&) {
+                ajuste() = TStringNomFitx(val.texto).nom_fitx_ext();
+                return true;
+            },
+            nullptr};
+}
+
+static bool Valor_Carpeta(TCampoConfigRaro& f, TValCampo& val, bool) {
+    TConfigDirs& dirs = f.GetConfigDirListAux();
+    dirs.Init(false);
+    if (const int i = f.numero - 281; dirs.Existe(i)) val.texto = dirs[i];
+    return true;
+}
+
+static bool Cambia_Carpeta(TCampoConfigRaro& f, TValCampo& val, DString&) {
+    TConfigDirs& dirs = f.GetConfigDirListAux();
+    dirs.Init(false);
+    if (const int i = f.numero - 281; dirs.Existe(i))
+        dirs[i] = val.texto;
+    else
+        dirs.Anyade(val.texto);
+    dirs.Guarda();
+    return true;
+}
+
+static void Packs(VectorP<TValCampo>& lista) { Anyade_Archivos(Del_Programa("symbols/*.zip"), lista); }
+static void Capas_OSM(VectorP<TValCampo>& lista) {
+    Anyade_Archivos(Del_Programa("plugins/OSM/*.xml"), lista);
+}
+static void Capas_Garmin(VectorP<TValCampo>& lista) {
+    Anyade_Archivos(Del_Programa("plugins/Garmin/*.xml"), lista);
+}
+static void Escalas_Colores(VectorP<TValCampo>& lista) {  // the user's own, and the program's
+    TStringNomFitx suyas("*.hipcolrs");
+    TColorVariableHipsometrico::SetPath(suyas);
+    Anyade_Archivos(suyas, lista);
+    Anyade_Archivos(Del_Programa("*.hipcolrs"), lista);
+}
+
+void Filas_Archivos(TFilas& filas) {
+    filas[33] = Puntero([]() -> auto& { return Config->TiempoReal.Nom_Bitmap_MovingMap2; });
+    filas[45] = Puntero([]() -> auto& { return Config->TiempoReal.Nom_Bitmap_MovingMapAnim; });
+    filas[55] = Uno_De(
+        Packs, []() -> auto& { return Config->Directorios.IconosBalizas_Combo_2; });
+    filas[109] = Uno_De(
+        Packs, []() -> auto& { return Config->Directorios.CouseTrackIcons_3; });
+    filas[110] = Uno_De(
+        Capas_OSM, []() -> auto& { return Config->Config.OSM_Config; });
+    filas[111] = Uno_De(
+        Capas_Garmin, []() -> auto& { return Config->Config.MP_Config; });
+    filas[57] = Uno_De(
+        Escalas_Colores, []() -> auto& { return Config->Colores.Hypsometric_Colors; });
+    filas[57].modifica = [](TCampoConfigRaro& f, TValCampo& val, DString&) {
+        if (f.visor) return f.visor->Config_SetValorStr("Colores", "Hypsometric_Colors", val.texto);
+        Config->Colores.Hypsometric_Colors = val.texto;
+        return true;
+    };
+    filas[59] = {nullptr,
+                 [](TCampoConfigRaro&, TValCampo& val, bool) {
+                     val.texto = Config->TiempoReal.Nom_3DIcon_MovingMap_Anim.d_str();
+                     return true;
+                 },
+                 [](TCampoConfigRaro&, TValCampo& val, DString&) {
+                     Config->TiempoReal.Nom_3DIcon_MovingMap_Anim = TStringNomFitx(val.texto).nom_fitx_ext();
+                     return true;
+                 },
+                 nullptr};
+    for (int n = 281; n <= 284; n++) filas[n] = {nullptr, Valor_Carpeta, Cambia_Carpeta, nullptr};
+}

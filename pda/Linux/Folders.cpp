@@ -1,0 +1,85 @@
+// Where the program, its data and the user's files are.
+#include <pwd.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <string>
+
+#include "base/System.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string Casa() {
+    if (const char* casa = getenv("HOME"); casa && *casa) return casa;
+    const passwd* usuario = getpwuid(getuid());
+    return usuario ? usuario->pw_dir : "/";
+}
+
+// A folder that the environment may name; relative ones don't count.
+std::string Carpeta_XDG(const char* variable, const char* defecto) {
+    const char* valor = getenv(variable);
+    return valor && *valor == '/' ? std::string(valor) : Casa() + "/" + defecto;
+}
+
+// The desktop's own list of the user's folders: XDG_DOCUMENTS_DIR="$HOME/Documents"
+std::string Carpeta_Usuario(const std::string& clave, const char* defecto) {
+    std::ifstream lista(Carpeta_XDG("XDG_CONFIG_HOME", ".config") + "/user-dirs.dirs");
+    for (std::string linea; std::getline(lista, linea);) {
+        if (linea.compare(0, clave.size() + 2, clave + "=\"") != 0) continue;
+        std::string valor = linea.substr(clave.size() + 2);
+        valor = valor.substr(0, valor.find('"'));
+        if (valor.compare(0, 5, "$HOME") == 0) valor = Casa() + valor.substr(5);
+        while (valor.size() > 1 && valor.back() == '/') valor.pop_back();
+        if (!valor.empty() && valor[0] == '/') return valor;
+    }
+    return Casa() + "/" + defecto;
+}
+
+std::string Programa() {
+    std::error_code fallo;
+    const fs::path programa = fs::read_symlink("/proc/self/exe", fallo);
+    return fallo ? std::string() : programa.parent_path().string();
+}
+
+DString Texto(const std::string& t) { return DString(t.c_str(), static_cast<int>(t.size())); }
+
+}  // namespace
+
+void Mac_GetPathDesktop(DString& t) { t = Texto(Carpeta_Usuario("XDG_DESKTOP_DIR", "Desktop")); }
+void Mac_GetPathDocs(DString& t) { t = Texto(Carpeta_Usuario("XDG_DOCUMENTS_DIR", "Documents")); }
+DString Mac_GetPathExe() { return Texto(Programa()); }
+
+TCarpetasSistema Carpetas_del_Sistema(const char* nombre) {
+    const std::string propia = std::string("/") + nombre;
+    const std::string programa = Programa();
+    const std::string cache = Carpeta_XDG("XDG_CACHE_HOME", ".cache") + propia;
+
+    // Beside the program in a folder of its own, below "share" when installed.
+    std::error_code fallo;
+    std::string datos = programa + "/data";
+    if (!fs::is_directory(datos, fallo)) {
+        const std::string instalados = fs::path(programa).parent_path().string() + "/share/VarnoGPS/data";
+        if (fs::is_directory(instalados, fallo)) datos = instalados;
+    }
+
+    TCarpetasSistema c;
+    c.programa = Texto(programa);
+    c.datos = Texto(datos);
+    c.appdata = Texto(Carpeta_XDG("XDG_DATA_HOME", ".local/share") + propia);
+    Mac_GetPathDocs(c.docs);
+    c.cache = Texto(cache);
+    c.temp = Texto(cache + "/temp");
+    return c;
+}
+
+void Mac_GetAllPathsLibrary(VectorS<TStringNomFitx>& v) {
+    const DString datos = TStringNomFitx::Ret_Path_Exe();
+    if (datos.strlen() > 0) v.Anyade(TStringNomFitx(datos));
+    v.Anyade(TStringNomFitx(Texto(Carpeta_XDG("XDG_DATA_HOME", ".local/share"))));
+    v.Anyade(TStringNomFitx("/usr/local/share"));
+    v.Anyade(TStringNomFitx("/usr/share"));
+}

@@ -1,0 +1,89 @@
+// What machine and system this is, its memory and its power.
+#include <md5.h>
+#include <unistd.h>
+
+#include <cstdint>
+#include <filesystem>
+#include <fstream>
+#include <string>
+
+#include "base/System.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string Primera_Linea(const fs::path& f) {
+    std::string linea;
+    std::ifstream fichero(f);
+    std::getline(fichero, linea);
+    return linea;
+}
+
+}  // namespace
+
+bool iPhoneMac_MachineId(DString& t) {
+    static constexpr char letras[] = "0123456789ABCDEFGHJKLMNPQRSTUVWX";
+    const std::string id = Primera_Linea("/etc/machine-id");
+    if (id.size() < 32) {
+        t = "VARNOGPSPERDO0000000";
+        return false;
+    }
+    // Programs must not tell the machine's own identifier: this one is made of it, and only ours.
+    const std::string sal = id + "VarnoGPSPerdo";
+    uint8_t resumen[MD5_DIGEST_LENGTH];
+    MD5_CTX md5;
+    MD5Init(&md5);
+    MD5Update(&md5, reinterpret_cast<const uint8_t*>(sal.data()), sal.size());
+    MD5Final(resumen, &md5);
+
+    t = "";
+    for (int i = 0; i < 20; ++i) {  // 5 bits a letter
+        const int bit = i * 5;
+        const int dos = resumen[bit / 8] << 8 | resumen[bit / 8 + 1];
+        t << letras[dos >> (11 - bit % 8) & 31];
+    }
+    return true;
+}
+
+void Mac_GetOSDisplayString(DString& t) {
+    std::string nombre = "Linux";
+    std::ifstream fichero("/etc/os-release");
+    for (std::string linea; std::getline(fichero, linea);) {
+        if (linea.compare(0, 12, "PRETTY_NAME=") != 0) continue;
+        nombre = linea.substr(12);
+        if (nombre.size() > 1 && nombre.front() == '"') nombre = nombre.substr(1, nombre.size() - 2);
+    }
+    t << nombre.c_str();
+}
+
+double TGestorRAM::Limite = 0;
+
+bool TGestorRAM::HayMemoriaTotal(double bytes) {
+    const double maquina = double(sysconf(_SC_PHYS_PAGES)) * double(sysconf(_SC_PAGE_SIZE));
+    return (Limite > 0 ? Limite : maquina) > bytes;
+}
+
+bool TBaterias::GetStatus(bool& externa, int& porcentaje, int& estado) {
+    externa = true;
+    porcentaje = -1;
+    estado = 0;
+    bool hay_red = false, en_red = false;
+    std::error_code fallo;
+    for (fs::directory_iterator i("/sys/class/power_supply", fallo), fin; !fallo && i != fin;
+         i.increment(fallo)) {
+        const fs::path f = i->path();
+        const std::string tipo = Primera_Linea(f / "type");
+        if (tipo == "Battery" && Primera_Linea(f / "scope") != "Device") {  // not a mouse's or a phone's
+            const std::string carga = Primera_Linea(f / "capacity");
+            const std::string texto = Primera_Linea(f / "status");
+            if (!carga.empty()) porcentaje = DString(carga.c_str()).atoi();
+            estado = texto == "Discharging" ? 1 : texto == "Charging" ? 2 : texto == "Full" ? 3 : 0;
+        } else if (tipo == "Mains" || tipo == "USB") {
+            hay_red = true;
+            en_red |= Primera_Linea(f / "online") == "1";
+        }
+    }
+    if (porcentaje >= 0 || estado) externa = hay_red ? en_red : estado != 1;
+    return true;
+}

@@ -1,0 +1,156 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "support/RunningProgram.h"
+
+namespace fs = std::filesystem;
+
+// The program as its user sees it.
+
+static const fs::path appdata =
+    fs::path(getenv("XDG_DATA_HOME") ? getenv("XDG_DATA_HOME") : "/tmp") / "VarnoGPS";
+
+class ElPrograma : public testing::Test {
+protected:
+    void SetUp() override { fs::remove_all(appdata); }
+    static void Escribe(const fs::path& nombre, const std::string& texto) {
+        fs::create_directories(nombre.parent_path());
+        std::ofstream(nombre) << texto;
+    }
+    static std::string Lee(const fs::path& nombre) {
+        std::ifstream f(nombre);
+        return {std::istreambuf_iterator<char>(f), {}};
+    }
+};
+
+TEST_F(ElPrograma, StartsTakesCommandsAndEnds) {
+    RunningProgram p;
+    ASSERT_TRUE(p.Espera_Ventanas(1));
+    const RunningProgram::Ventana v = p.Ventanas()[0];
+    for (int i = 0; i < 100 && RunningProgram::Colores(v.x, v.y + 30, v.ancho, 40) < 50; i++) usleep(50000);
+    RunningProgram::Foto("start");
+    EXPECT_GE(RunningProgram::Colores(v.x, v.y + 30, v.ancho, 40), 50u);  // the pictures of the toolbar
+
+    RunningProgram::Teclas("F11");
+    for (int i = 0; i < 100 && p.Ventanas()[0].ancho != 1280; i++) usleep(20000);
+    EXPECT_EQ(p.Ventanas()[0].ancho, 1280);
+    EXPECT_EQ(p.Ventanas()[0].alto, 900);
+    RunningProgram::Teclas("F11");
+    for (int i = 0; i < 100 && p.Ventanas()[0].ancho == 1280; i++) usleep(20000);
+    EXPECT_EQ(p.Ventanas()[0].ancho, v.ancho);
+
+    RunningProgram::Teclas("ctrl+q");
+    EXPECT_EQ(p.Espera_Fin(), 0);
+    EXPECT_FALSE(p.Queda_Algo());
+}
+
+TEST_F(ElPrograma, ComesBackWhereItWasOrWhereItCanBeSeen) {
+    const struct {
+        const char* guardado;
+        int x, y, ancho, alto;
+    } casos[] = {{"100,80,700,500,0", 100, 80, 700, 500},
+                 {"-5000,9000,600,400,0", 0, 480, 600, 400},  // on a screen that is gone
+                 {"10,10,90000,50000,0", 0, 0, 1280, 900},
+                 {"nonsense", -1, -1, 1024, 720}};
+    for (const auto& c : casos) {
+        SCOPED_TRACE(c.guardado);
+        Escribe(appdata / "gps.ini", std::string("[Windows]\nUIWindowBounds=") + c.guardado + "\n");
+        RunningProgram p;
+        ASSERT_TRUE(p.Espera_Ventanas(1));
+        usleep(300000);
+        const RunningProgram::Ventana v = p.Ventanas()[0];
+        // The frame of the window manager lies around it.
+        if (c.x >= 0) {  // else the window manager chose
+            EXPECT_NEAR(v.x, c.x, 25);
+            EXPECT_NEAR(v.y, c.y, 45);
+        }
+        EXPECT_NEAR(v.ancho, c.ancho, 10);
+        EXPECT_NEAR(v.alto, c.alto, 45);
+        p.Cierra();
+        EXPECT_EQ(p.Espera_Fin(), 0);
+    }
+}
+
+TEST_F(ElPrograma, FloatingPanelsStayAboveTheWindow) {
+    const std::string panel =
+        "name=panel164;caption=;state=2099197;dir=4;layer=0;row=0;pos=0;prop=100000;bestw=240;besth=300;"
+        "minw=80;minh=40;maxw=-1;maxh=-1;floatx=552;floaty=290;floatw=240;floath=300";
+    Escribe(appdata / "gps.ini",
+            "[Windows]\nUIWindowBounds=0,0,1200,800,0\n[Panels]\nKnown=164,\nOpen=164,\n"
+            "Layout=layout2|\nPanel164=" +
+                panel + "\n");
+    RunningProgram p;
+    ASSERT_TRUE(p.Espera_Ventanas(1));
+    // Its title bar is the only thing there that has a colour.
+    const auto arriba = [] {
+        for (const unsigned c : RunningProgram::Fila(700, 299, 40))
+            if ((c & 0xFF) == c >> 16) return false;
+        return true;
+    };
+    for (int i = 0; i < 100 && !arriba(); i++) usleep(50000);
+    ASSERT_EQ(std::system("xdotool mousemove 300 700 click 1"), 0);
+    usleep(300000);
+    EXPECT_TRUE(arriba());
+    p.Cierra();
+    EXPECT_EQ(p.Espera_Fin(), 0);
+}
+
+TEST_F(ElPrograma, SaysWhichFilesItCannotOpenYet) {
+    const fs::path fichero = fs::path(getenv("HOME")) / "a track.xyz";
+    Escribe(fichero, "data");
+    RunningProgram p({fichero});
+    ASSERT_TRUE(p.Espera_Ventanas(2));  // the message lies over the window
+    usleep(300000);
+    RunningProgram::Foto("unknown-file");
+    RunningProgram::Teclas("Return");
+    ASSERT_TRUE(p.Espera_Ventanas(1));
+    p.Cierra();
+    EXPECT_EQ(p.Espera_Fin(), 0);
+    fs::remove(fichero);
+}
+
+// Whatever is missing or damaged: one message at most, and the program works.
+TEST_F(ElPrograma, BearsMissingAndDamagedFiles) {
+    const fs::path copia = fs::path(getenv("HOME")) / "varno-copy";
+    const struct {
+        const char* que;
+        std::function<void()> estropea;
+        std::map<std::string, std::string> entorno;
+        size_t mensajes;
+    } casos[] = {
+        {"no data folder", [&] { fs::remove_all(copia / "data"); }, {}, 1},
+        {"damaged menus", [&] { Escribe(copia / "data/main.vxml", "<Menu><Item"); }, {}, 1},
+        {"damaged texts", [&] { Escribe(copia / "data/idioma.def", "\x01\x02garbage"); }, {}, 1},
+        {"damaged menus of the user", [] { Escribe(appdata / "main.vxml", "<Menu><Item"); }, {}, 1},
+        {"settings of another kind", [] { Escribe(appdata / "gps.ini", std::string(5000, '\xFF')); }, {}, 0},
+        {"a damaged layout",
+         [] {
+             Escribe(appdata / "gps.ini",
+                     "[Panels]\nOpen=1,2,x\nKnown=164,\nPanel164=dir=99\nLayout=layout2|x\n");
+         },
+         {},
+         0},
+        {"a home without room", [] {}, {{"XDG_DATA_HOME", "/dev/null"}, {"XDG_CACHE_HOME", "/dev/null"}}, 1},
+    };
+    for (const auto& c : casos) {
+        SCOPED_TRACE(c.que);
+        fs::remove_all(copia);
+        fs::remove_all(appdata);
+        fs::create_directories(copia);
+        fs::copy(fs::path(BUILD_FOLDER) / "data", copia / "data", fs::copy_options::recursive);
+        fs::copy_file(fs::path(BUILD_FOLDER) / "VarnoGPSPerdo", copia / "VarnoGPSPerdo");
+        c.estropea();
+        RunningProgram p({}, copia, c.entorno);
+        ASSERT_TRUE(p.Espera_Ventanas(1 + c.mensajes));
+        usleep(500000);
+        EXPECT_EQ(p.Ventanas().size(), 1 + c.mensajes);
+        RunningProgram::Foto(c.que);
+        if (c.mensajes) RunningProgram::Teclas("Return");
+        ASSERT_TRUE(p.Espera_Ventanas(1));
+        p.Cierra();
+        EXPECT_EQ(p.Espera_Fin(), 0);
+    }
+    fs::remove_all(copia);
+}

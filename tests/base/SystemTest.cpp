@@ -1,0 +1,187 @@
+#include "base/System.h"
+
+#include <gtest/gtest.h>
+#include <stdlib.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <string>
+#include <thread>
+
+#include "base/TRegistroUsuario.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string Lee(const fs::path& f) {
+    std::ifstream fichero(f, std::ios::binary);
+    return {std::istreambuf_iterator<char>(fichero), {}};
+}
+
+template <class F>
+bool Espera(F listo) {
+    for (int i = 0; i < 500; ++i) {
+        if (listo()) return true;
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    return false;
+}
+
+TEST(TFuncEvent, CopiesItsChainAndCalls) {
+    static int llamadas;
+    llamadas = 0;
+    TFuncEvent e;
+    e(nullptr);  // without a function: nothing
+    int objeto = 5;
+    e.Objeto = &objeto;
+    e.Func = [](TParamsFuncEvent& p) {
+        ++llamadas;
+        p.Error << "/" << *static_cast<int*>(p.Objeto) << static_cast<const char*>(p.Param);
+    };
+    e.Siguiente = new TFuncEvent(e);
+    auto* copia = new TFuncEvent(e);
+    EXPECT_NE(copia->Siguiente, e.Siguiente);
+    EXPECT_EQ(copia->Siguiente->Objeto, &objeto);
+    *copia = *copia->Siguiente;  // a part of its own chain
+    EXPECT_EQ(copia->Siguiente, nullptr);
+
+    DString error("in");
+    copia->Borrarse = true;
+    EXPECT_FALSE(TFuncEvent(*copia).Borrarse);
+    copia->DoFunc(const_cast<char*>("x"), error);
+    EXPECT_STREQ(error, "in/5x");
+    EXPECT_EQ(llamadas, 1);
+}
+
+TEST(TRegistroUsuario, TellsTheVersion) {
+    DString t;
+    GetSWVersion(t, true);
+    EXPECT_STREQ(t, "7.5.2");
+    EXPECT_EQ(Version_Programa_100(), 752);
+    EXPECT_STREQ(GetPlatformName(), "mac");
+    EXPECT_FALSE(EsModoProto());
+    Registro.SetModoProto(true);
+    EXPECT_TRUE(EsModoProto());
+    Registro.SetModoProto(false);
+}
+
+TEST(Sistema, KnowsTheUsersFolders) {
+    const std::string casa = getenv("HOME"), datos = getenv("XDG_DATA_HOME"),
+                      config = getenv("XDG_CONFIG_HOME");
+    TCarpetasSistema c = Carpetas_del_Sistema();
+    EXPECT_STREQ(c.appdata, (datos + "/VarnoGPS").c_str());
+    EXPECT_STREQ(c.docs, (casa + "/Documents").c_str());
+    EXPECT_TRUE(fs::exists(c.programa.c_str()));
+
+    std::ofstream(config + "/user-dirs.dirs")
+        << "# comment\nXDG_DOCUMENTS_DIR=\"$HOME/Mis papeles/\"\nXDG_DESKTOP_DIR=\"/mesa\"\n";
+    DString t;
+    Mac_GetPathDocs(t);
+    EXPECT_STREQ(t, (casa + "/Mis papeles").c_str());
+    Mac_GetPathDesktop(t);
+    EXPECT_STREQ(t, "/mesa");
+    fs::remove(config + "/user-dirs.dirs");
+}
+
+TEST(Sistema, ListsMountedVolumes) {
+    const fs::path base = fs::path(getenv("HOME")) / "cards";
+    fs::create_directories(base / "b");
+    fs::create_directories(base / "a");
+    std::ofstream(base / "file") << "x";
+    setenv("VARNOGPS_VOLUMES", base.c_str(), 1);
+    VectorS<TVolumenMontado> v;
+    Volumenes_Montados(v);
+    unsetenv("VARNOGPS_VOLUMES");
+    ASSERT_GE(v.Numero(), 2);
+    EXPECT_STREQ(v[0].nombre, "a");
+    EXPECT_STREQ(v[1].raiz, (base / "b/").c_str());
+    EXPECT_FALSE(Es_Disco_Permanente("/dev/shm"));
+    EXPECT_FALSE(Es_Disco_Permanente("/no/such/file"));
+}
+
+TEST(Sistema, IdentifiesTheMachineWithoutTellingItsId) {
+    DString a, b;
+    EXPECT_EQ(iPhoneMac_MachineId(a),
+              fs::exists("/etc/machine-id") && fs::file_size("/etc/machine-id") >= 32);
+    iPhoneMac_MachineId(b);
+    EXPECT_STREQ(a, b);
+    EXPECT_EQ(a.strlen(), 20);
+    for (int i = 0; i < 20; ++i) EXPECT_TRUE(isupper(a[i]) || isdigit(a[i])) << a;
+
+    bool externa = false;
+    int porcentaje = 0, estado = 0;
+    EXPECT_TRUE(TBaterias::GetStatus(externa, porcentaje, estado));
+    EXPECT_TRUE(externa || porcentaje >= 0);
+    EXPECT_TRUE(TGestorRAM::HayMemoriaTotal(1e6));
+    TGestorRAM::Limite = 1e5;
+    EXPECT_FALSE(TGestorRAM::HayMemoriaTotal(1e6));
+    TGestorRAM::Limite = 0;
+}
+
+// Programs of the desktop are replaced by one that writes down its arguments.
+TEST(Sistema, HandsFilesToTheDesktop) {
+    const fs::path casa = getenv("HOME");
+    const fs::path bin = casa / "bin", nota = casa / "note";
+    fs::create_directories(bin);
+    for (const char* programa : {"xdg-open", "xdg-email"}) {
+        std::ofstream(bin / programa)
+            << "#!/bin/sh\nprintf '%s|' \"$@\" >" << nota << ".part\nmv " << nota << ".part " << nota << "\n";
+        fs::permissions(bin / programa, fs::perms::owner_all);
+    }
+    const std::string antes = getenv("PATH");
+    setenv("PATH", (bin.string() + ":" + antes).c_str(), 1);
+
+    EXPECT_FALSE(Mac_ExecuteTask("", "", true));
+    EXPECT_TRUE(Mac_ExecuteTask("", "http://x.invalid/?a=1&b=$(id); ls", true));
+    EXPECT_EQ(Lee(nota), "http://x.invalid/?a=1&b=$(id); ls|");
+    EXPECT_TRUE(Mac_ExecuteTask("", "--version", true));
+    EXPECT_EQ(Lee(nota), "./--version|");
+
+    fs::remove(nota);
+    Mac_SendMailFull("/tmp/a b.gpx", "who@example.invalid", "", "Hello");
+    EXPECT_TRUE(Espera([&] { return fs::exists(nota); }));
+    EXPECT_EQ(Lee(nota), "--utf8|--subject|a b.gpx|--body|Hello|--attach|/tmp/a b.gpx|who@example.invalid|");
+
+    setenv("PATH", "/no/such/folder", 1);
+    EXPECT_FALSE(Mac_ExecuteTask("", "file", true));
+    setenv("PATH", antes.c_str(), 1);
+}
+
+// A sound device that writes what it plays into a file.
+TEST(Sistema, PlaysSoundsAtTheirVolume) {
+    const fs::path casa = getenv("HOME");
+    const fs::path salida = casa / "played.raw";
+    std::ofstream(casa / "asound.conf") << "pcm.!default { type file file \"" << salida.string()
+                                        << "\" format raw slave.pcm { type null } }\n";
+    setenv("ALSA_CONFIG_PATH", (casa / "asound.conf").c_str(), 1);
+
+    const int16_t muestras[] = {1000, -1000, 32767, -32768};
+    std::string wav(
+        "RIFF\x2c\0\0\0WAVEfmt \x10\0\0\0\1\0\1\0\x40\x1f\0\0\x80\x3e\0\0\2\0\x10\0data\x08\0\0\0", 44);
+    wav.append(reinterpret_cast<const char*>(muestras), sizeof muestras);
+    std::ofstream(casa / "a.wav", std::ios::binary) << wav;
+    std::ofstream(casa / "bad.wav") << "RIFF....WAVEdata";
+
+    EXPECT_FALSE(iPhone_PlaySound("/no/such/file.wav", 50));
+    EXPECT_FALSE(iPhone_PlaySound((casa / "bad.wav").c_str(), 50));
+    EXPECT_TRUE(iPhone_PlaySound((casa / "a.wav").c_str(), 50));
+    EXPECT_TRUE(Espera([&] { return fs::exists(salida) && fs::file_size(salida) >= 8; }));
+    const std::string tocado = Lee(salida);
+    ASSERT_GE(tocado.size(), 8u);
+    int16_t oido[4];
+    std::memcpy(oido, tocado.data(), 8);
+    EXPECT_NEAR(oido[0], 500, 1);
+    EXPECT_NEAR(oido[1], -500, 1);
+    EXPECT_NEAR(oido[2], 16383, 1);
+    EXPECT_NEAR(oido[3], -16383, 1);
+    EXPECT_TRUE(
+        Espera([&] { return iPhone_PlaySound((casa / "a.wav").c_str(), 0); }));  // once the first has ended
+}
+
+}  // namespace

@@ -1,0 +1,96 @@
+#include "dialogs/TForm_Opciones_New.h"
+
+#include "files/translations/TIdiomaDef.h"
+#include "frames/tree/TCFrame_Arbol_Datos.h"
+#include "frames/properties/TCFrame_Propiedades.h"
+#include "geo/datums/TListaDatums.h"
+#include "geo/projections/TListaProyecciones.h"
+#include "settings/TConfig.h"
+#include "vcl/controls/TextControls.h"
+#include "support/WithWindows.h"
+#include "view/TVisor_VarnoGPSwx.h"
+#include "view/options/TCampoConfigRaro.h"
+#include "view/options/TConfigManager.h"
+
+class VentanaOpciones : public WithWindows {
+protected:
+    void SetUp() override {
+        WithWindows::SetUp();
+        const DString propia = TStringNomFitx::Ret_Path_AppData();
+        TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, propia, propia, propia, propia);
+        DString error;
+        ASSERT_TRUE(TIdiomaDef::Init2(0, error)) << error.c_str();
+        ASSERT_TRUE(Datums->Lee(error)) << error.c_str();
+        ASSERT_TRUE(ListaProyecciones->Init(error)) << error.c_str();
+        visor = std::make_unique<TVisor_VarnoGPSwx>();
+    }
+    void TearDown() override {
+        if (ventana) ventana->Destroy();
+        Espera();
+        visor.reset();
+        OpcionesHooks = {};
+        ListaProyecciones->Vacia();
+        TIdiomaDef::Cambia_Idioma(0);
+        WithWindows::TearDown();
+    }
+    void Abre(const char* pagina) {
+        TForm_Opciones_New::Abre(*visor, pagina);
+        ventana = TForm_Opciones_New::Abierta();
+        ASSERT_TRUE(ventana);
+        Espera();
+    }
+    std::string Pagina() const { return ventana->propiedades->GetMainElem()->nombre.c_str(); }
+    TConfigManager& Raiz() { return *visor->GetConfigManagerMain(true); }
+
+    std::unique_ptr<TVisor_VarnoGPSwx> visor;
+    TForm_Opciones_New* ventana = nullptr;
+};
+
+TEST_F(VentanaOpciones, ShowsAndFindsPages) {
+    Abre("no such page");
+    EXPECT_EQ(Pagina(), "General");
+    ventana->arbol->Selecciona_Elemento(Raiz().Paginas()[1]);
+    EXPECT_EQ(Pagina(), "Units");
+    ventana->arbol->Selecciona_Elemento(Raiz());  // the first page itself changes nothing
+    EXPECT_EQ(Pagina(), "Units");
+
+    ventana->EditSearch->SetValue("  fog ");
+    Espera();
+    int paginas = 0;
+    for (TConfigManager& p : Raiz().Paginas()) paginas += ventana->arbol->Busca_Nodo(&p) != nullptr;
+    EXPECT_EQ(paginas, 1);
+    EXPECT_EQ(Pagina(), "3D view");
+    ventana->EditSearch->SetValue("");
+    Espera();
+    EXPECT_TRUE(ventana->arbol->Busca_Nodo(&Raiz().Paginas()[0]));
+
+    Abre("folders");
+    EXPECT_EQ(Pagina(), "Folders");
+    EXPECT_FALSE(ventana->arbol->Busca_Nodo(&Raiz()));
+}
+
+TEST_F(VentanaOpciones, ReadsTheMapsAnewWhenTheirFoldersChanged) {
+    int veces = 0;
+    OpcionesHooks.Busca_Mapas = [&] { veces++; };
+    Abre(nullptr);
+    ventana->Close();
+    EXPECT_FALSE(TForm_Opciones_New::Abierta());
+    EXPECT_FALSE(ventana->Ejecuta_Comanda(1910, nullptr));
+    EXPECT_EQ(veces, 0);
+    Abre(nullptr);
+    const DString antes = Config->Directorios.Maps2.Texto.d_str();
+    Config->Directorios.Maps2.Texto = "/elsewhere";
+    ventana->Close();
+    EXPECT_EQ(veces, 1);
+    Config->Directorios.Maps2.Texto = antes;
+}
+
+TEST_F(VentanaOpciones, FollowsTheLanguage) {
+    Abre(nullptr);
+    visor->Cambia_Idioma(1);
+    Campos_ReTranslate();
+    ventana->ReTranslate();
+    EXPECT_EQ(ventana->GetTitle(), "Opciones");
+    EXPECT_EQ(Raiz().Paginas()[1].nombre, "Unidades");
+    EXPECT_EQ(ventana->propiedades->tabla.Items()[0].nombre, "Idioma");
+}

@@ -1,0 +1,265 @@
+#include <gtest/gtest.h>
+
+#include "commands/Commands.h"
+#include "app/TDatos_VarnoGPS_PC.h"
+#include "support/TestElement.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "document/TLoadedElements.h"
+#include "files/translations/TIdiomaDef.h"
+#include "support/WithSettings.h"
+
+namespace {
+
+class Documento : public WithSettings {
+protected:
+    std::unique_ptr<TestElement> arbol;
+    std::unique_ptr<TDatos_VarnoGPS_PC> datos;
+
+    void SetUp() override {
+        WithSettings::SetUp();
+        std::filesystem::copy(BUILD_DATA "/idioma.def", WithFolders::datos / "idioma.def");
+        DString error;
+        ASSERT_TRUE(PtrIdiomaDef->Init2(0, error));
+        arbol = std::make_unique<TestElement>("tree");
+        datos = std::make_unique<TDatos_VarnoGPS_PC>(arbol.get());
+    }
+    void TearDown() override {
+        arbol.reset();  // as the map view, it ends first
+        datos.reset();
+        WithSettings::TearDown();
+    }
+
+    TestElement& Coleccion(const char* nom, TTipoObjetoGPS nodo, TTipoObjetoGPS tipo,
+                              ColeccionDocumento::EnArbol en_arbol = ColeccionDocumento::HIJOS) {
+        auto* e = new TestElement(nom, &datos->Cargados(), nodo);
+        ColeccionDocumento c;
+        c.nodo.reset(e);
+        c.tipos = {tipo};
+        c.anyade = [e](TElementoGPS& hijo, DString& error) {
+            TParamsInsertaHijo p;
+            return e->Inserta_Hijo(hijo, p, error);
+        };
+        c.vacia = [e] { return !e->hijos.Numero(); };
+        c.memoria = [e] { return size_t(e->hijos.Numero()) * 10; };
+        c.seccion = "Menu";
+        c.texto = 614;
+        c.arbol = en_arbol;
+        datos->Anyade_Coleccion(std::move(c));
+        return *e;
+    }
+    std::string Hijos() {
+        VectorP<TElementoGPS> lista(10, 10, false);
+        const int n = datos->Cargados().ObtenHijos_Adv(lista, nullptr);
+        EXPECT_EQ(n, lista.Numero());
+        std::string t;
+        for (TElementoGPS& e : lista) t += e.nombre.c_str() + std::string(" ");
+        return t;
+    }
+};
+
+TEST_F(Documento, KeepsEachKindInItsCollection) {
+    EXPECT_TRUE(datos->DatosVacio());
+    EXPECT_EQ(Hijos(), "");
+    EXPECT_FLOAT_EQ(Config->Tolerancia_Pixels, 15);
+    TestElement& mapas = Coleccion("maps", OBJ_Cjto_Mapas, OBJ_Mapa);
+    Coleccion("fleet", OBJ_Flota, OBJ_Movil, ColeccionDocumento::SOLA);
+    Coleccion("dems", OBJ_Cjto_Relieves, OBJ_Relieve, ColeccionDocumento::NO);
+    TestElement& tracks = Coleccion("tracks", OBJ_Cjto_Tracks, OBJ_Track);
+    const size_t memoria = datos->Memoria_Usada();
+    DString error;
+    EXPECT_FALSE(datos->Anyade_Objeto(nullptr, error));
+    for (const auto& [n, tipo] :
+         {std::pair{"t1", OBJ_Track}, {"m1", OBJ_Mapa}, {"d1", OBJ_Relieve}, {"t2", OBJ_Track}})
+        EXPECT_TRUE(datos->Anyade_Objeto(new TestElement(n, nullptr, tipo), error));
+    TestElement foto("f", nullptr, OBJ_Foto);
+    EXPECT_FALSE(datos->Anyade_Objeto(&foto, error));
+    EXPECT_FALSE(datos->DatosVacio());
+    EXPECT_EQ(datos->Memoria_Usada(), memoria + 40);
+
+    EXPECT_EQ(Hijos(), "m1 t1 t2 ");
+    DString nada;
+    datos->Anyade_Objeto(new TestElement("me", nullptr, OBJ_Movil), nada);
+    EXPECT_EQ(Hijos(), "m1 t1 t2 fleet ");
+    Config->Vistas.Tree_Open_Branched = true;
+    EXPECT_EQ(Hijos(), "maps tracks fleet ");
+
+    EXPECT_TRUE(datos->Verifica_Objeto(&tracks.hijos[0]));
+    EXPECT_TRUE(datos->Verifica_Objeto(&mapas));
+    EXPECT_FALSE(datos->Verifica_Objeto(&foto));
+    EXPECT_FALSE(datos->Verifica_Objeto(nullptr));
+    datos->prestado = &foto;
+    EXPECT_TRUE(datos->Verifica_Objeto(&foto));
+}
+
+TEST_F(Documento, NothingIsToldToTheDead) {
+    // Elements tell their parent when they die: each node's parent ends before it here.
+    TestElement& uno = Coleccion("1", OBJ_Cjto_Tracks, OBJ_Track);
+    uno.Anyade("t", OBJ_Track);
+    uno.SetPadre(arbol.get());
+    datos->Cargados().SetPadre(arbol.get());
+    auto* provisional = new TestElement("p", arbol.get());
+    datos->provisionales.Anyade(provisional);
+    datos->basura.Push(*new TestElement("b"));
+    arbol.reset();
+    datos.reset();
+}
+
+TEST_F(Documento, FactoryKnowsTheSelection) {
+    TestElement padre;
+    const std::unique_ptr<TElementoGPS> e(TDatos_VarnoGPS::CreaElementoGPS(OBJ_Multiple, &padre));
+    ASSERT_TRUE(e);
+    EXPECT_EQ(e->Tipo(), OBJ_Multiple);
+    EXPECT_EQ(e->padre, nullptr);
+    EXPECT_EQ(TDatos_VarnoGPS::CreaElementoGPS(TTipoObjetoGPS(4), &padre), nullptr);
+}
+
+TEST_F(Documento, AnswersItsFields) {
+    const auto campo = [&](int n) {
+        TValCampo v;
+        TParamsRetValCampo p{};
+        if (!datos->Retorna_Val_Campo_Global2(TEnumCampo(n), v, p)) return std::string("no");
+        return std::string(v.texto.c_str()) + "|" + std::to_string(int(v.valor));
+    };
+    EXPECT_EQ(campo(218), "--|-1");
+    datos->categoria_red = 3;
+    EXPECT_EQ(campo(218), "|3");
+    EXPECT_EQ(campo(1502), "100.0%|1");
+    EXPECT_TRUE(campo(2209).find(" Kb|") != std::string::npos);
+    EXPECT_EQ(campo(80), "|0");
+    EXPECT_EQ(campo(22), "no");
+    EXPECT_EQ(campo(19), "|0");
+    datos->raton.Set_Grados(2, 41);
+    EXPECT_NE(campo(0), "|0");
+}
+
+TEST_F(Documento, RenamesAnElementWithItsFile) {
+    std::vector<std::string> preguntas;
+    int respuesta = 7;
+    ElemsIO.SetCallbackMessageBox([&](const char* texto, const char*, int flags) {
+        preguntas.push_back(std::to_string(flags) + " " + texto);
+        return respuesta;
+    });
+    const auto existe = [&](const char* n) { return std::filesystem::exists(docs / n); };
+    std::filesystem::create_directories(docs);
+    for (const char* n : {"a.trk", "b.trk"}) std::ofstream(docs / n);
+    TestElement e((docs / "a.trk").c_str(), nullptr, OBJ_Track);
+    EXPECT_FALSE(datos->Renombra_Elemento(&e, "c"));  // its file may not be deleted
+    e.fichero = true;
+    e.bits.solo_lectura = true;
+    EXPECT_FALSE(datos->Renombra_Elemento(&e, "c"));
+    e.bits.solo_lectura = false;
+    EXPECT_TRUE(datos->Renombra_Elemento(&e, "c"));
+    EXPECT_EQ(e.nombre, (docs / "c.trk").c_str());
+    EXPECT_TRUE(!existe("a.trk") && existe("c.trk") && preguntas.empty());
+
+    EXPECT_FALSE(datos->Renombra_Elemento(&e, "b.trk"));
+    ASSERT_EQ(preguntas.size(), 1u);
+    EXPECT_TRUE(preguntas[0].starts_with("4 ") && preguntas[0].find("b.trk") != std::string::npos);
+    EXPECT_TRUE(existe("c.trk"));
+    respuesta = 6;
+    EXPECT_TRUE(datos->Renombra_Elemento(&e, "b.trk"));
+    EXPECT_FALSE(existe("c.trk"));
+
+    // Two names of one file, as on a card that knows no capitals.
+    std::filesystem::create_symlink(docs / "b.trk", docs / "B.trk");
+    EXPECT_TRUE(datos->Renombra_Elemento(&e, "B.trk"));
+    EXPECT_TRUE(existe("B.trk"));
+    EXPECT_EQ(preguntas.size(), 2u);
+
+    e.valor = -1;  // can't be written
+    EXPECT_FALSE(datos->Renombra_Elemento(&e, "d.trk"));
+    EXPECT_EQ(e.nombre, (docs / "B.trk").c_str());
+    EXPECT_TRUE(existe("B.trk"));
+    ElemsIO.SetCallbackMessageBox({});
+}
+
+TEST_F(Documento, AsksBeforeASignatureIsLost) {
+    struct Firmado : TestElement {
+        using TestElement::TestElement;
+        int tipo = 0, cancelada = 0;
+        int Tipo_Firma() const override { return tipo; }
+        bool Cancela_Firma(int modo) override { return (cancelada = modo); }
+    };
+    int preguntas = 0, respuesta = 7;
+    ElemsIO.SetCallbackMessageBox([&](const char*, const char*, int) { return preguntas++, respuesta; });
+    Firmado e("a.igc");
+    EXPECT_TRUE(e.Pregunta_Firma_Editable(true));
+    e.tipo = 1;
+    EXPECT_TRUE(e.Pregunta_Firma_Editable(false));
+    EXPECT_EQ(preguntas, 0);
+    EXPECT_FALSE(e.Pregunta_Firma_Editable(true));
+    respuesta = 6;
+    EXPECT_TRUE(e.Pregunta_Firma_Editable(true));
+    EXPECT_EQ(e.cancelada, 1);
+    e.tipo = 2;
+    EXPECT_TRUE(e.Pregunta_Firma_Editable(false));
+    EXPECT_EQ(e.cancelada, 2);
+    e.bits.solo_lectura = true;
+    EXPECT_FALSE(e.Pregunta_Firma_Editable(true));
+    EXPECT_EQ(preguntas, 3);
+    ElemsIO.SetCallbackMessageBox({});
+}
+
+TEST_F(Documento, MenusOfAnElement) {
+    TestElement fichero("/m/spain.gpx");
+    fichero.fichero = true;
+    TestElement& track = fichero.Anyade("t", OBJ_Track);
+    const auto texto = [](const TVectorComandas& menu, const auto& yo) -> std::string {
+        std::string t;
+        for (const TItemComanda& c : menu) {
+            t += std::to_string(c.id) + "'" + c.nombre.c_str() + "'" + c.param.c_str();
+            t += c.submenu ? "(" + yo(*c.submenu, yo) + ") " : " ";
+        }
+        return t;
+    };
+    TVectorComandas plantilla, menu;
+    plantilla.Anyade_Comanda(10);
+    plantilla.Anyade_Comanda(1, false, "File", "+gpx+submenu+");
+    menu.Anyade(plantilla, &track);
+    EXPECT_EQ(texto(menu, texto),
+              "10'' -1'File'(-1'spain.gpx'(2604'' 2617'Remove spain.gpx from the open data' "
+              "598'Delete spain.gpx from the disk' ) ) ");
+    menu.Vacia();
+    menu.Anyade(plantilla, &fichero);  // a file has no menu of its own file
+    EXPECT_EQ(texto(menu, texto), "10'' ");
+
+    menu.Vacia();
+    TElementoGPS::AddSentToFriends(menu, menu);
+    EXPECT_EQ(menu.Numero(), 0);
+    Config->GPRS.GPRS_Sending_Email = "a@b.invalid";
+    TElementoGPS::AddSentToFriends(menu, menu);
+    EXPECT_EQ(texto(menu, texto), "2626'' 2631'Share with friends' ");
+    menu.Vacia();
+    TElementoGPS::Anyade_Command_Popup_SendTo(menu, &track, OBJ_Ninguno);
+    EXPECT_EQ(texto(menu, texto), "2610''0," + std::to_string(reinterpret_cast<uintptr_t>(&track)) + " ");
+
+    menu.Vacia();
+    datos->Cargados().SetMenuPopup(menu, CME_Arbol, -1);
+    EXPECT_EQ(texto(menu, texto), "566'Group by kind'Vistas|Tree_Open_Branched -1'Recent files'(509'' ) ");
+}
+
+TEST_F(Documento, TheWindowHearsOfChanges) {
+    struct Ventana : TVentanaDatos {
+        std::string oido;
+        void Modificado_Objetos(bool, TElementoGPS*) override { oido += "m"; }
+        void InvalidateAll(const TTipoInvalidate*) override { oido += "a"; }
+        void Invalidate(const TTipoInvalidate*) override { oido += "i"; }
+        int MessageBoxGPS(const char* t, const char*, int) override { return oido += t, 6; }
+        int AlertPopup(const char*, const char*, const char*, int) override { return oido += "p", 2; }
+        double GetEscalaPorcent() override { return 0.5; }
+        double GetEscalaMPix() override { return 3; }
+    } ventana;
+    datos->Modificado_Objetos(true, nullptr);
+    datos->Set_Ventana(&ventana);
+    datos->Modificado_Objetos(true, nullptr);
+    datos->InvalidateAll(nullptr);
+    datos->Invalidate(nullptr);
+    EXPECT_EQ(datos->MessageBoxGPS("x", "", 4), 6);
+    EXPECT_EQ(datos->MessageBoxGPS("y", "", 4 | 1 << 30), 1);
+    EXPECT_EQ(ElemsIO.MessageBoxIO("z", "", 4), 6);
+    EXPECT_EQ(datos->AlertPopup("", "", "", 1), 2);
+    EXPECT_EQ(datos->GetEscalaMPix(), 3);
+    EXPECT_EQ(ventana.oido, "maixzp");
+}
+
+}  // namespace

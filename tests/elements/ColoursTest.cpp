@@ -1,0 +1,120 @@
+#include <gtest/gtest.h>
+
+#include "drawing/IDC.h"
+#include "drawing/bitmaps/TDibIGrasterizable.h"
+#include "support/WithTexts.h"
+#include "elements/colours/TColorVariableHipsometrico.h"
+
+namespace {
+
+class Colores : public WithTexts {};
+constexpr TColorIG azul(0, 0, 255), cian(0, 255, 255), amarillo(255, 255, 0), rojo(255, 0, 0);
+
+TEST_F(Colores, SpreadBetweenTheExtremes) {
+    TColorVariableParams c;
+    c.SetExtremos(600, 100);
+    for (int i = 0; i < 6; i++) EXPECT_DOUBLE_EQ(c.degradado[i].Valor(), 100 + 100 * i);
+    EXPECT_EQ(c.ColorParam(50), azul);
+    EXPECT_EQ(c.ColorParam(600), rojo);
+    EXPECT_EQ(c.ColorParam(150), TColorIG(0, 127, 255));
+
+    c.SetDegreadadoVario();
+    c.SetExtremos(-3, 5);
+    EXPECT_EQ(c.ColorParam(-3), azul);
+    EXPECT_EQ(c.ColorParam(-0.0001), TColorIG(0, 254, 255));
+    EXPECT_EQ(c.ColorParam(0), amarillo);
+    EXPECT_EQ(c.ColorParam(5), rojo);
+    c.degradado.Vacia();
+    EXPECT_EQ(c.ColorParam(1), TColorIG());
+}
+
+TEST_F(Colores, OfWholeNumbersAreNearlyTheSame) {
+    TColorVariableParams c;
+    for (const auto& [bajo, alto] : {std::pair(0, 500), {-9000, 32000}, {0, 100}}) {
+        c.SetDegradadoNormal();
+        c.SetExtremos(bajo, alto);
+        c.InitFast();
+        std::vector<int16_t> valores;
+        for (int v = bajo - 5; v < std::min(alto + 5, 32767); v += 1 + (alto - bajo) / 300)
+            valores.push_back(int16_t(v));
+        std::vector<TColorIG> fila(valores.size());
+        c.ColorFila(valores, fila.data());
+        const int tolerancia = alto - bajo < 200 ? 13 : 5;  // the colours of a segment begin at whole numbers
+        for (size_t i = 0; i < fila.size(); i++) {
+            EXPECT_EQ(fila[i], c.ColorParamFi(valores[i]));
+            const TColorIG exacto = c.ColorParam(valores[i]);
+            EXPECT_NEAR(fila[i].Red(), exacto.Red(), tolerancia) << valores[i];
+            EXPECT_NEAR(fila[i].Green(), exacto.Green(), tolerancia) << valores[i];
+            EXPECT_NEAR(fila[i].Blue(), exacto.Blue(), tolerancia) << valores[i];
+        }
+    }
+}
+
+TEST_F(Colores, OfAFewWholeNumbersStayColours) {
+    TColorVariableParams c;
+    c.SetExtremos(0, 7);
+    c.InitFast();
+    EXPECT_EQ(c.ColorParamFi(2), TColorIG(0, 255, 0));
+    EXPECT_EQ(c.ColorParamFi(3), TColorIG(127, 255, 0));
+}
+
+TEST_F(Colores, OfHeightsAreKeptInAFile) {
+    TColorVariableHipsometrico c;
+    c.Lee();  // there is none
+    EXPECT_EQ(c.degradado.Numero(), 9);
+    std::filesystem::copy(BUILD_DATA "/default.hipcolrs", datos / "default.hipcolrs");
+    const std::string del_programa = Lee(datos / "default.hipcolrs");
+    DString error;
+    ASSERT_TRUE(c.Guarda(error)) << error.c_str();
+    EXPECT_EQ(Lee(appdata / "default.hipcolrs"), del_programa);
+
+    c.SetDegreadadoVario();
+    c.SetExtremos(1, 2);
+    ASSERT_TRUE(c.Guarda(error));
+    TColorVariableHipsometrico otro;
+    otro.Lee();
+    EXPECT_EQ(otro.degradado.Numero(), 4);
+    EXPECT_EQ(otro.maximo, 2);
+    EXPECT_EQ(Lee(datos / "default.hipcolrs"), del_programa);
+
+    const std::string bueno = Lee(appdata / "default.hipcolrs");
+    const std::pair<std::string, const char*> malos[] = {{"\2" + bueno.substr(1), "Version error in "},
+                                                         {bueno.substr(0, 60), "Error reading "}};
+    for (const auto& [bytes, texto] : malos) {
+        Escribe(datos / "bad", bytes);
+        EXPECT_FALSE(c.LeeBin((datos / "bad").c_str(), error));
+        EXPECT_EQ(error.strstr(texto), 0) << error.c_str();
+        EXPECT_EQ(c.degradado.Numero(), 0);
+    }
+}
+
+TEST_F(Colores, HaveALegend) {
+    TColorVariableParams c;
+    c.SetExtremos(0, 100);
+    const TRectIG r(0, 0, 100, 266);
+    EXPECT_EQ(c.ParamAPixY(r, 100, 0), 33);
+    EXPECT_EQ(c.ParamAPixY(r, 0, 0), 233);
+    EXPECT_EQ(c.ParamAPixY(r, 100, 2), 10);
+    DString t;
+    c.GetStringYLegend(TEnumCampo(6), 12.3, 1, t);
+    EXPECT_STREQ(t, "12");
+    c.GetStringYLegend(TEnumCampo(2), 1700000000, 60, t);  // 2023-11-14 22:13:20
+    EXPECT_STREQ(t, "22:13:20");
+    c.GetStringYLegend(TEnumCampo(2), 1700000000, 86400, t);
+    EXPECT_STREQ(t, "14-11-2023");
+
+    TDibIGrasterizable papel;
+    ASSERT_TRUE(papel.Crea(100, 266));
+    IDC idc;
+    ASSERT_TRUE(idc.BeginPaint(papel));
+    idc.Clear(0xFFFFFF);
+    c.Pinta_Escala_Colores(idc, r, TEnumCampo(6), 0, nullptr);
+    const auto en = [&](int x, int y) { return TColorIG(idc.GetPixel(TPointIG(x, y)).color & 0xFFFFFF); };
+    EXPECT_EQ(en(80, 233), azul);
+    EXPECT_GT(en(80, 36).Red(), 250);
+    EXPECT_EQ(en(72, c.ParamAPixY(r, 10, 0)), TColorIG());  // a tick
+    EXPECT_EQ(en(60, 240), TColorIG(0xFFFFFF));
+    idc.EndPaint();
+}
+
+}  // namespace

@@ -1,0 +1,283 @@
+#include "elements/filetypes/TElemsIO.h"
+
+#include <gmock/gmock.h>
+
+#include "base/TMonitorProc.h"
+#include "support/TestElement.h"
+#include "elements/fields/TCampos.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geo/projections/TProyeccion.h"
+#include "geo/positions/TPuntoCoord.h"
+#include "support/WithSettings.h"
+#include "vcl/dialogs/FileDialog.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+// Notes how it is read and written. Its points are its children.
+class Fichero : public TestElement {
+public:
+    std::string opciones, error;
+    bool ok = true, lanza = false;
+    TPuntoCoord sitio;
+    VectorS<TStringNomFitx> adjuntos;
+
+    Fichero(const char* nom, TTipoObjetoGPS tipo) : TestElement(nom, nullptr, tipo) {
+        bits.modificado = true;
+        fichero = true;
+    }
+    Fichero& Punto(double lon, double lat, const char* texto) {
+        auto* p = new Fichero(texto, OBJ_Baliza);
+        p->sitio.Set_Grados(lon, lat);
+        p->padre = this;
+        hijos.Anyade(p);
+        return *this;
+    }
+
+    bool GravateComo(const TStringNomFitx& nom, DString& e, TMonitorProc*, const char* o) override {
+        opciones = o ? o : "";
+        e = error.c_str();
+        if (ok) std::ofstream(nom.c_str()) << "saved";
+        return ok;
+    }
+    bool LeeEx(const TStringNomFitx& nom, DString& e, TMonitorProc*, bool, const char* o) override {
+        if (lanza) throw 5;
+        nombre = nom;
+        opciones = o ? o : "";
+        e = error.c_str();
+        bits.modificado = bits.nuevo = false;
+        return ok;
+    }
+    bool NombreElemNatural() const override { return !nombre.es_extension("SHP"); }
+    void Lista_Todos_Archivos(VectorS<TStringNomFitx>&, VectorS<TStringNomFitx>& anexos) override {
+        anexos = adjuntos;
+    }
+    TElementoGPS* GetSubObjeto(int i) override { return ElemN(i); }
+    TPuntoCoord* CoordPtr(int i) override {
+        return i < 0 ? &sitio : hijos.Existe(i) ? hijos[i].CoordPtr(-1) : nullptr;
+    }
+    void Obten_Campos_Props(TCampos& c) override {
+        c.Anyade(TEnumCampo(24));
+        c.Anyade(TEnumCampo(2701));
+    }
+    bool Retorna_Val_Campo_Punto(TEnumCampo, int i, TValCampo& v, TParamsRetValCampo&) override {
+        v.texto = hijos[i].nombre;
+        return true;
+    }
+    bool Retorna_Val_Campo_Global1(TEnumCampo, TValCampo& v, bool, bool) override {
+        v.texto = nombre;
+        return true;
+    }
+};
+
+class ElemsIOPrueba : public WithSettings {
+protected:
+    std::vector<std::string> mensajes;
+    int respuesta = 6;
+    std::string elegido;  // in the next file dialog; empty: cancelled
+    int entrada = 0;
+
+    void SetUp() override {
+        WithSettings::SetUp();
+        std::filesystem::copy(BUILD_DATA "/idioma.def", WithFolders::datos / "idioma.def");
+        DString error;
+        ASSERT_TRUE(PtrIdiomaDef->Init2(0, error));
+        ElemsIO.SetCallbackMessageBox([this](const char* texto, const char*, int flags) {
+            mensajes.push_back(std::to_string(flags) + " " + texto);
+            return respuesta;
+        });
+        FileDialog::Answer = [this](FileDialog& d) {
+            d.entry = entrada;
+            d.names.Anyade(TStringNomFitx(elegido.c_str()));
+            return !elegido.empty();
+        };
+    }
+    void TearDown() override {
+        FileDialog::Answer = nullptr;
+        ElemsIO.SetCallbackMessageBox({});
+        ElemsIO.EligeCampos = nullptr;
+        ElemsIO.EligeProyeccion = nullptr;
+        ProyeccionExport.Vacia();
+        WithSettings::TearDown();
+    }
+    std::string F(const char* nom) const { return (raiz / nom).string(); }
+};
+
+TEST_F(ElemsIOPrueba, AsksBeforeChangesAreLost) {
+    Fichero e(F("a.trk").c_str(), OBJ_Track);
+    for (const auto& [boton, sigue, guardado] :
+         {std::tuple{2, false, false}, {7, true, false}, {6, true, true}}) {
+        respuesta = boton;
+        EXPECT_EQ(ElemsIO.Guarda_Elemento_Preguntando(e), sigue);
+        EXPECT_EQ(!e.bits.modificado, guardado);
+    }
+    ASSERT_EQ(mensajes.size(), 3u);
+    EXPECT_EQ(mensajes[0], "35 " + F("a.trk") + " has changes that are not saved. Save them?");
+    EXPECT_TRUE(ElemsIO.Guarda_Elemento_Preguntando(e));  // nothing to save
+
+    // Saved without asking, until that fails once.
+    mensajes.clear();
+    e.bits.modificado = e.bits.autoguardar = true;
+    e.ok = false;
+    e.error = "Disk full";
+    EXPECT_FALSE(ElemsIO.Guarda_Elemento_Preguntando(e));
+    EXPECT_THAT(mensajes, ElementsAre("16 Disk full"));
+    EXPECT_FALSE(e.bits.autoguardar);
+    e.ok = true;
+    EXPECT_TRUE(ElemsIO.Guarda_Elemento_Preguntando(e));
+    EXPECT_EQ(mensajes.size(), 2u);
+
+    e.bits.save_prohibido = true;
+    EXPECT_FALSE(ElemsIO.Guarda_Elemento(e));
+    EXPECT_EQ(mensajes.back(), "16 datos.obj->bits.save_prohibido");
+}
+
+TEST_F(ElemsIOPrueba, SavesUnderAnotherName) {
+    Fichero e(F("a.trk").c_str(), OBJ_Track);
+    e.bits.nuevo = true;
+    EXPECT_FALSE(ElemsIO.Guarda_Elemento(e));  // asks for a name: cancelled
+    e.adjuntos.Anyade(TStringNomFitx("/photos/x.jpg"));
+
+    // A format that can't hold all: what the element was, it is still.
+    elegido = F("a.shp");
+    EXPECT_TRUE(ElemsIO.Guarda_Elemento(e));
+    EXPECT_EQ(e.opciones, "/subtipo=305");
+    EXPECT_EQ(Lee(elegido), "saved");
+    EXPECT_EQ(e.nombre, F("a.trk").c_str());
+    EXPECT_TRUE(e.bits.modificado && e.bits.nuevo);
+    EXPECT_THAT(mensajes, ElementsAre());
+
+    elegido = F("b.trk");
+    e.ok = false;
+    EXPECT_FALSE(ElemsIO.Guarda_Elemento(e));
+    EXPECT_EQ(e.nombre, F("a.trk").c_str());
+
+    e.ok = true;
+    std::filesystem::create_directories(F("sub"));
+    elegido = F("sub/b");
+    EXPECT_TRUE(ElemsIO.Guarda_Elemento(e));
+    EXPECT_EQ(e.nombre, F("sub/b.TRK").c_str());
+    EXPECT_EQ(e.opciones, "/subtipo=0");
+    EXPECT_FALSE(e.bits.modificado || e.bits.nuevo);
+    EXPECT_THAT(mensajes, ElementsAre("64 These attached files stay in the old folder:\r\n/photos/x.jpg"));
+}
+
+TEST_F(ElemsIOPrueba, SavesSeveralThoughOneFails) {
+    Fichero a(F("a.trk").c_str(), OBJ_Track), b(F("b.trk").c_str(), OBJ_Track),
+        c(F("c.trk").c_str(), OBJ_Track);
+    VectorP<TElementoGPS> lista(3, 3, false);
+    for (Fichero* e : {&a, &b, &c}) lista.Anyade(e);
+    b.ok = false;
+    b.error = "Disk full";
+    EXPECT_FALSE(ElemsIO.Guarda_Elementos(lista, false));
+    EXPECT_THAT(mensajes, ElementsAre("16 Disk full"));
+    EXPECT_TRUE(!a.bits.modificado && b.bits.modificado && !c.bits.modificado);
+    c.bits.modificado = true;
+    EXPECT_FALSE(ElemsIO.Guarda_Elementos(lista, true));  // one by one stops there
+    EXPECT_TRUE(c.bits.modificado);
+    b.ok = true;
+    b.error = "@Without heights";
+    mensajes.clear();
+    EXPECT_TRUE(ElemsIO.Guarda_Elementos(lista, false));
+    EXPECT_THAT(mensajes, ElementsAre("64 Without heights"));
+}
+
+TEST_F(ElemsIOPrueba, OpensFiles) {
+    Fichero e("", OBJ_Track);
+    elegido = F("a.trk");
+    EXPECT_TRUE(ElemsIO.Abre_Elemento_Preguntando(e));
+    EXPECT_EQ(e.nombre, elegido.c_str());
+    EXPECT_FALSE(e.bits.modificado);
+
+    DString error;
+    EXPECT_TRUE(ElemsIO.Abre_Elemento(e, "ISTREAM:/mail/b.trk", error, true, "/x"));
+    EXPECT_EQ(e.nombre, "b.trk");
+    EXPECT_EQ(e.opciones, "/x");
+    EXPECT_TRUE(e.bits.modificado && e.bits.nuevo);
+
+    EXPECT_FALSE(ElemsIO.Abre_Elemento_Msg(e, "http://host/a.trk"));
+    EXPECT_THAT(mensajes, ElementsAre());
+    e.lanza = true;
+    EXPECT_FALSE(ElemsIO.Abre_Elemento_Msg(e, "a.trk"));
+    EXPECT_THAT(mensajes, ElementsAre("16 Undefined Exception reading a.trk"));
+    TMonitorProc m;
+    EXPECT_FALSE(ElemsIO.Abre_Elemento(e, "a.trk", error, true, nullptr, &m));
+}
+
+TEST_F(ElemsIOPrueba, ExportsTables) {
+    Fichero track(F("a.trk").c_str(), OBJ_Track), balizas(F("a.wpt").c_str(), OBJ_Balizas);
+    for (Fichero* e : {&track, &balizas}) e->Punto(45, 22.5, "Home, sweet\r\nhome").Punto(-90, -45, "Sea");
+    const std::string uno = "45.0000000,22.5000000,Home  sweet  home", dos = "-90.0000000,-45.0000000,Sea";
+    const std::string bom = "\xEF\xBB\xBF";
+    elegido = F("t.csv");
+    EXPECT_TRUE(ElemsIO.Guarda_Elemento_Como(track));
+    EXPECT_EQ(Lee(elegido), bom + uno + "\r\n" + dos + "\r\n");
+    EXPECT_TRUE(track.bits.modificado);
+    EXPECT_TRUE(ElemsIO.Guarda_Elemento_Como(balizas));
+    EXPECT_EQ(Lee(elegido), bom + uno + ",\r\n" + dos + ",\r\n");
+
+    ElemsIO.EligeCampos = [](TCampos& elegidos, const TCampos& disponibles) {
+        EXPECT_EQ(disponibles.Numero(), 2);
+        elegidos.Anyade(TEnumCampo(2701));
+        return true;
+    };
+    ProyeccionExport.Set_Proyeccion("UTM 31N");
+    EXPECT_TRUE(ElemsIO.Guarda_Elemento_Como(track));
+    EXPECT_EQ(Lee(elegido), bom + "Home  sweet  home\r\nSea\r\n");
+    ElemsIO.EligeCampos = [](TCampos&, const TCampos&) { return false; };
+    Escribe(elegido, "old");
+    EXPECT_FALSE(ElemsIO.Guarda_Elemento_Como(track));
+    EXPECT_EQ(Lee(elegido), "old");
+
+    mensajes.clear();
+    EXPECT_FALSE(ElemsIO.Guarda_Elemento_CSV(F("missing/folder/t.csv").c_str(), track, {}));
+    EXPECT_EQ(mensajes.size(), 1u);
+    EXPECT_FALSE(ElemsIO.Guarda_Elemento_CSV("/dev/full", track, {}));
+    EXPECT_EQ(mensajes.size(), 2u);
+}
+
+TEST_F(ElemsIOPrueba, CopiesFiles) {
+    Escribe(F("de/a.txt"), "new a");
+    Escribe(F("de/b.txt"), "new b");
+    Escribe(F("a/b.txt"), "old b");
+    TDatosCopyToDevice d;
+    for (const char* nom : {"de/sub", "de/a.txt", "de/b.txt", "de/missing.txt"}) {
+        TStringNomFitxEnviar f(F(nom).c_str());
+        f.destino = F("a").c_str();
+        d.ficheros.Anyade(f);
+    }
+    std::filesystem::create_directories(F("de/sub"));
+    d.sobreescribir = false;
+    DString error;
+    EXPECT_TRUE(ElemsIO.CopyFiles(d, "Copying", error));
+    EXPECT_EQ(d.hechos, 3);
+    EXPECT_GT(error.strlen(), 0);
+    EXPECT_TRUE(std::filesystem::is_directory(F("a/sub")));
+    EXPECT_EQ(Lee(F("a/a.txt")), "new a");
+    EXPECT_EQ(Lee(F("a/b.txt")), "old b");
+    d.sobreescribir = true;
+    EXPECT_TRUE(ElemsIO.CopyFiles(d, "Copying", error));
+    EXPECT_EQ(Lee(F("a/b.txt")), "new b");
+}
+
+TEST_F(ElemsIOPrueba, ChoosesTheDialogOfAnElement) {
+    const struct {
+        const char* nom;
+        TTipoObjetoGPS tipo;
+        int dialogo;
+    } casos[] = {{"a.trk", OBJ_Track, 0},    {"a.rte", OBJ_Ruta, 5},      {"a.wpt", OBJ_Balizas, 4},
+                 {"a.3DR", OBJ_Relieve, 15}, {"a.hdr", OBJ_Relieve, 16},  {"a.mpv", OBJ_Mapa, 24},
+                 {"a.imp", OBJ_Mapa, 2},     {"a.vlay", OBJ_Capas, 55},   {"a", OBJ_Esquema_Import, 57},
+                 {"a", OBJ_Conjunto, 59},    {"a", OBJ_Dispositivos, -1}, {"a", OBJ_Multiple, -1}};
+    for (const auto& c : casos) {
+        Fichero e(c.nom, c.tipo);
+        EXPECT_EQ(TElemsIO::Tipo_Archivo_Elemento(e), c.dialogo) << c.nom << " " << c.tipo;
+    }
+    Fichero varios("", OBJ_Multiple);
+    varios.Anyade("a.rte", OBJ_Ruta);
+    EXPECT_EQ(TElemsIO::Tipo_Archivo_Elemento(varios), TA_Rutas);
+}
+
+}  // namespace

@@ -1,0 +1,219 @@
+#include <gtest/gtest.h>
+
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+
+#include "support/TestElement.h"
+#include "elements/lifetime/ElementLinks.h"
+#include "geo/positions/TPuntoCoord.h"
+#include "geo/positions/TRectCoord.h"
+
+namespace {
+
+std::string Texto(const CDString& t) { return t.c_str(); }
+
+std::string Nombre(TElementoGPS& e) {
+    DString t;
+    e.Nom__Elemento(t);
+    return Texto(t);
+}
+
+TEST(Elemento, ShowsNamesAndPaths) {
+    TestElement raiz("root");
+    TestElement& fichero = raiz.Anyade("/maps/spain.gpx");
+    fichero.fichero = true;
+    TestElement& a = fichero.Anyade("A");
+    TestElement& b = a.Anyade("B");
+    TestElement& web = raiz.Anyade("http://host/x/y.gpx");
+    EXPECT_EQ(Nombre(fichero), "spain.gpx");
+    EXPECT_EQ(Nombre(web), "http://host/x/y.gpx");
+    web.fichero = true;
+    EXPECT_EQ(Nombre(web), "y.gpx");
+
+    EXPECT_EQ(Texto(fichero.GetFullPath()), "/maps/spain.gpx");
+    EXPECT_EQ(Texto(b.GetFullPath()), "/maps/spain.gpx#A#B");
+    EXPECT_EQ(Texto(raiz.GetFullPath()), "");
+    EXPECT_EQ(b.GetPersistentElem(), &fichero);
+    b.padre = &b;
+    EXPECT_EQ(b.GetPadreTipo(OBJ_Track), nullptr);
+    b.padre = &a;
+}
+
+TEST(Elemento, ChangesReachAncestorsUpToAReadOnlyOne) {
+    TestElement raiz("root");
+    TestElement& medio = raiz.Anyade("m");
+    TestElement& hijo = medio.Anyade("h");
+    hijo.TeModifique();
+    EXPECT_TRUE(raiz.Modificado() && medio.Modificado() && hijo.Modificado());
+    for (TElementoGPS* e : {(TElementoGPS*)&raiz, (TElementoGPS*)&medio, (TElementoGPS*)&hijo}) e->TeGuarde();
+    medio.bits.solo_lectura = true;
+    hijo.TeModifique();
+    EXPECT_TRUE(hijo.Modificado());
+    EXPECT_FALSE(medio.Modificado() || raiz.Modificado());
+    EXPECT_TRUE(hijo.EsSoloLectura());
+    EXPECT_TRUE(hijo.FreeToCopy());
+    raiz.bits.save_prohibido = true;
+    EXPECT_FALSE(hijo.FreeToCopy());
+}
+
+TEST(Elemento, SiblingsGoRound) {
+    TestElement raiz("root");
+    TestElement& a = raiz.Anyade("a");
+    DString texto;
+    bool antes = false, despues = false;
+    EXPECT_FALSE(a.Siguientes_Info(texto, antes, despues));
+    EXPECT_EQ(texto.strlen(), 0);
+    TestElement& b = raiz.Anyade("b");
+    TestElement& c = raiz.Anyade("c");
+    EXPECT_TRUE(c.Siguientes_Info(texto, antes, despues));
+    EXPECT_EQ(Texto(texto), "3/3");
+    EXPECT_TRUE(antes && !despues);
+    EXPECT_EQ(c.Siguiente_Elem(1), &a);
+    EXPECT_EQ(a.Siguiente_Elem(-1), &c);
+    EXPECT_EQ(a.Siguiente_Elem(1), &b);
+    EXPECT_EQ(a.Siguiente_Elem(2), nullptr);
+    EXPECT_EQ(raiz.Siguiente_Elem(1), nullptr);
+}
+
+TEST(Elemento, StaysWhereItIsWhenTheNewParentRefuses) {
+    TestElement uno("1"), dos("2");
+    TestElement& a = uno.Anyade("a");
+    uno.Anyade("b");
+    EXPECT_TRUE(a.ChangeParent(dos));
+    EXPECT_EQ(a.padre, &dos);
+    dos.Anyade("c");
+    uno.bits.solo_lectura = true;
+    EXPECT_FALSE(a.ChangeParent(uno));
+    EXPECT_EQ(dos.hijos.Busca_Numero(&a), 0);
+    EXPECT_EQ(uno.hijos.Numero(), 1);
+}
+
+TEST(Elemento, NumberedNamesNeverMeetAFile) {
+    const auto dir = std::filesystem::temp_directory_path() / ("50%done " + std::to_string(getpid()));
+    std::filesystem::create_directories(dir);
+    TestElement e;
+    EXPECT_FALSE(e.SetNewNameAutoNumeric("/x/track.trk"));
+    EXPECT_EQ(Texto(e.nombre), "");
+    const std::string patron = dir.string() + "/t%d.trk";
+    ASSERT_TRUE(e.SetNewNameAutoNumeric(patron.c_str()));
+    int n = 0;
+    ASSERT_EQ(std::sscanf(Texto(e.nombre).c_str() + dir.string().size(), "/t%d.trk", &n), 1);
+    for (int i = n; i < n + 150; i++) std::ofstream(dir / ("t" + std::to_string(i) + ".trk"));
+    ASSERT_TRUE(e.SetNewNameAutoNumeric(patron.c_str()));
+    EXPECT_EQ(Texto(e.nombre), dir.string() + "/t" + std::to_string(n + 150) + ".trk");
+    std::filesystem::remove_all(dir);
+}
+
+TEST(Elemento, DeepestElementAtAPointWins) {
+    struct Zona : TestElement {
+        using TestElement::TestElement;
+        bool Punto_Interior(const TPuntoCoord&, float) override { return nombre.strlen() > 0; }
+    };
+    Zona raiz("root");
+    auto* dentro = new Zona("in");
+    auto* fuera = new Zona("");
+    for (Zona* z : {dentro, fuera}) {
+        z->padre = &raiz;
+        raiz.hijos.Anyade(z);
+    }
+    VectorP<TElementoGPS> lista(10, 10, false);
+    EXPECT_TRUE(raiz.Busca_Objetos_en(TPuntoCoord(), 1, lista));
+    ASSERT_EQ(lista.Numero(), 1);
+    EXPECT_EQ(&lista[0], dentro);
+    dentro->nombre = "";
+    lista.Vacia();
+    EXPECT_TRUE(raiz.Busca_Objetos_en(TPuntoCoord(), 1, lista));
+    EXPECT_EQ(&lista[0], &raiz);
+}
+
+TEST(Elemento, SortsByNameWhateverTheCase) {
+    TestElement raiz("root");
+    for (const char* n : {"delta", "Alpha", "charlie", "Bravo"}) raiz.Anyade(n);
+    const auto nombres = [&] {
+        std::string t;
+        for (TElementoGPS& e : raiz.hijos) t += Texto(e.nombre)[0];
+        return t;
+    };
+    TElementoGPS::Ordena_Por_Nombre(raiz.hijos, 1, -1);
+    EXPECT_EQ(nombres(), "dABc");
+    TElementoGPS::Ordena_Por_Nombre(raiz.hijos);
+    EXPECT_EQ(nombres(), "ABcd");
+    raiz.hijos[0].bits.visible = false;
+    TElementoGPS::Ordena_Por_Visible_Nombre(raiz.hijos);
+    EXPECT_EQ(nombres(), "BcdA");
+}
+
+TEST(Elemento, SelectionMask) {
+    TestElement ruta("route");
+    TestElement &p = ruta.Anyade("p"), &q = ruta.Anyade("q");
+    VectorP<TElementoGPS> multi(10, 10, false);
+    multi.Anyade(&q);
+    TTElementoGPS_Sels s;
+    s.sel = &ruta;
+    s.sel2 = &q;
+    s.multi = &multi;
+    s.indice_sub = 3;
+    EXPECT_EQ(s.GetSelMask(&ruta, -1), 1);
+    EXPECT_EQ(s.GetSelMask(&p, 3), 1);
+    EXPECT_EQ(s.GetSelMask(&p, 2), 0);
+    EXPECT_EQ(s.GetSelMask(&q, -1), 2);  // a selection of one is none
+    multi.Anyade(&p);
+    EXPECT_EQ(s.GetSelMask(&q, -1), 3);
+    s.marcados = &multi;
+    EXPECT_EQ(s.GetSelMask(&p, -1), 5);
+}
+
+TEST(Elemento, FileCommandsDependOnItsMarks) {
+    TestElement e("/a/b.trk");
+    int estado = -1, aux = -1;
+    bool activo = true, marcado = true;
+    EXPECT_TRUE(e.Obten_Estado_Boton(598, estado, aux, activo, marcado));
+    EXPECT_FALSE(activo);
+    e.fichero = true;
+    e.Obten_Estado_Boton(598, estado, aux, activo, marcado);
+    EXPECT_TRUE(activo);
+    e.bits.protegido = true;
+    e.Obten_Estado_Boton(599, estado, aux, activo, marcado);
+    EXPECT_FALSE(activo);
+    EXPECT_FALSE(e.Obten_Estado_Boton(1, estado, aux, activo, marcado));
+    EXPECT_EQ(aux, -1);
+}
+
+TEST(Elemento, TellsItsAncestorsWhenItGoes) {
+    TestElement raiz("root");
+    TestElement& medio = raiz.Anyade("m");
+    TestElement* h = &medio.Anyade("h");
+    medio.hijos.EliminaP_sinDelete(h);
+    h->PreDelete();
+    EXPECT_EQ(raiz.destruidos, std::vector<const TElementoGPS*>{h});
+    EXPECT_EQ(h->padre, nullptr);
+    delete h;
+    EXPECT_EQ(raiz.destruidos.size(), 1u);
+}
+
+struct Punto : TElementoGPS {
+    explicit Punto(TElementoGPS* p = nullptr) : TElementoGPS(OBJ_Punto_Track, p) {}
+    Punto(Punto&&) noexcept = default;
+    Punto& operator=(Punto&&) noexcept = default;
+};
+
+TEST(Elemento, MovesWithinAGrowingList) {
+    TestElement track("t");
+    {
+        std::vector<Punto> puntos;
+        for (int i = 0; i < 100; i++) puntos.emplace_back(&track);
+        const TNumeroElem n = Numero_Elemento(&puntos[7]);
+        puntos.reserve(1000);
+        EXPECT_TRUE(track.destruidos.empty());
+        EXPECT_EQ(Elemento_Numerado(n), &puntos[7]);
+        EXPECT_EQ(puntos[99].padre, &track);
+        std::swap(puntos[7], puntos[8]);
+        EXPECT_EQ(Elemento_Numerado(n), &puntos[8]);
+        puntos[8] = Punto(&track);
+        EXPECT_EQ(Elemento_Numerado(n), nullptr);
+    }
+    EXPECT_EQ(track.destruidos.size(), 100u);
+}
+
+}  // namespace

@@ -1,0 +1,214 @@
+#include "elements/filetypes/FileNameDialog.h"
+
+#include <gmock/gmock.h>
+
+#include "elements/filetypes/TElemsIO.h"
+#include "files/translations/TIdiomaDef.h"
+#include "files/Warning_VarnoGPS.h"
+#include "support/WithSettings.h"
+#include "vcl/dialogs/FileDialog.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+class NombreArchivo : public WithSettings {
+protected:
+    std::vector<std::string> preguntas, avisos;
+    int respuesta = 6;
+
+    void SetUp() override {
+        WithSettings::SetUp();
+        std::filesystem::copy(BUILD_DATA "/idioma.def", WithFolders::datos / "idioma.def");
+        DString error;
+        ASSERT_TRUE(PtrIdiomaDef->Init2(0, error));
+        ElemsIO.SetCallbackMessageBox([this](const char* texto, const char* titulo, int) {
+            preguntas.push_back(std::string(titulo) + ": " + texto);
+            return respuesta;
+        });
+        CallbackWarningsVarnoGPS.Func = [this](int codigo, const char* texto, int) {
+            avisos.push_back(std::to_string(codigo) + " " + texto);
+        };
+    }
+    void TearDown() override {
+        FileDialog::Answer = nullptr;
+        NomArchivos_SetCallbackFileOpen({});
+        ElemsIO.SetCallbackMessageBox({});
+        CallbackWarningsVarnoGPS.Func = nullptr;
+        datos_dlg_archivos_DeleteGlobals();
+        WithSettings::TearDown();
+    }
+
+    static void Elige(FileDialog& d, const std::string& nom) { d.names.Anyade(TStringNomFitx(nom.c_str())); }
+};
+
+TEST_F(NombreArchivo, SavedNamesAndFormatsFitEachOther) {
+    const struct {
+        const char* que;
+        int tipo;
+        const char* propuesto;
+        int subtipo;
+        const char* mostrado;
+        int entrada;  // that it opens with
+        int elegida;  // by the user
+        const char* escrito;
+        const char* nombre;
+        int formato;
+    } casos[] = {
+        {"bare name", TA_Rutas, "", -1, "", 0, 0, "a", "a.RTE", 800},
+        {"format given", TA_Rutas, "", 803, "", 1, 1, "a", "a.GPX", 803},
+        {"format of the name", TA_Rutas, "a.gpx", -1, "a.gpx", 1, 1, "a.gpx", "a.gpx", 803},
+        {"unknown extension", TA_Rutas, "a.xyz", -1, "a", 0, 0, "a", "a.RTE", 800},
+        {"another format chosen", TA_Rutas, "a.rte", -1, "a.rte", 0, 1, "a.rte", "a.GPX", 803},
+        {"another extension typed", TA_Rutas, "a.rte", -1, "a.rte", 0, 0, "a.gpx", "a.gpx", 803},
+        {"same extension, other format", TA_Rutas, "a.rte", -1, "a.rte", 0, 2, "a.rte", "a.rte", 804},
+        {"all files, extension typed", TA_VuelosTexto, "", -1, "", 0, 2, "a.xyz", "a.xyz", 1000},
+        {"all files, bare name", TA_VuelosTexto, "", -1, "", 0, 2, "a", "a", 1000},
+        {"formats without a list", TA_Html, "a", -1, "a", 0, 0, "a", "a.html", -1},
+        {"any file", TA_Descarga, "a.xyz", -1, "a.xyz", 0, 0, "a.xyz", "a.xyz", -1},
+        {"no file name's letters", TA_Rutas, "a:\"b\".rte", -1, "a__b_.rte", 0, 0, "a", "a.RTE", 800},
+        {"an address", TA_Rutas, "http://h/a.rte", -1, "", 0, 0, "a", "a.RTE", 800},
+    };
+    for (const auto& c : casos) {
+        SCOPED_TRACE(c.que);
+        FileDialog::Answer = [&](FileDialog& d) {
+            EXPECT_EQ(d.mode, FileDialog::Save);
+            EXPECT_EQ(d.title, "Save it");
+            EXPECT_EQ(d.name, c.mostrado);
+            EXPECT_EQ(d.entry, c.entrada);
+            d.entry = c.elegida;
+            Elige(d, (raiz / c.escrito).string());
+            return true;
+        };
+        TStringNomFitx nom(c.propuesto);
+        auto subtipo = ESubtipoArchivo(c.subtipo);
+        EXPECT_TRUE(Get_Nombre_Archivo(ETipoArchivo(c.tipo), nom, GNA_Guardar, "&Save it", nullptr, nullptr,
+                                       &subtipo));
+        EXPECT_STREQ(nom.c_str(), (raiz / c.nombre).c_str());
+        EXPECT_EQ(subtipo, c.formato);
+    }
+    EXPECT_THAT(preguntas, ElementsAre());
+}
+
+TEST_F(NombreArchivo, AsksBeforeAFileIsReplaced) {
+    Escribe(raiz / "a.RTE", "old");
+    int veces = 0;
+    FileDialog::Answer = [&](FileDialog& d) {
+        if (++veces == 1) return Elige(d, (raiz / "a").string()), true;
+        EXPECT_EQ(d.name, "a.RTE");  // asked again
+        EXPECT_EQ(d.folder, raiz.c_str());
+        return false;
+    };
+    respuesta = 7;
+    TStringNomFitx nom("b.rte");
+    EXPECT_FALSE(Get_Nombre_Archivo(TA_Rutas, nom, GNA_Guardar, ""));
+    EXPECT_EQ(veces, 2);
+    EXPECT_EQ(nom, "b.rte");
+    EXPECT_THAT(preguntas, ElementsAre("VarnoGPSPerdo: a.RTE exists already. Replace it?"));
+    respuesta = 6;
+    veces = 0;
+    EXPECT_TRUE(Get_Nombre_Archivo(TA_Rutas, nom, GNA_Guardar, ""));
+    EXPECT_EQ(nom, (raiz / "a.RTE").c_str());
+}
+
+TEST_F(NombreArchivo, OpensInTheRightFolder) {
+    const auto en = [&](const char* propuesto, const char* carpeta) {
+        std::string abierto;
+        FileDialog::Answer = [&](FileDialog& d) { return abierto = d.folder.c_str(), false; };
+        TStringNomFitx nom(propuesto);
+        EXPECT_FALSE(Get_Nombre_Archivo(TA_Relieves, nom, GNA_Abrir, "", nullptr, carpeta));
+        EXPECT_EQ(nom, propuesto);
+        return abierto;
+    };
+    const std::string uno = (raiz / "one").string(), dos = (raiz / "two").string();
+    std::filesystem::create_directories(uno);
+    std::filesystem::create_directories(dos);
+    Config->Directorios.Maps2.Texto = ("/missing;" + dos).c_str();
+    EXPECT_EQ(en("", nullptr), dos);
+    EXPECT_EQ(en("a.hdr", uno.c_str()), uno);
+    EXPECT_EQ(en("http://host/a.hdr", uno.c_str()), uno);
+    EXPECT_EQ(en((dos + "/a.hdr").c_str(), uno.c_str()), dos);
+    EXPECT_THAT(avisos, ElementsAre());
+    EXPECT_EQ(en("", "/missing"), "");
+    EXPECT_THAT(avisos, ElementsAre("36001 Folder does not exist: /missing"));
+}
+
+TEST_F(NombreArchivo, PreparesNamesWithoutADialog) {
+    FileDialog::Answer = [](FileDialog&) { return ADD_FAILURE(), false; };
+    for (const auto modo : {GNA_Seleccionar, GNA_Destino}) {
+        TStringNomFitx nom("/usr/share/a.hgt");
+        EXPECT_TRUE(Get_Nombre_Archivo(TA_Descarga, nom, modo, ""));
+        EXPECT_EQ(nom, "/usr/share/a.hgt");
+    }
+    EXPECT_STREQ(Config->Files.Recent[0], "");
+    TStringNomFitx nom;
+    EXPECT_FALSE(Get_Nombre_Archivo(ETipoArchivo(26), nom, GNA_Abrir, ""));
+    EXPECT_THAT(preguntas, ElementsAre("Unknown extension: "));
+}
+
+TEST_F(NombreArchivo, RemembersFilesByKind) {
+    FileDialog::Answer = [](FileDialog& d) {
+        EXPECT_EQ(d.mode, FileDialog::OpenSeveral);
+        for (const char* nom : {"/usr/share/a b.vdem", "/usr/share/b.igc", "/usr/share/c.gpx"}) Elige(d, nom);
+        return true;
+    };
+    TStringNomFitx nom;
+    VectorS<TStringNomFitx> nombres;
+    EXPECT_TRUE(Get_Nombre_Archivo(TA_General, nom, GNA_AbrirVarios, "", &nombres));
+    EXPECT_EQ(nom, "/usr/share/c.gpx");
+    EXPECT_EQ(nombres.Numero(), 3);
+    auto& f = Config->Files;
+    EXPECT_STREQ(f.Recent[0], "/usr/share/c.gpx");
+    EXPECT_STREQ(f.Recent[2], "/usr/share/a b.vdem");
+    EXPECT_STREQ(f.Recent_Dems[0], "/usr/share/a b.vdem");
+    EXPECT_STREQ(f.Recent_Maps[0], "/usr/share/a b.vdem");
+    EXPECT_STREQ(f.Recent_Tracks[0], "/usr/share/b.igc");
+    EXPECT_STREQ(f.Recent_Profiles[0], "/usr/share/c.gpx");
+    const Path escritorio = Path(getenv("XDG_DATA_HOME")) / "recently-used.xbel";
+    EXPECT_THAT(Lee(escritorio), HasSubstr("file:///usr/share/a%20b.vdem"));
+
+    Config->General.SaveRecents = false;
+    Nuevo_Archivo_Recent("/usr/share/d.rte");
+    EXPECT_STREQ(f.Recent_Rtes[0], "");
+    Config->General.SaveRecents = true;
+    Nuevo_Archivo_Recent("/tmp/d.rte");  // gone tomorrow
+    EXPECT_STREQ(f.Recent_Rtes[0], "");
+    EXPECT_THAT(Lee(escritorio), Not(HasSubstr("d.rte")));
+
+    Escribe(escritorio, "damaged");
+    Nuevo_Archivo_Recent("/usr/share/d.rte");
+    EXPECT_STREQ(f.Recent_Rtes[0], "/usr/share/d.rte");
+    EXPECT_EQ(Lee(escritorio), "damaged");
+    std::filesystem::remove(escritorio);
+}
+
+TEST_F(NombreArchivo, AWindowMayBringItsOwnDialog) {
+    Config->Directorios.Perfiles.Texto = "/p1;/p2";
+    Config->Directorios.Perfiles.Init(true);
+    NomArchivos_SetCallbackFileOpen([](TOpenFileNameVarno& d) {
+        EXPECT_EQ(d.carpeta, "/p1;/p2");
+        EXPECT_EQ(d.carpetas, "/p1;/p2|/p1;/p2|");
+        EXPECT_EQ(d.extension, "kml");
+        EXPECT_EQ(d.nombre, "a");
+        EXPECT_EQ(d.indice, 2);
+        EXPECT_FALSE(d.nunca_otras_carpetas);
+        d.aceptado = d.zoom = true;
+        d.indice = 1;
+        d.elegido = "/usr/share/b";
+    });
+    TStringNomFitx nom("a.kml");
+    ESubtipoArchivo subtipo = ST_Todos;
+    bool zoom = false;
+    EXPECT_TRUE(Get_Nombre_Archivo(TA_PerfilesGPX, nom, GNA_Guardar, "", nullptr, nullptr, &subtipo, {},
+                                   nullptr, &zoom));
+    EXPECT_EQ(nom, "/usr/share/b.GPX");
+    EXPECT_EQ(subtipo, ST_GPX_Perfil);
+    EXPECT_TRUE(zoom);
+    TFormatosDialogo f;
+    Obten_Strings_Tipo(TA_PerfilesGPX, true, "", f);
+    EXPECT_EQ(f.carpeta, "/usr/share");  // where the user was
+}
+
+}  // namespace

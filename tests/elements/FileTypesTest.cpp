@@ -1,0 +1,160 @@
+#include <gmock/gmock.h>
+
+#include "base/TRegistroUsuario.h"
+#include "elements/filetypes/FileTypes.h"
+#include "files/translations/TIdiomaDef.h"
+#include "support/WithSettings.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+class TiposArchivo : public WithSettings {
+protected:
+    void SetUp() override {
+        WithSettings::SetUp();
+        std::filesystem::copy(BUILD_DATA "/idioma.def", WithFolders::datos / "idioma.def");
+        DString error;
+        ASSERT_TRUE(PtrIdiomaDef->Init2(0, error));
+    }
+    void TearDown() override {
+        datos_dlg_archivos_DeleteGlobals();
+        FormatosPlugIn = {};
+        Registro.SetModoProto(false);
+        WithSettings::TearDown();
+    }
+
+    static TFormatosDialogo Formatos(int tipo, bool guardar = false, const char* propuesto = "") {
+        TFormatosDialogo f;
+        EXPECT_TRUE(Obten_Strings_Tipo(ETipoArchivo(tipo), guardar, propuesto, f));
+        return f;
+    }
+    static std::vector<int> Subtipos(const TFormatosDialogo& f) {
+        std::vector<int> v;
+        for (const TDatosSubtipo& s : f.lista) v.push_back(s.subtipo);
+        return v;
+    }
+    static std::string Extensiones(const TDatosSubtipo& s) {
+        std::string t;
+        for (const DString& e : s.extensiones) t += std::string(t.empty() ? "" : ",") + e.c_str();
+        return t;
+    }
+};
+
+TEST_F(TiposArchivo, TellsWhichElementReadsAFile) {
+    FormatosPlugIn.EsFicheroTrack = [](const TStringNomFitx& f) { return f.es_extension("fit"); };
+    FormatosPlugIn.EsFicheroDEMp = [](const TStringNomFitx& f) { return f.es_extension("vwdem"); };
+    std::filesystem::create_directories(raiz / "photos.old");
+    const std::string carpeta = (raiz / "photos.old").string();
+    const struct {
+        std::string nom;
+        int pista, tipo, es;
+    } casos[] = {
+        {"a.txt", -1, -1, 8},        {"a.txt", -1, 0, 0},
+        {"a.txt", -1, 4, 3},         {"a.txt", 0, -1, 0},
+        {"a.txt", 3, -1, 3},         {"a.txt", 48, -1, 15},
+        {"a.html", 48, -1, 15},      {"a.html", -1, -1, -1},
+        {"a.Igc ", -1, -1, 0},       {"a.wpt", -1, -1, 3},
+        {"a.rte", -1, -1, 1},        {"a.xcjt", -1, -1, 19},
+        {"a.kml", -1, -1, 49},       {"a.fit", -1, -1, 0},
+        {"a.zna", -1, -1, 10},       {"a.vwdem", -1, -1, 6},
+        {"a.hdr", -1, -1, 6},        {"a.jpg", -1, -1, 36},
+        {carpeta, -1, -1, 35},       {"a.ogv", -1, -1, 37},
+        {"a.ogg", -1, -1, 65},       {"a.pol", -1, -1, 13},
+        {"a.vgs", -1, -1, 58},       {"a.nq_creatorb", -1, -1, 62},
+        {"run.quality", -1, -1, 63}, {"a.wpt", 0, -1, 3},
+        {"noextension", -1, -1, -1}, {"", -1, -1, -1},
+    };
+    for (const auto& c : casos)
+        EXPECT_EQ(TipoExtension(c.nom.c_str(), TTipoObjetoGPS(c.pista), ETipoArchivo(c.tipo)), c.es)
+            << c.nom << " " << c.pista << " " << c.tipo;
+    EXPECT_EQ(TipoExtension(carpeta.c_str(), OBJ_Ninguno, TA_Ninguno, true), OBJ_Ninguno);
+}
+
+TEST_F(TiposArchivo, OffersTheFormatsOfEachKind) {
+    EXPECT_THAT(Subtipos(Formatos(TA_Balizas)), ElementsAre(-1, 700, 705, 710, 707, 702, 709, 706));
+    EXPECT_THAT(Subtipos(Formatos(TA_Balizas, true)), ElementsAre(700, 705, 710, 707, 305, 306, 307, 4));
+    EXPECT_THAT(Subtipos(Formatos(TA_RelievesDEM)), ElementsAre(-1, 500, 502, 503));
+    EXPECT_THAT(Subtipos(Formatos(TA_Capas)), ElementsAre(1600));
+    Registro.SetModoProto(true);
+    EXPECT_THAT(Subtipos(Formatos(TA_Capas)), ElementsAre(1600, 1601));
+
+    // Text files of maps can be opened, but not among "all maps".
+    const TFormatosDialogo mapas = Formatos(TA_Mapas);
+    EXPECT_EQ(mapas.lista[0].subtipo, ST_Todos);
+    EXPECT_EQ(mapas.lista[mapas.lista.Numero() - 1].subtipo, ST_OpenAir);
+    const std::string filtro = mapas.filtro.c_str();
+    EXPECT_THAT(filtro.substr(0, filtro.find("|Maps")), Not(HasSubstr("*.TXT")));
+    EXPECT_EQ(Extensiones(mapas.lista[mapas.lista.Busca(ST_MPVF)]), "MPVF,VMAP");
+    const TFormatosDialogo vectoriales = Formatos(TA_MapasVectoriales, true);
+    EXPECT_EQ(Extensiones(vectoriales.lista[vectoriales.lista.Busca(ST_MPVF)]), "MPVF");
+
+    // One format is not "all formats"; a plug-in brings the second.
+    EXPECT_EQ(Formatos(TA_Imagenes).filtro, "Images (*.BMP)|*.BMP");
+    FormatosPlugIn.GetListaFormatosRaster = [](TVecDatosSubtipo& lista, DString& filtro, bool escribibles) {
+        EXPECT_TRUE(escribibles);
+        lista.AnyadePlugIn("PNG", "png", "", filtro);
+    };
+    const TFormatosDialogo imagenes = Formatos(TA_Imagenes);
+    EXPECT_EQ(imagenes.filtro, "Images (*.bmp,*.png)|*.BMP;*.png|Images (*.BMP)|*.BMP|PNG (*.png)|*.png");
+    EXPECT_THAT(Subtipos(imagenes), ElementsAre(-1, 100, 20000));
+    EXPECT_THAT(Formatos(TA_Vuelos).filtro.c_str(), testing::StartsWith("All known formats|*.TRK;*.IGC;"));
+
+    EXPECT_EQ(Formatos(TA_Vuelos, true).extension, "TRK");
+    EXPECT_EQ(Formatos(TA_Vuelos, true, "x.igc").extension, "igc");
+    EXPECT_EQ(Formatos(TA_General).indice, 2);
+    TFormatosDialogo f;
+    for (const int no : {-1, 6, 26, 61}) EXPECT_FALSE(Obten_Strings_Tipo(ETipoArchivo(no), false, "", f));
+}
+
+TEST_F(TiposArchivo, FiltersAreWholeAndGoWithTheirFormats) {
+    Registro.SetModoProto(true);
+    int tipos = 0;
+    for (int tipo = 0; tipo <= 61; ++tipo)
+        for (const bool guardar : {false, true}) {
+            TFormatosDialogo f;
+            if (!Obten_Strings_Tipo(ETipoArchivo(tipo), guardar, "", f)) continue;
+            tipos += guardar;
+            VectorS<DString> partes;
+            f.filtro.Separa_En_Palabras("|", partes, -1, true);
+            EXPECT_THAT(f.filtro.c_str(), Not(HasSubstr("_???_"))) << tipo;
+            EXPECT_EQ(partes.Numero() % 2, 0) << tipo << f.filtro.c_str();
+            for (int i = 1; i < partes.Numero(); i += 2)
+                EXPECT_THAT(partes[i].c_str(), testing::AnyOf(testing::StartsWith("*."), "RUN.QUALITY"));
+            if (!f.lista.Numero()) continue;
+            EXPECT_EQ(partes.Numero(), 2 * f.lista.Numero()) << tipo;
+            for (const TDatosSubtipo& s : f.lista) EXPECT_EQ(s.tipo, tipo);
+        }
+    EXPECT_EQ(tipos, 51);
+}
+
+TEST_F(TiposArchivo, FindsAFormatByExtension) {
+    TFormatosDialogo f = Formatos(TA_Balizas);
+    EXPECT_EQ(f.lista.BuscaSubtipo_Por_Extension("a.Kml"), ST_KMZ_Balizas);
+    EXPECT_EQ(f.lista.BuscaSubtipo_Por_Extension("a.kml", TA_Balizas), ST_KMZ_Balizas);
+    EXPECT_EQ(f.lista.BuscaSubtipo_Por_Extension("a.kml", TA_Rutas), ST_Todos);
+    EXPECT_EQ(f.lista.Busca_Por_Extension("a"), -1);  // though the first entry has an empty extension
+    EXPECT_EQ(f.lista.Busca_Por_Extension("a.xyz"), -1);
+}
+
+TEST_F(TiposArchivo, OpensWhereTheUserWasLast) {
+    Config->Directorios.Rutas.Texto = "/r1;/r2";
+    Config->Directorios.Rutas.Init(true);
+    Config->Directorios.Maps2.Texto = "/m1;/m2";
+    Config->Directorios.Maps2.Init(true);
+    EXPECT_EQ(Formatos(TA_Rutas).carpeta, "/r1");
+    EXPECT_EQ(Formatos(TA_Relieves).carpeta, "/m1;/m2");
+    EXPECT_EQ(Formatos(TA_Scripts).carpeta, (WithFolders::datos / "scripts").c_str());
+    EXPECT_EQ(Formatos(TA_Rutas).lista[0].carpeta, "/r1;/r2");
+    EXPECT_EQ(Formatos(TA_Zip).carpeta, "");
+    Ini_Nom_Archivos("/main");
+    Set_Dir_Usuario(TA_Rutas, "/mine");
+    EXPECT_EQ(Formatos(TA_Zip).carpeta, "/main");
+    EXPECT_EQ(Formatos(TA_Rutas).carpeta, "/mine");
+    datos_dlg_archivos_DeleteGlobals();
+    EXPECT_EQ(Formatos(TA_Rutas).carpeta, "/r1");
+}
+
+}  // namespace

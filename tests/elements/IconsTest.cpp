@@ -1,0 +1,75 @@
+#include <gtest/gtest.h>
+
+#include "drawing/TStandardIDCStyles.h"
+#include "drawing/symbols/TCacheBMP.h"
+#include "support/WithTexts.h"
+#include "elements/fields/TValCampo.h"
+
+namespace {
+
+class ListasIconos : public WithTexts {
+protected:
+    void SetUp() override {
+        WithTexts::SetUp();
+        std::filesystem::copy(BUILD_DATA "/symbols", datos / "symbols",
+                              std::filesystem::copy_options::recursive);
+        Config->Crea_Carpetas(false);
+    }
+    // "number text", "!" behind those with a picture
+    static std::string Linea(const TValCampo& v) {
+        return std::to_string(v.AsInteger()) + " " + v.texto.c_str() + (v.dib ? "!" : "");
+    }
+
+    TCacheBMP cache;
+    VectorP<TValCampo> lista;
+};
+
+TEST_F(ListasIconos, OfWaypointsBeginWithTheRecentOnes) {
+    for (const char* nombre : {"Summit.png", "/mine/own.png", "Marina"})
+        Config->Files.Recent_Symbols.Nuevo_Archivo(nombre);
+    const int n = cache.Get_Lista_Iconos_Wpts(lista, false, true);
+    const char* const principio[] = {"0 No icon",        "1 Marina", "2 own", "3 Summit",
+                                     "0 --------------", "1 0!",     "2 1!"};
+    for (int i = 0; i < 7; i++) EXPECT_EQ(Linea(lista[i]), principio[i]);
+    EXPECT_EQ(n, lista.Numero() - 5 + 4);
+    EXPECT_GT(n, 250);
+
+    lista.Vacia();
+    cache.Get_Lista_Iconos_Wpts(lista, true, true);
+    const std::string pack = (datos / "symbols/varnogps.zip/").string();
+    EXPECT_EQ(Linea(lista[1]), "1 " + pack + "Marina");
+    EXPECT_EQ(Linea(lista[2]), "2 /mine/own.png");
+    EXPECT_EQ(Linea(lista[5]), "1 " + pack + "0.png!");
+}
+
+TEST_F(ListasIconos, OfOtherThings) {
+    EXPECT_EQ(cache.Get_Lista_Iconos_Pointers(lista, false), 4);
+    EXPECT_EQ(Linea(lista[0]), "1 A1_red!");
+
+    lista.Vacia();
+    int n = cache.Get_Lista_Iconos_Tracks(lista, false);
+    EXPECT_EQ(n, lista.Numero());
+    EXPECT_EQ(Linea(lista[0]), "0 No icon");
+    EXPECT_EQ(Linea(lista[1]), "0 Bike");
+
+    lista.Vacia();
+    n = cache.Get_Lista_Iconos_PuntTracks(lista, false);
+    EXPECT_EQ(n, lista.Numero() - 1);
+
+    lista.Vacia();
+    const DString pointers = (datos / "symbols/movingmap.zip").c_str();
+    EXPECT_EQ(cache.Get_Lista_Iconos(pointers, lista, false, true), 4);  // nothing was used yet
+    EXPECT_EQ(lista.Numero(), 4);
+    EXPECT_EQ(cache.Get_Lista_Iconos("/nowhere", lista, false, false), 0);
+
+    TCacheBMP::LeeTexturasIDC();
+    n = cache.Get_Lista_PenStyles(lista, true);
+    EXPECT_EQ(n, lista.Numero());
+    EXPECT_EQ(Linea(lista[0]), "-1 Not set");
+    EXPECT_EQ(Linea(lista[1]), "0 SOLID");
+    EXPECT_EQ(Linea(lista[2]), "1 DASH!");
+    EXPECT_EQ(Linea(lista[13]), "14 ROUND DOTS!");
+    StandardIDCStyles.Deletea();
+}
+
+}  // namespace

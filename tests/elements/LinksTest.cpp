@@ -1,0 +1,200 @@
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <thread>
+
+#include "support/TestElement.h"
+#include "elements/TElementoGPS_Singleton.h"
+#include "elements/filetypes/TFicheroStreamElementoGPS.h"
+#include "elements/lifetime/TGarbage_TElementoGPS.h"
+#include "elements/lifetime/TTablaLinksElemGPS.h"
+#include "elements/lifetime/TThreadBlockElem.h"
+#include "elements/lifetime/ElementLinks.h"
+#include "files/TFicheroZKV.h"
+#include "files/Warning_VarnoGPS.h"
+
+namespace {
+
+using Links = TTablaLinksElemGPS;
+
+TEST(Links, PartnersAreToldOnce) {
+    TestElement a("a"), c("c");
+    auto b = std::make_unique<TestElement>("b");
+    const TElementoGPS* pb = b.get();
+    Links::Linka(&a, b.get());
+    Links::Linka(b.get(), &a);
+    Links::Linka(&a, &c);
+    Links::Linka(&a, nullptr);
+    EXPECT_EQ(Links::GetOtro(&a), pb);
+    EXPECT_EQ(Links::GetOtro(&c), &a);
+    b.reset();  // by its destructor
+    EXPECT_EQ(a.desvinculados, std::vector<const TElementoGPS*>{pb});
+    EXPECT_EQ(Links::GetOtro(&a), &c);
+    Links::Deleted(&a);
+    EXPECT_EQ(Links::GetOtro(&c), nullptr);
+    EXPECT_EQ(c.desvinculados.size(), 1u);
+    EXPECT_TRUE(a.desvinculados.size() == 1 && !a.bits.vinculado && !c.bits.vinculado);
+}
+
+TEST(Links, APartnerMayDieWhenItIsTold) {
+    struct Fugaz : TestElement {
+        void DesvinculaLink(TElementoGPS*) override { delete this; }
+    };
+    TestElement a("a"), b("b");
+    for (int i = 0; i < 3; i++) {
+        auto* f = new Fugaz;
+        Links::Linka(&a, f);
+        Links::Linka(&b, f);
+    }
+    Links::Deleted(&a);
+    EXPECT_EQ(Links::GetOtro(&b), nullptr);
+    EXPECT_EQ(b.desvinculados.size(), 3u);
+}
+
+TEST(Numeros, PassToTheCopyThatTakesTheElementsPlace) {
+    auto a = std::make_unique<TestElement>("a");
+    const TNumeroElem n = Numero_Elemento(a.get());
+    EXPECT_EQ(Numero_Elemento(a.get()), n);
+    EXPECT_EQ(Elemento_Numerado(n), a.get());
+    a.reset();
+    EXPECT_EQ(Elemento_Numerado(n), nullptr);
+    TestElement copia("a");
+    Pasa_Numero(n, copia);
+    EXPECT_EQ(Elemento_Numerado(n), &copia);
+    EXPECT_EQ(Numero_Elemento(&copia), n);
+    EXPECT_EQ(Numero_Elemento(nullptr), 0u);
+    EXPECT_EQ(Elemento_Numerado(0), nullptr);
+}
+
+TEST(Singletons, EndWithTheProgram) {
+    TestElement mostrado("shown"), otro("other");
+    struct Panel : TElementoGPS_Singleton {
+        const TElementoGPS* dentro = nullptr;
+        bool Busca_Elemento_GPS(const TElementoGPS& e) const override { return &e == dentro; }
+    };
+    auto* a = new Panel;
+    auto* b = new Panel;
+    a->SetPadre(&mostrado);
+    b->dentro = &otro;
+    for (const TElementoGPS* e : {(const TElementoGPS*)a, (const TElementoGPS*)b, (const TElementoGPS*)&otro})
+        EXPECT_TRUE(Singletons_Verifica_Objeto(e));
+    EXPECT_FALSE(Singletons_Verifica_Objeto(&mostrado));
+    EXPECT_FALSE(Singletons_Verifica_Objeto(nullptr));
+    Singletons_DeleteAll();
+    EXPECT_TRUE(mostrado.destruidos.empty());
+    EXPECT_FALSE(Singletons_Verifica_Objeto(&otro));
+}
+
+TEST(Basura, DeletesAfterThirtySeconds) {
+    TestElement testigo("t");
+    double ahora = 1000;
+    TGarbage_TElementoGPS basura;
+    basura.Reloj = [&] { return ahora; };
+    auto* a = new TestElement("a", &testigo);
+    auto* b = new TestElement("b", &testigo);
+    auto* c = new TestElement("c", &testigo);
+    basura.Push(*a);
+    basura.Push(*a);
+    basura.Push(*b);
+    ahora += 10;
+    basura.Push(*c);
+    ahora = 31000;
+    basura.TimerBeat();
+    EXPECT_EQ(basura.Numero(), 3);
+    ahora = 31001;
+    {
+        const TThreadBlockElem bloqueo(*a, false);
+        basura.TimerBeat();
+        EXPECT_EQ(testigo.destruidos, std::vector<const TElementoGPS*>{b});
+    }
+    basura.TimerBeat();
+    EXPECT_EQ(basura.Numero(), 1);
+}
+
+// Asks for a block on another thread; false when it isn't had within 50 ms.
+bool Pasa(const TElementoGPS& e, bool escritura, std::thread& hilo) {
+    auto listo = std::make_shared<std::atomic<bool>>(false);
+    hilo = std::thread([&e, escritura, listo] {
+        const TThreadBlockElem b(e, escritura);
+        *listo = true;
+    });
+    for (int i = 0; i < 50 && !*listo; i++) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    return *listo;
+}
+
+TEST(Bloqueo, ManyReadOneWrites) {
+    const struct {
+        bool tengo, pide, pasa;
+    } casos[] = {{false, false, true}, {false, true, false}, {true, false, false}, {true, true, false}};
+    for (const auto& c : casos) {
+        TestElement e("e");
+        std::thread hilo;
+        {
+            const TThreadBlockElem mio(e, c.tengo);
+            const TThreadBlockElem otra_vez(e, true);  // never waits for itself
+            EXPECT_TRUE(TThreadBlockElem::Bloqueado(e));
+        }
+        {
+            const TThreadBlockElem mio(e, c.tengo);
+            EXPECT_EQ(Pasa(e, c.pide, hilo), c.pasa) << c.tengo << c.pide;
+        }
+        hilo.join();
+        EXPECT_FALSE(TThreadBlockElem::Bloqueado(e));
+    }
+}
+
+TEST(Bloqueo, AReaderWhoWantsToWriteWaitsForOtherReaders) {
+    TestElement e("e");
+    std::atomic<int> paso = 0;
+    std::thread otro([&] {
+        const TThreadBlockElem b(e, false);
+        paso = 1;
+        while (paso == 1) std::this_thread::yield();
+        std::this_thread::sleep_for(std::chrono::milliseconds(30));
+        paso = 3;
+    });
+    while (!paso) std::this_thread::yield();
+    const TThreadBlockElem leo(e, false);
+    paso = 2;
+    const TThreadBlockElem escribo(e, true);
+    EXPECT_EQ(paso, 3);
+    otro.join();
+}
+
+TEST(Bloqueo, AfterALongWaitTheElementIsTaken) {
+    const int espera = std::exchange(TThreadBlockElem::Espera_ms, 100);
+    std::vector<std::pair<int, std::string>> avisos;
+    CallbackWarningsVarnoGPS.Func = [&](int codigo, const char* texto, int) {
+        avisos.push_back({codigo, texto});
+    };
+    TestElement e("e", nullptr, OBJ_Track);
+    auto viejo = std::make_unique<TThreadBlockElem>(e, true, "old");
+    std::thread otro([&] {
+        const TThreadBlockElem b(e, false, "reader");
+        viejo.reset();  // holds nothing any more: the reader's block stays
+        EXPECT_TRUE(TThreadBlockElem::Bloqueado(e));
+    });
+    otro.join();
+    CallbackWarningsVarnoGPS.Func = nullptr;
+    TThreadBlockElem::Espera_ms = espera;
+    EXPECT_FALSE(TThreadBlockElem::Bloqueado(e));
+    ASSERT_EQ(avisos.size(), 1u);
+    EXPECT_EQ(avisos[0].first, 13002);
+    EXPECT_EQ(avisos[0].second, "Block R error in TThreadBlockElem nblw=1 nblr=0\r\n typ=0 deb=reader");
+}
+
+TEST(Stream, ANestedOneKeepsTheForm) {
+    TFicheroZKV f;
+    TFicheroStreamElementoGPS s(f);
+    s.formato = 2;
+    s.version = 7;
+    s.opciones = "/x";
+    s.error = "e";
+    s.nom_fitx = "n";
+    s.datum = 3;
+    const TFicheroStreamElementoGPS t(s);
+    EXPECT_TRUE(t.fichero == &f && t.formato == 2 && t.version == 7 && t.opciones == s.opciones);
+    EXPECT_TRUE(!t.error.strlen() && !t.nom_fitx.strlen() && t.datum == 0);
+}
+
+}  // namespace

@@ -1,0 +1,347 @@
+#include <gmock/gmock.h>
+
+#include <archive.h>
+#include <archive_entry.h>
+#include <clocale>
+#include <zlib.h>
+
+#include "base/TMonitorProc.h"
+#include "support/TestFolder.h"
+#include "files/archives/TArchivoMultiple.h"
+#include "files/TFicheroZKV.h"
+#include "files/archives/TZipWrite.h"
+#include "files/archives/Zip.h"
+
+using namespace std::string_literals;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+static const TStringNomFitx zip(TEST_FIXTURES "/ejemplo.zip"), tgz(TEST_FIXTURES "/ejemplo.tar.gz");
+static const std::string palabras = [] {
+    std::string t;
+    for (int i = 0; i < 100; ++i) t += "uno dos tres ";
+    return t;
+}();
+
+static std::string Lee(const TStringNomFitx& nombre) {
+    TFicheroZKV f;
+    DString error;
+    if (!f.Abre(nombre, 17, &error)) return "error: "s + error.c_str();
+    std::string t(f.FileSize64(), '\0');
+    EXPECT_TRUE(f.LeeTokenBin(t.data(), static_cast<long long>(t.size())));
+    return t;
+}
+
+static std::vector<std::string> Nombres(const VectorS<DString>& v) {
+    std::vector<std::string> n;
+    for (int i = 0; i < v.Numero(); ++i) n.emplace_back(v[i].c_str());
+    return n;
+}
+
+// A zip as any program may have written it, of stored entries; `declara` is the size that the directory tells,
+// `largo` puts the entry's place where zips beyond 4 GB have it.
+struct Entrada {
+    std::string nombre, datos;
+    long long declara = -1;
+    bool largo = false;
+};
+static std::string HazZip(const std::vector<Entrada>& entradas) {
+    std::string t, directorio;
+    auto pon = [](std::string& s, uint64_t v, int n) {
+        for (int i = 0; i < n; ++i) s += static_cast<char>(v >> (8 * i));
+    };
+    for (const Entrada& e : entradas) {
+        const size_t pos = t.size();
+        const uint32_t crc = static_cast<uint32_t>(crc32(0, reinterpret_cast<const Bytef*>(e.datos.data()), e.datos.size()));
+        std::string comun;
+        pon(comun, 20, 2), pon(comun, 0, 4), pon(comun, 0x58650000, 4);
+        pon(comun, crc, 4), pon(comun, e.datos.size(), 4), pon(comun, e.declara < 0 ? e.datos.size() : e.declara, 4);
+        pon(comun, e.nombre.size(), 2), pon(comun, 0, 2);
+        t += "PK\3\4" + comun + e.nombre + e.datos;
+        if (e.largo) comun[comun.size() - 2] = 17;    // bytes of the extra fields
+        directorio += "PK\1\2\x14\0"s + comun + std::string(10, '\0');
+        pon(directorio, e.largo ? UINT32_MAX : pos, 4);
+        directorio += e.nombre;
+        if (e.largo) directorio += "\7\0\1\0x\1\0\x08\0"s, pon(directorio, pos, 8);
+    }
+    const size_t pos = t.size();
+    t += directorio + "PK\5\6\0\0\0\0"s;
+    pon(t, entradas.size(), 2), pon(t, entradas.size(), 2), pon(t, directorio.size(), 4), pon(t, pos, 4), pon(t, 0, 2);
+    return t;
+}
+
+TEST(Archives, FilesInsideOpenUnderEveryFormOfTheirName) {
+    for (const char* resto : {"/carpeta/Palabras.txt", "!carpeta/Palabras.txt", "!/carpeta/Palabras.txt", "\\carpeta\\Palabras.txt",
+                              "/CARPETA/palabras.TXT"}) {
+        TStringNomFitx nombre = zip;
+        nombre.Texto() << resto;
+        EXPECT_EQ(Lee(nombre), palabras) << resto;
+    }
+    for (const char* resto : {"/carpeta", "/no", "/../ejemplo.zip"}) {
+        TStringNomFitx nombre = zip;
+        nombre.Texto() << resto;
+        EXPECT_THAT(Lee(nombre), HasSubstr("error: ")) << resto;
+    }
+    EXPECT_TRUE(vMultipleFiles.Activo());
+}
+
+TEST(Archives, AZipIsListedAndUnpacked) {
+    VectorS<DString> nombres, extraidos;
+    VectorS<long long> tamanyos;
+    ASSERT_TRUE(GetListaZipZSize(zip, nombres, tamanyos));
+    EXPECT_THAT(Nombres(nombres), ElementsAre("carpeta/", "carpeta/Palabras.txt", "suelto.bin", "doc.kml"));
+    EXPECT_EQ(tamanyos[1], 1300);
+    EXPECT_TRUE(Verifica_ZIP(zip));
+
+    const TestFolder carpeta;
+    DString error;
+    TMonitorProc monitor;
+    EXPECT_FALSE(Verifica_ZIP_Unzipped(zip, carpeta.Ruta().c_str()));
+    ASSERT_TRUE(Desen_ZIP_Monitor(zip, carpeta.Ruta().c_str(), error, &monitor, &extraidos)) << error.c_str();
+    EXPECT_TRUE(Verifica_ZIP_Unzipped(zip, carpeta.Ruta().c_str()));
+    EXPECT_EQ(carpeta.Lee("carpeta/Palabras.txt"), palabras);
+    EXPECT_EQ(extraidos.Numero(), 3);
+    EXPECT_EQ(monitor.Posicion, 4);
+
+    TStringNomFitx entrada("DOC.KML"), salida = carpeta / "otro.xml";
+    EXPECT_TRUE(Desenzipa(zip, entrada, salida));
+    EXPECT_EQ(carpeta.Lee("otro.xml"), "<kml>añadido</kml>");
+    entrada = "no", salida = carpeta / "";
+    EXPECT_FALSE(Desenzipa(zip, entrada, salida));
+    EXPECT_TRUE(Desenzipa(zip, entrada, salida, true));
+    EXPECT_STREQ(entrada, "carpeta/Palabras.txt");
+    EXPECT_EQ(carpeta.Lee("Palabras.txt"), palabras);
+
+    EXPECT_TRUE(Smell_StrInZIP(zip, "kml", "<kml>"));
+    EXPECT_FALSE(Smell_StrInZIP(zip, "kml", "dos"));
+    std::string vistos;
+    EXPECT_EQ(ExecListaZip(zip, &vistos, [](void* v, const TStringNomFitx&, const char* e, int n, const unsigned char*) {
+        *static_cast<std::string*>(v) += e + std::to_string(n) + " ";
+    }), 3);
+    EXPECT_EQ(vistos, "carpeta/Palabras.txt1300 suelto.bin256 doc.kml19 ");
+}
+
+TEST(Archives, HugeAndEmptyZipsAreUnderstood) {
+    const TestFolder carpeta;
+    const TStringNomFitx zip = carpeta.Pon("a.zip", HazZip({{"a", "hola"}, {"b", "adios", -1, true}}));
+    EXPECT_EQ(Lee(carpeta / "a.zip/b"), "adios");
+    EXPECT_TRUE(Verifica_ZIP(zip));
+
+    VectorS<DString> nombres;
+    DString error;
+    const TStringNomFitx vacio = carpeta.Pon("vacio.zip", HazZip({}));
+    EXPECT_FALSE(GetListaZip(vacio, nombres));
+    EXPECT_TRUE(Desen_ZIP_Monitor(vacio, carpeta.Ruta().c_str(), error, nullptr)) << error.c_str();
+}
+
+TEST(Archives, AZipMayNameTheFolderItWasMadeIn) {
+    const TestFolder carpeta;
+    const TStringNomFitx zip = carpeta.Pon("a.zip", HazZip({{"./", ""}, {"./a", "hola"}}));
+    DString error;
+    EXPECT_TRUE(Desen_ZIP_Monitor(zip, carpeta.Ruta().c_str(), error, nullptr)) << error.c_str();
+    EXPECT_EQ(carpeta.Lee("a"), "hola");
+}
+
+TEST(Archives, AReaderKeepsItsFileAsLongAsItLives) {
+    const TestFolder carpeta;
+    std::filesystem::copy(zip.c_str(), carpeta.Ruta() + "/pack.zip");
+    TStringNomFitx fichero;
+    {
+        const TZiperReaderT uno(carpeta / "pack.zip!doc.kml", false, false, carpeta.Ruta().c_str());
+        const TZiperReaderT dos(carpeta / "pack/suelto.bin", true, true, carpeta.Ruta().c_str());
+        ASSERT_TRUE(uno.abierto && dos.abierto);
+        EXPECT_STREQ(uno.nom_fitx.nom_fitx_ext(), "temp.kml");
+        EXPECT_STREQ(dos.nom_fitx.nom_fitx_ext(), "suelto.bin");
+        EXPECT_STREQ(dos.nom_zip, carpeta / "pack.zip");
+        EXPECT_EQ(Lee(uno.nom_fitx), "<kml>añadido</kml>");
+        EXPECT_FALSE(TZiperReaderT(carpeta / "pack/suelto.bin", false, true, "").abierto);
+    }
+    EXPECT_EQ(carpeta.Cuantos(), 1);
+}
+
+TEST(Archives, WhatIsZippedIsTheSameEachTimeAndReadsElsewhere) {
+    const TestFolder carpeta;
+    VectorS<TStringNomFitx> ficheros;
+    VectorS<DString> entradas;
+    ficheros.Anyade(carpeta.Pon("a.txt", palabras));
+    ficheros.Anyade(carpeta.Pon("b.txt", ""));
+    entradas.Anyade(DString("uno/año.txt"));
+    entradas.Anyade(DString("vacío"));
+    ASSERT_TRUE(Enzipa(carpeta / "1.zip", ficheros, entradas));
+    std::filesystem::last_write_time(carpeta.Ruta() + "/a.txt", std::filesystem::file_time_type());
+    ASSERT_TRUE(Enzipa(carpeta / "2.zip", entradas, ficheros));
+    EXPECT_EQ(carpeta.Lee("1.zip"), carpeta.Lee("2.zip"));
+
+    setlocale(LC_CTYPE, "C.UTF-8");
+    archive* a = archive_read_new();
+    archive_read_support_format_zip(a);
+    ASSERT_EQ(archive_read_open_filename(a, carpeta / "1.zip", 4096), ARCHIVE_OK);
+    archive_entry* e;
+    ASSERT_EQ(archive_read_next_header(a, &e), ARCHIVE_OK);
+    EXPECT_STREQ(archive_entry_pathname(e), "uno/año.txt");
+    std::string leido(2000, '\0');
+    leido.resize(archive_read_data(a, leido.data(), leido.size()));
+    EXPECT_EQ(leido, palabras);
+    archive_read_free(a);
+    setlocale(LC_CTYPE, "C");
+
+    // A failure leaves the archive that was there.
+    ficheros.Anyade(carpeta / "no");
+    entradas.Anyade(DString("no"));
+    EXPECT_FALSE(Enzipa(carpeta / "2.zip", ficheros, entradas));
+    EXPECT_EQ(carpeta.Lee("1.zip"), carpeta.Lee("2.zip"));
+    EXPECT_FALSE(Enzipa(carpeta / "3.zip", ficheros[0], "../fuera"));
+    EXPECT_EQ(carpeta.Cuantos(), 4);
+}
+
+TEST(Archives, HostileZipsAreRefusedByName) {
+    const TestFolder carpeta;
+    const std::string bueno = HazZip({{"a.txt", "hola"}, {"b.txt", "adios"}});
+    std::string danyado = bueno;
+    danyado[bueno.find("adios")] = 'X';
+    const std::tuple<const char*, std::string, const char*> casos[] = {
+        {"climbs", HazZip({{"a.txt", "hola"}, {"../fuera.txt", "x"}}), "unsafe file name ../fuera.txt"},
+        {"climbs with backslashes", HazZip({{"a\\..\\..\\fuera.txt", "x"}}), "unsafe file name"},
+        {"absolute", HazZip({{"/tmp/fuera.txt", "x"}}), "unsafe file name"},
+        {"drive", HazZip({{"C:\\fuera.txt", "x"}}), "unsafe file name"},
+        {"unpacks to more than it can", HazZip({{"a.txt", "hola", 4000000000}}), "damaged"},
+        {"says more than it holds", HazZip({{"a.txt", "hola", 1000}}), "damaged"},
+        {"says less than it holds", HazZip({{"a.txt", "hola", 3}}), "damaged"},
+        {"changed", danyado, "b.txt: it is damaged"},
+        {"cut", bueno.substr(0, bueno.size() - 30), "damaged"},
+        {"cut at the start", bueno.substr(0, 20), "damaged"},
+        {"no zip", std::string(600, 'x'), "it is no archive"},
+        {"empty", "", "it is no archive"},
+    };
+    for (const auto& [que, bytes, motivo] : casos) {
+        const TStringNomFitx malo = carpeta.Pon("malo.zip", bytes);
+        std::filesystem::create_directories(carpeta.Ruta() + "/sub/destino");
+        vMultipleFiles.Vacia();
+        DString error;
+        EXPECT_FALSE(Desen_ZIP_Monitor(malo, (carpeta.Ruta() + "/sub/destino").c_str(), error, nullptr)) << que;
+        EXPECT_THAT(error.c_str(), testing::AllOf(HasSubstr("malo.zip"), HasSubstr(motivo))) << que;
+        EXPECT_FALSE(carpeta.Hay("fuera.txt") || carpeta.Hay("sub/fuera.txt")) << que;
+        EXPECT_FALSE(carpeta.Hay("sub/destino/b.txt")) << que;
+        std::filesystem::remove_all(carpeta.Ruta() + "/sub");
+    }
+}
+
+TEST(Archives, AHugeEntryIsReadFromAnywhere) {
+    const TestFolder carpeta;
+    std::string bytes(70 << 20, 'x');
+    bytes += "the end";
+    TZipWrite escritor;
+    DString error;
+    ASSERT_TRUE(escritor.Create(carpeta / "a.zip", error));
+    ASSERT_TRUE(escritor.AddFile("grande", bytes.data(), static_cast<int>(bytes.size()), error));
+    EXPECT_FALSE(escritor.AddFile("grande", "", 0, error));
+    ASSERT_TRUE(escritor.CloseCreate());
+    TFicheroZKV f;
+    ASSERT_TRUE(f.Abre(carpeta / "a.zip/grande", 17, &error)) << error.c_str();
+    EXPECT_EQ(f.FileSize64(), static_cast<long long>(bytes.size()));
+    char fin[3];
+    EXPECT_TRUE(f.LeeBytesPos(static_cast<long long>(bytes.size()) - 3, fin, 3));
+    EXPECT_EQ(std::string(fin, 3), "end");
+    EXPECT_TRUE(f.Posicionate64(5));
+    EXPECT_EQ(f.fgetc(), 'x');
+}
+
+TEST(Archives, TarAndGzipAreUnpacked) {
+    const TestFolder carpeta;
+    const std::string largo = [] {
+        std::string t;
+        for (int i = 0; i < 30; ++i) t += "long";
+        return t + ".txt";
+    }();
+    ASSERT_TRUE(Desen_TAR_GZ(tgz, carpeta.Ruta().c_str()));
+    EXPECT_EQ(carpeta.Lee("grid/height.hdr"), "rows 2\n");
+    EXPECT_EQ(carpeta.Lee("grid/" + largo), "a name of more than 100 letters");
+    EXPECT_FALSE(std::filesystem::exists(std::filesystem::symlink_status(carpeta.Ruta() + "/link")));
+    EXPECT_FALSE(Desen_TAR_GZ(tgz, (carpeta.Ruta() + "/no").c_str()));
+
+    ASSERT_TRUE(Desen_GZ(tgz, carpeta / "t.tar"));
+    EXPECT_EQ(Lee(carpeta / ("t.tar/grid/" + largo)), "a name of more than 100 letters");
+    ASSERT_TRUE(Desen_TAR(carpeta / "t.tar", "grid/height.hdr", carpeta / "h"));
+    EXPECT_EQ(carpeta.Lee("h"), "rows 2\n");
+
+    ASSERT_TRUE(Desen_TAR_GZ(TEST_FIXTURES "/disperso.tar.gz", carpeta.Ruta().c_str()));  // tar --sparse
+    EXPECT_TRUE(carpeta.Lee("sp") == "abc" + std::string(99997, '\0'));
+
+    // Cut or changed anywhere, it is no success; nor is a file that isn't packed at all.
+    const std::string bytes = [] {
+        std::ifstream f(tgz, std::ios::binary);
+        return std::string(std::istreambuf_iterator<char>(f), {});
+    }();
+    for (const size_t n : {bytes.size() - 4, bytes.size() / 2, size_t{5}}) {
+        carpeta.Pon("malo.gz", bytes.substr(0, n));
+        EXPECT_FALSE(Desen_GZ(carpeta / "malo.gz", carpeta / "nuevo")) << n;
+        EXPECT_FALSE(carpeta.Hay("nuevo")) << n;
+        EXPECT_FALSE(Desen_TAR_GZ(carpeta / "malo.gz", carpeta.Ruta().c_str())) << n;
+    }
+}
+
+TEST(Archives, AMultiFileArchiveHasThisForm) {
+    const TestFolder carpeta;
+    TArchivoMultipleWrite archivo;
+    archivo.Fecha_Fija = 1;
+    DString error;
+    TStringNomFitx guardado;
+    ASSERT_TRUE(archivo.Create(carpeta / "a.hmap", error));
+    ASSERT_TRUE(archivo.AddFile("x", "x", 1, guardado, error));
+    ASSERT_TRUE(archivo.CloseCreate(&error)) << error.c_str();
+    std::string indice = "\1\0\0\0" "\1\0x\0" "\x20\0\0\0\0\0\0\0" "\1\0\0\0\0\0\0\0" "\x83\x16\xDC\x8C" "\1\0\0\0\0\0\0\0"s;
+    const uint32_t crc = static_cast<uint32_t>(crc32(0, reinterpret_cast<const Bytef*>(indice.data()), indice.size()));
+    indice.append(reinterpret_cast<const char*>(&crc), 4);
+    EXPECT_EQ(carpeta.Lee("a.hmap"), "VarnoGPS.MULTI\0\0" "\1\0\0\0" "\0\0\0\0" "\x21\0\0\0\0\0\0\0" "x"s + indice);
+}
+
+TEST(Archives, AMultiFileArchiveKeepsFilesOfManyOrigins) {
+    const TestFolder carpeta;
+    const TStringNomFitx foto = carpeta.Pon("sub/foto.png", "png"), mapa = carpeta.Pon("mapa.imp", "mapa");
+    const TStringNomFitx destino = carpeta.Pon("a.hmap", "old");
+    DString error;
+    {
+        TArchivoMultipleWrite archivo;
+        TStringNomFitx guardado, relativo("capas\\foto.png");
+        EXPECT_FALSE(archivo.AddFile(foto, guardado, error));
+        ASSERT_TRUE(archivo.Create(destino, error));
+        EXPECT_TRUE(archivo.AddFile(foto, guardado, error));
+        EXPECT_STREQ(guardado, "foto.png");
+        EXPECT_TRUE(archivo.AddFile(foto, relativo, error));
+        EXPECT_STREQ(relativo, "capas/foto.png");
+        TFicheroZKV f;
+        ASSERT_TRUE(f.Abre(mapa, 17));
+        EXPECT_TRUE(archivo.AddFile("mainfile.imp", f, "", error));
+        EXPECT_TRUE(archivo.AddFile("FOTO.png", "nueva", 5, guardado, error));
+        guardado = "../fuera";
+        EXPECT_FALSE(archivo.AddFile(foto, guardado, error));
+        EXPECT_EQ(carpeta.Lee("a.hmap"), "old");
+        EXPECT_TRUE(archivo.CloseCreate(&error));
+
+        ASSERT_TRUE(archivo.Create(destino, error));    // never finished
+    }
+    EXPECT_EQ(Lee(carpeta / "a.hmap/mainfile.imp"), "mapa");
+    EXPECT_EQ(Lee(carpeta / "a.hmap\\capas\\foto.png"), "png");
+    EXPECT_EQ(Lee(carpeta / "a.hmap/foto.png"), "nueva");
+    EXPECT_EQ(vMultipleFiles.Directorio(destino)->Entradas().size(), 3u);
+
+    TFicheroZKV f;
+    long long tam = 0;
+    EXPECT_GT(f.GetMultipleFilePos(carpeta / "a.hmap/foto.png", tam), 32);
+    EXPECT_EQ(tam, 5);
+    EXPECT_EQ(f.fgetc(), 'n');
+    f.CierraEx();
+
+    // Whatever byte of the index is changed, the archive isn't used.
+    const std::string bueno = carpeta.Lee("a.hmap");
+    long long indice;
+    std::memcpy(&indice, &bueno[24], 8);
+    for (size_t i = indice; i < bueno.size(); ++i) {
+        std::string malo = bueno;
+        malo[i] ^= 0x41;
+        carpeta.Pon("a.hmap", malo);
+        vMultipleFiles.Vacia();
+        EXPECT_EQ(vMultipleFiles.Directorio(destino, &error), nullptr) << i;
+    }
+    EXPECT_THAT(error.c_str(), HasSubstr("a.hmap: the index is damaged"));
+}

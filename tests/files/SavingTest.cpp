@@ -1,0 +1,180 @@
+// What happens to the old file while a new one is written over it.
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+#include <csignal>
+#include <random>
+
+#include "support/TestFolder.h"
+#include "files/TFicheroZKV.h"
+
+namespace fs = std::filesystem;
+
+// Saves the file again and again, each time longer or shorter and full of another byte.
+[[noreturn]] static void Escribe_Sin_Fin(const TStringNomFitx& nombre, int modo) {
+    for (int i = 0;; ++i) {
+        TFicheroZKV f;
+        if (!f.Abre(nombre, modo)) _exit(1);
+        const int n = 50000 + i % 7 * 40000;
+        f << i << n;
+        const std::string trozo(1000, static_cast<char>(i));
+        for (int k = 0; k < n; k += 1000) f.PonTokenBin(trozo.data(), 1000);
+        if (!f.CierraEx()) _exit(2);
+    }
+}
+
+static bool Entero(const TStringNomFitx& nombre) {
+    TFicheroZKV f;
+    if (!f.Abre(nombre, 17)) return false;
+    int i, n;
+    f >> i >> n;
+    std::string resto(f.FileSize() - 8, 0);
+    return static_cast<int>(resto.size()) == n && f.LeeTokenBin(resto.data(), n) &&
+           resto == std::string(n, static_cast<char>(i));
+}
+
+TEST(Guardado, KilledWriterLeavesAWholeFile) {
+    std::mt19937 azar(1);
+    for (const int modo : {18, 274}) {
+        const TestFolder carpeta;
+        const TStringNomFitx nombre = carpeta / "f";
+        {
+            TFicheroZKV f;
+            ASSERT_TRUE(f.Abre(nombre, 18));
+            f << 0 << 0;
+        }
+        int a_medias = 0;
+        for (int vez = 0; vez < 60; ++vez) {
+            const pid_t hijo = fork();
+            if (hijo == 0) Escribe_Sin_Fin(nombre, modo);
+            usleep(azar() % 12000);
+            kill(hijo, SIGKILL);
+            int fin;
+            waitpid(hijo, &fin, 0);
+            ASSERT_TRUE(WIFSIGNALED(fin)) << "the writer failed by itself";
+            ASSERT_TRUE(Entero(nombre)) << "mode " << modo << ", try " << vez;
+            a_medias += carpeta.Hay("f.$$$");
+        }
+        EXPECT_GT(a_medias, 0) << "no writer was killed while it wrote";
+    }
+}
+
+TEST(Guardado, KeepsOrAbandons) {
+    for (const int modo : {18, 274}) {
+        const TestFolder carpeta;
+        const TStringNomFitx viejo = carpeta.Pon("viejo", "antes"), nuevo = carpeta / "nuevo";
+        for (const TStringNomFitx& nombre : {viejo, nuevo}) {
+            TFicheroZKV f;
+            ASSERT_TRUE(f.Abre(nombre, modo));
+            f << 'x';
+            EXPECT_TRUE(f.CierraEx(false));
+        }
+        EXPECT_EQ(carpeta.Lee("viejo"), "antes");
+        EXPECT_EQ(carpeta.Cuantos(), 1);
+        try {
+            TFicheroZKV f;
+            f.Abre(viejo, modo);
+            f << 'x';
+            throw 1;
+        } catch (int) {
+        }
+        EXPECT_EQ(carpeta.Lee("viejo"), "antes");
+        {
+            TFicheroZKV f;
+            f.Abre(viejo, modo);
+            f << 'x';
+        }
+        EXPECT_EQ(carpeta.Lee("viejo"), "x");
+        EXPECT_EQ(carpeta.Cuantos(), 1);
+    }
+}
+
+TEST(Guardado, FullDiskKeepsTheOldFile) {
+    const TestFolder carpeta;
+    const TStringNomFitx nombre = carpeta.Pon("f", "antes");
+    rlimit antes;
+    getrlimit(RLIMIT_FSIZE, &antes);
+    const rlimit poco{100000, antes.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &poco);
+    TFicheroZKV f;
+    DString error;
+    ASSERT_TRUE(f.Abre(nombre, 18));
+    for (int i = 0; i < 200; ++i) f.PonTokenBin(std::string(1000, 'x').data(), 1000);
+    const bool bien = f.CierraEx(true, &error);
+    setrlimit(RLIMIT_FSIZE, &antes);
+    EXPECT_FALSE(bien);
+    EXPECT_GE(error.strstr("File too large"), 0) << error.c_str();
+    EXPECT_EQ(carpeta.Lee("f"), "antes");
+    EXPECT_EQ(carpeta.Cuantos(), 1);
+}
+
+TEST(Guardado, FollowsLinksAndKeepsPermissions) {
+    const TestFolder carpeta;
+    const TStringNomFitx real = carpeta.Pon("otra/real", "antes");
+    fs::permissions(real.c_str(), fs::perms(0640));
+    fs::create_symlink("otra/real", (carpeta / "enlace").c_str());
+    TFicheroZKV f;
+    ASSERT_TRUE(f.Abre(carpeta / "enlace", 18));
+    f << 'x';
+    EXPECT_TRUE(f.CierraEx());
+    EXPECT_TRUE(fs::is_symlink((carpeta / "enlace").c_str()));
+    EXPECT_EQ(carpeta.Lee("otra/real"), "x");
+    EXPECT_EQ(fs::status(real.c_str()).permissions(), fs::perms(0640));
+}
+
+TEST(Guardado, KeepsPermissionsWhereItCannotKeepTheOwner) {
+    if (geteuid() != 0) GTEST_SKIP() << "needs a second user";
+    const TestFolder carpeta;
+    const TStringNomFitx nombre = carpeta.Pon("f", "antes");
+    fs::permissions(carpeta.Ruta(), fs::perms::all);
+    fs::permissions(nombre.c_str(), fs::perms(0660));
+    EXPECT_EQ(seteuid(65534), 0);  // still in the file's group
+    TFicheroZKV f;
+    EXPECT_TRUE(f.Abre(nombre, 18) && f.CierraEx());
+    EXPECT_EQ(seteuid(0), 0);
+    EXPECT_EQ(fs::status(nombre.c_str()).permissions(), fs::perms(0660));
+}
+
+TEST(Guardado, SecondWriterIsRefused) {
+    const TestFolder carpeta;
+    const TStringNomFitx nombre = carpeta.Pon("f", "antes");
+    TFicheroZKV uno, otro;
+    DString error;
+    ASSERT_TRUE(uno.Abre(nombre, 18));
+    uno << 'x';
+    EXPECT_FALSE(otro.Abre(nombre, 18, &error));
+    EXPECT_GE(error.strstr("it is being written"), 0);
+    EXPECT_TRUE(uno.CierraEx());
+    EXPECT_TRUE(otro.Abre(nombre, 18));
+    otro.CierraEx(false);
+    EXPECT_EQ(carpeta.Lee("f"), "x");
+}
+
+// Nobody but root may write everywhere, so the test gives that up for a while.
+TEST(Guardado, WritesInPlaceWithoutAccessToTheFolder) {
+    const TestFolder carpeta;
+    const TStringNomFitx nombre = carpeta.Pon("f", "antes de todo");
+    fs::permissions(nombre.c_str(), fs::perms(0666));
+    fs::permissions(carpeta.Ruta(), fs::perms(0555));
+    const uid_t yo = geteuid();
+    EXPECT_EQ(seteuid(yo == 0 ? 65534 : yo), 0);
+    std::string abandonado, guardado;
+    {
+        TFicheroZKV f;
+        EXPECT_TRUE(f.Abre(nombre, 18));
+        f << 'x';
+        f.CierraEx(false);
+        abandonado = carpeta.Lee("f");
+        EXPECT_TRUE(f.Abre(nombre, 18));
+        f << 'x';
+        EXPECT_TRUE(f.CierraEx());
+        guardado = carpeta.Lee("f");
+    }
+    EXPECT_EQ(seteuid(yo), 0);
+    fs::permissions(carpeta.Ruta(), fs::perms(0755));
+    EXPECT_EQ(abandonado, "antes de todo");
+    EXPECT_EQ(guardado, "x");
+}

@@ -1,0 +1,212 @@
+#include "commands/Commands.h"
+
+#include <gtest/gtest.h>
+#include <wx/app.h>
+#include <wx/frame.h>
+#include <wx/init.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "frames/shell/TGestorFormsPpal.h"
+#include "frames/shell/Menus.h"
+#include "commands/Keys.h"
+#include "files/TFicheroZKV.h"
+#include "files/translations/TIdiomaDef.h"
+#include "settings/TConfig.h"
+
+namespace fs = std::filesystem;
+
+static const fs::path appdata = fs::temp_directory_path() / ("comandas-" + std::to_string(getpid()));
+
+class Comandas : public testing::Test {
+protected:
+    void SetUp() override {
+        fs::create_directories(appdata);
+        TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, appdata.c_str(), appdata.c_str(),
+                                     appdata.c_str(), appdata.c_str());
+        DString error;
+        ASSERT_TRUE(TIdiomaDef::Init2(0, error)) << error.c_str();
+    }
+    void TearDown() override {
+        Comandas_DeleteGlobals();
+        fs::remove_all(appdata);
+    }
+    static std::string Nombre(int id) {
+        DString t;
+        NomComanda(id, t);
+        return t.c_str();
+    }
+};
+
+TEST_F(Comandas, HaveNamesInTheUsersLanguage) {
+    EXPECT_EQ(Nombre(101), "Zoom in");
+    EXPECT_EQ(Nombre(119), "Zoom 200%");
+    EXPECT_EQ(Nombre(856), "Insert Route WPT here");
+    EXPECT_EQ(Nombre(100), "");  // there is no such command
+    TListaTodasComandas todas;
+    todas.Set_Comandas(TC_MenuPpal);
+    EXPECT_GT(todas.size(), 300u);
+    std::map<int, std::string> en_ingles;
+    for (const int id : todas) en_ingles[id] = Nombre(id);
+    TIdiomaDef::Cambia_Idioma(1);
+    EXPECT_EQ(Nombre(101), "Acercar");
+    for (const int id : todas) EXPECT_NE(Nombre(id), "") << id;
+    TIdiomaDef::Cambia_Idioma(0);
+    for (const auto& [id, nombre] : en_ingles) EXPECT_EQ(Nombre(id), nombre);
+    todas.SortAlpha();
+    EXPECT_EQ(Nombre(todas.front())[0], '-');
+    EXPECT_TRUE(ComandaRepetitiva(101));
+    EXPECT_FALSE(ComandaRepetitiva(104));
+}
+
+TEST_F(Comandas, KeysReadBackAsTheyAreWritten) {
+    const std::pair<const char*, int> casos[] = {
+        {"Ctrl+O", 0x4000 | 'O'}, {"Ctrl+Alt+Shift+F5", 0xE000 | 116},
+        {"Delete", 46},           {"Ctrl+Plus", 0x4000 | 187},
+        {"VK_APP1", 193},         {"7", '7'}};
+    for (const auto& [texto, tecla] : casos) {
+        EXPECT_EQ(teclas::Lee(texto), tecla);
+        EXPECT_EQ(teclas::Texto(tecla), texto);
+    }
+    for (const char* texto : {"", "F0", "F25", "Ctrl+", "o", "Hyper+X"}) EXPECT_EQ(teclas::Lee(texto), 0);
+}
+
+TEST_F(Comandas, TheUsersMenusWinUntilTheyAreReset) {
+    DString error;
+    Carga_Comandas(error);
+    EXPECT_EQ(error, "");
+    TVectorComandas& menu = *GetVectorComandas_porTipo(TC_MenuPpal);
+    const int suyos = menu.Numero();
+    EXPECT_GE(suyos, 5);
+
+    menu.Vacia();
+    TVectorComandas sub;
+    sub.Anyade_Comanda(101, true, "Nearer & \"nearest\"", "x=1", "a.png");
+    sub[0].tecla = teclas::Lee("Ctrl+F2");
+    sub[0].version = 75;
+    menu.Anyade_Popup("Mine", sub);
+    ASSERT_TRUE(menu.Guarda(&error)) << error.c_str();
+    menu.Vacia();
+    ASSERT_TRUE(menu.Lee());
+    ASSERT_EQ(menu.Numero(), 1);
+    const TItemComanda& item = (*menu[0].submenu)[0];
+    EXPECT_EQ(item.nombre, "Nearer & \"nearest\"");
+    EXPECT_EQ(item.param, "x=1");
+    EXPECT_EQ(item.icono, "a.png");
+    EXPECT_EQ(teclas::Texto(item.tecla), "Ctrl+F2");
+    EXPECT_EQ(item.version, 75);
+    EXPECT_TRUE(item.defecto);
+
+    ASSERT_TRUE(menu.LoadDefault(error)) << error.c_str();
+    EXPECT_EQ(menu.Numero(), suyos);
+    EXPECT_TRUE(fs::exists(appdata / "main.vxml.BAK"));
+    EXPECT_FALSE(fs::exists(appdata / "main.vxml"));
+}
+
+// The toolkit without any window on the screen.
+class ConToolkit : public Comandas {
+protected:
+    void SetUp() override {
+        Comandas::SetUp();
+        static const bool empezado = [] {
+            wxApp::SetInstance(new wxApp);
+            int argc = 0;
+            return wxEntryStart(argc, static_cast<char**>(nullptr));
+        }();
+        ASSERT_TRUE(empezado);
+    }
+};
+
+TEST_F(ConToolkit, MenusShowWhatCanBeDone) {
+    TVectorComandas comandas, vacio;
+    for (const int id : {10, 101, 10, 10, 107, 10}) comandas.Anyade_Comanda(id);
+    comandas.Anyade_Popup("Empty", vacio);
+    comandas.Anyade_Comanda(102, false, "R&B", "param");
+    comandas.Anyade_Comanda(10);
+    TMenuVarnoGPSCreator::Estado = [](int id, const char*) {
+        return id == 107 ? ComandaActiva | ComandaMarcada : id == 102 ? ComandaActiva : 0;
+    };
+    TMenuVarnoGPSCreator creador;
+    wxMenu menu;
+    creador.Crea_Menu(menu, comandas);
+    creador.Actualiza(menu);
+    std::string vista;
+    for (const wxMenuItem* item : menu.GetMenuItems()) {
+        vista += item->IsSeparator() ? "---" : item->GetItemLabelText().utf8_string();
+        vista += item->IsSeparator() || item->IsEnabled() ? "" : " off";
+        vista += item->IsCheckable() && item->IsChecked() ? " ticked;" : ";";
+    }
+    EXPECT_EQ(vista, "Zoom in off;---;Show hints on the map ticked;---;Empty off;R&B;");
+    const auto* entrada = creador.Busca(menu.FindItemByPosition(5)->GetId());
+    ASSERT_TRUE(entrada);
+    EXPECT_EQ(entrada->id, 102);
+    EXPECT_EQ(entrada->param, "param");
+    EXPECT_FALSE(creador.Busca(wxID_OPEN));
+    TMenuVarnoGPSCreator::Estado = nullptr;
+}
+
+namespace {
+
+class TPanelPrueba : public TFrameFlotante {
+public:
+    explicit TPanelPrueba(int lugar, bool cede = true) : lugar_(lugar), cede_(cede) { vivos++; }
+    ~TPanelPrueba() override { vivos--; }
+    void Construct() override {}
+    void GetTitle(DString& t) override { t = "Panel"; }
+    int GetDefaultPos() override { return lugar_; }
+    bool QueryClose() override { return cede_; }
+    bool Ejecuta_Comanda(int id, const char*) override { return id == 3510; }
+    static inline int vivos = 0;
+
+private:
+    int lugar_;
+    bool cede_;
+};
+
+}  // namespace
+
+TEST_F(ConToolkit, PanelsComeBackWhereTheyWere) {
+    Config->Init();
+    auto* ventana = new wxFrame(nullptr, wxID_ANY, "Panels", wxDefaultPosition, wxSize(900, 700));
+    {
+        TGestorFormsPpal frames(*ventana);
+        frames.Set_Centro(new TPanelPrueba(0));
+        EXPECT_FALSE(frames.LeeDisposicion([](int) { FAIL(); }));  // the first start
+        ASSERT_TRUE(frames.Muestra_Frame(new TPanelPrueba(2), 223));
+        ASSERT_TRUE(frames.Muestra_Frame(new TPanelPrueba(4), 164));
+        ASSERT_TRUE(frames.Muestra_Frame(new TPanelPrueba(1, false), 2448));
+        EXPECT_FALSE(frames.Set_Frame_Inferior_new(new TPanelPrueba(0)));  // the one below stays
+        EXPECT_EQ(TPanelPrueba::vivos, 4);
+        EXPECT_TRUE(frames.Ejecuta_Comanda(3510, nullptr));
+        EXPECT_FALSE(frames.Ejecuta_Comanda(101, nullptr));
+
+        wxAuiManager& aui = frames.Aui();
+        aui.GetPane(frames.Busca(223)).Float().FloatingPosition(333, 222);
+        aui.GetPane(frames.Busca(164)).Top();
+        aui.Update();
+        EXPECT_TRUE(frames.Cierra_Frame_new(frames.Busca(164)));
+        EXPECT_FALSE(frames.Busca(164));
+        frames.Muestra_Frame(new TPanelPrueba(4), 164);
+        EXPECT_EQ(aui.GetPane(frames.Busca(164)).dock_direction, wxAUI_DOCK_TOP);
+        frames.GuardaDisposicion();
+    }
+    {
+        TGestorFormsPpal frames(*ventana);
+        frames.Set_Centro(new TPanelPrueba(0));
+        std::vector<int> abiertos;
+        EXPECT_TRUE(frames.LeeDisposicion([&](int comanda) {
+            abiertos.push_back(comanda);
+            frames.Muestra_Frame(new TPanelPrueba(3), comanda);
+        }));
+        EXPECT_EQ(abiertos.size(), 3u);
+        wxAuiManager& aui = frames.Aui();
+        EXPECT_TRUE(aui.GetPane(frames.Busca(223)).IsFloating());
+        EXPECT_EQ(aui.GetPane(frames.Busca(223)).floating_pos, wxPoint(333, 222));
+        EXPECT_EQ(aui.GetPane(frames.Busca(164)).dock_direction, wxAUI_DOCK_TOP);
+        EXPECT_EQ(aui.GetPane(frames.Busca(2448)).dock_direction, wxAUI_DOCK_BOTTOM);
+        EXPECT_EQ(aui.GetPane(frames.Centro()).dock_direction, wxAUI_DOCK_CENTER);
+    }
+    delete ventana;
+    EXPECT_EQ(TPanelPrueba::vivos, 0);
+}

@@ -1,0 +1,169 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "support/Near.h"
+#include "geo/plane/TPoliLinea2D.h"
+#include "geo/plane/TPoligono2D.h"
+#include "geo/plane/Segments.h"
+
+using std::numbers::pi;
+
+namespace {
+segmento2D Entre(double x1, double y1, double x2, double y2) { return {{x1, y1}, {x2 - x1, y2 - y1}}; }
+}  // namespace
+
+TEST(Vectores, LengthAndAngle) {
+    vector2D tiny(1e-10, 0), v;
+    EXPECT_FALSE(tiny.Normalizate());
+    EXPECT_EQ(tiny.x, 1e-10);
+    v.Set_Polar(2, pi / 2);
+    EXPECT_TRUE(Cerca(v, 0, 2));
+    v.Girate_Desde({0, 1}, pi / 2);
+    EXPECT_TRUE(Cerca(v, -1, 1));
+    EXPECT_TRUE(Cerca(vector2D(1, 0).perpendicular(), 0, -1));
+
+    EXPECT_EQ(angulo({0, 0}, {0.0004, 0.0004}), 0);
+    EXPECT_EQ(angulo({0, 0}, {0, 1}), 90);
+    EXPECT_EQ(angulo({0, 0}, {-1, 0}), 180);
+
+    double turn = 2 * pi;
+    Normaliza_Angulo_Radianes_0_2PI(turn);
+    EXPECT_EQ(turn, 2 * pi);
+    double negative = -0.5;
+    Normaliza_Angulo_Radianes_0_2PI(negative);
+    EXPECT_NEAR(negative, 2 * pi - 0.5, 1e-12);
+    float four = 4;
+    Normaliza_Angulo_Radianes(four);
+    EXPECT_NEAR(four, 4 - 2 * pi, 1e-6);
+
+    vector3D up;
+    up.Set_Polar(2, 0, pi / 2);
+    EXPECT_NEAR(up.z, 2, 1e-12);
+    EXPECT_EQ(vector3D(0, 0, 1).Una_Perpendicular().x, 1);
+    EXPECT_EQ(vector3D(0, 0, 0).Una_Perpendicular().norma(), 0);
+}
+
+TEST(Segmento, CodesOfAnIntersection) {
+    struct {
+        segmento2D a, b;
+        double tol;
+        int code;
+        double x, y;
+    } cases[] = {
+        {Entre(0, 0, 2, 0), Entre(1, -1, 1, 1), -1, 1, 1, 0},
+        {Entre(0, 0, 2, 0), Entre(2, -1, 2, 1), -1, 3, 2, 0},
+        {Entre(0, 0, 1, 0), Entre(2, -1, 2, 1), -1, 2, 2, 0},
+        {Entre(0, 0, 1, 0), Entre(1, 0, 2, 0), -1, 0, 9, 9},
+        {Entre(0, 0, 1, 0), Entre(1, 0, 2, 0), 0.1, 3, 1, 0},
+        {Entre(0, 0, 0, 0), Entre(-1, 0, 2, 0), -1, 0, 9, 9},
+        // Two roads of some metres, in degrees.
+        {Entre(2.1, 41.3, 2.1002, 41.3), Entre(2.1001, 41.2999, 2.1001, 41.3001), -1, 1, 2.1001, 41.3},
+    };
+    for (const auto& c : cases) {
+        vector2D out(9, 9);
+        EXPECT_EQ(Interseccion(c.a, c.b, out, c.tol), c.code);
+        EXPECT_TRUE(Cerca(out, c.x, c.y));
+    }
+    EXPECT_EQ(Punto_Entre_Medio({0, 0}, {0.5, 0}, {1, 0}, -1), 1);
+    EXPECT_EQ(Punto_Entre_Medio({0, 0}, {2, 0}, {1, 0}, -1), 0);
+    EXPECT_EQ(Punto_Entre_Medio({0, 0}, {0, 0}, {1, 0}, -1), 2);
+}
+
+TEST(Segmento, DistanceOfAPoint) {
+    vector2D a(0, 0), b(2, 0), foot;
+    EXPECT_NEAR(Distancia_Punto_Segmento({1, 1}, a, b, &foot), 1, 1e-12);
+    EXPECT_TRUE(Cerca(foot, 1, 0));
+    EXPECT_EQ(Distancia_Punto_Segmento({3, 1}, a, b, nullptr), -1);
+    EXPECT_EQ(Distancia_Punto_Segmento({2, 1}, a, b, nullptr), -1);  // foot at the end
+    EXPECT_EQ(Distancia_Punto_Segmento({0.5, 0}, a, b, nullptr), 0);
+    EXPECT_NEAR(Distancia_Punto_Segmento_X({3, 1}, Entre(0, 0, 2, 0)), std::sqrt(2), 1e-12);
+    EXPECT_NEAR(Distancia_Punto_LineaI({9, 4}, Entre(0, 0, 2, 0)), 4, 1e-12);
+    EXPECT_NEAR(Separacion_Lineas_Paralelas(Entre(0, 3, 1, 3), Entre(0, 0, 2, 0)), 3, 1e-12);
+    EXPECT_EQ(Distancia_Punto_LineaI({3, 4}, Entre(0, 0, 0, 0)), 5);
+    for (double y : {7, 0, -7}) {  // from either side
+        EXPECT_TRUE(Entre(0, 0, 2, 0).Proyeccion({0.5, y}, foot));
+        EXPECT_TRUE(Cerca(foot, 0.5, 0));
+    }
+    EXPECT_FALSE(Entre(0, 0, 2, 0).Proyeccion({3, 1}, foot));
+    EXPECT_TRUE(Entre(0, 0, 2, 0).Esta_Derecha({1, 1}));  // y downwards
+    EXPECT_TRUE(Alineados(Entre(0, 0, 1, 1), Entre(5, 5, 9, 0)));
+}
+
+TEST(Segmento, LineAndCircle) {
+    vector2D p1, p2;
+    EXPECT_EQ(Interseccion_Segmento_Circulo(Entre(-10, 3, 10, 3), {0, 0}, 5, p1, p2), 2);
+    EXPECT_TRUE(Cerca(p1, 4, 3));
+    EXPECT_TRUE(Cerca(p2, -4, 3));
+    EXPECT_EQ(Interseccion_Segmento_Circulo(Entre(-10, 3, 2, 3), {0, 0}, 5, p1, p2), 1);
+    EXPECT_TRUE(Cerca(p1, -4, 3));
+    EXPECT_EQ(Interseccion_Segmento_Circulo(Entre(3, 0, 10, 0), {0, 0}, 5, p1, p2), 1);  // through the centre
+    EXPECT_TRUE(Cerca(p1, 5, 0));
+    EXPECT_EQ(Interseccion_Segmento_Circulo(Entre(-10, 6, 10, 6), {0, 0}, 5, p1, p2), 0);
+}
+
+TEST(Segmento, PlanesAndLinesInSpace) {
+    vector3D out;
+    EXPECT_TRUE(Interseccion_Plano_Linea({{0, 0, 2}, {1, 0, 2}, {0, 1, 2}}, {1, 1, 0}, {2, 2, 4}, out));
+    EXPECT_TRUE(Cerca(out, 1.5, 1.5));
+    EXPECT_FALSE(Interseccion_Plano_Linea({{0, 0, 2}, vector3D(0, 0, 1)}, {1, 1, 0}, {2, 2, 0}, out));
+
+    segmento3D s1, s2, joint;
+    s1.SetExtremos({0, 0, 0}, {1, 0, 0});
+    s2.SetExtremos({3, -1, 5}, {3, 1, 5});
+    ASSERT_TRUE(joint.Create_Perpendicular_a(s1, s2));
+    EXPECT_TRUE(Cerca(joint.origen, 3, 0));
+    EXPECT_NEAR(joint.direccion.z, 5, 1e-12);
+    EXPECT_FALSE(joint.Create_Perpendicular_a(s1, s1));
+    EXPECT_TRUE(Cerca(s1.Proyeccion({7, 4, 4}), 7, 0));
+    EXPECT_NEAR(Distancia_Punto_LineaI({7, 3, 4}, s1), 5, 1e-12);
+}
+
+TEST(PoliLinea2D, Crossings) {
+    TPoliLinea2D square;
+    for (vector2D p : {vector2D(0, 0), vector2D(4, 0), vector2D(4, 4), vector2D(0, 4)}) square.Anyade(p);
+    square.Cierrate();
+    vector2D p1, p2;
+    EXPECT_EQ(square.Interseccion2(Entre(-1, 1, 9, 1), p1, p2), 2);
+    EXPECT_TRUE(Cerca(p1, 4, 1));
+    EXPECT_TRUE(Cerca(p2, 0, 1));
+    EXPECT_TRUE(Interseccion(square, Entre(2, 2, 2, -2), p1));
+    EXPECT_TRUE(Cerca(p1, 2, 0));
+    EXPECT_FALSE(Interseccion(square, Entre(1, 1, 2, 2), p1));
+    TPoliLinea2D twice;
+    (twice << square << square).Invierte();
+    EXPECT_EQ(twice.Numero(), 10);
+}
+
+TEST(Poligono2D, CutByARectangle) {
+    TPoligono2D square;
+    for (vector2D p : {vector2D(0, 0), vector2D(10, 0), vector2D(10, 10), vector2D(0, 10)}) square.Anyade(p);
+    VectorP<TPoligono2D> parts;
+    ASSERT_TRUE(square.Inteseccion_Rect({2, 8, 8, 2}, parts));
+    ASSERT_EQ(parts.Numero(), 1);
+    ASSERT_EQ(parts[0].Numero(), 4);
+    const double corners[4][2] = {{2, 2}, {8, 2}, {8, 8}, {2, 8}};
+    int start = 0;
+    while (start < 3 && distancia(parts[0][start], {2, 2}) > 1e-9) start++;
+    for (int i = 0; i < 4; i++) {
+        EXPECT_TRUE(Cerca(parts[0][(start + i) % 4], corners[i][0], corners[i][1]));
+    }
+    EXPECT_FALSE(square.Inteseccion_Rect({20, 30, 30, 20}, parts));
+    EXPECT_EQ(parts.Numero(), 0);
+}
+
+TEST(Poligono2D, InsideAndOut) {
+    TPoligono2D square;
+    for (vector2D p : {vector2D(0, 0), vector2D(0, 10), vector2D(10, 10), vector2D(10, 0)}) square.Anyade(p);
+    EXPECT_TRUE(square.Punto_Interior({5, 5}));  // the ray along the diagonal meets a corner
+    EXPECT_TRUE(square.Punto_Interior({1, 9}));
+    EXPECT_FALSE(square.Punto_Interior({-1, 10}));
+    EXPECT_FALSE(square.Punto_Interior({-5, 5}));
+    vector2D out;
+    square.CalculaBisectrizOut(1, out);
+    EXPECT_TRUE(Cerca(out, -std::sqrt(0.5), std::sqrt(0.5)));
+    square.Invierte();  // corners that turn left get the perpendicular of the side before
+    square.CalculaBisectriz(0, out);
+    EXPECT_TRUE(Cerca(out, 0, -1));
+}

@@ -1,0 +1,136 @@
+#include <cmath>
+#include <set>
+#include <sstream>
+
+#include "support/WithSettings.h"
+
+namespace {
+
+struct Ajuste {
+    std::string sec, clave, tipo, defecto;
+    bool guardado = true, mismo = false;
+};
+
+std::vector<Ajuste> Ajustes() {
+    std::vector<Ajuste> v;
+    std::ifstream f(TEST_FIXTURES "/settings.tsv");
+    for (std::string linea; std::getline(f, linea);) {
+        if (linea[0] == '#') continue;
+        std::istringstream campos(linea);
+        Ajuste a;
+        for (std::string* t : {&a.sec, &a.clave, &a.tipo, &a.defecto}) std::getline(campos, *t, '\t');
+        if (a.tipo.ends_with('-')) a.guardado = false, a.tipo.pop_back();
+        if (a.tipo.ends_with('=')) a.mismo = true, a.tipo.pop_back();
+        for (size_t i = 0; (i = a.defecto.find("º", i)) != a.defecto.npos;) a.defecto.replace(i, 2, "\272");
+        v.push_back(a);
+    }
+    return v;
+}
+
+// What the program should read for a text of the table.
+void Comprueba(const Ajuste& a, const std::string& esperado) {
+    SCOPED_TRACE(a.sec + " " + a.clave + " = " + esperado);
+    const std::string valor = Valor(a.sec.c_str(), a.clave.c_str());
+    if (a.tipo == "bool")
+        EXPECT_EQ(valor, esperado == "true" || esperado == "1" ? "1" : "0");
+    else if (a.tipo == "color")
+        EXPECT_EQ(std::stoul(valor, nullptr, 16), std::stoul(esperado, nullptr, 16));
+    else if (a.tipo == "float" || a.tipo == "rfloat" || a.tipo == "span")
+        EXPECT_FLOAT_EQ(std::stof(valor), std::stof(esperado));
+    else if (a.tipo == "rint")
+        EXPECT_EQ(valor, std::to_string(std::stoi(esperado)));
+    else
+        EXPECT_EQ(valor, esperado);
+}
+
+// The eight values of a default; one alone stands for all.
+std::vector<std::string> Parte(const std::string& linea, char separador) {
+    std::vector<std::string> v;
+    std::istringstream f(linea);
+    for (std::string t; std::getline(f, t, separador);) v.push_back(t);
+    if (v.size() == 1) v.resize(8, v[0]);
+    return v;
+}
+
+// The number of ports and the profile in use say how others are read.
+bool Prueba(const Ajuste& a) {
+    return a.guardado && a.clave != "total_puertos" && a.clave != "Vehicle_Type" &&
+           a.clave != "XX_OffRoadOnRoadMode" && a.clave != "UseProfiles";
+}
+
+class Catalogo : public WithSettings {};
+
+TEST_F(Catalogo, EverySettingHasItsDefault) {
+    std::set<std::string> secciones;
+    const auto ajustes = Ajustes();
+    ASSERT_EQ(ajustes.size(), 802u);
+    for (const Ajuste& a : ajustes) {
+        secciones.insert(a.sec);
+        if (a.guardado && (a.tipo[0] != 'r' || a.tipo == "recent")) Comprueba(a, a.defecto);
+    }
+    EXPECT_EQ(secciones.size(), 38u);
+    for (int perfil = 0; perfil < 8; ++perfil) {
+        const int modo = perfil / 4, vehiculo = perfil % 4;
+        Config->TiempoReal.XX_OffRoadOnRoadMode = modo;
+        Config->TiempoReal.Vehicle_Type = vehiculo;
+        for (const Ajuste& a : ajustes) {
+            if (a.tipo[0] != 'r' || a.tipo == "recent" || a.clave == "Vehicle_Type") continue;
+            const auto valores = Parte(a.defecto, a.tipo == "rstr" ? '|' : ',');
+            ASSERT_EQ(valores.size(), 8u) << a.clave;
+            Comprueba(a, valores[modo * 4 + (a.mismo ? 0 : vehiculo)]);
+        }
+    }
+}
+
+TEST_F(Catalogo, EverySettingSurvivesARestart) {
+    const std::map<std::string, std::string> muestras = {{"int", "77"},
+                                                         {"bool", "1"},
+                                                         {"float", "0.25"},
+                                                         {"color", "0x00123456"},
+                                                         {"str", "a=b; ñ,\"c\""},
+                                                         {"crypt", "s3cr3t"},
+                                                         {"time", "2024-02-29 23:59:58"},
+                                                         {"span", "90"},
+                                                         {"coord", "A,1ºN,2ºE"},
+                                                         {"font", "-20,33,0,0,Serif"},
+                                                         {"dirs", "/a;/b"},
+                                                         {"recent", "x,,,,,,,,,"},
+                                                         {"rint", "5"},
+                                                         {"rfloat", "0.5"},
+                                                         {"rstr", "green"}};
+    const auto ajustes = Ajustes();
+    for (const Ajuste& a : ajustes) {
+        const std::string muestra = a.tipo == "bool" && a.defecto == "true" ? "0" : muestras.at(a.tipo);
+        if (!Prueba(a)) continue;
+        EXPECT_TRUE(Config->SetValorStr(a.sec.c_str(), a.clave.c_str(), muestra.c_str())) << a.clave;
+    }
+    Arranca();
+    EXPECT_EQ(Ini().find("s3cr3t"), std::string::npos);
+    for (const Ajuste& a : ajustes) {
+        if (!Prueba(a)) continue;
+        const bool vuelve = a.clave != "Pintar_en_BitmapBase" && a.clave != "DropBoxPass";
+        const std::string muestra = a.tipo == "bool" && a.defecto == "true" ? "0" : muestras.at(a.tipo);
+        Comprueba(a, vuelve ? muestra : a.defecto);
+    }
+}
+
+TEST_F(Catalogo, SomeBeginAnewAtEachStart) {
+    Arranca(
+        "[Mapa]\nPintar_en_BitmapBase=0\nMaximum_MegaRAM_Cache_Maps_v25=5000\nDraw_Map_File_Tiles=1\n"
+        "[GPRS]\nGPRS_Sending_Enabled=1\n[Play]\nEnviar_Pos_Animacion=1\nVirtual_Partner_Mode=2\n");
+    EXPECT_TRUE(Config->Mapa.Pintar_en_BitmapBase);
+    EXPECT_FALSE(Config->Mapa.Draw_Map_File_Tiles || Config->GPRS.GPRS_Sending_Enabled ||
+                 Config->Play.Enviar_Pos_Animacion);
+    EXPECT_EQ(Config->Play.Virtual_Partner_Mode, 0);
+    EXPECT_NE(Ini().find("Virtual_Partner_Mode=0"), std::string::npos);
+    auto& cache = Config->Mapa.Maximum_MegaRAM_Cache_Maps_v25;
+    EXPECT_EQ(cache, 5000);  // only what is assigned is limited
+    cache = 6000;
+    EXPECT_EQ(cache, 1000);
+    cache = -3;
+    EXPECT_EQ(cache, 0);
+    Config->ReInit();
+    EXPECT_FALSE(Config->Mapa.Pintar_en_BitmapBase);
+}
+
+}  // namespace

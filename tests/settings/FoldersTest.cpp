@@ -1,0 +1,144 @@
+#include "support/WithSettings.h"
+#include "settings/CommandLine.h"
+
+namespace {
+
+class Carpetas : public WithSettings {
+protected:
+    // The documents folder may be the program's own already.
+    void Docs(const Path& d) {
+        TStringNomFitx::Set_Carpetas(raiz.c_str(), datos.c_str(), appdata.c_str(), d.c_str(), "",
+                                     (raiz / "tmp").c_str());
+    }
+};
+
+TEST_F(Carpetas, EveryFolderSettingGetsAFolder) {
+    for (const Path& d : {docs, raiz / "VarnoGPS"}) {
+        Docs(d);
+        Arranca("");
+        const std::string propia = (d == docs ? docs / "VarnoGPS" : d).string();
+        Config->Crea_Carpetas(false);
+        auto& c = Config->Directorios;
+        const struct {
+            const char* valor;
+            std::string carpeta;
+        } casos[] = {
+            {c.Mapas, propia + "/maps/"},
+            {Config->GetDirMapas(), propia + "/maps/"},
+            {Config->GetDirVuelos(true), propia + "/tracks/"},
+            {Config->GetDirWpts(), propia + "/waypoints/"},
+            {Config->GetDirRutas(), propia + "/waypoints/"},
+            {Config->GetDirFotos(), propia + "/waypoints/"},
+            {c.Recorded_Tracks4, propia + "/tracks/"},
+            {c.dir_downloads, propia + "/downloads/"},
+            {c.Temporal, propia + "/temp/"},
+            {c.SpeedCams, propia + "/Radars/"},
+            {c.IconosBalizas_Tot_2, datos.string() + "/symbols/"},
+            {c.CacheWebMaps, appdata.string() + "/temp/cache/"},
+            {c.dir_fonts_extended, d.string() + "/VarnoGPS/AppData"},
+        };
+        for (const auto& caso : casos) {
+            EXPECT_EQ(caso.valor, caso.carpeta);
+            EXPECT_TRUE(std::filesystem::is_directory(caso.carpeta)) << caso.carpeta;
+        }
+        EXPECT_EQ(Config->dir_symbols_3D, (datos / "symbols/3D/").c_str());
+    }
+}
+
+TEST_F(Carpetas, ListsHoldSeveralFolders) {
+    const std::string a = raiz / "a", b = raiz / "b;c";
+    Arranca("[Directorios]\nVuelos=" + a + ";  ;\"" + b +
+            "\"\nTemporal=/proc/nothing\ndir_maps_inst2=D:\\x\n");
+    Config->Crea_Carpetas(false);
+    EXPECT_TRUE(std::filesystem::is_directory(a) && std::filesystem::is_directory(b));
+    EXPECT_EQ(Config->GetDirVuelos(), a);
+    auto& vuelos = Config->Directorios.Vuelos;
+    vuelos.Guarda();
+    EXPECT_EQ(Config->GetDirVuelos(true), a + ";\"" + b + '"');
+    vuelos.Init(true);
+    EXPECT_EQ(vuelos[1], b.c_str());
+    EXPECT_EQ(Config->Directorios.Temporal, (docs / "VarnoGPS/temp/").c_str());
+    EXPECT_EQ(Config->Directorios.Maps2[1], "D:/maps");
+    EXPECT_STREQ(Config->Directorios.dir_maps_inst2, "");
+
+    Config->Crea_Carpetas(true);
+    EXPECT_EQ(Config->GetDirVuelos(), (docs / "VarnoGPS/tracks/").string());
+}
+
+TEST_F(Carpetas, MacrosStandForFoldersThatMove) {
+    Docs(raiz / "VarnoGPS");
+    Arranca("[Directorios]\nMaps2=" + (raiz / "maps").string() + "/;" + (raiz / "more").string() + "\n");
+    Config->Crea_Carpetas(false);
+    const struct {
+        Path real;
+        const char* con_macro;
+    } casos[] = {
+        {raiz / "maps/x.map", "$(VarnoGPSMaps)/x.map"},
+        {raiz / "maps2/x.map", "$(VarnoGPSAppMain)/maps2/x.map"},  // not in "maps"
+        {raiz / "maps", "$(VarnoGPSMaps)"},
+        {datos / "symbols/a.png", "$(VarnoGPSSymbols)/a.png"},
+        {datos / "symbols.zip", "$(VarnoGPS)/symbols.zip"},
+        {appdata / "a", "$(VarnoGPSData)/a"},
+        {raiz / "VarnoGPS/tracks/t.trk", "$(VarnoGPSTracks)/t.trk"},
+        {raiz / "VarnoGPS/Radars/r.csv", "$(VarnoGPSRadars)/r.csv"},
+        {"/elsewhere/x", nullptr},
+    };
+    for (const auto& caso : casos) {
+        TStringNomFitx nombre(caso.real.c_str());
+        EXPECT_EQ(Config->Codifica_MacrosVarnoGPS(nombre), caso.con_macro != nullptr);
+        EXPECT_STREQ(nombre.c_str(), caso.con_macro ? caso.con_macro : caso.real.c_str());
+        EXPECT_EQ(Config->Decodifica_MacrosVarnoGPS(nombre), caso.con_macro != nullptr);
+        EXPECT_STREQ(nombre.c_str(), caso.real.c_str());
+    }
+    TStringNomFitx descarga("$(VarnoGPSDownloads)\\x");
+    Config->Directorios.dir_downloads = "";
+    EXPECT_FALSE(Config->Decodifica_MacrosVarnoGPS(descarga));
+    EXPECT_STREQ(descarga.c_str(), "$(VarnoGPSDownloads)\\x");
+}
+
+TEST_F(Carpetas, RecentFilesLeaveOutWhatNobodyOpens) {
+    Config->Crea_Carpetas(false);
+    auto& f = Config->Files;
+    const std::string temporal = Config->Directorios.Temporal.c_str();
+    for (const char* nombre : {"/t/a.trk", "/t/x.zip", "/t/none", "/t/Vielha, Aran.map", "/t/A.TRK", ""})
+        f.Nuevo_Archivo(nombre, true);
+    f.Nuevo_Archivo((temporal + "b.trk").c_str(), false);
+    EXPECT_STREQ(f.Recent[0], "/t/a.trk");
+    EXPECT_STREQ(f.Recent[1], "/t/Vielha, Aran.map");
+    EXPECT_STREQ(f.Recent[2], "");
+    EXPECT_STREQ(f.Last_Track, "/t/A.TRK");
+    EXPECT_STREQ(f.Last_Maps, "/t/Vielha, Aran.map");
+    f.Nuevo_Archivo("/t/x.zip", false);
+    Arranca();
+    EXPECT_STREQ(Config->Files.Recent[0], "/t/x.zip");
+    EXPECT_STREQ(Config->Files.Recent[2], "/t/Vielha, Aran.map");
+    EXPECT_STREQ(Config->Files.Recent_Datums[0], "WGS 84");
+
+    EXPECT_EQ(&Config->GetConfigRecent("Maps"), &Config->Files.Recent_Maps);
+    EXPECT_EQ(&Config->GetConfigRecent("x"), &Config->Files.Recent);
+    EXPECT_EQ(&Config->GetConfigRecent(""), &Config->Files.Recent);
+    Config->ClearRecents();
+    EXPECT_STREQ(Config->Files.Recent[0], "");
+    EXPECT_EQ(Valor("Files", "Recent_Datums"), ",,,,,,,,,");
+}
+
+TEST_F(Carpetas, TheCommandLineNamesFiles) {
+    std::string args[] = {"program",
+                          "-x",
+                          "/a/Espa\xF1"
+                          "a.trk",
+                          "b.trk",
+                          "",
+                          "/c.map"};
+    std::vector<char*> argv;
+    for (std::string& a : args) argv.push_back(a.data());
+    VectorS<TStringNomFitx> ficheros;
+    EXPECT_FALSE(GetFiles_CmdLine(ficheros));
+    EXPECT_FALSE(Ejecuta_CmdLineP(static_cast<int>(argv.size()), argv.data()));
+    EXPECT_TRUE(GetFiles_CmdLine(ficheros));
+    ASSERT_EQ(ficheros.Numero(), 2);
+    EXPECT_STREQ(ficheros[0].c_str(), "/a/España.trk");
+    Ejecuta_CmdLineP(0, nullptr);
+}
+
+}  // namespace

@@ -1,0 +1,42 @@
+#pragma once
+#include "support/WithFolders.h"
+#include "settings/TConfig.h"
+
+inline std::string Valor(const char* sec, const char* clave) {
+    DString t;
+    Config->GetValorStr(sec, clave, t);
+    return t.c_str();
+}
+
+// The program's settings in folders of their own; Arranca() stands for a new start of the program.
+class WithSettings : public WithFolders {
+protected:
+    const Path docs = raiz / "docs";
+
+    void SetUp() override {
+        WithFolders::SetUp();
+        TStringNomFitx::Set_Carpetas(raiz.c_str(), datos.c_str(), appdata.c_str(), docs.c_str(), "",
+                                     (raiz / "tmp").c_str());
+        Arranca();
+    }
+    void TearDown() override {
+        delete Config;
+        Config = new TConfig;
+        WithFolders::TearDown();
+    }
+
+    static void Arranca() {
+        delete Config;
+        Config = new TConfig;
+        Config->Init();
+    }
+    void Arranca(const std::string& ini) const {  // with this file
+        delete Config;
+        Ini(ini);
+        Config = new TConfig;
+        Config->Init();
+    }
+
+    std::string Ini() const { return Lee(appdata / "gps.ini"); }
+    void Ini(const std::string& texto) const { Escribe(appdata / "gps.ini", texto); }
+};

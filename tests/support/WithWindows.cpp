@@ -1,0 +1,131 @@
+#include "support/WithWindows.h"
+
+#include <wx/evtloop.h>
+#include <wx/frame.h>
+#include <wx/init.h>
+#include <wx/timer.h>
+
+#include <filesystem>
+#include <optional>
+
+#include "files/archives/TZipWrite.h"
+#include "files/Warning_VarnoGPS.h"
+
+namespace {
+
+// The toolkit, once for the whole program.
+class Toolkit : public testing::Environment {
+public:
+    void SetUp() override {
+        wxApp::SetInstance(new wxApp);
+        int argc = 0;
+        ASSERT_TRUE(wxEntryStart(argc, static_cast<char**>(nullptr)));
+        wxSetAssertHandler([](const wxString& file, int line, const wxString&, const wxString& condition,
+                              const wxString& text) {
+            ADD_FAILURE() << file << ":" << line << ": " << condition << " " << text;
+        });
+        wxTheApp->SetExitOnFrameDelete(false);
+        main_ = new wxFrame(nullptr, wxID_ANY, "Main window", wxDefaultPosition, wxSize(900, 700));
+        wxTheApp->SetTopWindow(main_);
+        loop_.emplace();
+        wxEventLoopBase::SetActive(&*loop_);
+        // Only then it really stands on the screen, below the dialogs to come.
+        main_->Bind(wxEVT_PAINT, [this](wxPaintEvent& e) {
+            painted_ = true;
+            e.Skip();
+        });
+        main_->Show();
+        ASSERT_TRUE(WithWindows::Espera_Hasta([this] { return painted_; }));
+    }
+    void TearDown() override {
+        delete main_;
+        wxEventLoopBase::SetActive(nullptr);
+        loop_.reset();
+        wxEntryCleanup();
+    }
+
+private:
+    wxFrame* main_ = nullptr;
+    bool painted_ = false;
+    std::optional<wxEventLoop> loop_;
+};
+const auto* toolkit = testing::AddGlobalTestEnvironment(new Toolkit);
+
+std::string Carpeta() {
+    static const std::string folder =
+        (std::filesystem::temp_directory_path() / ("vcl-" + std::to_string(getpid()))).string();
+    return folder;
+}
+
+}  // namespace
+
+void WithWindows::SetUp() {
+    std::filesystem::create_directories(Carpeta());
+    TStringNomFitx::Set_Carpetas(Carpeta().c_str(), Carpeta().c_str(), Carpeta().c_str(), "", "", "");
+    CallbackWarningsVarnoGPS.Func = [this](int code, const char* text, int) {
+        warnings.push_back(std::to_string(code) + " " + text);
+    };
+}
+
+void WithWindows::TearDown() {
+    Espera();
+    CallbackWarningsVarnoGPS.Func = nullptr;
+    TStringNomFitx::Set_Carpetas("", "", "", "", "", "");
+    std::filesystem::remove_all(Carpeta());
+}
+
+void WithWindows::Describe(const std::vector<std::pair<std::string, std::string>>& entries) {
+    TZipWrite zip;
+    DString error;
+    ASSERT_TRUE(zip.Create((Carpeta() + "/dfm.zip").c_str(), error)) << error.c_str();
+    for (const auto& [name, text] : entries)
+        ASSERT_TRUE(zip.AddFile(name.c_str(), text.data(), static_cast<int>(text.size()), error))
+            << error.c_str();
+    ASSERT_TRUE(zip.CloseCreate(&error)) << error.c_str();
+}
+
+void WithWindows::Espera(int ms) {
+    wxYield();
+    wxMilliSleep(static_cast<unsigned long>(ms));
+    wxYield();
+}
+
+bool WithWindows::Espera_Hasta(const std::function<bool()>& done) {
+    for (int i = 0; i < 250 && !done(); i++) Espera(20);
+    return done();
+}
+
+void WithWindows::Despues(std::function<void()> action, int ms) {
+    struct Once : wxTimer {
+        std::function<void()> action;
+        void Notify() override {
+            const auto now = std::move(action);
+            delete this;
+            now();
+        }
+    };
+    auto* timer = new Once;
+    timer->action = std::move(action);
+    timer->StartOnce(ms);
+}
+
+void WithWindows::Pulsa(const wxWindow& window, int button) {
+    wxUIActionSimulator mouse;
+    const wxSize size = window.GetSize();
+    mouse.MouseMove(window.GetScreenPosition() + wxPoint(size.x / 2, size.y / 2));
+    Espera();
+    mouse.MouseClick(button);
+    Espera();
+}
+
+TColorIG WithWindows::Color(const wxWindow& window, int x, int y) {
+    const wxPoint p = window.ClientToScreen(wxPoint(x, y));
+    const std::string command = "import -silent -window root -crop 1x1+" + std::to_string(p.x) + "+" +
+                                std::to_string(p.y) + " -depth 8 rgb:-";
+    unsigned char rgb[3] = {};
+    FILE* pixel = popen(command.c_str(), "r");
+    const bool read = pixel && fread(rgb, 1, 3, pixel) == 3;
+    if (pixel) pclose(pixel);
+    EXPECT_TRUE(read) << command;
+    return {rgb[0], rgb[1], rgb[2]};
+}

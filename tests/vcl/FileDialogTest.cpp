@@ -1,0 +1,42 @@
+#include "vcl/dialogs/FileDialog.h"
+
+#include <filesystem>
+#include <fstream>
+
+#include "support/WithWindows.h"
+
+namespace {
+
+using FileDialogs = WithWindows;
+
+// GTK shows what fits the filter; it selects the only file there is.
+TEST_F(FileDialogs, FindFilesInAnyLetterCase) {
+    const std::filesystem::path folder = std::filesystem::path(getenv("HOME")) / "file-dialog";
+    std::filesystem::remove_all(folder);
+    std::filesystem::create_directories(folder);
+    for (const char* name : {"a.txt", "b.Trk"}) std::ofstream(folder / name) << "x";
+    FileDialog d;
+    d.title = "Open it";
+    d.folder = folder.c_str();
+    d.filter = "Tracks|*.TRK;*.IGC|All files|*.*";
+    Despues([] { wxUIActionSimulator().Char(WXK_RETURN); }, 1500);
+    EXPECT_TRUE(d.Show());
+    ASSERT_EQ(d.names.Numero(), 1);
+    EXPECT_STREQ(d.names[0].c_str(), (folder / "b.Trk").c_str());
+    EXPECT_EQ(d.entry, 0);
+
+    d.mode = FileDialog::Save;
+    d.name = "c";
+    d.entry = 1;
+    Despues([] { wxUIActionSimulator().Char(WXK_RETURN); }, 1500);
+    EXPECT_TRUE(d.Show());
+    ASSERT_EQ(d.names.Numero(), 1);
+    EXPECT_STREQ(d.names[0].c_str(), (folder / "c").c_str());
+    EXPECT_EQ(d.entry, 1);
+
+    Despues([] { wxUIActionSimulator().Char(WXK_ESCAPE); }, 1500);
+    EXPECT_FALSE(d.Show());
+    std::filesystem::remove_all(folder);
+}
+
+}  // namespace

@@ -1,0 +1,241 @@
+#include <wx/textctrl.h>
+
+#include "support/WithWindows.h"
+#include "vcl/controls/Buttons.h"
+#include "vcl/controls/TextControls.h"
+
+class TForm_Saludo : public TForm {
+public:
+    TForm_Saludo() { Create_wx(); }
+    void DeclareControls() override {
+        Texto = GetVCL_control<TLabel>("Texto");
+        BotOk = GetVCL_control<TButton>("BotOk");
+        DeclareEventVCL(&TForm_Saludo::BotOkClick, "TForm_Saludo::BotOkClick");
+    }
+    void BotOkClick(TvclObject* sender) {
+        EXPECT_EQ(sender, BotOk);
+        clicks++;
+    }
+    TLabel* Texto = nullptr;
+    TButton* BotOk = nullptr;
+    int clicks = 0;
+};
+
+class TForm_Cierre : public TForm {
+public:
+    TForm_Cierre() { Create_wx(); }
+    void DeclareControls() override {
+        DeclareEventVCL(&TForm_Cierre::Asked, "TForm_Cierre::Asked");
+        DeclareEventVCL(&TForm_Cierre::Closes, "TForm_Cierre::Closes");
+        DeclareEventVCL(&TForm_Cierre::Notes, "TForm_Cierre::Notes");
+        DeclareEventVCL(&TForm_Cierre::Notes, "TForm_Cierre::Nowhere");
+    }
+    void Asked(TvclObject*, bool& accept) { heard += "?", accept = accepts; }
+    void Closes(TvclObject*, TCloseAction&) { heard += "x"; }
+    void Notes(TvclObject*) { heard += "."; }
+    bool accepts = false;
+    std::string heard;
+};
+
+class TFrame_Coord : public TFrame {
+public:
+    explicit TFrame_Coord(TControl* parent) : TFrame(parent) { Create_wx(parent); }
+    void DeclareControls() override {
+        Ok = GetVCL_control<TButton>("Ok");
+        No = GetVCL_control<TButton>("No");
+        DeclareEventVCL(&TFrame_Coord::Own, "TFrame_Coord::Own");
+    }
+    void Own(TvclObject*) { own++; }
+    TButton *Ok = nullptr, *No = nullptr;
+    int own = 0;
+};
+
+class TForm_Con_Frame : public TForm {
+public:
+    TForm_Con_Frame() { Create_wx(); }
+    void DeclareControls() override {
+        DeclareEventVCL(&TForm_Con_Frame::Mine, "TForm_Con_Frame::Mine");
+        TControl* parent = nullptr;
+        int index = -1;
+        BuscaDatosFrame("Coord", parent, index);
+        EXPECT_EQ(parent, this);
+        Coord = new TFrame_Coord(parent);
+        Coord->InitWithData(*this, index);
+    }
+    void Mine(TvclObject*) { mine++; }
+    TFrame_Coord* Coord = nullptr;
+    int mine = 0;
+};
+
+namespace {
+
+constexpr auto saludo = R"(object Form_Saludo: TForm_Saludo
+  Caption = 'Greeting'
+  ClientWidth = 300
+  ClientHeight = 120
+  object Texto: TLabel
+    Left = 10
+    Top = 10
+    Caption = 'Good morning'
+  end
+  object BotOk: TButton
+    Left = 200
+    Top = 80
+    Width = 80
+    Height = 25
+    Caption = 'OK'
+    ModalResult = 1
+    OnClick = BotOkClick
+  end
+end
+)";
+
+TEST_F(WithWindows, AFormRunsUntilItsButtonIsPressed) {
+    Describe({{"Unit_Form_Saludo.dfm", saludo}});
+    TForm_Saludo form;
+    ASSERT_TRUE(form.Texto && form.BotOk);
+    EXPECT_TRUE(form.Texto->Caption == "Good morning");
+    EXPECT_TRUE(form.Caption == "Greeting");
+    Despues([&] { Pulsa(*form.BotOk); });
+    EXPECT_EQ(form.ShowModal(), 1);
+    EXPECT_EQ(form.clicks, 1);
+    EXPECT_THAT(warnings, testing::IsEmpty());
+}
+
+TEST_F(WithWindows, EnterPressesTheOkButton) {
+    Describe({{"Unit_Form_Saludo.dfm", saludo}});
+    TForm_Saludo form;
+    auto* text = new wxTextCtrl(&form, wxID_ANY);
+    Despues([&] {
+        text->SetFocus();
+        Espera();
+        wxUIActionSimulator().Char(WXK_RETURN);
+    });
+    EXPECT_EQ(form.ShowModal(), 1);
+}
+
+TEST_F(WithWindows, TheTopFormHidesWithoutEnding) {
+    Describe({{"Unit_Form_Saludo.dfm", saludo}});
+    TForm_Saludo form;
+    TTopForms::Push(&form);
+    Despues([&] {
+        TTopForms::Hide();
+        Espera();
+        EXPECT_TRUE(form.IsModal() && !form.IsShown());
+        TTopForms::UnHide();
+        Espera(200);
+        Pulsa(*form.BotOk);
+    });
+    EXPECT_EQ(form.ShowModal(), 1);
+}
+
+void Click(TButton& b) {
+    wxCommandEvent e(wxEVT_BUTTON, b.GetId());
+    e.SetEventObject(&b);
+    b.HandleWindowEvent(e);
+}
+
+TEST_F(WithWindows, AFormMayRefuseToClose) {
+    Describe(
+        {{"Unit_Form_Cierre.dfm",
+          "object F: TForm_Cierre\nClientWidth = 200\nOnCloseQuery = Asked\nOnClose = Closes\nOnCreate = "
+          "Notes\n"
+          "OnPaint = Notes\nOnActivate = Later\nItems = <\nitem\nText = 'a'\nend\nitem\nText = 'b'\nend>\n"
+          "object X: TUnknown\nend\nobject Y: TButton\nend\nend\n"}});
+    TForm_Cierre form;
+    EXPECT_EQ(form.heard, ".");
+    EXPECT_EQ(form.DatosDFM.ClientWidth, 200);
+    EXPECT_THAT(warnings, testing::ElementsAre("31001 Event Not Found in DFM-WX-VCL TForm_Cierre::Nowhere",
+                                               "31001 Event not created in WX Notes en: F",
+                                               "31001 Event not linked Later en: F en: F"));
+    warnings.clear();
+    EXPECT_EQ(form.GetVCL_control<TLabel>("X"), nullptr);
+    EXPECT_THAT(warnings, testing::ElementsAre("31001 Control con p-void = NULL    X"));
+    form.TwxVCLform::Create_wx(nullptr, true, nullptr);  // stands already
+    form.heard.clear();
+
+    Despues([&] {
+        form.Close();
+        EXPECT_TRUE(form.IsShown());
+        form.accepts = true;
+        wxUIActionSimulator().Char(WXK_ESCAPE);
+    });
+    form.ModalResult = 7;
+    EXPECT_EQ(form.ShowModal(), 7);
+    EXPECT_EQ(form.heard, "??x");
+}
+
+TEST_F(WithWindows, AFormTakesAFrameIntoItsPlace) {
+    Describe(
+        {{"Unit_Frame_Coord.dfm",
+          "object Frame_Coord: TFrame_Coord\nClientWidth = 100\nClientHeight = 40\n"
+          "object Ok: TButton\nWidth = 30\nHeight = 20\nOnClick = Own\nModalResult = 4\nend\n"
+          "object No: TButton\nWidth = 30\nHeight = 20\nLeft = 50\nOnClick = Own\nend\nend\n"},
+         {"Unit_Form_Con_Frame.dfm",
+          "object F: TForm_Con_Frame\nClientWidth = 300\nClientHeight = 200\ninline Coord: TFrame_Coord\n"
+          "Left = 150\nTop = 100\nWidth = 100\nHeight = 40\nAnchors = [akRight, akBottom]\n"
+          "inherited Ok: TButton\nOnClick = Mine\nend\nend\nobject Last: TLabel\nend\nend\n"}});
+    TForm_Con_Frame form;
+    ASSERT_TRUE(form.Coord && form.Coord->Ok && form.Coord->No);
+    EXPECT_NEAR(form.Coord->Left, form.ClientWidth / 2, 1);
+    EXPECT_NEAR(form.Coord->Width, form.ClientWidth / 3, 1);
+    const int left = form.Coord->Left;
+    form.ClientWidth += 50;
+    EXPECT_EQ(form.Coord->Left, left + 50);
+
+    EXPECT_EQ(form.Coord->GetTopForm(), &form);
+    EXPECT_EQ(form.Coord->Ok->GetForm(), &form);
+    Click(*form.Coord->Ok);
+    Click(*form.Coord->No);
+    EXPECT_EQ(form.mine, 1);
+    EXPECT_EQ(form.Coord->own, 1);
+    EXPECT_EQ(form.ModalResult, 4);
+    EXPECT_THAT(warnings, testing::IsEmpty());
+
+    form.Show();
+    Espera(300);
+    const wxPoint inside = form.Coord->No->GetScreenPosition() + wxPoint(5, 5);
+    EXPECT_EQ(form.Coord->Busca_Control_xy(inside), form.Coord->No);
+    form.Coord->No->Visible = false;
+    EXPECT_EQ(form.Coord->Busca_Control_xy(inside), form.Coord);
+    delete form.Coord->No;
+    EXPECT_EQ(form.Coord->Busca_Control_xy(inside), form.Coord);
+}
+
+TEST_F(WithWindows, AMissingDescriptionLeavesTheFormEmpty) {
+    Describe({});
+    TForm_Saludo form;
+    EXPECT_EQ(form.Texto, nullptr);
+    EXPECT_THAT(warnings,
+                testing::ElementsAre("31001 Event Not Found in DFM-WX-VCL TForm_Saludo::BotOkClick"));
+}
+
+TEST_F(WithWindows, TheMainWindowStandsForAForm) {
+    TApplication application;
+    application.SetMainFormWX(wxTheApp->GetTopWindow());
+    const TFormM* main = application.MainForm();
+    application.SetMainFormWX(nullptr);
+    EXPECT_EQ(application.MainForm(), main);
+    EXPECT_EQ(main->Ventana(), wxTheApp->GetTopWindow());
+
+    Describe({{"Unit_Form_Saludo.dfm", saludo}});
+    TForm_Saludo form;
+    TTopForms::Push(&form);
+    EXPECT_EQ(TTopForms::GetTopHWND(), form.GetHandle());
+    form.Show();
+    TTopForms::Hide();
+    EXPECT_FALSE(form.IsShown());
+    TTopForms::Pop(nullptr);
+    EXPECT_EQ(TTopForms::GetTopHWND(), nullptr);
+}
+
+TEST(Controles, IdentifiersAvoidThoseOfTheToolkit) {
+    const int first = TControl::GetID();
+    EXPECT_EQ(TControl::GetID(), first + 1);
+    for (int i = 0; i < 40000; i++) {
+        const int id = TControl::GetID();
+        ASSERT_TRUE(id > 0 && id < 32767 && (id < wxID_LOWEST || id > wxID_HIGHEST)) << id;
+    }
+}
+
+}  // namespace

@@ -1,0 +1,61 @@
+#include "vcl/controls/StatusBar.h"
+
+#include "support/WithWindows.h"
+#include "vcl/painting/TPaintBox.h"
+
+class TForm_Estado : public TForm {
+public:
+    TForm_Estado() { Create_wx(); }
+    void DeclareControls() override {
+        Barra = GetVCL_control<TStatusBar>("Barra");
+        Barra->OnDrawPanel.AddEvent_RunTime(&TForm_Estado::Draw);
+    }
+    void Draw(TStatusBar* bar, TStatusPanel* panel, const TRectIG& r) {
+        drawn = panel->Text;
+        IDCdir dc;
+        dc.SetCanvas(bar->Canvas);
+        dc.SetPen(TColoresIG::LtRed);
+        dc.SetBrush(TColoresIG::LtRed);
+        dc.Rectangle(r);
+    }
+    TStatusBar* Barra = nullptr;
+    DString drawn;
+};
+
+namespace {
+
+TEST_F(WithWindows, StatusBarWithTextsAndAPaintedPanel) {
+    Describe({{"Unit_Form_Estado.dfm", R"(object Form_Estado: TForm_Estado
+  ClientWidth = 300
+  ClientHeight = 100
+  object Barra: TStatusBar
+    Align = alBottom
+  end
+end
+)"}});
+    TForm_Estado form;
+    TStatusBar& bar = *form.Barra;
+    bar.Panels.Items[1].Text = "second";
+    EXPECT_EQ(bar.GetFieldsCount(), 2);
+    EXPECT_EQ(DString(bar.Panels.Items[0].Text), "");
+    EXPECT_EQ(bar.GetStatusText(1), "second");
+    TStatusPanel& painted = bar.Panels.Items[2];
+    painted.Style = TStatusPanelStyle::OwnerDraw;
+    form.Show();
+    const auto over_field = [&] {
+        wxRect field;
+        return bar.GetFieldRect(2, field) && painted.Box()->GetRect() == field;
+    };
+    EXPECT_TRUE(Espera_Hasta([&] { return Color(*painted.Box(), 5, 5) == TColoresIG::LtRed; }));
+    EXPECT_TRUE(over_field());
+    painted.Text = "new";
+    EXPECT_TRUE(Espera_Hasta([&] { return form.drawn == "new"; }));
+    form.SetClientSize(500, 100);
+    EXPECT_TRUE(Espera_Hasta(over_field));
+    EXPECT_EQ(bar.GetRect().GetBottom(), 99);
+    painted.Style = TStatusPanelStyle::Text;
+    EXPECT_EQ(painted.Box(), nullptr);
+    EXPECT_TRUE(bar.GetChildren().empty());
+}
+
+}  // namespace

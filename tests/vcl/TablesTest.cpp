@@ -1,0 +1,429 @@
+#include "support/WithWindows.h"
+#include "base/TUnidades.h"
+#include "files/ini/TConfigRecent.h"
+#include "files/ini/TConfiguracion.h"
+#include "geo/GeoHooks.h"
+#include "geo/datums/TListaDatums.h"
+#include "vcl/lists/ListView.h"
+#include "vcl/lists/Lists.h"
+#include "vcl/lists/StringGrid.h"
+#include "vcl/painting/TCanvas.h"
+
+// A list view, a grid, list and combo boxes, each made from a description.
+class TForm_Tablas : public TForm {
+public:
+    TForm_Tablas() { Create_wx(); }
+    void DeclareControls() override {
+        DeclareEventVCL(&TForm_Tablas::Clicks, "TForm_Tablas::Clicks");
+        DeclareEventVCL(&TForm_Tablas::Key, "TForm_Tablas::Key");
+        DeclareEventVCL(&TForm_Tablas::Paint, "TForm_Tablas::Paint");
+    }
+    template <class T>
+    T& Get(const char* name) {
+        T* control = GetVCL_control<T>(name);
+        EXPECT_TRUE(control) << name;
+        return *control;
+    }
+    void Clicks(TvclObject*) { heard += "!"; }
+    void Chosen(TvclObject*) { heard += "~"; }
+    void Double(TvclObject*) { heard += "2"; }
+    void Leaves(TvclObject*) { heard += ">"; }
+    void Key(TvclObject*, unsigned short& key, TShiftState) { heard += "k" + std::to_string(key); }
+    void Head(TvclObject*, TListColumn* column) { heard += "|" + std::to_string(column->Index); }
+    void Cell(TvclObject*, int column, int row, DString text) {
+        heard += std::to_string(column) + "," + std::to_string(row) + "=" + text.c_str();
+    }
+    void Compare(TvclObject*, TListItem* a, TListItem* b, int, int& result) {
+        result = *static_cast<int*>(a->Data) - *static_cast<int*>(b->Data);
+    }
+    void Paint(TControl*, int, const TRectIG& rect, TOwnerDrawState state) {
+        IDCdir dc;
+        dc.SetCanvas(canvas ? canvas : Get<TListBox>("List").Canvas);
+        dc.SetPen(state == 1 ? TColoresIG::LtGreen : TColoresIG::LtRed);
+        dc.SetBrush(state == 1 ? TColoresIG::LtGreen : TColoresIG::LtRed);
+        dc.Rectangle(rect);
+    }
+    void PaintCombo(TControl* control, int item, const TRectIG& rect, TOwnerDrawState state) {
+        canvas = combo->Canvas;
+        Paint(control, item, rect, state);
+        canvas = nullptr;
+    }
+    TComboBox* combo = nullptr;
+    TCanvas* canvas = nullptr;
+    std::string Heard() { return std::exchange(heard, {}); }
+    std::string heard;
+};
+
+namespace {
+
+class Tablas : public WithWindows {
+protected:
+    static void Describe(const std::string& object) {
+        WithWindows::Describe(
+            {{"Unit_Form_Tablas.dfm",
+              "object F: TForm_Tablas\nClientWidth = 600\nClientHeight = 400\n" + object + "end\nend\n"}});
+    }
+    static void Pulsa_En(const wxWindow& window, int x, int y, bool twice = false) {
+        wxUIActionSimulator mouse;
+        mouse.MouseMove(window.GetScreenPosition() + wxPoint(x, y));
+        Espera();
+        twice ? mouse.MouseDblClick() : mouse.MouseClick();
+        Espera(100);
+    }
+};
+
+constexpr auto view = R"(object List: TListView
+Width = 400
+Height = 200
+OnKeyDown = Key
+)";
+
+TEST_F(Tablas, ColumnsComeFromTheDescription) {
+    const std::vector<std::pair<std::string, std::string>> cases = {
+        {"", "Columna 1,Columna 2,"},
+        {"Columns = <\nitem\nCaption = 'Name'\nWidth = 80\nend\nitem\nCaption = 'Size'\nend\nitem\nCaption = "
+         "'Date'\nWidth = 30\nend>\n",
+         "Name:80,Size:80,Date:30,"}};
+    for (const auto& [columns, expected] : cases) {
+        Describe(view + ("ViewStyle = vsReport\n" + columns));
+        TForm_Tablas form;
+        auto& list = form.Get<TListView>("List");
+        std::string got;
+        for (int i = 0; i < list.GetColumnCount(); i++) {
+            wxListItem head;
+            head.SetMask(wxLIST_MASK_TEXT);
+            list.GetColumn(i, head);
+            got += head.GetText();
+            if (!columns.empty()) got += ":" + std::to_string(list.GetColumnWidth(i));
+            got += ",";
+        }
+        EXPECT_EQ(got, expected);
+        list.Columns[1].Caption = "Other";
+        wxListItem head;
+        head.SetMask(wxLIST_MASK_TEXT);
+        list.GetColumn(1, head);
+        EXPECT_EQ(head.GetText(), "Other");
+        list.Columns[7].Caption = "Nowhere";
+    }
+}
+
+TEST_F(Tablas, ItemsKeepTheirLineThroughSorting) {
+    Describe(view + std::string("ViewStyle = vsReport\n"));
+    TForm_Tablas form;
+    auto& list = form.Get<TListView>("List");
+    list.OnCompare.AddEvent_RunTime(&TForm_Tablas::Compare);
+    list.OnChange.AddEvent_RunTime(&TForm_Tablas::Chosen);
+    list.OnDblClick.AddEvent_RunTime(&TForm_Tablas::Double);
+    list.OnColumnClick.AddEvent_RunTime(&TForm_Tablas::Head);
+    int numbers[] = {3, 1, 2};
+    for (int& n : numbers) {
+        TListItem* item = list.Items.Add();
+        item->Caption = DString() << n;
+        item->Data = &n;
+    }
+    list.AlphaSort();
+    EXPECT_EQ(list.GetItemText(0), "1");
+    TListItem* three = list.Items[0];
+    EXPECT_EQ(three->Row(), 2);
+    three->SubItems.Add("third");
+    three->SubItems.Add("of no column");
+    EXPECT_EQ(list.GetItemText(2, 1), "third");
+
+    form.Show();
+    Espera(200);
+    wxRect r;
+    list.GetItemRect(0, r);
+    Pulsa_En(list, r.x + 10, r.y + r.height / 2);
+    ASSERT_EQ(list.Selected, list.Items[1]);
+    EXPECT_EQ(form.Heard(), "~");
+    wxUIActionSimulator keys;
+    keys.Char(WXK_DOWN);
+    EXPECT_TRUE(Espera_Hasta([&] { return list.Selected == list.Items[2]; }));
+    EXPECT_EQ(form.Heard(), "k40~");
+    keys.Char(WXK_RETURN);
+    Espera(100);
+    EXPECT_EQ(form.Heard(), "k132");
+    Pulsa_En(list, r.x + 100, r.y / 2);
+    EXPECT_EQ(form.Heard(), "|1");
+    list.Selected = three;
+    EXPECT_TRUE(list.IsSelected(2));
+    EXPECT_EQ(list.GetSelectedItemCount(), 1);
+    list.Items.Clear();
+    EXPECT_FALSE(list.Selected);
+}
+
+TEST_F(Tablas, TheViewChangesItsStyle) {
+    Describe(view);
+    TForm_Tablas form;
+    auto& list = form.Get<TListView>("List");
+    TListItem* item = list.Items.Add();
+    item->Caption = "a";
+    item->SubItems.Add("b");
+    form.Show();
+    for (const TViewStyle style : {vsReport, vsList, vsSmallIcon, vsIcon, vsReport}) {
+        list.ViewStyle = style;
+        Espera();
+        EXPECT_EQ(list.GetItemText(0), "a");
+    }
+    EXPECT_TRUE(list.InReportView());
+    EXPECT_EQ(list.GetItemText(0, 1), "b");
+}
+
+TEST_F(Tablas, AGridCountsItsHeadings) {
+    Describe(
+        "object Grid: TStringGrid\nWidth = 400\nHeight = 200\nColCount = 3\nOnKeyDown = Key\nend\nobject "
+        "Other: TListBox\nTop = 300\n");
+    TForm_Tablas form;
+    auto& grid = form.Get<TStringGrid>("Grid");
+    grid.RowCount = 11;
+    EXPECT_EQ(grid.GetNumberRows(), 10);
+    EXPECT_EQ(grid.GetNumberCols(), 2);
+    grid.Cells[0][3] = "row";
+    grid.Cells[2][0] = "column";
+    grid.Cells[0][0] = "nothing";
+    grid.Cells[1][3] = 7;
+    EXPECT_EQ(grid.GetRowLabelValue(2), "row");
+    EXPECT_EQ(grid.GetColLabelValue(1), "column");
+    EXPECT_EQ(grid.GetCellValue(2, 0), "7");
+    EXPECT_STREQ(grid.Cells[1][3].c_str(), "7");
+    EXPECT_STREQ(grid.Cells[2][0].c_str(), "column");
+    grid.RowCount = 9;  // the first ones go
+    EXPECT_EQ(grid.GetCellValue(0, 0), "7");
+    grid.Row = 2;
+    EXPECT_EQ(grid.Col, 1);
+    grid.Col = 2;
+    EXPECT_EQ(grid.Row, 2);
+    EXPECT_EQ(grid.GetGridCursorCol(), 1);
+    grid.ColWidths[0] = 44;
+    grid.ColWidths[1] = 55;
+    EXPECT_EQ(grid.GetRowLabelSize(), 44);
+    const TRectIG r = grid.CellRect(1, 1);
+    EXPECT_EQ(TPointIG(r.left, r.top), TPointIG(44, grid.GetColLabelSize()));
+    EXPECT_NEAR(r.right, 99, 1);  // the line is no part of it
+
+    grid.OnClick.AddEvent_RunTime(&TForm_Tablas::Clicks);
+    grid.OnSetEditText.AddEvent_RunTime(&TForm_Tablas::Cell);
+    form.Show();
+    Espera(200);
+    Pulsa_En(grid, r.left + 10, r.top + 8);
+    EXPECT_EQ(form.Heard(), "!");
+    EXPECT_EQ(grid.Row, 1);
+    grid.Options << static_cast<TGridOption>(4);
+    EXPECT_FALSE(grid.IsEditable());
+    grid.Options << goEditing;
+    wxUIActionSimulator keys;
+    keys.Char(WXK_DOWN);
+    Espera();
+    EXPECT_EQ(form.Heard(), "k40");
+    for (const int c : {int{'9'}, int{WXK_RETURN}}) keys.Char(c), Espera(100);
+    EXPECT_THAT(form.Heard(), testing::HasSubstr("1,2=9"));
+    TOnEventMng(&grid, eOnExit).AddEvent_RunTime(&TForm_Tablas::Leaves);
+    form.Get<TListBox>("Other").SetFocus();
+    Espera();
+    EXPECT_EQ(form.Heard(), ">");
+}
+
+TEST_F(Tablas, AGridWithoutHeadingsCountsAsTheToolkit) {
+    Describe("object Grid: TStringGrid\nFixedCols = 0\nFixedRows = 0\n");
+    TForm_Tablas form;
+    auto& grid = form.Get<TStringGrid>("Grid");
+    grid.RowCount = 2;
+    EXPECT_EQ(grid.GetNumberRows(), 0);
+    grid.ColCount = 2;
+    EXPECT_EQ(grid.GetNumberRows(), 2);
+    EXPECT_EQ(grid.GetRowLabelSize() + grid.GetColLabelSize(), 0);
+    grid.Cells[1][1] = "x";
+    EXPECT_EQ(grid.GetCellValue(1, 1), "x");
+}
+
+TEST_F(Tablas, AListBoxSelectsOneOrMore) {
+    Describe("object List: TListBox\nWidth = 200\nHeight = 200\nOnClick = Clicks\nOnKeyDown = Key\n");
+    TForm_Tablas form;
+    auto& list = form.Get<TListBox>("List");
+    int data = 0;
+    for (const char* t : {"a", "b", "c", "d"}) list.Items->Add(t);
+    list.Items->SetClientData(2, &data);
+    list.ItemIndex = 2;
+    list.Items->Delete(0);
+    EXPECT_EQ(list.ItemIndex, 1);
+    EXPECT_EQ(list.Items->InsertObject(0, "e"), 0);
+    EXPECT_EQ(list.ItemIndex, 2);
+    EXPECT_EQ(list.Items->GetClientData(2), &data);
+    list.Items->Delete(2);
+    EXPECT_EQ(list.ItemIndex, -1);
+    EXPECT_EQ(list.Items->GetString(2), "d");
+
+    form.Show();
+    Espera(200);
+    list.OnDblClick.AddEvent_RunTime(&TForm_Tablas::Double);
+    const int row = list.GetItemRect(0).height;
+    wxUIActionSimulator keys;
+    const auto both = [&] {
+        Pulsa_En(list, 20, row / 2);
+        keys.KeyDown(WXK_CONTROL);
+        Pulsa_En(list, 20, row + row / 2);
+        keys.KeyUp(WXK_CONTROL);
+        Espera();
+        return std::make_pair<bool, bool>(list.Selected[0], list.Selected[1]);
+    };
+    EXPECT_EQ(both(), std::make_pair(false, true));
+    EXPECT_EQ(form.Heard(), "!k308!");
+    list.MultiSelect = true;
+    EXPECT_EQ(both(), std::make_pair(true, true));
+    list.MultiSelect = false;
+    form.Heard();
+    keys.Char(WXK_DOWN);
+    Espera();
+    EXPECT_EQ(list.ItemIndex, 2);
+    EXPECT_EQ(form.Heard(), "k40!");
+    Pulsa_En(list, 20, row / 2, true);
+    EXPECT_EQ(form.Heard(), "!2");
+    list.Items->Clear();
+    EXPECT_EQ(list.ItemIndex, -1);
+}
+
+TEST_F(Tablas, AComboBoxOffersItsItems) {
+    Describe("object Combo: TComboBox\nWidth = 200\nHeight = 24\nend\nobject Other: TListBox\nTop = 300\n");
+    TForm_Tablas form;
+    auto& combo = form.Get<TComboBox>("Combo");
+    int data = 0;
+    combo.Items->Add("a", &data);
+    combo.Items->Add("b");
+    combo.Items->BeginUpdate();
+    EXPECT_EQ(combo.Items->Add("c"), 2);
+    EXPECT_EQ(combo.Items->Add("d"), 3);
+    EXPECT_EQ(combo.Items->InsertObject(0, "first"), 0);
+    EXPECT_EQ(combo.Items->GetCount(), 3);
+    combo.Items->EndUpdate();
+    EXPECT_EQ(combo.Items->GetCount(), 5);
+    EXPECT_EQ(combo.Items->GetClientData(1), &data);
+    EXPECT_EQ(combo.Items->GetClientData(4), nullptr);
+    combo.ItemIndex = 3;
+    EXPECT_TRUE(combo.Text == "c");
+
+    combo.OnChange.AddEvent_RunTime(&TForm_Tablas::Chosen);
+    combo.OnExit.AddEvent_RunTime(&TForm_Tablas::Leaves);
+    combo.OnKeyDown.AddEvent_RunTime(&TForm_Tablas::Key);
+    form.Show();
+    Espera(200);
+    combo.SetFocus();
+    Espera();
+    form.Heard();
+    combo.DropDownCount = 3;
+    Pulsa(combo);
+    ASSERT_TRUE(Espera_Hasta([&] { return combo.DroppedDown; }));
+    EXPECT_LT(combo.GetPopupWindow()->GetSize().y, 5 * combo.GetCharHeight());
+    wxUIActionSimulator keys;
+    keys.Char(WXK_DOWN);
+    Espera(100);
+    keys.Char(WXK_RETURN);
+    EXPECT_TRUE(Espera_Hasta([&] { return !combo.DroppedDown; }));
+    EXPECT_EQ(combo.ItemIndex, 4);
+    EXPECT_THAT(form.Heard(), testing::HasSubstr("~"));
+    form.Get<TListBox>("Other").SetFocus();
+    Espera();
+    EXPECT_EQ(form.Heard(), ">");
+}
+
+TEST_F(Tablas, UnitsAndDatumsAreChosen) {
+    Describe("object Combo: TComboBox\n");
+    TForm_Tablas form;
+    auto& combo = form.Get<TComboBox>("Combo");
+    const auto distance = MAG_Distancia;
+    Unidades.Rellena_Combo(&combo, distance, UNI_Milla);
+    EXPECT_EQ(Unidades.Lee_Combo(&combo, distance, false), UNI_Milla);
+    combo.ItemIndex = -1;
+    EXPECT_EQ(Unidades.Lee_Combo(&combo, distance, true), UNI_Nula);
+
+    TConfiguracion settings("", true);
+    TConfigRecent recent(true, "Recent_Datums", settings, "WGS 84");
+    GeoHooks.Recent_Datums = &recent;
+    TListaDatums datums;
+    datums.Crea_Nuevo("Mars");
+    datums.Rellena_Combo(&combo, 1);
+    EXPECT_EQ(combo.ItemIndex, 2);  // after the recent one and a line
+    EXPECT_EQ(datums.Lee_Combo(&combo), 1);
+    EXPECT_STREQ(recent[0], "Mars");
+    combo.ItemIndex = 1;
+    EXPECT_EQ(datums.Lee_Combo(&combo), -1);
+    GeoHooks.Recent_Datums = nullptr;
+}
+
+TEST_F(Tablas, TheFormPaintsItems) {
+    Describe(
+        "object List: TListBox\nWidth = 200\nItemHeight = 20\nOnDrawItem = Paint\nend\n"
+        "object Bare: TListBox\nTop = 300\nOnDrawItem = Paint\n");
+    TForm_Tablas form;
+    auto& list = form.Get<TListBox>("List");
+    EXPECT_EQ(list.GetFont().GetPointSize(), 13);
+    EXPECT_GT(form.Get<TListBox>("Bare").GetFont().GetPointSize(), 0);
+    TComboBox* combo = form.combo = new TComboBox;
+    combo->Style = csOwnerDrawFixed;
+    combo->ItemHeight = 30;
+    combo->OnDraw.AddEvent_RunTime(UEventFuncts(&TForm_Tablas::PaintCombo, &form));
+    combo->Parent = &form;
+    combo->Width = 200, combo->Height = 30, combo->Top = 150;
+    for (TwxvclItemsA* items : {list.Items, combo->Items})
+        for (const char* t : {"a", "b"}) items->Add(t);
+    list.ItemIndex = combo->ItemIndex = 1;
+    form.Show();
+    Espera(300);
+    const int row = list.GetItemRect(0).height;
+    // Green is selected; a closed combo box is so only while it has the focus.
+    EXPECT_EQ(Color(list, 100, row / 2), TColoresIG::LtRed);
+    EXPECT_EQ(Color(list, 100, row + row / 2), TColoresIG::LtGreen);
+    EXPECT_EQ(Color(*combo, 100, 15), TColoresIG::LtRed);
+    combo->SetFocus();
+    Espera(100);
+    EXPECT_EQ(Color(*combo, 100, 15), TColoresIG::LtGreen);
+}
+
+TEST_F(Tablas, AnEditableComboBoxTakesTexts) {
+    Describe("object Nothing: TListBox\n");
+    TForm_Tablas form;
+    auto* combo = new TComboBox;
+    combo->Style = csDropDown;
+    combo->OnKeyDown.AddEvent_RunTime(UEventFuncts(&TForm_Tablas::Key, &form));
+    combo->OnExit.AddEvent_RunTime(UEventFuncts(&TForm_Tablas::Leaves, &form));
+    TOnEventMng(combo, eOnDragDrop).AddEvent_RunTime(UEventFuncts(&TForm_Tablas::Clicks, &form));
+    combo->Parent = &form;
+    EXPECT_TRUE(combo->GetDropTarget());
+    combo->Width = 200, combo->Height = 30, combo->Top = 200;
+    form.Show();
+    Espera(200);
+    combo->SetFocus();
+    Espera();
+    form.Heard();
+    wxUIActionSimulator().Char('x');
+    EXPECT_TRUE(Espera_Hasta([&] { return combo->Text == "x"; }));
+    EXPECT_EQ(form.Heard(), "k88");
+    form.Get<TListBox>("Nothing").SetFocus();
+    Espera();
+    EXPECT_EQ(form.Heard(), ">");
+}
+
+TEST_F(Tablas, EscapeEndsTheEditOfACellNotTheDialog) {
+    Describe("object Grid: TStringGrid\nWidth = 300\nHeight = 200\nColCount = 3\n");
+    TForm_Tablas form;
+    auto& grid = form.Get<TStringGrid>("Grid");
+    grid.RowCount = 5;
+    grid.Options << goEditing;
+    bool edits = false, open = false;
+    Despues([&] {
+        wxUIActionSimulator keys;
+        grid.SetFocus();
+        Espera();
+        keys.Char('5');
+        Espera(100);
+        edits = grid.IsCellEditControlShown();
+        keys.Char(WXK_ESCAPE);
+        Espera(100);
+        open = form.IsModal() && !grid.IsCellEditControlShown();
+        if (form.IsModal()) form.Close();
+    });
+    form.ShowModal();
+    EXPECT_TRUE(edits);
+    EXPECT_TRUE(open);
+}
+
+}  // namespace

@@ -1,0 +1,159 @@
+#include "vcl/lists/TreeView.h"
+
+#include <wx/uiaction.h>
+
+#include "support/WithWindows.h"
+
+class TForm_Arbol : public TForm {
+public:
+    TForm_Arbol() { Create_wx(); }
+    void DeclareControls() override {
+        Arbol = GetVCL_control<TTreeView>("Arbol");
+        DeclareEventVCL(&TForm_Arbol::Changed, "TForm_Arbol::Changed");
+        DeclareEventVCL(&TForm_Arbol::Opens, "TForm_Arbol::Opens");
+        DeclareEventVCL(&TForm_Arbol::Edited, "TForm_Arbol::Edited");
+        DeclareEventVCL(&TForm_Arbol::Dragged, "TForm_Arbol::Dragged");
+    }
+    void Changed(TvclObject*) { changes++; }
+    void Opens(TvclObject*, TTreeNode* node, bool& accept) { accept = node != locked; }
+    void Edited(TvclObject*, TTreeNode*, DString& text) { edited = text; }
+    void Dragged(TvclObject*, TvclObject* target, int, int) { drop = target; }
+    TTreeView* Arbol = nullptr;
+    TTreeNode* locked = nullptr;
+    TvclObject* drop = nullptr;
+    DString edited;
+    int changes = 0;
+};
+
+namespace {
+
+class Arboles : public WithWindows {
+protected:
+    void SetUp() override {
+        WithWindows::SetUp();
+        Describe({{"Unit_Form_Arbol.dfm", R"(object Form_Arbol: TForm_Arbol
+  ClientWidth = 200
+  ClientHeight = 200
+  object Arbol: TTreeView
+    Width = 100
+    Height = 190
+    DragMode = dmAutomatic
+    OnChange = Changed
+    OnExpanding = Opens
+    OnEdited = Edited
+    OnEndDrag = Dragged
+  end
+  object Bot: TButton
+    Left = 110
+    Width = 80
+    Height = 60
+  end
+end
+)"}});
+        form = std::make_unique<TForm_Arbol>();
+        tree = form->Arbol;
+        root = tree->Items->AddChild(nullptr, "");
+        tracks = tree->Items->AddChild(root, "Tracks");
+        monday = tree->Items->AddChild(tracks, "Monday");
+        tree->Items->AddChild(tracks, "Tuesday");
+        maps = tree->Items->AddChild(nullptr, "Maps");
+        form->Show();
+        Espera();
+    }
+    wxPoint Middle(TTreeNode* node) const {
+        const TPointIG p = node->DisplayRect(true).Centro();
+        return tree->ClientToScreen(wxPoint(p.x, p.y));
+    }
+
+    std::unique_ptr<TForm_Arbol> form;
+    TTreeView* tree = nullptr;
+    TTreeNode *root = nullptr, *tracks = nullptr, *monday = nullptr, *maps = nullptr;
+};
+
+TEST_F(Arboles, HoldNodes) {
+    EXPECT_EQ(maps->Parent, root);
+    EXPECT_EQ(root->Count, 4);
+    EXPECT_EQ(DString(root->Text), "");
+    EXPECT_EQ(DString(monday->Text), "Monday");
+    EXPECT_EQ(tracks->GetNextVisible(), maps);
+    EXPECT_EQ(maps->GetPrevVisible(), tracks);
+    tracks->Expanded = true;
+    EXPECT_EQ(tracks->GetNextVisible(), monday);
+    EXPECT_EQ(DString(maps->GetPrevVisible()->Text), "Tuesday");
+    EXPECT_EQ(monday->GetPrevVisible(), tracks);
+    EXPECT_EQ(tracks->GetPrevVisible(), nullptr);
+    EXPECT_EQ(maps->GetNextVisible(), nullptr);
+    EXPECT_EQ(tree->TopItem, tracks);
+    const TPointIG p = monday->DisplayRect(true).Centro();
+    EXPECT_EQ(tree->GetNodeAt(p.x, p.y), monday);
+    tracks->Expanded = false;
+    EXPECT_FALSE(tracks->Expanded);
+    form->locked = tracks;
+    tracks->Expand(false);
+    EXPECT_FALSE(tracks->Expanded);
+    tracks->DeleteChildren();
+    EXPECT_EQ(root->Count, 2);
+    tree->Items->Clear();
+    EXPECT_EQ(tree->Items->GetFirstNode(), nullptr);
+}
+
+TEST_F(Arboles, SelectOneNodeOrSeveral) {
+    EXPECT_EQ(tree->CalcStyle(), 2569);
+    tree->Selected = maps;
+    EXPECT_EQ(tree->Selected, maps);
+    EXPECT_EQ(form->changes, 1);
+    tree->MultiSelect = true;
+    EXPECT_EQ(tree->GetWindowStyleFlag() & 0xFFF, 2601);
+    tracks->Selected = true;
+    EXPECT_EQ(tree->Selected, nullptr);
+    ASSERT_EQ(tree->SelectionCount, 2u);
+    EXPECT_EQ(tree->Selections[0], tracks);
+    EXPECT_EQ(tree->Selections[1], maps);
+    tree->Selected = tracks;
+    EXPECT_EQ(tree->SelectionCount, 1u);
+    tree->Selected = nullptr;
+    EXPECT_EQ(tree->SelectionCount, 0u);
+}
+
+TEST_F(Arboles, HaveTextsThatCanBeEdited) {
+    wxUIActionSimulator keys;
+    const auto edit = [&](const char* text, int key) {
+        form->edited = "";
+        tree->EditLabel(maps->GetId());
+        if (!tree->GetEditControl()) return false;
+        tree->GetEditControl()->SetValue(text);
+        Espera();
+        keys.Char(key);
+        Espera();
+        return true;
+    };
+    EXPECT_TRUE(edit("Charts", WXK_RETURN));
+    EXPECT_EQ(form->edited, "Charts");
+    EXPECT_TRUE(edit("Nothing", WXK_ESCAPE));
+    EXPECT_TRUE(edit("", WXK_RETURN));
+    EXPECT_EQ(form->edited, "");
+    EXPECT_EQ(DString(maps->Text), "Charts");
+    tree->ReadOnly = true;
+    EXPECT_FALSE(edit("", WXK_RETURN));
+}
+
+TEST_F(Arboles, TellWhereANodeWasDropped) {
+    wxUIActionSimulator mouse;
+    const auto drag = [&](wxPoint to) {
+        const wxPoint from = Middle(maps);
+        mouse.MouseMove(from);
+        Espera();
+        mouse.MouseDown();
+        Espera();
+        for (int i = 1; i <= 10; i++) mouse.MouseMove(from + (to - from) * i / 10), Espera(60);
+        mouse.MouseUp();
+        Espera();
+    };
+    drag(Middle(tracks));
+    EXPECT_EQ(form->drop, tree);
+    auto* button = form->GetVCL_control<TControl>("Bot");
+    drag(button->Ventana()->GetScreenPosition() + wxPoint(20, 20));
+    EXPECT_EQ(form->drop, button);
+}
+
+}  // namespace

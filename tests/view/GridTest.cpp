@@ -1,0 +1,156 @@
+#include "view/WithView.h"
+#include "canvas/TGestorTags.h"
+
+class Rejilla : public WithView {
+protected:
+    void Pide(bool degrees, float step, bool labels = false) {
+        auto& map = Config->Mapa;
+        map.Pinta_Rejilla_Grados = degrees;
+        map.Pinta_Rejilla_UTM = !degrees;
+        map.Pinta_Labels_Rejilla_Grad = map.Pinta_Labels_Rejilla_Proy = labels;
+        (degrees ? map.Escala_Rejilla_Grados : map.Escala_Rejilla_UTM) = step;
+    }
+    // How many lines cross a row or a column of the picture.
+    int Cruza(bool row, int at) const {
+        int n = 0;
+        bool before = false;
+        for (int i = 0; i < (row ? picture.Width() : std::abs(picture.Height())); i++) {
+            const bool now = row ? Hay(i, at) : Hay(at, i);
+            n += now && !before;
+            before = now;
+        }
+        return n;
+    }
+};
+
+// A degree of latitude, and of longitude in this projection, is 111.19 km.
+TEST_F(Rejilla, MeridiansAndParallels) {
+    struct {
+        const char* projection;
+        double lon, lat, scale;
+        float step;
+        int meridians, parallels;
+    } cases[] = {
+        {"Lat/Long", 2.05, 41.05, 0.009, 0.5, 4, 2},     // 1.92 x 1.08 degrees
+        {"Lat/Long", 2.05, 41.05, 0.0009, 0.5, 19, 11},  // wide views: whole degrees
+        {"Lat/Long", 0, 0, 0.00004, 10, 37, 19},         // the world, smaller than the window
+        {"Lat/Long", 179.3, 41.05, 0.009, 0.5, 4, 2},    // ends at the edge of the world
+        {"Mercator", 5, 0, 0.00002, 10, 37, 17},         // no parallel beyond 85
+        {"Lat/Long", 2, 41, 0.009, 0, 0, 0},
+    };
+    for (const auto& c : cases) {
+        Pide(true, c.step);
+        Mira(c.projection, c.lon, c.lat, c.scale);
+        Pinta();
+        int row = 0, column = 0;
+        for (int i = 533; i < 545; i++) row = std::max(row, Cruza(true, i) < 100 ? Cruza(true, i) : 0);
+        for (int i = 953; i < 966; i++)
+            column = std::max(column, Cruza(false, i) < 100 ? Cruza(false, i) : 0);
+        EXPECT_EQ(row, c.meridians) << c.projection << " " << c.lon << " " << c.scale;
+        EXPECT_EQ(column, c.parallels) << c.projection << " " << c.lon << " " << c.scale;
+    }
+}
+
+TEST_F(Rejilla, LinesStandWhereTheirCoordinatesAre) {
+    Pide(true, 0.5);
+    Mira("Lat/Long", 2, 41, 0.009);
+    Pinta();
+    EXPECT_TRUE(Hay(960, 100) && Hay(100, 540));
+    TPointIG p;
+    ASSERT_TRUE(view.cvar(TPuntoGrados(2.5, 41.5), p));
+    EXPECT_EQ(Pintados({p.x, 100, p.x + 2, 120}), 20);
+    EXPECT_EQ(Pintados({100, p.y, 120, p.y + 2}), 20);
+}
+
+TEST_F(Rejilla, ThePoleIsSurroundedByAllMeridians) {
+    Pide(true, 30);
+    TProyeccion polar = Named("Lambert AzimuthalEqualArea");
+    TParamsProy params;
+    polar.GetParams(params);
+    *params[0].valor = 80;
+    ASSERT_TRUE(polar.Calculos());
+    view.Set_Proyeccion(polar);
+    view.Posiciona_Centro_y_Escala(Lugar(0, 89.999), 0.0001f);
+    Pinta("polo");
+    int around = 0;
+    bool before = Hay(960 + 300, 540);
+    for (int i = 0; i < 7200; i++) {
+        const double a = i * M_PI / 3600;
+        const bool now = Hay(int(960 + 300 * std::cos(a)), int(540 + 300 * std::sin(a)));
+        around += now && !before;
+        before = now;
+    }
+    EXPECT_NEAR(around, 12, 1);
+}
+
+TEST_F(Rejilla, KilometricLines) {
+    struct {
+        const char* what;
+        double lon, lat, scale;
+        float step;
+        int system, across, down, width = 1920;
+    } cases[] = {
+        {"20 pixels apart", 3, 41, 0.0201, 1, PROY_UTM, 40, 54, 800},
+        {"19 pixels apart", 3, 41, 0.0190, 1, PROY_UTM, 0, 0, 800},
+        {"more than 50 lines", 3, 41, 0.0201, 1, PROY_UTM, 0, 0},
+        {"wider than 700 km", 3, 41, 0.0030, 100, PROY_UTM, 0, 0},
+        {"far in the north", 3, 70, 0.0200, 10, PROY_UTM, 10, 5},
+        {"in the user's projection", 3, 46.5, 0.0200, 10, PROY_Lambert_93, 10, 5},
+    };
+    for (const auto& c : cases) {
+        Pide(false, c.step);
+        Config->Coordenadas.Sistema = c.system;
+        GeoHooks.Sistema = c.system;
+        view.width = float(c.width);
+        Mira("UTM 31N", c.lon, c.lat, c.scale);
+        Pinta(c.what);
+        int row = 0, column = 0;
+        for (int i = 530; i < 545; i++) row = std::max(row, Cruza(true, i));
+        for (int i = 0; i < 12; i++) column = std::max(column, Cruza(false, c.width / 2 - 6 + i));
+        EXPECT_NEAR(row, c.across, 1) << c.what;
+        EXPECT_NEAR(column, c.down, 1) << c.what;
+    }
+}
+
+// Two zones meet at 0 degrees: each has its own lines up to there.
+TEST_F(Rejilla, ZonesMeetAtTheirMeridian) {
+    Pide(false, 10);
+    Mira("Lat/Long", 0, 41, 0.02);
+    Pinta("zonas");
+    EXPECT_EQ(Pintados({960, 0, 961, 1080}), 1080);
+    for (int y = 3; y < 1076; y++) {  // northings of both zones come to the same place there
+        if (!Hay(955, y) || Hay(955, y - 1)) continue;
+        EXPECT_GT(Pintados({965, y - 3, 966, y + 4}), 0) << y;
+    }
+}
+
+TEST_F(Rejilla, Labels) {
+    const TRectIG top(0, 0, 1920, 12);
+    Pide(true, 0.5, true);
+    Mira("Lat/Long", 2.05, 41.05, 0.009);
+    Pinta();
+    const int labelled = Pintados(top);
+    Pide(true, 0.5, false);
+    Pinta();
+    EXPECT_GT(labelled, Pintados(top) + 50);
+
+    // A line may have a point just where its label belongs.
+    std::vector<TPointIG> every_pixel;
+    for (int x = 0; x < 100; x++) every_pixel.emplace_back(x, 500);
+    ASSERT_TRUE(view.BeginPaint(picture));
+    view.Clear(TColoresIG::White);
+    TGestorTags tags(view.GetClientRectV(), "129o", view);
+    tags.Anyade(every_pixel.data(), int(every_pixel.size()), "41");
+    tags.Pinta(view);
+    view.EndPaint();
+    EXPECT_GT(Pintados({0, 490, 60, 510}), 10);
+
+    // 20 meridians and 11 parallels would need 62 labels.
+    Pide(true, 1, true);
+    Mira("Lat/Long", 2.05, 41.05, 0.0009);
+    Pinta();
+    const int crowded = Pintados(top);
+    Pide(true, 1, false);
+    Pinta();
+    EXPECT_EQ(crowded, Pintados(top));
+}
