@@ -24,7 +24,7 @@ TEST_F(PackDataTool, RefusesWrongTextsByFileAndLine) {
     for (const auto& c : casos) {
         Escribe(datos / "idioma/Menu.txt", "1 \"a\" \"b\"\n");
         Escribe(datos / c.fichero, c.texto);
-        const std::string mensajes = Empaqueta("Idioma");
+        const std::string mensajes = Empaqueta("Languages");
         EXPECT_NE(mensajes.find(c.error), std::string::npos) << mensajes;
         EXPECT_EQ(std::count(mensajes.begin(), mensajes.end(), '\n'), 1) << mensajes;
         std::filesystem::remove(datos / c.fichero);
@@ -39,18 +39,18 @@ TEST_F(PackDataTool, NamesTheLineOfAWrongSource) {
     const struct {
         const char *packer, *fichero, *bueno, *malo, *error;
     } casos[] = {
-        {"Comandas", "keys.vxml", "id=\"504\"", "id=\"99999\"", "no command 99999"},
-        {"Comandas", "main.vxml", "<Item id=\"502\"", "<<", "not well-formed"},
+        {"Commands", "keys.vxml", "id=\"504\"", "id=\"99999\"", "no command 99999"},
+        {"Commands", "main.vxml", "<Item id=\"502\"", "<<", "not well-formed"},
         {"Options", "options.vxml", "c2=\"Vision_Nocturna", "c2=\"x", "there is no such setting"},
         {"Datums", "datums.txt", "| 297 |", "| nan |", "this line isn't"},
         {"Datums", "datums.txt", "ED50;", "wgs84;", "wgs84 names another datum too"},
         {"HeightColours", "hipcolrs/default.txt", "#804000", "#80400", "this isn't a height"},
-        {"Proyecciones", austria, "FE=0", "FE=O", "FE can't be O"},
-        {"Proyecciones", austria, "=Austria MGI", "=Austria MIG", "PREFERED_DATUM can't be"},
-        {"Proyecciones", austria, "VERIF_POINT", "POINT", "POINT has no meaning here"},
-        {"Proyecciones", "projections/Austria.dat", "", "", "the program only reads"},
-        {"Idioma", "idioma/Menu.txt", "página", "p\xE1gina", "isn't written in UTF-8"},
-        {"Idioma", "idioma/Menu.text", "", "", "files of this kind aren't packed from idioma"},
+        {"Projections", austria, "FE=0", "FE=O", "FE can't be O"},
+        {"Projections", austria, "=Austria MGI", "=Austria MIG", "PREFERED_DATUM can't be"},
+        {"Projections", austria, "VERIF_POINT", "POINT", "POINT has no meaning here"},
+        {"Projections", "projections/Austria.dat", "", "", "the program only reads"},
+        {"Languages", "idioma/Menu.txt", "página", "p\xE1gina", "isn't written in UTF-8"},
+        {"Languages", "idioma/Menu.text", "", "", "files of this kind aren't packed from idioma"},
         {"Strips", "symbols/skins/buttons24/007-paste.svg", "<path", "<<", "not well-formed"},
         {"Symbols", "symbols/drawings.svg", "<g id=\"pin", "<<", "not well-formed"},
         {"Symbols", icons, "17x17 bmp", "17x17 jpg", "icons are png or bmp"},
@@ -78,7 +78,7 @@ TEST_F(PackDataTool, JoinsTextsByNumberInCompleteLanguages) {
     Escribe(datos / "idioma/Menu.txt",
             "10 \"say \\\"x\\\"\\n\" \"di \\\\ x\" \"\" \"y\"\n9 \"a\" \"b\" \"c\" \"d\"\n");
     Escribe(datos / "idioma/Fendrilo.txt", "0 \"=|;\" \"b\" \"\" \"c\"\n");
-    EXPECT_EQ(Empaqueta("Idioma"), "");
+    EXPECT_EQ(Empaqueta("Languages"), "");
     EXPECT_EQ(Lee(raiz / "out/idioma.def"),
               "[Languages]\n0=English\nkeyboard.0=A\n1=Español\nkeyboard.1=AÑ\n3=Arabic|rtl\nkeyboard.3=B\n"
               "[A Fendrilo]\n0\n0==|;\n1=b\n3=c\n"

@@ -6,6 +6,7 @@
 #include "base/Platform.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/ElementFactory.h"
+#include "elements/TElementoGPS.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/lifetime/ElementLinks.h"
 #include "files/translations/TIdiomaDef.h"

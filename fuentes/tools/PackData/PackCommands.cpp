@@ -46,7 +46,7 @@ const std::vector<Path> sets = {"buttons.vxml",  "keys.vxml",      "MovingMap.vx
                                 "PopupWpt.vxml", "buttons2D.vxml", "EditPol.vxml",   "DvMenu2.vxml",
                                 "DvMenu.vxml",   "DvKeys.vxml"};
 
-const Packer packer("Comandas", sets, [](Packing& p) {
+const Packer packer("Commands", sets, [](Packing& p) {
     for (const Path& file : sets) {
         const XmlSource xml(p, file);
         if (!xml.good) continue;

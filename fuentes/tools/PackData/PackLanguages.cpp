@@ -207,7 +207,7 @@ private:
     int line_ = 0;
 };
 
-const Packer packer("Idioma", {"idioma"}, [](Packing& p) {
+const Packer packer("Languages", {"idioma"}, [](Packing& p) {
     std::vector<Language> languages = ReadLanguages(p);
     Texts all;
     for (const Path& file : p.Files("idioma", ".txt"))

@@ -40,7 +40,7 @@ bool Suits(const std::string& key, const std::string& value, const std::set<std:
     return key != "PREFERED_DATUM" || datums.contains(Small(value));
 }
 
-const Packer packer("Proyecciones", {"projections"}, [](Packing& p) {
+const Packer packer("Projections", {"projections"}, [](Packing& p) {
     std::vector<std::pair<std::string, std::string>> entries;
     std::set<std::string> names;
     const std::set<std::string> datums = DatumNames(p);
