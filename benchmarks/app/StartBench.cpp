@@ -8,12 +8,12 @@
 static void Start(benchmark::State& state) {
     for (auto _ : state) {
         RunningProgram p;
-        while (p.Ventanas().empty() ||
-               RunningProgram::Colores(p.Ventanas()[0].x, p.Ventanas()[0].y + 30, 400, 40) < 50) {
+        while (p.Windows().empty() ||
+               RunningProgram::Colours(p.Windows()[0].x, p.Windows()[0].y + 30, 400, 40) < 50) {
         }
         state.PauseTiming();
-        p.Cierra();
-        if (p.Espera_Fin() != 0) state.SkipWithError("the program didn't end well");
+        p.Close();
+        if (p.WaitForExit() != 0) state.SkipWithError("the program didn't end well");
         state.ResumeTiming();
     }
 }

@@ -14,7 +14,7 @@ namespace {
 std::vector<int> Meridianos(int y) {
     std::vector<int> xs;
     int x = 40;
-    for (unsigned pixel : RunningProgram::Fila(x, y, 860)) {
+    for (unsigned pixel : RunningProgram::Row(x, y, 860)) {
         if ((pixel & 0xFF) < 0xC0 && (xs.empty() || x > xs.back() + 2)) xs.push_back(x);
         x++;
     }
@@ -50,14 +50,14 @@ TEST(ElMapa, PansAndZoomsTheWorldsGrid) {
                                 << "\n[Mapa]\nEscala_Rejilla_Grados=20\nPinta_Labels_Rejilla_Grad=0\n"
                                    "Pinta_Rejilla_Grados=1\n[Vistas]\nWheel_Scale=1\n";
         RunningProgram p;
-        ASSERT_TRUE(p.Espera_Ventanas(1));
+        ASSERT_TRUE(p.WaitForWindows(1));
         const int y = 407;
         std::vector<int> lines;
         for (int i = 0; i < 100 && lines.size() < 10; i++, usleep(50000)) lines = Meridianos(y);
         ASSERT_GT(lines.size(), 10u);
         usleep(300000);  // until the window has its last size
         lines = Meridianos(y);
-        RunningProgram::Foto(opengl[0] == '0' ? "map-software" : "map-opengl");
+        RunningProgram::Picture(opengl[0] == '0' ? "map-software" : "map-opengl");
 
         Raton(
             "mousemove 500 350 mousedown 1 mousemove 510 350 mousemove 520 360 mousemove 540 350 mouseup 1");
@@ -72,8 +72,8 @@ TEST(ElMapa, PansAndZoomsTheWorldsGrid) {
         ASSERT_GT(now.size(), 5u);
         for (int x : now)
             EXPECT_TRUE(std::ranges::any_of(larger, [x](int l) { return std::abs(l - x) <= 1; })) << x;
-        RunningProgram::Foto("map-zoomed");
-        p.Cierra();
-        EXPECT_EQ(p.Espera_Fin(), 0);
+        RunningProgram::Picture("map-zoomed");
+        p.Close();
+        EXPECT_EQ(p.WaitForExit(), 0);
     }
 }

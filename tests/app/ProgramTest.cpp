@@ -27,29 +27,29 @@ protected:
 
 TEST_F(ElPrograma, StartsTakesCommandsAndEnds) {
     RunningProgram p;
-    ASSERT_TRUE(p.Espera_Ventanas(1));
-    const RunningProgram::Ventana v = p.Ventanas()[0];
-    for (int i = 0; i < 100 && RunningProgram::Colores(v.x, v.y + 30, v.ancho, 40) < 50; i++) usleep(50000);
-    RunningProgram::Foto("start");
-    EXPECT_GE(RunningProgram::Colores(v.x, v.y + 30, v.ancho, 40), 50u);  // the pictures of the toolbar
+    ASSERT_TRUE(p.WaitForWindows(1));
+    const RunningProgram::Place v = p.Windows()[0];
+    for (int i = 0; i < 100 && RunningProgram::Colours(v.x, v.y + 30, v.width, 40) < 50; i++) usleep(50000);
+    RunningProgram::Picture("start");
+    EXPECT_GE(RunningProgram::Colours(v.x, v.y + 30, v.width, 40), 50u);  // the pictures of the toolbar
 
-    RunningProgram::Teclas("F11");
-    for (int i = 0; i < 100 && p.Ventanas()[0].ancho != 1280; i++) usleep(20000);
-    EXPECT_EQ(p.Ventanas()[0].ancho, 1280);
-    EXPECT_EQ(p.Ventanas()[0].alto, 900);
-    RunningProgram::Teclas("F11");
-    for (int i = 0; i < 100 && p.Ventanas()[0].ancho == 1280; i++) usleep(20000);
-    EXPECT_EQ(p.Ventanas()[0].ancho, v.ancho);
+    RunningProgram::Keys("F11");
+    for (int i = 0; i < 100 && p.Windows()[0].width != 1280; i++) usleep(20000);
+    EXPECT_EQ(p.Windows()[0].width, 1280);
+    EXPECT_EQ(p.Windows()[0].height, 900);
+    RunningProgram::Keys("F11");
+    for (int i = 0; i < 100 && p.Windows()[0].width == 1280; i++) usleep(20000);
+    EXPECT_EQ(p.Windows()[0].width, v.width);
 
-    RunningProgram::Teclas("ctrl+q");
-    EXPECT_EQ(p.Espera_Fin(), 0);
-    EXPECT_FALSE(p.Queda_Algo());
+    RunningProgram::Keys("ctrl+q");
+    EXPECT_EQ(p.WaitForExit(), 0);
+    EXPECT_FALSE(p.LeftProcesses());
 }
 
 TEST_F(ElPrograma, ComesBackWhereItWasOrWhereItCanBeSeen) {
     const struct {
         const char* guardado;
-        int x, y, ancho, alto;
+        int x, y, width, height;
     } casos[] = {{"100,80,700,500,0", 100, 80, 700, 500},
                  {"-5000,9000,600,400,0", 0, 480, 600, 400},  // on a screen that is gone
                  {"10,10,90000,50000,0", 0, 0, 1280, 900},
@@ -58,18 +58,18 @@ TEST_F(ElPrograma, ComesBackWhereItWasOrWhereItCanBeSeen) {
         SCOPED_TRACE(c.guardado);
         Escribe(appdata / "gps.ini", std::string("[Windows]\nUIWindowBounds=") + c.guardado + "\n");
         RunningProgram p;
-        ASSERT_TRUE(p.Espera_Ventanas(1));
+        ASSERT_TRUE(p.WaitForWindows(1));
         usleep(300000);
-        const RunningProgram::Ventana v = p.Ventanas()[0];
+        const RunningProgram::Place v = p.Windows()[0];
         // The frame of the window manager lies around it.
         if (c.x >= 0) {  // else the window manager chose
             EXPECT_NEAR(v.x, c.x, 25);
             EXPECT_NEAR(v.y, c.y, 45);
         }
-        EXPECT_NEAR(v.ancho, c.ancho, 10);
-        EXPECT_NEAR(v.alto, c.alto, 45);
-        p.Cierra();
-        EXPECT_EQ(p.Espera_Fin(), 0);
+        EXPECT_NEAR(v.width, c.width, 10);
+        EXPECT_NEAR(v.height, c.height, 45);
+        p.Close();
+        EXPECT_EQ(p.WaitForExit(), 0);
     }
 }
 
@@ -82,10 +82,10 @@ TEST_F(ElPrograma, FloatingPanelsStayAboveTheWindow) {
             "Layout=layout2|\nPanel164=" +
                 panel + "\n");
     RunningProgram p;
-    ASSERT_TRUE(p.Espera_Ventanas(1));
+    ASSERT_TRUE(p.WaitForWindows(1));
     // Its title bar is the only thing there that has a colour.
     const auto arriba = [] {
-        for (const unsigned c : RunningProgram::Fila(700, 299, 40))
+        for (const unsigned c : RunningProgram::Row(700, 299, 40))
             if ((c & 0xFF) == c >> 16) return false;
         return true;
     };
@@ -93,21 +93,21 @@ TEST_F(ElPrograma, FloatingPanelsStayAboveTheWindow) {
     ASSERT_EQ(std::system("xdotool mousemove 300 700 click 1"), 0);
     usleep(300000);
     EXPECT_TRUE(arriba());
-    p.Cierra();
-    EXPECT_EQ(p.Espera_Fin(), 0);
+    p.Close();
+    EXPECT_EQ(p.WaitForExit(), 0);
 }
 
 TEST_F(ElPrograma, SaysWhichFilesItCannotOpenYet) {
     const fs::path fichero = fs::path(getenv("HOME")) / "a track.xyz";
     Escribe(fichero, "data");
     RunningProgram p({fichero});
-    ASSERT_TRUE(p.Espera_Ventanas(2));  // the message lies over the window
+    ASSERT_TRUE(p.WaitForWindows(2));  // the message lies over the window
     usleep(300000);
-    RunningProgram::Foto("unknown-file");
-    RunningProgram::Teclas("Return");
-    ASSERT_TRUE(p.Espera_Ventanas(1));
-    p.Cierra();
-    EXPECT_EQ(p.Espera_Fin(), 0);
+    RunningProgram::Picture("unknown-file");
+    RunningProgram::Keys("Return");
+    ASSERT_TRUE(p.WaitForWindows(1));
+    p.Close();
+    EXPECT_EQ(p.WaitForExit(), 0);
     fs::remove(fichero);
 }
 
@@ -143,14 +143,14 @@ TEST_F(ElPrograma, BearsMissingAndDamagedFiles) {
         fs::copy_file(fs::path(BUILD_FOLDER) / "VarnoGPSPerdo", copia / "VarnoGPSPerdo");
         c.estropea();
         RunningProgram p({}, copia, c.entorno);
-        ASSERT_TRUE(p.Espera_Ventanas(1 + c.mensajes));
+        ASSERT_TRUE(p.WaitForWindows(1 + c.mensajes));
         usleep(500000);
-        EXPECT_EQ(p.Ventanas().size(), 1 + c.mensajes);
-        RunningProgram::Foto(c.que);
-        if (c.mensajes) RunningProgram::Teclas("Return");
-        ASSERT_TRUE(p.Espera_Ventanas(1));
-        p.Cierra();
-        EXPECT_EQ(p.Espera_Fin(), 0);
+        EXPECT_EQ(p.Windows().size(), 1 + c.mensajes);
+        RunningProgram::Picture(c.que);
+        if (c.mensajes) RunningProgram::Keys("Return");
+        ASSERT_TRUE(p.WaitForWindows(1));
+        p.Close();
+        EXPECT_EQ(p.WaitForExit(), 0);
     }
     fs::remove_all(copia);
 }

@@ -12,44 +12,52 @@
 
 namespace {
 
-using Pantalla = std::unique_ptr<Display, int (*)(Display*)>;
+using OwnedDisplay = std::unique_ptr<Display, int (*)(Display*)>;
 
-Pantalla Abre() {
+OwnedDisplay OpenScreen() {
     XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });  // windows may go while we look
     return {XOpenDisplay(nullptr), XCloseDisplay};
 }
 
-void Busca(Display* d, Window w, std::vector<RunningProgram::Ventana>& v) {
+void Collect(Display* d, Window w, std::vector<RunningProgram::Place>& v) {
     XWindowAttributes a;
-    char* nombre = nullptr;
+    char* name = nullptr;
     if (!XGetWindowAttributes(d, w, &a) || a.map_state != IsViewable) return;
-    if (XFetchName(d, w, &nombre) && nombre) {
-        const bool suya = std::string(nombre) == RunningProgram::titulo;
-        XFree(nombre);
-        if (suya) {
+    if (XFetchName(d, w, &name) && name) {
+        const bool ours = std::string(name) == RunningProgram::Title;
+        XFree(name);
+        if (ours) {
             int x = 0, y = 0;
-            Window hijo;
-            XTranslateCoordinates(d, w, a.root, 0, 0, &x, &y, &hijo);
+            Window child;
+            XTranslateCoordinates(d, w, a.root, 0, 0, &x, &y, &child);
             v.push_back({w, x, y, a.width, a.height});
             return;
         }
     }
-    Window raiz, padre, *hijas = nullptr;
+    Window root, parent, *children = nullptr;
     unsigned n = 0;
-    if (!XQueryTree(d, w, &raiz, &padre, &hijas, &n)) return;
-    for (unsigned i = 0; i < n; i++) Busca(d, hijas[i], v);
-    if (hijas) XFree(hijas);
+    if (!XQueryTree(d, w, &root, &parent, &children, &n)) return;
+    for (unsigned i = 0; i < n; i++) Collect(d, children[i], v);
+    if (children) XFree(children);
 }
 
-void Espera(int ms) { usleep(static_cast<useconds_t>(ms) * 1000); }
+void Sleep(int ms) { usleep(static_cast<useconds_t>(ms) * 1000); }
+
+void Drive(const std::string& actions) {
+    if (system(("xdotool " + actions).c_str()) != 0) abort();
+}
+
+std::string MoveTo(int x, int y) {
+    return " mousemove " + std::to_string(x) + " " + std::to_string(y) + " sleep 0.05";
+}
 
 }  // namespace
 
-RunningProgram::RunningProgram(std::vector<std::string> argumentos, const std::string& carpeta,
-                   const std::map<std::string, std::string>& entorno) {
-    const std::string programa = (carpeta.empty() ? std::string(BUILD_FOLDER) : carpeta) + "/VarnoGPSPerdo";
-    std::vector<char*> argv = {const_cast<char*>(programa.c_str())};
-    for (std::string& a : argumentos) argv.push_back(a.data());
+RunningProgram::RunningProgram(std::vector<std::string> arguments, const std::string& folder,
+                               const std::map<std::string, std::string>& environment) {
+    const std::string program = (folder.empty() ? std::string(BUILD_FOLDER) : folder) + "/VarnoGPSPerdo";
+    std::vector<char*> argv = {const_cast<char*>(program.c_str())};
+    for (std::string& a : arguments) argv.push_back(a.data());
     argv.push_back(nullptr);
     pid_ = fork();
     if (pid_) {
@@ -57,8 +65,8 @@ RunningProgram::RunningProgram(std::vector<std::string> argumentos, const std::s
         return;
     }
     setpgid(0, 0);
-    for (const auto& [nombre, valor] : entorno) setenv(nombre.c_str(), valor.c_str(), 1);
-    execv(programa.c_str(), argv.data());
+    for (const auto& [name, value] : environment) setenv(name.c_str(), value.c_str(), 1);
+    execv(program.c_str(), argv.data());
     _exit(127);
 }
 
@@ -68,74 +76,102 @@ RunningProgram::~RunningProgram() {
     waitpid(pid_, nullptr, 0);
 }
 
-std::vector<RunningProgram::Ventana> RunningProgram::Ventanas() const {
-    std::vector<Ventana> v;
-    if (const Pantalla d = Abre()) Busca(d.get(), DefaultRootWindow(d.get()), v);
+std::vector<RunningProgram::Place> RunningProgram::Windows() const {
+    std::vector<Place> v;
+    if (const OwnedDisplay d = OpenScreen()) Collect(d.get(), DefaultRootWindow(d.get()), v);
     return v;
 }
 
-bool RunningProgram::Espera_Ventanas(size_t n, int ms) const {
-    for (; Ventanas().size() != n; ms -= 5) {
+bool RunningProgram::WaitForWindows(size_t n, int ms) const {
+    for (; Windows().size() != n; ms -= 5) {
         if (ms < 0) return false;
-        Espera(5);
+        Sleep(5);
     }
     return true;
 }
 
 unsigned RunningProgram::Pixel(int x, int y) {
-    const std::vector<unsigned> fila = Fila(x, y, 1);
-    return fila.empty() ? 0 : fila[0];
+    const std::vector<unsigned> row = Row(x, y, 1);
+    return row.empty() ? 0 : row[0];
 }
 
-std::vector<unsigned> RunningProgram::Fila(int x, int y, int ancho) {
-    const Pantalla d = Abre();
-    XImage* imagen =
-        d ? XGetImage(d.get(), DefaultRootWindow(d.get()), x, y, unsigned(ancho), 1, AllPlanes, ZPixmap)
+std::vector<unsigned> RunningProgram::Row(int x, int y, int width) {
+    const OwnedDisplay d = OpenScreen();
+    XImage* image =
+        d ? XGetImage(d.get(), DefaultRootWindow(d.get()), x, y, unsigned(width), 1, AllPlanes, ZPixmap)
           : nullptr;
-    if (!imagen) return {};
-    std::vector<unsigned> fila;
-    for (int i = 0; i < ancho; i++) fila.push_back(static_cast<unsigned>(XGetPixel(imagen, i, 0)) & 0xFFFFFF);
-    XDestroyImage(imagen);
-    return fila;
+    if (!image) return {};
+    std::vector<unsigned> row;
+    for (int i = 0; i < width; i++) row.push_back(static_cast<unsigned>(XGetPixel(image, i, 0)) & 0xFFFFFF);
+    XDestroyImage(image);
+    return row;
 }
 
-size_t RunningProgram::Colores(int x, int y, int ancho, int alto) {
-    const Pantalla d = Abre();
-    XImage* imagen = d ? XGetImage(d.get(), DefaultRootWindow(d.get()), x, y, static_cast<unsigned>(ancho),
-                                   static_cast<unsigned>(alto), AllPlanes, ZPixmap)
-                       : nullptr;
-    if (!imagen) return 0;
-    std::set<unsigned long> colores;
-    for (int i = 0; i < ancho; i++)
-        for (int j = 0; j < alto; j++) colores.insert(XGetPixel(imagen, i, j));
-    XDestroyImage(imagen);
-    return colores.size();
+size_t RunningProgram::Colours(int x, int y, int width, int height) {
+    const OwnedDisplay d = OpenScreen();
+    XImage* image = d ? XGetImage(d.get(), DefaultRootWindow(d.get()), x, y, static_cast<unsigned>(width),
+                                  static_cast<unsigned>(height), AllPlanes, ZPixmap)
+                      : nullptr;
+    if (!image) return 0;
+    std::set<unsigned long> colours;
+    for (int i = 0; i < width; i++)
+        for (int j = 0; j < height; j++) colours.insert(XGetPixel(image, i, j));
+    XDestroyImage(image);
+    return colours.size();
 }
 
-void RunningProgram::Teclas(const std::string& teclas) {
-    if (system(("xdotool key --clearmodifiers " + teclas).c_str()) != 0) abort();
+void RunningProgram::Keys(const std::string& keys) { Drive("key --clearmodifiers " + keys); }
+
+void RunningProgram::Type(const std::string& text) {
+    std::string quoted;
+    for (char c : text) quoted += c == '\'' ? "'\\''" : std::string(1, c);
+    Drive("type --clearmodifiers -- '" + quoted + "'");
 }
 
-void RunningProgram::Foto(const char* nombre) {
-    if (const char* carpeta = getenv("PICTURES"))
-        if (system((std::string("import -window root '") + carpeta + "/" + nombre + ".png'").c_str()) != 0)
+void RunningProgram::MoveMouse(int x, int y) { Drive(MoveTo(x, y)); }
+
+void RunningProgram::Click(int x, int y, Button button, int times) {
+    Drive(MoveTo(x, y) + " click --delay 60 --repeat " + std::to_string(times) + " " +
+          std::to_string(button));
+}
+
+void RunningProgram::Drag(int fromX, int fromY, int toX, int toY) {
+    constexpr int Steps = 8;
+    std::string actions = MoveTo(fromX, fromY) + " mousedown 1";
+    for (int i = 1; i <= Steps; i++)
+        actions += MoveTo(fromX + (toX - fromX) * i / Steps, fromY + (toY - fromY) * i / Steps);
+    Drive(actions + " sleep 0.3 mouseup 1");  // at rest, or the map would glide on
+}
+
+bool RunningProgram::WaitUntil(const std::function<bool()>& done, int ms) {
+    constexpr int Pause = 25;
+    for (; !done(); ms -= Pause) {
+        if (ms < 0) return false;
+        Sleep(Pause);
+    }
+    return true;
+}
+
+void RunningProgram::Picture(const char* name) {
+    if (const char* folder = getenv("PICTURES"))
+        if (system((std::string("import -window root '") + folder + "/" + name + ".png'").c_str()) != 0)
             abort();
 }
 
-void RunningProgram::Cierra() const {
-    if (system((std::string("wmctrl -c ") + titulo).c_str()) != 0) abort();
+void RunningProgram::Close() const {
+    if (system((std::string("wmctrl -c ") + Title).c_str()) != 0) abort();
 }
 
-int RunningProgram::Espera_Fin(int ms) {
-    int estado = 0;
-    for (; waitpid(pid_, &estado, WNOHANG) == 0; ms -= 10) {
+int RunningProgram::WaitForExit(int ms) {
+    int status = 0;
+    for (; waitpid(pid_, &status, WNOHANG) == 0; ms -= 10) {
         if (ms < 0) return -1;
-        Espera(10);
+        Sleep(10);
     }
-    const int grupo = pid_;
+    const int group = pid_;
     pid_ = -1;
-    grupo_ = grupo;
-    return WIFEXITED(estado) ? WEXITSTATUS(estado) : -1;
+    group_ = group;
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
 }
 
-bool RunningProgram::Queda_Algo() const { return grupo_ > 0 && kill(-grupo_, 0) == 0; }
+bool RunningProgram::LeftProcesses() const { return group_ > 0 && kill(-group_, 0) == 0; }

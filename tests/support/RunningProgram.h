@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <map>
 #include <string>
 #include <vector>
@@ -6,33 +7,39 @@
 // The real program, started in a home folder of its own under the test's display, as a user would see it.
 class RunningProgram {
 public:
-    // `carpeta`: where the program file lies; "": where the build left it. The others are for the
+    // `folder`: where the program file lies; "": where the build left it. The others are for the
     // environment.
-    explicit RunningProgram(std::vector<std::string> argumentos = {}, const std::string& carpeta = "",
-                      const std::map<std::string, std::string>& entorno = {});
+    explicit RunningProgram(std::vector<std::string> arguments = {}, const std::string& folder = "",
+                            const std::map<std::string, std::string>& environment = {});
     ~RunningProgram();  // ends what is still running
     RunningProgram(const RunningProgram&) = delete;
     RunningProgram& operator=(const RunningProgram&) = delete;
 
-    static constexpr const char* titulo = "VarnoGPSPerdo";
+    static constexpr const char* Title = "VarnoGPSPerdo";
 
     // The windows on the screen, the main one (0) and message boxes, by their size.
-    struct Ventana {
+    struct Place {
         unsigned long id;
-        int x, y, ancho, alto;
+        int x, y, width, height;
     };
-    std::vector<Ventana> Ventanas() const;
-    bool Espera_Ventanas(size_t n, int ms = 10000) const;      // until there are exactly so many
-    static unsigned Pixel(int x, int y);                       // of the screen: 0xRRGGBB
-    static std::vector<unsigned> Fila(int x, int y, int ancho);  // a row of them
-    static size_t Colores(int x, int y, int ancho, int alto);  // how many different ones a part of it holds
-    static void Teclas(const std::string& teclas);             // "ctrl+q", as xdotool names them
-    static void Foto(const char* nombre);                      // NAME.png into the folder in PICTURES
+    std::vector<Place> Windows() const;
+    bool WaitForWindows(size_t n, int ms = 30000) const;         // until there are exactly so many
+    static unsigned Pixel(int x, int y);                         // of the screen: 0xRRGGBB
+    static std::vector<unsigned> Row(int x, int y, int width);   // a row of them
+    static size_t Colours(int x, int y, int width, int height);  // how many different ones a part of it holds
+    static void Keys(const std::string& keys);                   // "ctrl+q", as xdotool names them
+    static void Type(const std::string& text);
+    enum Button { Left = 1, Middle, Right, WheelUp, WheelDown };
+    static void MoveMouse(int x, int y);  // all places are on the screen
+    static void Click(int x, int y, Button button = Left, int times = 1);
+    static void Drag(int fromX, int fromY, int toX, int toY);
+    static bool WaitUntil(const std::function<bool()>& done, int ms = 20000);
+    static void Picture(const char* name);  // NAME.png into the folder in PICTURES
 
-    void Cierra() const;             // by the window manager
-    int Espera_Fin(int ms = 10000);  // the exit code; -1: it still runs, or died by a signal
-    bool Queda_Algo() const;         // a process that it started still runs
+    void Close() const;               // by the window manager
+    int WaitForExit(int ms = 30000);  // the exit code; -1: it still runs, or died by a signal
+    bool LeftProcesses() const;       // a process that it started still runs
 
 private:
-    int pid_ = -1, grupo_ = -1;
+    int pid_ = -1, group_ = -1;
 };

@@ -1,0 +1,113 @@
+#include "files/folders/SafePaths.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "files/folders/TFitxUtils.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr size_t LongestName = 200;  // bytes; leaves room for what safe saving appends
+constexpr size_t LongestExtension = 16;
+
+std::string WithSlashes(std::string_view name) {
+    std::string s(name);
+    std::ranges::replace(s, '\\', '/');
+    return s;
+}
+
+bool IsControl(char c) { return static_cast<unsigned char>(c) < ' '; }
+bool HasDrive(std::string_view name) { return name.size() >= 2 && name[1] == ':'; }
+bool ContinuesCharacter(char c) { return (c & 0xC0) == 0x80; }
+
+bool Exists(const fs::path& path) {
+    std::error_code ignored;
+    return fs::exists(path, ignored);
+}
+
+// Of several spellings the first in byte order, so that the answer doesn't depend on the disk.
+fs::path EntryInAnyCase(const fs::path& folder, const fs::path& name) {
+    if (Exists(folder / name)) return folder / name;
+    fs::path best;
+    std::error_code error;
+    for (fs::directory_iterator i(folder.empty() ? "." : folder, error), end; !error && i != end;
+         i.increment(error)) {
+        const fs::path entry = i->path().filename();
+        if (!Dstrcmpi(entry.c_str(), name.c_str()) && (best.empty() || entry < best)) best = entry;
+    }
+    return best.empty() ? best : folder / best;
+}
+
+}  // namespace
+
+bool FindInAnyCase(const TStringNomFitx& name, TStringNomFitx& found) {
+    if (!name.strlen()) return false;
+    fs::path path;
+    for (const fs::path& step : fs::path(WithSlashes(name.Vista()))) {
+        path = EntryInAnyCase(path, step);
+        if (path.empty()) break;
+    }
+    if (!path.empty())
+        found = path.c_str();
+    else if (TFitxUtils::Verifica_Existencia_Archivo(name))
+        found = name;
+    else
+        return false;
+    return true;
+}
+
+bool FindSideFile(const TStringNomFitx& file, const char* extension, TStringNomFitx& found) {
+    DString lower = extension, upper = extension;
+    lower.A_Minusculas();
+    upper.A_Mayusculas();
+    TStringNomFitx side = file;
+    // The usual spellings need no listing of the folder, and reach into archives.
+    for (const char* spelling : {extension, lower.c_str(), upper.c_str()}) {
+        side = file;
+        side.Cambia_Ext(spelling);
+        if (!TFitxUtils::Verifica_Existencia_Archivo(side)) continue;
+        found = side;
+        return true;
+    }
+    return FindInAnyCase(side, found);
+}
+
+bool FindNamedFile(const TStringNomFitx& owner, std::string_view named, TStringNomFitx& found) {
+    const fs::path name = WithSlashes(named), folder = fs::path(WithSlashes(owner.Vista())).parent_path();
+    if (!name.has_filename()) return false;
+    return (!HasDrive(named) && FindInAnyCase((folder / name).c_str(), found)) ||
+           FindInAnyCase((folder / name.filename()).c_str(), found);
+}
+
+bool JoinInside(const TStringNomFitx& folder, std::string_view relative, TStringNomFitx& joined) {
+    const fs::path name = WithSlashes(relative);
+    if (!folder.strlen() || name.empty() || name.is_absolute() || HasDrive(relative) ||
+        std::ranges::any_of(relative, IsControl) || std::ranges::count(name, fs::path("..")))
+        return false;
+    const fs::path whole = fs::path(folder.c_str()) / name.lexically_normal();
+    std::error_code rootError, error;
+    const fs::path root = fs::weakly_canonical(folder.c_str(), rootError);
+    const fs::path way = fs::weakly_canonical(whole, error).lexically_relative(root);
+    if (rootError || error || way.empty() || way == "." || *way.begin() == "..") return false;
+    if (fs::is_symlink(whole, error) && !Exists(whole)) return false;  // writing would follow it
+    joined = whole.c_str();
+    return true;
+}
+
+DString PlainFileName(std::string_view text) {
+    constexpr std::string_view Forbidden = ":*?\"<>|";
+    std::string name(text.substr(text.find_last_of("/\\") + 1));
+    std::ranges::replace_if(
+        name, [&](char c) { return IsControl(c) || Forbidden.find(c) != Forbidden.npos; }, '_');
+    if (name.size() > LongestName) {
+        const size_t dot = name.rfind('.');
+        const std::string extension =
+            dot != name.npos && name.size() - dot <= LongestExtension ? name.substr(dot) : "";
+        size_t cut = LongestName - extension.size();
+        while (cut && ContinuesCharacter(name[cut])) cut--;
+        name = name.substr(0, cut) + extension;
+    }
+    return name.find_first_not_of(". ") == name.npos ? "_" : name.c_str();
+}

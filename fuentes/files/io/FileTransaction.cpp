@@ -1,0 +1,100 @@
+#include "files/io/FileTransaction.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+#include <cstdio>
+#include <filesystem>
+
+#include "files/TFicheroZKV.h"
+#include "files/io/DiskPath.h"
+
+namespace {
+
+// Hidden, so that scans of the folder pass it over.
+std::string NameBeside(const std::filesystem::path& target) {
+    static std::atomic<unsigned> counter;
+    const std::string name = ".new-" + std::to_string(getpid()) + "-" + std::to_string(counter++);
+    return target.parent_path() / (name + target.extension().string());
+}
+
+// A link is written through, as when one file is saved.
+std::string Resolved(const TStringNomFitx& name) {
+    const std::string path = Ruta_Disco(name);
+    std::error_code error;
+    const std::filesystem::path real = std::filesystem::canonical(path, error);
+    return error ? path : real.string();
+}
+
+bool FlushToDisk(const std::string& path) {
+    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0) return false;
+    const bool flushed = fsync(file) == 0 || errno == EINVAL;
+    close(file);
+    return flushed;
+}
+
+}  // namespace
+
+FileTransaction::~FileTransaction() { Discard(); }
+
+TStringNomFitx FileTransaction::Stage(const TStringNomFitx& target) {
+    const std::string path = Resolved(target);
+    for (const Change& c : changes_)
+        if (c.target == path && !c.staged.empty()) return c.staged.c_str();
+    changes_.push_back({path, NameBeside(path), {}});
+    return changes_.back().staged.c_str();
+}
+
+void FileTransaction::Remove(const TStringNomFitx& target) {
+    changes_.push_back({Ruta_Disco(target), {}, {}});
+}
+
+bool FileTransaction::Apply(Change& c) {
+    struct stat old;
+    if (stat(c.target.c_str(), &old) == 0) {
+        if (!S_ISREG(old.st_mode)) return errno = EISDIR, false;
+        if (Solo_Lectura(c.target.c_str())) return errno = EACCES, false;
+        const std::string kept = NameBeside(c.target);
+        // With a second link the target's name never stands empty; cards and sticks have no links.
+        const bool linked = !c.staged.empty() && link(c.target.c_str(), kept.c_str()) == 0;
+        if (!linked && rename(c.target.c_str(), kept.c_str()) != 0) return false;
+        c.kept = kept;
+        if (!c.staged.empty()) chmod(c.staged.c_str(), old.st_mode & ALLPERMS);
+    }
+    c.done = c.staged.empty() || rename(c.staged.c_str(), c.target.c_str()) == 0;
+    return c.done;
+}
+
+bool FileTransaction::Commit(DString& error) {
+    auto failed =
+        std::ranges::find_if(changes_, [](Change& c) { return !c.staged.empty() && !FlushToDisk(c.staged); });
+    if (failed == changes_.end()) failed = std::ranges::find_if_not(changes_, Apply);
+    const bool committed = failed == changes_.end();
+    if (!committed) {
+        const DString reason = std::strerror(errno);
+        TFicheroZKV::ComposeStringError(error, TFicheroZKV::MF_Escribe, failed->target.c_str());
+        error << " (" << reason << ")";
+        RollBack();
+    }
+    Discard();
+    return committed;
+}
+
+void FileTransaction::RollBack() {
+    for (Change& c : changes_) {
+        if (c.kept.empty() && c.done && !c.staged.empty()) unlink(c.target.c_str());
+        if (!c.kept.empty() && rename(c.kept.c_str(), c.target.c_str()) != 0)
+            c.kept.clear();  // its only copy
+    }
+}
+
+void FileTransaction::Discard() {
+    for (const Change& c : changes_)
+        for (const std::string& leftover : {c.staged, c.kept})
+            if (!leftover.empty()) unlink(leftover.c_str());
+    changes_.clear();
+}

@@ -1,0 +1,36 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "base/TStringNomFitx.h"
+
+// Replaces several files on disk together, or none: a shapefile's three, a grid and its header.
+//
+// Write each new file under the name that Stage gives, close it, then Commit. Until then the old files are
+// untouched; without a Commit the staged ones are deleted. A failure within Commit puts the old files back.
+// Each single file is whole, old or new, even after a crash.
+class FileTransaction {
+public:
+    FileTransaction() = default;
+    FileTransaction(const FileTransaction&) = delete;
+    FileTransaction& operator=(const FileTransaction&) = delete;
+    ~FileTransaction();
+
+    // A free name beside `target`, with the same extension. Asked twice for one target, it gives the same.
+    TStringNomFitx Stage(const TStringNomFitx& target);
+    void Remove(const TStringNomFitx& target);  // is deleted with the Commit, if it exists
+    bool Commit(DString& error);                // the reason is appended
+
+private:
+    struct Change {
+        std::string target, staged;  // nothing staged: the target goes
+        std::string kept;            // where the old file waits during the Commit
+        bool done = false;
+    };
+
+    static bool Apply(Change& change);
+    void RollBack();
+    void Discard();
+
+    std::vector<Change> changes_;
+};

@@ -1,0 +1,85 @@
+#include <gtest/gtest.h>
+
+#include "files/folders/SafePaths.h"
+#include "files/io/ByteReader.h"
+#include "files/io/FileTransaction.h"
+#include "support/KillWriter.h"
+#include "support/Mutations.h"
+#include "support/TestFolder.h"
+
+namespace {
+
+using namespace std::string_literals;
+
+const std::string Record = "\2\0\0\0\1\2\3\4name\0"s;
+
+TEST(ByteReader, ReadsBothOrdersAndFailsForGood) {
+    ByteReader r(Record);
+    EXPECT_EQ(r.Count(2), 2u);
+    EXPECT_EQ(r.U16(), 0x0201);
+    r.SetOrder(std::endian::big);
+    EXPECT_EQ(r.U16(), 0x0304);
+    EXPECT_EQ(r.ZeroEndedText(), "name");
+    EXPECT_TRUE(r.Ok() && r.AtEnd());
+    EXPECT_EQ(r.U8(), 0);
+    EXPECT_FALSE(r.Seek(0));
+
+    ForEachMutation(Record, 200, [](const std::string& bytes) {
+        ByteReader damaged(bytes);
+        const size_t count = damaged.Count(2);
+        EXPECT_LE(count * 2, bytes.size());
+        damaged.Block(int64_t(count) * 2).U64();
+        damaged.ZeroEndedText();
+        EXPECT_LE(damaged.Position(), bytes.size());
+    });
+}
+
+TEST(SafePaths, FindsFilesOfOtherSystems) {
+    const TestFolder folder;
+    const TStringNomFitx map = folder.Pon("scan.map", ""), world = folder.Pon("SCAN.Jgw", "");
+    const TStringNomFitx image = folder.Pon("Pictures/Scan.JPG", "");
+    TStringNomFitx found;
+    EXPECT_TRUE(FindSideFile(map, "JGW", found) && found.Vista() == world.Vista());
+    EXPECT_TRUE(FindNamedFile(map, "pictures\\scan.jpg", found) && found.Vista() == image.Vista());
+    EXPECT_TRUE(FindNamedFile(map, "D:\\Maps\\scan.jgw", found) && found.Vista() == world.Vista());
+    EXPECT_FALSE(FindSideFile(map, "prj", found));
+}
+
+TEST(SafePaths, OutsideNamesStayInTheirFolder) {
+    const TestFolder folder;
+    std::filesystem::create_symlink("/etc", folder.Ruta() + "/out");
+    TStringNomFitx joined;
+    for (const char* name : {"", ".", "../x", "a/../../x", "..\\x", "/etc/x", "C:\\x", "a\nb", "out/x"})
+        EXPECT_FALSE(JoinInside(folder / "", name, joined)) << name;
+    EXPECT_TRUE(JoinInside(folder / "", "new\\x..y", joined));
+    EXPECT_EQ(joined.Vista(), folder.Ruta() + "/new/x..y");
+
+    EXPECT_STREQ(PlainFileName("../a:b.gpx"), "a_b.gpx");
+    EXPECT_STREQ(PlainFileName("x/.."), "_");
+    EXPECT_TRUE(PlainFileName(std::string(999, 'a') + ".gpx").Vista().ends_with("a.gpx"));
+}
+
+bool Replace(const TestFolder& folder, const std::vector<std::string>& names, const std::string& text) {
+    FileTransaction transaction;
+    for (const std::string& name : names) std::ofstream(transaction.Stage(folder / name).c_str()) << text;
+    transaction.Remove(folder / "a.prj");
+    DString error;
+    return transaction.Commit(error);
+}
+
+TEST(FileTransaction, ReplacesAllOrNone) {
+    const TestFolder folder;
+    for (const char* name : {"a.shp", "a.prj", "a.dbf/inside"}) folder.Pon(name, "old");
+    EXPECT_FALSE(Replace(folder, {"a.shp", "a.shx", "a.dbf"}, "new"));
+    EXPECT_EQ(folder.Lee("a.shp"), "old");
+    EXPECT_EQ(folder.Cuantos(), 3);
+
+    EXPECT_TRUE(Replace(folder, {"a.shp", "a.shx"}, "new"));
+    EXPECT_EQ(folder.Lee("a.shp") + folder.Lee("a.shx"), "newnew");
+    EXPECT_EQ(folder.Cuantos(), 3);
+
+    KillWriterAtRandom(
+        10, [&] { Replace(folder, {"a.shp"}, "new"); }, [&] { EXPECT_EQ(folder.Lee("a.shp"), "new"); });
+}
+
+}  // namespace
