@@ -1,8 +1,7 @@
 #include "app/Core.h"
 
-#include "vcl/dialogs/MessageBox.h"
 #include "app/MyFrame.h"
-#include "app/TDatos_VarnoGPS_PC.h"
+#include "document/TDatos_VarnoGPS_PC.h"
 #include "elements/colours/TColorVariableHipsometrico.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
@@ -10,6 +9,7 @@
 #include "geo/projections/TListaProyecciones.h"
 #include "settings/CommandLine.h"
 #include "settings/TConfig.h"
+#include "vcl/dialogs/MessageBox.h"
 #include "view/TVisor_VarnoGPSwx.h"
 
 TNucleo::TNucleo(MyFrame& ventana)
@@ -54,7 +54,7 @@ void TNucleo::AbreFicheros(VectorS<TStringNomFitx>& ficheros) {
         linea.Dsprintf(hay ? PtrIdiomaDef->DudazUZI[910] : PtrIdiomaDef->DudazUZI[50], f.c_str());
         aviso << linea << "\n";
     }
-    if (aviso.strlen()) Application_MessageBox(aviso, nullptr, 64);
+    if (aviso.strlen()) Application_MessageBox(aviso, nullptr, MB_Information);
 }
 
 bool TNucleo::Comanda(int, const char*, intptr_t&, DString&) { return false; }

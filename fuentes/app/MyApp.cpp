@@ -4,25 +4,25 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "commands/Commands.h"
-#include "vcl/dialogs/MessageBox.h"
 #include "app/MyFrame.h"
-#include "settings/ProgramFolders.h"
 #include "base/System.h"
 #include "base/TCodePageHelper.h"
 #include "base/TRegistra.h"
+#include "commands/Commands.h"
 #include "drawing/IDC.h"
 #include "drawing/opengl/IDCOpenGL.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "drawing/text/TFontRender.h"
-#include "elements/fields/TCamposXML.h"
 #include "elements/TElementoGPS_Singleton.h"
+#include "elements/fields/TCamposXML.h"
 #include "elements/filetypes/FileTypes.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/CommandLine.h"
 #include "settings/MachineId.h"
+#include "settings/ProgramFolders.h"
 #include "settings/TConfig.h"
+#include "vcl/dialogs/MessageBox.h"
 #include "vcl/forms/Forms.h"
 
 wxIMPLEMENT_APP(MyApp);
@@ -140,7 +140,8 @@ void MyApp::Linea_de_Comandos() {
 void MyApp::PreguntaCarpetaDocumentos() {
     auto& ajuste = Config->General.MAC_AskFolderCreationInDocuments2;
     if (ajuste != -1) return;
-    const bool si = Application_MessageBox(PtrIdiomaDef->DudazUZI[912], nullptr, 36) == 6;
+    const bool si =
+        Application_MessageBox(PtrIdiomaDef->DudazUZI[912], nullptr, MB_YesNo | MB_Question) == ANSWER_Yes;
     ajuste = si ? 1 : 0;
     if (si) Documentos_Propios(true);
 }

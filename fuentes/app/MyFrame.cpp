@@ -5,12 +5,11 @@
 #include <wx/dnd.h>
 #include <wx/textentry.h>
 
-#include "vcl/dialogs/MessageBox.h"
-#include "commands/Keys.h"
 #include "app/OwnWindows.h"
-#include "base/threads/TProcesosLentos.h"
 #include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
+#include "base/threads/TProcesosLentos.h"
+#include "commands/Keys.h"
 #include "dialogs/PropertyDialogs.h"
 #include "dialogs/TForm_Esperar_Proceso.h"
 #include "dialogs/TForm_Opciones_New.h"
@@ -18,9 +17,10 @@
 #include "drawing/text/TFontRender.h"
 #include "elements/fields/Fields.h"
 #include "files/TFicheroZKV.h"
-#include "files/translations/TIdiomaDef.h"
 #include "files/Warning_VarnoGPS.h"
+#include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
+#include "vcl/dialogs/MessageBox.h"
 #include "vcl/input/DragAndDrop.h"
 
 // What is made while the window is built, in this order. A step that fails is logged and told to the user
@@ -164,7 +164,7 @@ MyFrame::~MyFrame() {
 }
 
 void MyFrame::Pon_Icono() {
-    const wxBitmapBundle globo = Icono_Comanda(114, "");
+    const wxBitmapBundle globo = Icono_Comanda(CMD_GridOfDegrees, "");
     wxIconBundle iconos;
     for (const int lado : {24, 48})
         if (globo.IsOk()) {
@@ -214,7 +214,7 @@ void MyFrame::ActivateSplash() {
 }
 
 void MyFrame::OnInicio(wxTimerEvent&) {
-    if (avisos_.strlen()) Application_MessageBox(std::exchange(avisos_, ""), nullptr, 16);
+    if (avisos_.strlen()) Application_MessageBox(std::exchange(avisos_, ""), nullptr, MB_Error);
     bool cierra = false;
     nucleo_->AbreInicio(cierra);
     if (cierra) Close();
@@ -310,7 +310,7 @@ intptr_t MyFrame::EvEjecutaComanda(int id, const char* param, DString& error) {
 intptr_t MyFrame::Ejecuta_Comanda(int id, const char* param) {
     DString error;
     const intptr_t resultado = EvEjecutaComanda(id, param, error);
-    if (error.strlen()) Application_MessageBox(error, nullptr, 16);
+    if (error.strlen()) Application_MessageBox(error, nullptr, MB_Error);
     return resultado;
 }
 
@@ -368,7 +368,8 @@ bool MyFrame::isFrameOn(int comanda, TFrameFlotante* panel, TElementoGPS* e) {
 
 void MyFrame::Estado(int campo, const char* texto) {
     const wxString t = DString(texto);
-    if (campo >= 0 && campo < 3 && GetStatusBar() && GetStatusBar()->GetStatusText(campo) != t)
+    if (campo >= 0 && campo < CAMPO_GroundSpeed && GetStatusBar() &&
+        GetStatusBar()->GetStatusText(campo) != t)
         SetStatusText(t, campo);
 }
 

@@ -6,11 +6,11 @@
 #include <memory>
 #include <vector>
 
-#include "frames/shell/TGestorFormsPpal.h"
-#include "frames/shell/Menus.h"
 #include "app/Core.h"
-#include "app/TDatos_VarnoGPS_PC.h"
+#include "document/TDatos_VarnoGPS_PC.h"
 #include "frames/shell/MainWindow.h"
+#include "frames/shell/Menus.h"
+#include "frames/shell/TGestorFormsPpal.h"
 
 // The main window: it leads commands to who carries them out, and news to all panels.
 //

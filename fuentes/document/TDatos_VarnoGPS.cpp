@@ -5,14 +5,15 @@
 
 #include "base/System.h"
 #include "base/TRegistra.h"
+#include "document/TLoadedElements.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/ElementFactory.h"
 #include "elements/TElementoGPSMultipleProps.h"
-#include "elements/filetypes/TElemsIO.h"
-#include "document/TLoadedElements.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
-#include "files/io/DiskPath.h"
+#include "elements/filetypes/TElemsIO.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/io/DiskPath.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 
@@ -116,7 +117,8 @@ bool TDatos_VarnoGPS::Renombra_Elemento(TElementoGPS* e, const char* nombre) {
         if (TFitxUtils::Verifica_Existencia_Archivo(nuevo) && !Mismo_Archivo(nuevo, viejo)) {
             DString pregunta = PtrIdiomaDef->DudazUZI[14];
             pregunta.Sustituye("%s", nuevo);
-            if (ElemsIO.MessageBoxIO(pregunta, PtrIdiomaDef->DudazUZI[1], 4) != 6) return false;
+            if (ElemsIO.MessageBoxIO(pregunta, PtrIdiomaDef->DudazUZI[1], MB_YesNo) != ANSWER_Yes)
+                return false;
         }
         ok = ElemsIO.Guarda_Elemento_Directo(nuevo, *e);
         e->nombre = ok ? nuevo : viejo;
@@ -135,18 +137,18 @@ bool TDatos_VarnoGPS::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val
         return true;
     };
     switch (int(campo)) {
-        case 56:
-        case 80:
-        case 2207:
+        case CAMPO_Alarm:
+        case CAMPO_Event:
+        case CAMPO_ProgramAllocMemory:
             return true;
-        case 2209:
+        case CAMPO_ProgramIconMemory:
             val.texto = DString() << (CacheBMP->Memoria_Usada() >> 10) << " Kb";
             return true;
-        case 1502:
+        case CAMPO_ScalePercent:
             return da(GetEscalaPorcent(), DString() << GetEscalaPorcent() * 100 << "%");
-        case 1503:
+        case CAMPO_ScaleMetresPerPixel:
             return da(GetEscalaMPix(), DString() << GetEscalaMPix());
-        case 98: {  // battery; negative on mains
+        case CAMPO_Battery: {  // battery; negative on mains
             bool externa = false;
             int carga = -1, estado = 0;
             if (!TBaterias::GetStatus(externa, carga, estado) || carga < 0) return da(0, "--");

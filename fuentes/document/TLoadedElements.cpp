@@ -1,8 +1,8 @@
 #include "document/TLoadedElements.h"
 
 #include "commands/Commands.h"
-#include "files/translations/TIdiomaDef.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 
 TLoadedElements::TLoadedElements(TDatos_VarnoGPS& datos) : TElementoGPS(OBJ_Otro, nullptr), datos_(datos) {
@@ -39,9 +39,9 @@ bool TLoadedElements::Desplaza_Orden_hijo(TElementoGPS* hijo, int pasos) {
 }
 
 int TLoadedElements::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
-    menu.Anyade_Comanda(566, false, PtrIdiomaDef->Menu[926], "Vistas|Tree_Open_Branched");
+    menu.Anyade_Comanda(CMD_ChangeSetting, false, PtrIdiomaDef->Menu[926], "Vistas|Tree_Open_Branched");
     TVectorComandas submenu;
-    submenu.Anyade_Comanda(509, false, nullptr, "");
+    submenu.Anyade_Comanda(CMD_RecentFiles, false, nullptr, "");
     menu.Anyade_Popup(PtrIdiomaDef->Windows[29], submenu);
     return 1;
 }

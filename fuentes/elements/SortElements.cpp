@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-#include "elements/fields/Fields.h"
 #include "elements/TElementoGPS.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "geo/positions/Distances.h"
 
@@ -65,7 +65,7 @@ void Sort_VectorP_ElementosGPS(VectorP<TElementoGPS>& lista, TEnumCampo campo, i
     elems.reserve(size_t(lista.Numero()));
     for (TElementoGPS& e : lista) elems.push_back(&e);
     const int n = int(elems.size());
-    const bool por_distancia = centro && campo == 713;
+    const bool por_distancia = centro && campo == CAMPO_WaypointDistance;
 
     if (!por_distancia && Se_Ordena_por_Texto(Magnitud_Campo(campo))) {
         std::vector<DString> textos(elems.size());

@@ -2,9 +2,10 @@
 #include <cmath>
 #include <cstdint>
 
-#include "elements/fields/FieldHooks.h"
-#include "elements/fields/TCampos.h"
 #include "elements/TElementoGPS.h"
+#include "elements/fields/FieldHooks.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/colours/TColorIG.h"
@@ -17,9 +18,9 @@ bool TElementoGPS::Retorna_Val_Campo_Global1(TEnumCampo campo, TValCampo& val, b
 }
 
 bool TElementoGPS::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo&) {
-    if (campo == 2701)
+    if (campo == CAMPO_Name)
         val.texto = nombre;
-    else if (campo == 2707)
+    else if (campo == CAMPO_FileName)
         val.texto = nombre.nom_fitx_ext();
     else
         return false;
@@ -55,7 +56,7 @@ static bool Lista_Ficheros(TElementoGPS& e, VectorP<TValCampo>& valores) {
 bool TElementoGPS::Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& valores) {
     switch (Magnitud_Campo(campo)) {
         case MAG_Color:
-            if (campo == 709)
+            if (campo == CAMPO_WaypointBackgroundColour)
                 valores.Anyade(new TValCampo(TColoresIG::White.color, PtrIdiomaDef->DudazUZI[54], nullptr));
             for (int i = 0; i < TColoresIG::num_colores_predeterminados; i++)
                 valores.Anyade(new TValCampo(TColoresIG::predeterminados[i].color, "", nullptr));
@@ -68,7 +69,7 @@ bool TElementoGPS::Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TVal
             return true;
         }
         default:
-            return campo == 2711 && Lista_Ficheros(*this, valores);
+            return campo == CAMPO_ElementFile && Lista_Ficheros(*this, valores);
     }
 }
 

@@ -1,6 +1,6 @@
 // What elements add to menus.
-#include "commands/Commands.h"
 #include "base/TRegistroUsuario.h"
+#include "commands/Commands.h"
 #include "elements/TElementoGPS.h"
 #include "elements/TElementoGPSMultipleProps.h"
 #include "elements/fields/TCampos.h"
@@ -13,7 +13,7 @@ void TElementoGPS::Anyade_Submenu_SubItem_Conjunto(TVectorComandas& menu) const 
     if (!fichero) return;
     const DString nom = fichero->nombre.nom_fitx_ext();
     TVectorComandas submenu;
-    submenu.Anyade_Comanda(2604);
+    submenu.Anyade_Comanda(CMD_CloseFile);
     for (const auto& [comanda, texto] : {std::pair{2617, 614}, {598, 615}}) {
         DString titulo = PtrIdiomaDef->Menu[texto];
         titulo.Sustituye("%s", nom);
@@ -33,15 +33,16 @@ bool TElementoGPS::SetMenuRaro(TVectorComandas& menu, const DString& titulo, con
 
 void TElementoGPS::AddSentToFriends(TVectorComandas& menu, TVectorComandas& compartir) {
     if (!Config->GPRS.GPRS_Sending_Email.d_str().strlen()) return;
-    menu.Anyade_Comanda(2626);
-    compartir.Anyade_Comanda(2631, false, &menu == &compartir ? PtrIdiomaDef->Menu[1100] : nullptr);
+    menu.Anyade_Comanda(CMD_SendToFriend);
+    compartir.Anyade_Comanda(CMD_ShareWithFriends, false,
+                             &menu == &compartir ? PtrIdiomaDef->Menu[1100] : nullptr);
 }
 
 void TElementoGPS::Anyade_Command_Popup_SendTo(TVectorComandas& menu, TElementoGPS* e, TTipoObjetoGPS tipo) {
     if (!e) return;
     DString param;
     param << int(tipo == OBJ_Ninguno ? e->Tipo() : tipo) << "," << reinterpret_cast<uintptr_t>(e);
-    menu.Anyade_Comanda(2610, false, nullptr, param);
+    menu.Anyade_Comanda(CMD_SendTo, false, nullptr, param);
 }
 
 int TElementoGPSMultipleProps::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
@@ -53,18 +54,18 @@ int TElementoGPSMultipleProps::SetMenuPopup(TVectorComandas& menu, EFlagsContext
                     TFitxUtils::Verifica_Existencia_Archivo(e.nombre);
         borrables |= bool(e.PuedeCopiarCortarPegarBorrar() & 8);
     }
-    if (tipo == OBJ_Carpeta && Todos_Mismo_Tipo()) menu.Anyade_Comanda(597, true);
-    if (Registro.EsModoProto()) menu.Anyade_Comanda(151);
-    menu.Anyade_Comanda(123);
+    if (tipo == OBJ_Carpeta && Todos_Mismo_Tipo()) menu.Anyade_Comanda(CMD_ShowFile, true);
+    if (Registro.EsModoProto()) menu.Anyade_Comanda(CMD_Properties);
+    menu.Anyade_Comanda(CMD_ZoomToElement);
     if (tipo == OBJ_Carpeta)
-        menu.Anyade_Comanda(598);
+        menu.Anyade_Comanda(CMD_DeleteFromDisk);
     else if (ficheros)
-        menu.Anyade_Comanda(2604);
+        menu.Anyade_Comanda(CMD_CloseFile);
     else if (borrables)
-        menu.Anyade_Comanda(1909);
+        menu.Anyade_Comanda(CMD_Delete);
     if (Todos_Mismo_Tipo()) {
         if (tipo == OBJ_Track || tipo == OBJ_Ruta || tipo == OBJ_Balizas || tipo == OBJ_Mapa)
-            menu.Anyade_Comanda(582);
+            menu.Anyade_Comanda(CMD_SaveAs);
         Anyade_Command_Popup_SendTo(menu, this, tipo);
     }
     return 1;
@@ -76,10 +77,10 @@ void TVectorComandas::Anyade_Submenu_Sort(const TCampos& campos) {
         DString nom = c.etiqueta, param;
         if (!nom.strlen()) Nombre_Campo(c.campo, nom);
         param << int(c.campo);
-        orden.Anyade_Comanda(409, false, nom, param);
+        orden.Anyade_Comanda(CMD_SortBy, false, nom, param);
     }
     DString titulo;
-    NomComanda(409, titulo);
+    NomComanda(CMD_SortBy, titulo);
     Anyade_Popup(titulo, orden);
 }
 

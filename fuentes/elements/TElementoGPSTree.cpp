@@ -3,6 +3,7 @@
 #include <atomic>
 #include <vector>
 
+#include "commands/Commands.h"
 #include "elements/TElementoGPS.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/folders/TFitxUtils.h"
@@ -76,9 +77,9 @@ bool TElementoGPS::SetNewNameAutoNumeric(const TStringNomFitx& patron) {
 }
 
 bool TElementoGPS::Obten_Estado_Boton(int comanda, int& estado, int&, bool& activo, bool&) {
-    if (comanda == 599)  // rename
+    if (comanda == CMD_Rename)  // rename
         activo = !bits.protegido && !bits.save_prohibido;
-    else if (comanda == 598)  // delete the file
+    else if (comanda == CMD_DeleteFromDisk)  // delete the file
         activo = !bits.save_prohibido && IsFile();
     else
         return false;
@@ -91,7 +92,7 @@ bool TElementoGPS::Pregunta_Firma_Editable(bool cambia_puntos) {
     const int firma = Tipo_Firma();
     if (firma == 0 || (firma == 1 && !cambia_puntos)) return true;
     const DString pregunta = nombre.nom_fitx_ext() << ": " << PtrIdiomaDef->Vuelos[124];
-    if (ElemsIO.MessageBoxIO(pregunta, PtrIdiomaDef->DudazUZI[1], 4) != 6) return false;
+    if (ElemsIO.MessageBoxIO(pregunta, PtrIdiomaDef->DudazUZI[1], MB_YesNo) != ANSWER_Yes) return false;
     Cancela_Firma(cambia_puntos ? 1 : 2);
     return true;
 }

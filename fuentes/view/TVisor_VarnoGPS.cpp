@@ -2,11 +2,12 @@
 
 #include <GL/gl.h>
 
-#include "frames/shell/TGestorFormsPpal.h"
 #include "base/Platform.h"
 #include "base/TRegistra.h"
+#include "commands/Commands.h"
 #include "drawing/opengl/IDCOpenGL.h"
 #include "files/Warning_VarnoGPS.h"
+#include "frames/shell/TGestorFormsPpal.h"
 #include "settings/TConfig.h"
 
 namespace {
@@ -177,61 +178,61 @@ bool TVisor_VarnoGPS::Ejecuta_Comanda(int id, const char* param, int ms) {
         for (int key : keys) CursorFlechas_KeyUp(key, ms);
     };
     switch (id) {
-        case 101:
-        case 1324:
+        case CMD_ZoomIn:
+        case CMD_ComeCloser:
             ZoomDins(nullptr, true, -1, ms);
             break;
-        case 102:
-        case 1325:
+        case CMD_ZoomOut:
+        case CMD_GoFartherAway:
             ZoomFora(nullptr, true, -1, ms);
             break;
-        case 104:
+        case CMD_ZoomToWindow:
             Usa_Herramienta(TZoomScrolls::ZOOM);
             break;
-        case 105:
+        case CMD_Pan:
             Usa_Herramienta(TZoomScrolls::PAN);
             break;
-        case 106:
+        case CMD_ShowAllData:
             VerTodo();
             break;
-        case 113:
+        case CMD_UtmGrid:
             toggle(map.Pinta_Rejilla_UTM, map.Escala_Rejilla_UTM, 25);
             break;
-        case 114:
+        case CMD_GridOfDegrees:
             toggle(map.Pinta_Rejilla_Grados, map.Escala_Rejilla_Grados, 1);
             break;
-        case 127:
+        case CMD_PreviousView:
             Click_Command_Vistas_Zoom_Previo();
             break;
-        case 129: {
+        case CMD_NightColours: {
             auto& night = Config->Windows.Vision_Nocturna;  // the window follows it
             night = param && *param ? std::atoi(param) : night == 0;
             Invalidate(&InvTodo);
             Actu_Checks();
             break;
         }
-        case 132:
+        case CMD_CursorUp:
             arrows({Arriba});
             break;
-        case 133:
+        case CMD_CursorDown:
             arrows({Abajo});
             break;
-        case 134:
+        case CMD_CursorLeft:
             arrows({Izquierda});
             break;
-        case 135:
+        case CMD_CursorRight:
             arrows({Derecha});
             break;
-        case 158:
+        case CMD_CursorUpAndLeft:
             arrows({Arriba, Izquierda});
             break;
-        case 159:
+        case CMD_CursorDownAndLeft:
             arrows({Abajo, Izquierda});
             break;
-        case 160:
+        case CMD_CursorUpAndRight:
             arrows({Arriba, Derecha});
             break;
-        case 161:
+        case CMD_CursorDownAndRight:
             arrows({Abajo, Derecha});
             break;
         default:
@@ -245,33 +246,33 @@ int TVisor_VarnoGPS::Estado_Comanda(int id) const {
         return ComandaVisible | (active ? ComandaActiva : 0) | (marked ? ComandaMarcada : 0);
     };
     switch (id) {
-        case 101:
-        case 1324:
+        case CMD_ZoomIn:
+        case CMD_ComeCloser:
             return state(idc.Is_Zoom_In_Enabled());
-        case 102:
-        case 1325:
+        case CMD_ZoomOut:
+        case CMD_GoFartherAway:
             return state(idc.Is_Zoom_Out_Enabled());
-        case 104:
+        case CMD_ZoomToWindow:
             return state(true, idc.default_mode == TZoomScrolls::ZOOM);
-        case 105:
+        case CMD_Pan:
             return state(true, idc.default_mode == TZoomScrolls::PAN);
-        case 113:
+        case CMD_UtmGrid:
             return state(true, Config->Mapa.Pinta_Rejilla_UTM);
-        case 114:
+        case CMD_GridOfDegrees:
             return state(true, Config->Mapa.Pinta_Rejilla_Grados);
-        case 127:
+        case CMD_PreviousView:
             return state(!previous_.empty());
-        case 129:
+        case CMD_NightColours:
             return state(true, Config->Windows.Vision_Nocturna != 0);
-        case 106:
-        case 132:
-        case 133:
-        case 134:
-        case 135:
-        case 158:
-        case 159:
-        case 160:
-        case 161:
+        case CMD_ShowAllData:
+        case CMD_CursorUp:
+        case CMD_CursorDown:
+        case CMD_CursorLeft:
+        case CMD_CursorRight:
+        case CMD_CursorUpAndLeft:
+        case CMD_CursorDownAndLeft:
+        case CMD_CursorUpAndRight:
+        case CMD_CursorDownAndRight:
             return state(true);
         default:
             return -1;

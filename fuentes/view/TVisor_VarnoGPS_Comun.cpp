@@ -1,13 +1,13 @@
 #include "view/TVisor_VarnoGPS_Comun.h"
 
-#include "vcl/dialogs/MessageBox.h"
-#include "frames/shell/MainWindow.h"
 #include "base/TRegistra.h"
-#include "elements/colours/TColorVariableHipsometrico.h"
-#include "document/TDatos_VarnoGPS.h"
-#include "files/translations/TIdiomaDef.h"
-#include "settings/TConfig.h"
 #include "canvas/IDC_VarnoGPS.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "elements/colours/TColorVariableHipsometrico.h"
+#include "files/translations/TIdiomaDef.h"
+#include "frames/shell/MainWindow.h"
+#include "settings/TConfig.h"
+#include "vcl/dialogs/MessageBox.h"
 #include "view/options/TConfigManager.h"
 
 TVisor_VarnoGPS_Comun::TVisor_VarnoGPS_Comun(IDC_VarnoGPS& view) : idc(view) {}
@@ -59,5 +59,5 @@ void TVisor_VarnoGPS_Comun::EndProperties_restartGPS() {
 }
 
 int TVisor_VarnoGPS_Comun::AvisarReinicioRequerido() {
-    return Application_MessageBox(PtrIdiomaDef->DudazUZI[317], nullptr, 64);
+    return Application_MessageBox(PtrIdiomaDef->DudazUZI[317], nullptr, MB_Information);
 }

@@ -1,11 +1,11 @@
 #include <gtest/gtest.h>
 
 #include "commands/Commands.h"
-#include "app/TDatos_VarnoGPS_PC.h"
-#include "support/TestElement.h"
-#include "elements/filetypes/TElemsIO.h"
+#include "document/TDatos_VarnoGPS_PC.h"
 #include "document/TLoadedElements.h"
+#include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
+#include "support/TestElement.h"
 #include "support/WithSettings.h"
 
 namespace {
@@ -30,7 +30,7 @@ protected:
     }
 
     TestElement& Coleccion(const char* nom, TTipoObjetoGPS nodo, TTipoObjetoGPS tipo,
-                              ColeccionDocumento::EnArbol en_arbol = ColeccionDocumento::HIJOS) {
+                           ColeccionDocumento::EnArbol en_arbol = ColeccionDocumento::HIJOS) {
         auto* e = new TestElement(nom, &datos->Cargados(), nodo);
         ColeccionDocumento c;
         c.nodo.reset(e);

@@ -1,10 +1,12 @@
 #include "frames/WithPanels.h"
 
+#include "elements/ElementFactory.h"
+
 #include <wx/frame.h>
 
+#include "document/TLoadedElements.h"
 #include "drawing/text/TFontRender.h"
 #include "elements/filetypes/TElemsIO.h"
-#include "document/TLoadedElements.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 
@@ -62,7 +64,7 @@ void WithPanels::SetUp() {
     FontRender.Init();
     VentanaPrincipal = this;
     datos = std::make_unique<Documento>(*this);
-    TDatos_VarnoGPS::CreaOtro = [](TTipoObjetoGPS tipo, TElementoGPS* padre) -> TElementoGPS* {
+    ElementFactory = [](TTipoObjetoGPS tipo, TElementoGPS* padre) -> TElementoGPS* {
         return new ElementoCampos("", padre, tipo);
     };
     auto nodo = std::make_unique<ElementoCampos>("All", &datos->Cargados(), OBJ_Balizas);
@@ -87,7 +89,7 @@ void WithPanels::TearDown() {
     delete ventana;
     datos.reset();
     VentanaPrincipal = nullptr;
-    TDatos_VarnoGPS::CreaOtro = nullptr;
+    ElementFactory = nullptr;
     ElemsIO.SetCallbackMessageBox({});
     Campos_DeleteGlobals();
     delete std::exchange(Config, nullptr);

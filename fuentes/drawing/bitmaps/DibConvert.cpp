@@ -1,19 +1,20 @@
 // Depths of bitmaps and their alpha.
 #include <cstring>
 
-#include "drawing/software/PixelRows.h"
+#include "base/CpuClones.h"
 #include "drawing/bitmaps/TDibIG.h"
+#include "drawing/software/PixelRows.h"
 
 // Row loops come in a version for newer processors too; the program picks one when it starts.
 namespace {
-[[gnu::target_clones("avx2", "default")]] void Row_16_24(const uint16_t* from, uint8_t* to, int n) {
+CPU_CLONES("avx2") void Row_16_24(const uint16_t* from, uint8_t* to, int n) {
     for (int i = 0; i < n; i++, to += 3) {
         int v = from[i];
         to[0] = uint8_t(v << 3), to[1] = uint8_t(v >> 3 & 0xFC), to[2] = uint8_t(v >> 8 & 0xF8);
     }
 }
 
-[[gnu::target_clones("avx2", "default")]] void Row_555_24(const uint16_t* from, uint8_t* to, int n) {
+CPU_CLONES("avx2") void Row_555_24(const uint16_t* from, uint8_t* to, int n) {
     for (int i = 0; i < n; i++, to += 3) {
         int v = from[i];
         to[0] = uint8_t(v << 3), to[1] = uint8_t(v >> 2 & 0xF8), to[2] = uint8_t(v >> 7 & 0xF8);
@@ -33,20 +34,15 @@ inline void Row_To_555(const uint8_t* from, uint16_t* to, int n) {
         to[i] = uint16_t((from[2] << 7 & 0x7C00) | from[1] >> 3 << 5 | from[0] >> 3);
 }
 
-[[gnu::target_clones("avx2", "default")]] void Row_24_16(const uint8_t* from, uint16_t* to, int n) {
-    Row_To_16<3>(from, to, n);
-}
-[[gnu::target_clones("avx2", "default")]] void Row_32_16(const uint8_t* from, uint16_t* to, int n) {
-    Row_To_16<4>(from, to, n);
-}
+CPU_CLONES("avx2") void Row_24_16(const uint8_t* from, uint16_t* to, int n) { Row_To_16<3>(from, to, n); }
+CPU_CLONES("avx2") void Row_32_16(const uint8_t* from, uint16_t* to, int n) { Row_To_16<4>(from, to, n); }
 
-[[gnu::target_clones("avx2", "default")]] void Row_32_24(const uint32_t* from, uint8_t* to, int n) {
+CPU_CLONES("avx2") void Row_32_24(const uint32_t* from, uint8_t* to, int n) {
     for (int i = 0; i < n; i++, to += 3)
         to[0] = uint8_t(from[i]), to[1] = uint8_t(from[i] >> 8), to[2] = uint8_t(from[i] >> 16);
 }
 
-[[gnu::target_clones("avx2", "default")]] void Row_32_24_Over(const uint8_t* from, uint8_t* to, int n, int b,
-                                                              int g, int r) {
+CPU_CLONES("avx2") void Row_32_24_Over(const uint8_t* from, uint8_t* to, int n, int b, int g, int r) {
     for (int i = 0; i < n; i++, from += 4, to += 3) {
         int a = from[3], rest = 256 - a;
         to[0] = uint8_t((from[0] * a + rest * b) >> 8);
@@ -56,7 +52,7 @@ inline void Row_To_555(const uint8_t* from, uint16_t* to, int n) {
 }
 
 // Multiplies by alpha / 256, but leaves opaque pixels alone.
-[[gnu::target_clones("avx2", "default")]] void Row_Premultiply(uint32_t* p, int n) {
+CPU_CLONES("avx2") void Row_Premultiply(uint32_t* p, int n) {
     for (int i = 0; i < n; i++) {
         uint32_t v = p[i], a = v >> 24;
         a += a == 255;
@@ -64,7 +60,7 @@ inline void Row_To_555(const uint8_t* from, uint16_t* to, int n) {
     }
 }
 
-[[gnu::target_clones("avx2", "default")]] void Row_Swap_32(uint32_t* p, int n) {
+CPU_CLONES("avx2") void Row_Swap_32(uint32_t* p, int n) {
     for (int i = 0; i < n; i++) p[i] = (p[i] & 0xFF00FF00) | (p[i] >> 16 & 0xFF) | (p[i] & 0xFF) << 16;
 }
 

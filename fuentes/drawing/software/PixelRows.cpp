@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "base/CpuClones.h"
 #include "drawing/software/TRasterizerZKV.h"
 
 // Each row function comes in a version for newer processors too; the program picks one when it starts.
@@ -63,7 +64,7 @@ template <class Keep>
 
 }  // namespace
 
-[[gnu::target_clones("avx2", "default")]] void FillPixels(uint32_t* dst, int n, uint32_t pixel) {
+CPU_CLONES("avx2") void FillPixels(uint32_t* dst, int n, uint32_t pixel) {
     const Words all = Words{} + pixel;
     for (; n >= 4 * kStep; n -= 4 * kStep, dst += 4 * kStep)
         for (int i = 0; i < 4; i++) std::memcpy(dst + i * kStep, &all, sizeof all);
@@ -71,18 +72,16 @@ template <class Keep>
     for (; n > 0; n--) *dst++ = pixel;
 }
 
-[[gnu::target_clones("avx2", "default")]] void BlendColour(uint32_t* dst, int n,
-                                                           const TColor16PMAsh& colour) {
+CPU_CLONES("avx2") void BlendColour(uint32_t* dst, int n, const TColor16PMAsh& colour) {
     colour.half ? BlendColourRow<true>(dst, n, colour) : BlendColourRow<false>(dst, n, colour);
 }
 
-[[gnu::target_clones("avx2", "default")]] void BlendPicture(uint32_t* dst, const uint32_t* src, int n) {
+CPU_CLONES("avx2") void BlendPicture(uint32_t* dst, const uint32_t* src, int n) {
     int i = BlendPictureRow(dst, src, n, [](int, const Words& s, Words& w) { w = 255 - (s >> 24); });
     for (; i < n; i++) dst[i] = AlphaFuncPreM2(dst[i], src[i], 255 - (src[i] >> 24));
 }
 
-[[gnu::target_clones("avx2", "default")]] void BlendPictureMask(uint32_t* dst, const uint32_t* src,
-                                                                const uint8_t* keep, int n) {
+CPU_CLONES("avx2") void BlendPictureMask(uint32_t* dst, const uint32_t* src, const uint8_t* keep, int n) {
     int i = BlendPictureRow(dst, src, n, [keep](int at, const Words&, Words& w) {
         Bytes b;
         std::memcpy(&b, keep + at, sizeof b);
@@ -91,8 +90,8 @@ template <class Keep>
     for (; i < n; i++) dst[i] = AlphaFuncPreM2(dst[i], src[i], keep[i]);
 }
 
-[[gnu::target_clones("avx2", "default")]] void BlendInk(uint32_t* dst, int64_t stride, const uint8_t* ink,
-                                                        int width, int rows, uint32_t pixel) {
+CPU_CLONES("avx2")
+void BlendInk(uint32_t* dst, int64_t stride, const uint8_t* ink, int width, int rows, uint32_t pixel) {
     const Lanes even_ink = (Lanes)(Words{} + (pixel & 0xff00ff)),
                 odd_ink = (Lanes)(Words{} + (pixel >> 8 & 0xff00ff));
     for (; rows > 0; rows--, dst += stride)
@@ -111,16 +110,14 @@ template <class Keep>
         }
 }
 
-[[gnu::target_clones("avx2", "default")]] void Row_16_32(const uint16_t* from, uint32_t* to, int n,
-                                                         uint32_t alpha) {
+CPU_CLONES("avx2") void Row_16_32(const uint16_t* from, uint32_t* to, int n, uint32_t alpha) {
     for (int i = 0; i < n; i++) {
         uint32_t v = from[i];
         to[i] = (v & 0x1F) << 3 | (v << 5 & 0xFC00) | (v << 8 & 0xF80000) | alpha;
     }
 }
 
-[[gnu::target_clones("avx2", "ssse3", "default")]] void Row_24_32(const uint8_t* from, uint32_t* to, int n,
-                                                                  uint32_t alpha) {
+CPU_CLONES("avx2", "ssse3") void Row_24_32(const uint8_t* from, uint32_t* to, int n, uint32_t alpha) {
     // Four at a time. The load takes in a part of the next two, so these must be there.
     constexpr Bytes16 spread = {0, 1, 2, 2, 3, 4, 5, 5, 6, 7, 8, 8, 9, 10, 11, 11};
 #pragma GCC unroll 4
@@ -142,8 +139,7 @@ void StretchRow(const uint32_t* line, int64_t x, int64_t step, uint32_t* out, in
     for (; n > 0; n--, x += step) *out++ = line[x >> 16];
 }
 
-[[gnu::target_clones("avx2", "default")]] void WidenRow(const uint32_t* line, int64_t x, int64_t step,
-                                                        TWideRow out, int n) {
+CPU_CLONES("avx2") void WidenRow(const uint32_t* line, int64_t x, int64_t step, TWideRow out, int n) {
     constexpr int kPiece = 128;
     uint32_t left[kPiece], right[kPiece], part[kPiece];
     for (int from = 0; from < n; from += kPiece) {
@@ -163,8 +159,7 @@ void StretchRow(const uint32_t* line, int64_t x, int64_t step, uint32_t* out, in
     }
 }
 
-[[gnu::target_clones("avx2", "default")]] void MixRows(uint32_t* out, TWideRow a, TWideRow b, int part,
-                                                       int n) {
+CPU_CLONES("avx2") void MixRows(uint32_t* out, TWideRow a, TWideRow b, int part, int n) {
     const uint16_t rest = uint16_t(256 - part), to = uint16_t(part);
     int i = 0;
     for (; i + kStep <= n; i += kStep) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "commands/Commands.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
@@ -59,7 +60,7 @@ void TContenedorManager::Obten_Campos_Props(TCampos& campos) {
 }
 
 bool TContenedorManager::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) {
-    if (TFitxCont* f = Fichero(campo)) f->Retorna_Val_Campo_Global2(TEnumCampo(2701), val, p);
+    if (TFitxCont* f = Fichero(campo)) f->Retorna_Val_Campo_Global2(CAMPO_Name, val, p);
     return true;
 }
 

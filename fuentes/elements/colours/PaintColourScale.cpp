@@ -5,15 +5,15 @@
 #include "base/TTemps.h"
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIG.h"
-#include "elements/fields/Fields.h"
 #include "elements/colours/TColorVariableParams.h"
+#include "elements/fields/Fields.h"
 #include "geo/math/Rounding.h"
 #include "settings/TConfig.h"
 
 static constexpr double dia = 86400;
 
 static int Margen(int estilo) { return estilo == 2 ? 10 : 33; }
-static bool Es_Hora(TEnumCampo campo) { return campo == 2 || campo == 35; }
+static bool Es_Hora(TEnumCampo campo) { return campo == CAMPO_TimeUtc || campo == CAMPO_LocalTime; }
 
 int TColorVariableParams::ParamAPixY(const TRectIG& r, double valor, int estilo) const {
     const double rango = maximo - minimo;

@@ -1,15 +1,15 @@
 #include "base/threads/TProcesosLentos.h"
-#include "elements/fields/TCampos.h"
 #include "elements/TElementoGPS.h"
-#include "elements/filetypes/TElemsIO.h"
+#include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
+#include "elements/filetypes/TElemsIO.h"
 #include "files/TFicheroZKV.h"
 #include "files/translations/TIdiomaDef.h"
-#include "geo/projections/TProyeccion.h"
-#include "geo/positions/TPuntoCoord.h"
 #include "geo/math/Vector2D.h"
+#include "geo/positions/TPuntoCoord.h"
+#include "geo/projections/TProyeccion.h"
 
-static constexpr auto CAMPO_Coordenadas_Punto = TEnumCampo(24);
+static constexpr auto CAMPO_Coordenadas_Punto = CAMPO_PointCoordinates;
 
 static void Lista_Hijos(TElementoGPS& e, VectorP<TElementoGPS>& hijos) {
     TObtenHijosParams p;
@@ -48,7 +48,7 @@ bool TElemsIO::Exporta_CSV(const TStringNomFitx& nom, TElementoGPS& e) {
 bool TElemsIO::Guarda_Elemento_CSV(const TStringNomFitx& nom, TElementoGPS& e, const TCampos& campos) {
     const TRelojTierra reloj;
     const auto falla = [this](const DString& error) {
-        MessageBoxIO(error, PtrIdiomaDef->DudazUZI[1], 16);
+        MessageBoxIO(error, PtrIdiomaDef->DudazUZI[1], MB_Error);
         return false;
     };
     DString error;

@@ -5,21 +5,22 @@
 #include <cmath>
 
 #include "elements/TElementoGPS.h"
+#include "elements/fields/Fields.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/math/Rounding.h"
 #include "settings/TConfig.h"
 
 static bool Es_Distancia_Navegacion(int campo) {
     switch (campo) {
-        case 300:
-        case 301:
-        case 317:
-        case 320:
-        case 351:
-        case 713:
+        case CAMPO_NavDistanceToNextPoint:
+        case CAMPO_NavDistanceToDestination:
+        case CAMPO_NavDistanceToRoute:
+        case CAMPO_NavDistanceToPartner:
+        case CAMPO_NavDistanceToNextNotice:
+        case CAMPO_WaypointDistance:
             return true;
         default:
-            return campo >= 367 && campo <= 371;
+            return campo >= CAMPO_NavDistanceToPoi1 && campo <= CAMPO_NavDistanceToPoi5;
     }
 }
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "commands/Commands.h"
 #include "base/TRegistroUsuario.h"
+#include "commands/Commands.h"
 #include "elements/fields/FieldTable.h"
 #include "settings/TConfig.h"
 
@@ -36,16 +36,18 @@ constexpr TTextoCampo abreviaciones[] = {{74, {letra, 18}},
                                          {133, {letra, 91}},
                                          {149, {TIdiomaDefGPS::Vuelos.Letra, 24}}};
 
-bool Es_Numero_Contenedor(TEnumCampo campo) { return campo >= 2851 && campo <= 2861; }
+bool Es_Numero_Contenedor(TEnumCampo campo) {
+    return campo >= CAMPO_AttachmentSlot0 && campo <= CAMPO_AttachmentSlot10;
+}
 
 // Before its "&" and "|" are looked at.
 void Nombre_Entero(TEnumCampo campo, DString& texto) {
     texto = "";
-    if ((campo == 10 || campo == 62) && Registro.EsVarnoGPS_Ulsen()) {
+    if ((campo == CAMPO_VerticalSpeed || campo == CAMPO_LiveVerticalSpeed) && Registro.EsVarnoGPS_Ulsen()) {
         texto = PtrIdiomaDef->DudazUZI[23];
-    } else if (campo == 111 && Config->Tracks.Use_Flight_for_Track) {
+    } else if (campo == CAMPO_TrackEnd && Config->Tracks.Use_Flight_for_Track) {
         texto = PtrIdiomaDef->Vuelos[158];
-    } else if (campo >= 367 && campo <= 371) {
+    } else if (campo >= CAMPO_NavDistanceToPoi1 && campo <= CAMPO_NavDistanceToPoi5) {
         const auto& tipos = Config->TiempoReal.DistToNext_Poi_Types;
         if (const int i = campo - 367; i < tipos.Numero()) texto << "DistTo: " << tipos[i];
     } else if (Es_Numero_Contenedor(campo)) {
@@ -53,7 +55,7 @@ void Nombre_Entero(TEnumCampo campo, DString& texto) {
     } else if (const TCampoFijo* fijo = Busca_Campo_Fijo(campo)) {
         const TNombreCampo& n = fijo->nombre;
         texto = n.seccion ? TIdiomaSeccion(n.seccion)[n.texto] : n.literal;
-        if (campo == 1 || campo == 2) texto << " (UTC)";
+        if (campo == CAMPO_DateUtc || campo == CAMPO_TimeUtc) texto << " (UTC)";
         if (n.seccion || n.literal) return;
     } else if (const TCampoRegistrado* r = CamposRegistrados().Busca(campo)) {
         texto = r->nombre;
@@ -123,11 +125,11 @@ TEnumTipoMagnitudes Magnitud_Campo(TEnumCampo campo) {
 
 TEnumUnidades Unidad_Campo(TEnumCampo campo) {
     switch (int(campo)) {
-        case 223:
+        case CAMPO_TrackPace:
             return UNI_Minuto_Kilometro;
-        case 313:
+        case CAMPO_NavDirectionOfNextPoint:
             return UNI_Nula;
-        case 828:
+        case CAMPO_MapReloadEvery:
             return UNI_Minuto;
         default:
             return Unidades.Unidad_Por_Defecto(Magnitud_Campo(campo));
@@ -185,7 +187,7 @@ TEnumTipoMagnitudes AlturaProps_Campo(TEnumCampo campo, int& valor, int& etiquet
 int Tipo_Archivo_Campo(TEnumCampo campo) {
     constexpr int cualquiera = 45, sonidos = 48, multimedia = 58;
     if (Es_Numero_Contenedor(campo)) return multimedia;
-    if (campo == 3107) return sonidos;
+    if (campo == CAMPO_AlarmSoundFile) return sonidos;
     const DString clave = IDCampoRegistrado(campo);
     const bool sonido = clave.strstr("TiempoReal") > 0 && clave.strstr("Nombre_Fitx_Alarma2") > 0;
     return sonido ? sonidos : cualquiera;

@@ -5,9 +5,10 @@
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIG.h"
 #include "drawing/symbols/TCacheBMP.h"
-#include "elements/fields/FieldHooks.h"
-#include "elements/fields/TCampos.h"
 #include "elements/TElementoGPS.h"
+#include "elements/fields/FieldHooks.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/math/Rounding.h"
@@ -97,7 +98,7 @@ TDibIG* Imagen_de(TEnumCampo campo, TEnumTipoMagnitudes magnitud, const TValCamp
     if (magnitud == MAG_Icono_3D && CamposHooks.Icono_3D)
         if (TDibIG* icono = CamposHooks.Icono_3D(val.texto)) dib = icono;
     if (dib) return dib;
-    if (campo == 2403) return static_cast<TDibIG*>(val.objeto);
+    if (campo == CAMPO_PhotoPicture) return static_cast<TDibIG*>(val.objeto);
     if (!val.texto.strlen() || val.texto == PtrIdiomaDef->Balizas[26]) return nullptr;
     return CacheBMP->Carga_DIB_searching(TStringNomFitx(val.texto), true);
 }

@@ -2,9 +2,9 @@
 
 #include "base/TAppIcon.h"
 #include "elements/filetypes/TElemsIO.h"
+#include "files/Warning_VarnoGPS.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
-#include "files/Warning_VarnoGPS.h"
 #include "settings/TConfig.h"
 #include "vcl/dialogs/FileDialog.h"
 
@@ -20,7 +20,7 @@ static bool Pregunta_Reemplazar(const TStringNomFitx& nom) {
     if (!TFitxUtils::Verifica_Existencia_Archivo(nom)) return true;
     DString pregunta = PtrIdiomaDef->DudazUZI[14];
     pregunta.Sustituye("%s", nom.nom_fitx_ext());
-    return ElemsIO.MessageBoxIO(pregunta, PtrIdiomaDef->DudazUZI[1], 4) == 6;
+    return ElemsIO.MessageBoxIO(pregunta, PtrIdiomaDef->DudazUZI[1], MB_YesNo) == ANSWER_Yes;
 }
 
 static bool Tiene(const TDatosSubtipo& s, const TStringNomFitx& nom) {
@@ -86,7 +86,7 @@ static bool Con_Toolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nom
     const bool guardar = Es_Guardar(modo);
     TFormatosDialogo f;
     if (!Obten_Strings_Tipo(tipo, guardar, nombre, f)) {
-        ElemsIO.MessageBoxIO(f.extension, "Unknown extension", 0);
+        ElemsIO.MessageBoxIO(f.extension, "Unknown extension", MB_Ok);
         return false;
     }
     TStringNomFitx propuesto = nombre;
@@ -180,7 +180,7 @@ static bool Con_Ventana(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nom
                         const TFuncFiltroArchivos& filtro, TFileThumbPaint* miniaturas, bool* zoom) {
     TOpenFileNameVarnoPriv d;
     if (!d.Rellena(tipo, nombre, modo, titulo)) {
-        ElemsIO.MessageBoxIO("", "Unknown extension", 0);
+        ElemsIO.MessageBoxIO("", "Unknown extension", MB_Ok);
         return false;
     }
     d.func_filtro = filtro;

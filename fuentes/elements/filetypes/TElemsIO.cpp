@@ -1,12 +1,12 @@
 #include "elements/filetypes/TElemsIO.h"
 
-#include "vcl/dialogs/MessageBox.h"
 #include "base/threads/TProcesosLentos.h"
-#include "elements/filetypes/FileNameDialog.h"
 #include "elements/TElementoGPS.h"
+#include "elements/filetypes/FileNameDialog.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/projections/TProyeccion.h"
+#include "vcl/dialogs/MessageBox.h"
 
 TElemsIO ElemsIO;
 
@@ -36,7 +36,7 @@ void TElemsIO::MessageBoxIO2(bool ok, const DString& error) {
 }
 
 void TElemsIO::MessageBoxIO_Warning(const char* texto, const char* titulo) {
-    MessageBoxIO(texto + (*texto == '@'), titulo, 64);
+    MessageBoxIO(texto + (*texto == '@'), titulo, MB_Information);
 }
 
 // ---- Questions
@@ -222,7 +222,7 @@ void TElemsIO::GestionAdjutosSaveAs(TElementoGPS& e, const TStringNomFitx& viejo
     if (MismoPath(viejo, nuevo) || !anexos.Numero()) return;
     DString t = PtrIdiomaDef->DudazUZI[284];
     for (const TStringNomFitx& a : anexos) t << "\r\n" << a;
-    MessageBoxIO(t, PtrIdiomaDef->DudazUZI[1], 64);
+    MessageBoxIO(t, PtrIdiomaDef->DudazUZI[1], MB_Information);
 }
 
 // ---- Opening

@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 
+#include "base/MessageBoxCodes.h"
 #include "elements/filetypes/FileTypes.h"
 
 class TCampos;

@@ -5,8 +5,7 @@
 #include "files/TFicheroZKV.h"
 #include "files/codecs/UTF8.h"
 
-#define XML_DTD  // declares the limits on entities, which every build of the library has
-#include <expat.h>
+#include "files/markup/Expat.h"
 
 #include <algorithm>
 #include <climits>
@@ -136,8 +135,7 @@ public:
     void Explica(DString& error, const CDString& fichero) const {
         error << "XML error";
         if (fichero.strlen() > 0) error << " in " << fichero;
-        error << ", line " << static_cast<long long>(XML_GetCurrentLineNumber(analizador_)) << ", column "
-              << static_cast<long long>(XML_GetCurrentColumnNumber(analizador_) + 1) << ": "
+        error << ", line " << ExpatLine(analizador_) << ", column " << ExpatColumn(analizador_) + 1 << ": "
               << (motivo_.empty() ? XML_ErrorString(XML_GetErrorCode(analizador_)) : motivo_.c_str());
     }
 
@@ -250,7 +248,7 @@ private:
         item.hijos_.clear();
         n.texto.clear();
         n.con_hijos = false;
-        n.ini = Sitio(XML_GetCurrentByteIndex(analizador_));
+        n.ini = Sitio(ExpatByteIndex(analizador_));
         n.objeto = gestor_.EvNewItem ? gestor_.EvNewItem(gestor_.Usuario, padre, item) : nullptr;
 
         for (; *atributos; atributos += 2) {
@@ -308,8 +306,7 @@ private:
         bool suelto = false;
         if (padre.objeto && gestor_.EvNewProp) {
             suelto = true;
-            const long long fin =
-                Sitio(XML_GetCurrentByteIndex(analizador_) + XML_GetCurrentByteCount(analizador_));
+            const long long fin = Sitio(ExpatByteIndex(analizador_) + ExpatByteCount(analizador_));
             gestor_.EvNewProp(gestor_.Usuario, padre.objeto, *n.item, suelto, n.ini, fin);
         } else if (avisa_fin && !padre.objeto) {
             suelto = true;

@@ -1,16 +1,17 @@
 #include "frames/properties/ElementEditing.h"
 
-#include "frames/shell/TGestorFormsPpal.h"
-#include "frames/shell/MainWindow.h"
 #include "document/TDatos_VarnoGPS.h"
-#include "elements/filetypes/TElemsIO.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
+#include "frames/shell/MainWindow.h"
+#include "frames/shell/TGestorFormsPpal.h"
 
 TDatos_VarnoGPS* DatosAbiertos() { return VentanaPrincipal ? VentanaPrincipal->Datos() : nullptr; }
 
 void ShowError(const DString& error) {
-    if (error.strlen()) ElemsIO.MessageBoxIO(error, PtrIdiomaDef->DudazUZI[1], 16);
+    if (error.strlen()) ElemsIO.MessageBoxIO(error, PtrIdiomaDef->DudazUZI[1], MB_Error);
 }
 
 void Modificado_Objetos(TElementoGPS* e) {
@@ -51,7 +52,7 @@ bool Recuerda_Elemento(TElementoGPS& e) {
 bool Modifica_Campo_Global3(TElementoGPS& e, TEnumCampo campo, TValCampo& val) {
     TDatos_VarnoGPS* datos = DatosAbiertos();
     const bool abierto = datos && datos->Verifica_Objeto(&e);
-    if (abierto && campo == 2707 && e.IsFile()) {
+    if (abierto && campo == CAMPO_FileName && e.IsFile()) {
         if (!datos->Renombra_Elemento(&e, val.texto)) return false;
         Modificado_Objetos(&e);
         return true;

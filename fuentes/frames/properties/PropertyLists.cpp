@@ -5,9 +5,9 @@
 #include "base/TRegistroUsuario.h"
 #include "drawing/IDC.h"
 #include "drawing/symbols/TCacheBMP.h"
+#include "elements/TElementoGPS.h"
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/FileNameDialog.h"
-#include "elements/TElementoGPS.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/properties/TPropertyEditorZKV.h"
 #include "geo/colours/FillStyles.h"
@@ -20,7 +20,7 @@ enum { TeclaEnter = 13, TeclaArriba = 38, TeclaAbajo = 40 };
 enum { SinFondo = 4, Abajo = 8 };
 constexpr int dato_textura = -2;
 
-bool Es_Icono_Wpt(int campo) { return campo == 703 || campo == 2319; }
+bool Es_Icono_Wpt(int campo) { return campo == CAMPO_WaypointIcon || campo == CAMPO_LineIcon; }
 
 // Colours stand in the list as "^" and their number, perhaps with "|" and a name.
 bool Es_Color(const DString& entrada) { return entrada[0] == '^'; }
@@ -110,10 +110,11 @@ void TPropertyEditorZKV::Anyade_Color_Sistema(int codigo) {
 
 void TPropertyEditorZKV::Rellena_Combo_Colores(const DString& valor) {
     const int campo = campo_;
-    const char* ninguno = campo == 709                     ? PtrIdiomaDef->DudazUZI[54]
-                          : campo == 2303 || campo == 2304 ? PtrIdiomaDef->Mapas[164]
-                          : campo == 827                   ? PtrIdiomaDef->DudazUZI[163]
-                                                           : nullptr;
+    const char* ninguno = campo == CAMPO_WaypointBackgroundColour ? PtrIdiomaDef->DudazUZI[54]
+                          : campo == CAMPO_LineColour || campo == CAMPO_LineFillColour
+                              ? PtrIdiomaDef->Mapas[164]
+                          : campo == CAMPO_MapTransparentColour ? PtrIdiomaDef->DudazUZI[163]
+                                                                : nullptr;
     if (ninguno && Combo_AddObject(ninguno, 0) >= 0 && valor == ninguno) Combo_SetSelection(0);
 
     const TColorIG actual = uint32_t(valor.atoi64());

@@ -2,25 +2,26 @@
 
 #include <wx/textdlg.h>
 
-#include "commands/Commands.h"
-#include "vcl/dialogs/MessageBox.h"
-#include "frames/shell/Menus.h"
-#include "frames/shell/MainWindow.h"
 #include "base/System.h"
 #include "base/TRegistroUsuario.h"
+#include "commands/Commands.h"
+#include "document/TDatos_VarnoGPS.h"
 #include "drawing/IDCPaintBox.h"
 #include "drawing/bitmaps/TDibIG.h"
+#include "elements/fields/Fields.h"
 #include "elements/filetypes/FileNameDialog.h"
-#include "document/TDatos_VarnoGPS.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
+#include "frames/lists/TPaginaWEBTabla.h"
 #include "frames/properties/ElementEditing.h"
 #include "frames/properties/TCFrame_Propiedades.h"
-#include "frames/lists/TPaginaWEBTabla.h"
+#include "frames/shell/MainWindow.h"
+#include "frames/shell/Menus.h"
 #include "settings/TConfig.h"
 #include "vcl/controls/Buttons.h"
-#include "vcl/lists/Lists.h"
 #include "vcl/controls/Panels.h"
+#include "vcl/dialogs/MessageBox.h"
+#include "vcl/lists/Lists.h"
 #include "vcl/painting/TPaintBox.h"
 
 namespace {
@@ -342,13 +343,13 @@ bool TFrame_Propiedades::Es_Fichero(TEnumCampo campo) const {
 
 void TFrame_Propiedades::Carga_Menu_Popup2(TEnumCampo campo, TVectorComandas& comandas) const {
     TElementoGPS* e = panel_.elemento;
-    comandas.Anyade_Comanda(505);
-    if (e->PuedePredeterminar()) comandas.Anyade_Comanda(2632);
-    if (e->nombre.Path_Absoluto() || Es_Fichero(campo)) comandas.Anyade_Comanda(2609);
+    comandas.Anyade_Comanda(CMD_SaveAsWebPage);
+    if (e->PuedePredeterminar()) comandas.Anyade_Comanda(CMD_MakeDefault);
+    if (e->nombre.Path_Absoluto() || Es_Fichero(campo)) comandas.Anyade_Comanda(CMD_ShowInFileBrowser);
     DString copia;
-    NomComanda(1906, copia);
+    NomComanda(CMD_Copy, copia);
     comandas.Anyade_Comanda(1910, false, copia);
-    if (panel_.GetElem2()) comandas.Anyade_Comanda(1908);
+    if (panel_.GetElem2()) comandas.Anyade_Comanda(CMD_Paste);
 }
 
 void TFrame_Propiedades::MenuCopyClick() {
@@ -394,7 +395,7 @@ void TFrame_Propiedades::Anyade_Campos_WEB(int nivel, const TCampos& campos, TPa
         Nombre_Campo(d.campo, nombre, 1);
         TValCampo val;
         TCFrame_Propiedades::Retorna_Val_Campo_Global(*panel_.elemento, d.campo, val);
-        if (d.campo == 170) {
+        if (d.campo == CAMPO_TrackIcon3D) {
             DString icono = val.texto;
             if (!icono.strlen()) icono = Config->TiempoReal.Nom_3DIcon_MovingMap_Anim.d_str();
             icono << ".bmp";

@@ -2,15 +2,15 @@
 
 #include <wx/dirdlg.h>
 
-#include "frames/shell/MainWindow.h"
 #include "base/System.h"
-#include "elements/fields/Fields.h"
-#include "elements/filetypes/FileNameDialog.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/TElementoGPS.h"
+#include "elements/fields/Fields.h"
+#include "elements/filetypes/FileNameDialog.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/properties/ElementEditing.h"
+#include "frames/shell/MainWindow.h"
 #include "geo/positions/TPuntoCoord.h"
 #include "geo/positions/TPuntoGrados.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -48,7 +48,7 @@ bool Admite_Tecla(TEnumTipoMagnitudes m, TEnumCampo campo) {
         case MAG_Hipsometrico:
             return false;
         default:
-            return campo != 332;
+            return campo != CAMPO_NavNextSymbol;
     }
 }
 
@@ -142,7 +142,7 @@ void TPropertyEditorZKV::PasteStr(TElementoGPS& e, TEnumCampo campo, const DStri
         TPuntoGrados p;
         DString error;
         if (!p.LeeEx(texto, error)) return;
-        constexpr auto posicion = TEnumCampo(705);
+        constexpr auto posicion = CAMPO_WaypointCoordinates;
         e.Retorna_Val_Campo_Global1(posicion, val, false, true);
         auto* punto = static_cast<TPuntoCoord*>(val.objeto);
         if (!punto) return;
@@ -194,7 +194,7 @@ bool TPropertyEditorZKV::Activate(const TRectIG& r, TElementoGPS* e, TEnumCampo 
             break;
         default:
             if (Quiere_Dialogo(magnitud_)) return Ejecuta_Dialogo(val);
-            if (campo == 332) return Elige_Fichero(val), true;
+            if (campo == CAMPO_NavNextSymbol) return Elige_Fichero(val), true;
             if (!Abre_Lista(r, val)) Abre_Texto(r, val.texto, tecla);
     }
     return true;

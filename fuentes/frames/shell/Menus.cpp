@@ -3,15 +3,15 @@
 #include <wx/app.h>
 #include <wx/image.h>
 
-#include "frames/shell/TGestorFormsPpal.h"
 #include "commands/Keys.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
+#include "frames/shell/TGestorFormsPpal.h"
 #include "settings/TConfig.h"
 
 namespace {
 
-constexpr TComandasVarnoGPS recientes = 509, reciente_1 = 510, editar_comandas = 3020;
+constexpr TComandasVarnoGPS recientes = CMD_RecentFiles, reciente_1 = 510, editar_comandas = 3020;
 
 DString Texto(const TItemComanda& item) {
     DString t = item.Nombre();

@@ -1,14 +1,14 @@
 #include "frames/tree/TFrame_Arbol_Datos.h"
 
-#include "commands/Keys.h"
-#include "frames/shell/MainWindow.h"
 #include "base/TRegistroUsuario.h"
+#include "commands/Keys.h"
+#include "document/TDatos_VarnoGPS.h"
 #include "drawing/IDC.h"
 #include "elements/fields/Fields.h"
-#include "document/TDatos_VarnoGPS.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/properties/ElementEditing.h"
+#include "frames/shell/MainWindow.h"
 #include "frames/tree/TCFrame_Arbol_Datos.h"
 #include "settings/TConfig.h"
 
@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr auto campo_nombre = TEnumCampo(2707);
+constexpr auto campo_nombre = CAMPO_FileName;
 constexpr int dos_lineas = 26, alto_linea = 16, todo = 3, cierra_fichero = 2604;
 enum { Elegida = 1, Encima = 2 };
 enum { SinAnd = 0x800 };

@@ -1,6 +1,6 @@
 #include "tools/PackData/XmlSource.h"
 
-#include <expat.h>
+#include "files/markup/Expat.h"
 
 #include "files/markup/TGestorXML.h"
 
@@ -17,7 +17,7 @@ XmlSource::XmlSource(Packing& p, const Path& file) : bytes(p.Read(file)), p_(p),
         XML_Parser parser = XML_ParserCreate(nullptr);
         std::vector<int> lines;
         ~Tags() { XML_ParserFree(parser); }
-        int Line() const { return static_cast<int>(XML_GetCurrentLineNumber(parser)); }
+        int Line() const { return static_cast<int>(ExpatLine(parser)); }
     } tags;
     XML_SetUserData(tags.parser, &tags);
     XML_SetStartElementHandler(tags.parser, [](void* data, const char*, const char**) {

@@ -1,8 +1,9 @@
 // Rows of the language, coordinates and datums, and filters of tracks.
+#include "elements/fields/Fields.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
-#include "geo/projections/TListaProyecciones.h"
 #include "geo/math/Rounding.h"
+#include "geo/projections/TListaProyecciones.h"
 #include "settings/TConfig.h"
 #include "view/TVisor_VarnoGPS_Comun.h"
 #include "view/options/SpecialRows.h"
@@ -106,17 +107,17 @@ static bool Cambia_Datum_Puerto(TCampoConfigRaro& f, TValCampo& val, DString& er
 static TintConfig& Filtro(TEnumCampo campo) {
     auto& t = Config->Tracks;
     switch (int(campo)) {
-        case 402:
+        case CAMPO_CategoryDifficulty:
             return t.Filtro_Categoria_Dificultad;
-        case 403:
+        case CAMPO_CategoryActivity:
             return t.Filtro_Categoria_Actividad;
-        case 404:
+        case CAMPO_CategoryRating:
             return t.Filtro_Categoria_Rating;
-        case 405:
+        case CAMPO_CategoryCyclable:
             return t.Filtro_Categoria_Ciclability;
-        case 406:
+        case CAMPO_CategoryCircular:
             return t.Filtro_Categoria_Circular;
-        case 407:
+        case CAMPO_CategoryTerrain:
             return t.Filtro_Categoria_Terreno;
         default:
             return t.Filtro_Categoria_Idioma3;

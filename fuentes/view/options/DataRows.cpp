@@ -1,10 +1,12 @@
 // Rows of how data are shown: the waypoints' font, fields, names of tracks.
 #include <cmath>
 
-#include "frames/shell/MainWindow.h"
-#include "elements/fields/TCampos.h"
+#include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TCampos.h"
 #include "files/translations/TIdiomaDef.h"
+#include "frames/shell/MainWindow.h"
 #include "geo/math/Rounding.h"
 #include "settings/TConfig.h"
 #include "view/TVisor_VarnoGPS_Comun.h"
@@ -155,7 +157,7 @@ void Filas_Datos(TFilas& filas) {
                      TDatos_VarnoGPS* datos = VentanaPrincipal ? VentanaPrincipal->Datos() : nullptr;
                      TParamsRetValCampo p{false, true};
                      if (!datos || !datos->Retorna_Val_Campo_Global2(f.campo, val, p)) return false;
-                     if (f.campo == 98 && val.valor < 0) val.texto = PtrIdiomaDef->DudazUZI[245];
+                     if (f.campo == CAMPO_Battery && val.valor < 0) val.texto = PtrIdiomaDef->DudazUZI[245];
                      return true;
                  },
                  nullptr, nullptr};
@@ -209,7 +211,7 @@ void Filas_Datos(TFilas& filas) {
                   },
                   [](TCampoConfigRaro&, TValCampo& val, DString&) {
                       Config->Campos.Colorear = TruncInt(val.valor);
-                      if (VentanaPrincipal) VentanaPrincipal->Ejecuta_Comanda(711, nullptr);
+                      if (VentanaPrincipal) VentanaPrincipal->Ejecuta_Comanda(CMD_ColourByValue, nullptr);
                       return true;
                   },
                   nullptr};

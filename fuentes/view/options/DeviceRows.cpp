@@ -1,4 +1,5 @@
 // Rows of ports, devices and accounts.
+#include "commands/Commands.h"
 #include "frames/shell/MainWindow.h"
 #include "settings/TConfig.h"
 #include "view/options/SpecialRows.h"
@@ -31,7 +32,7 @@ static TFilaOpciones Cuenta(const char* servicio) {
             [=](TCampoConfigRaro& f, TValCampo& val, DString&) {
                 DString usuario;
                 if (!val.texto.strlen() && f.GetLoginCredentials(servicio, usuario) && VentanaPrincipal)
-                    VentanaPrincipal->Ejecuta_Comanda(3067, servicio);
+                    VentanaPrincipal->Ejecuta_Comanda(CMD_SignOut, servicio);
                 return true;
             },
             [] { return bool(OpcionesHooks.Credenciales); }};

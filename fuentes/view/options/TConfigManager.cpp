@@ -1,7 +1,7 @@
 #include "view/options/TConfigManager.h"
 
-#include "commands/Commands.h"
 #include "base/TRegistroUsuario.h"
+#include "commands/Commands.h"
 #include "elements/fields/TCampos.h"
 #include "files/markup/TGestorXML.h"
 #include "files/translations/TIdiomaDef.h"
@@ -323,6 +323,6 @@ int TConfigManagerMain::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuEle
     if (!TConfigManager::SetMenuPopup(menu, flags, indice)) return false;
     menu.Anyade_Comanda(comanda_buscar_archivo);
     menu.Anyade_Comanda(comanda_buscar_archivo, false, "Explore GPS.INI", Config->Fichero());
-    menu.Anyade_Comanda(3066);
+    menu.Anyade_Comanda(CMD_SearchOptionsTag);
     return true;
 }

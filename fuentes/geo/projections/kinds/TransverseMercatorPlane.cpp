@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/CpuClones.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/positions/TPuntoCoord.h"
 
@@ -125,8 +126,8 @@ bool TPlanoTransversalMercator::A_Plano(double lon, double lat, double& x, doubl
 }
 
 // In blocks that the compiler computes several points at a time, four where the processor has AVX2.
-__attribute__((target_clones("avx2", "default"))) bool TPlanoTransversalMercator::A_Plano(
-    std::span<const TPuntoCoord> puntos, std::span<vector2D> xy) const {
+CPU_CLONES("avx2")
+bool TPlanoTransversalMercator::A_Plano(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy) const {
     if (!valido_) return false;
     const TPlanoTransversalMercator plano = *this;  // which no result can overwrite
     constexpr size_t bloque = 64;

@@ -1,4 +1,4 @@
-#include "app/TDatos_VarnoGPS_PC.h"
+#include "document/TDatos_VarnoGPS_PC.h"
 
 #include "elements/filetypes/TElemsIO.h"
 
