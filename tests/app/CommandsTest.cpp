@@ -8,11 +8,11 @@
 #include <filesystem>
 #include <fstream>
 
-#include "frames/shell/TGestorFormsPpal.h"
-#include "frames/shell/Menus.h"
 #include "commands/Keys.h"
 #include "files/TFicheroZKV.h"
 #include "files/translations/TIdiomaDef.h"
+#include "frames/shell/Menus.h"
+#include "frames/shell/TGestorFormsPpal.h"
 #include "settings/TConfig.h"
 
 namespace fs = std::filesystem;
