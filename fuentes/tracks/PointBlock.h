@@ -1,0 +1,74 @@
+#pragma once
+#include <functional>
+#include <span>
+
+#include "tracks/TPuntVol.h"
+
+// The points of a track, side by side in one block of any size, without empty slots.
+//
+// It is used like a VectorQ, but never falls apart into separate objects, and grows without a second copy of
+// itself in memory. Every edit takes one pass. Points move when it grows or is edited; their numbers
+// (RefElemento) and waypoints follow them. All points have the owner as their parent.
+//
+// Who changes points directly tells the track afterwards (TeModifique, or `recalcular` and Recalculate).
+class PointBlock {
+public:
+    explicit PointBlock(TElementoGPS* owner) : owner_(owner) {}
+    PointBlock(const PointBlock&) = delete;
+    PointBlock& operator=(const PointBlock&) = delete;
+    ~PointBlock() { Vacia(); }
+
+    int Numero() const { return count_; }
+    bool Existe(int i) const { return unsigned(i) < unsigned(count_); }
+    TPuntVol& operator[](int i) { return points_[Checked(i)]; }  // throws TXErrorVectoresDG outside
+    const TPuntVol& operator[](int i) const { return points_[Checked(i)]; }
+    TPuntVol& Last() { return (*this)[count_ - 1]; }
+    const TPuntVol& Last() const { return (*this)[count_ - 1]; }
+    TPuntVol* begin() { return points_; }
+    TPuntVol* end() { return points_ + count_; }
+    const TPuntVol* begin() const { return points_; }
+    const TPuntVol* end() const { return points_ + count_; }
+    std::span<TPuntVol> Bloque() { return {begin(), end()}; }
+    std::span<const TPuntVol> Bloque() const { return {begin(), end()}; }
+    int Busca_Numero(const TElementoGPS* point) const;  // by its address, -1: none of these
+
+    void Num_Maximo(int n, bool = true);  // reserves
+    void Compacta(bool = true);           // gives the spare room back
+
+    TPuntVol& Anyade();                         // a new one at the end
+    int Anyade(TPuntVol&& point, int at = -1);  // -1, or beyond the end: at the end. Answers its index
+    void Insert(int at, std::span<const TPuntVol> copies);  // of another block's points
+    void Splice(int at, PointBlock& other);                 // takes all points of the other
+    void Merge(PointBlock& other,
+               std::span<const int> before);  // ... each in front of that own point; ascending
+
+    void Vacia();
+    void Elimina(int i) { Erase(i, i + 1); }
+    void EliminaUltim() { Elimina(count_ - 1); }
+    void ReduceElementosA(int n) { Erase(n, count_); }
+    void Erase(int first, int end);                           // `end` stays; both may lie outside
+    int EraseIf(const std::function<bool(int index)>& goes);  // by the former indexes; answers how many went
+    std::unique_ptr<TPuntVol> Elimina_sinDelete(int i);       // null when there is none
+
+    void Invierte();
+    void Rotate(int first);  // that point becomes the first; those before it go to the end
+
+    unsigned Layout() const { return layout_; }  // changes with every edit but appending
+
+private:
+    int Checked(int i) const {
+        if (!Existe(i)) [[unlikely]]
+            Error_Vectores_DG_i(2, 7);
+        return i;
+    }
+    void MakeRoom(int more);
+    void Reallocate(int capacity);
+    void OpenGap(int at, int size);
+    static void Relocate(TPuntVol* from, TPuntVol* to, int count);
+    static void Destroy(TPuntVol& point);
+
+    TElementoGPS* owner_;
+    TPuntVol* points_ = nullptr;
+    int count_ = 0, capacity_ = 0;
+    unsigned layout_ = 0;
+};

@@ -1,0 +1,39 @@
+#pragma once
+#include <vector>
+
+class TPolilineaCoords;
+class TVolGPS;
+struct TPuntoCoord;
+
+// A track or a polyline, as a plain row of positions.
+class TVolPolilinea {
+public:
+    explicit TVolPolilinea(TVolGPS& track) : Vuelo(&track) {}
+    explicit TVolPolilinea(TPolilineaCoords& line) : Polilinea(&line) {}
+
+    bool RespetaProtegidos = true;
+    TVolGPS* Vuelo = nullptr;  // exactly one of the two
+    TPolilineaCoords* Polilinea = nullptr;
+
+    int NumeroPuntos() const;
+    const TPuntoCoord& punts(int i) const;
+    bool punt_protected(int i) const;              // it has a waypoint, or a section or a break begins there
+    void KeepOnly(const std::vector<bool>& kept);  // one for each point
+    void TeModifique();
+};
+
+// Reduces a line to a number of points and keeps its shape: it drops near duplicates, then by turns the
+// points with the least change of direction and those with the shortest steps. Time n log n.
+class TReductorPuntosTrack {
+public:
+    explicit TReductorPuntosTrack(TVolPolilinea& line) : Poli(&line) {}
+
+    TVolPolilinea* Poli;
+
+    // False: the line has fewer points, or the target is below 3; only near duplicates have gone then.
+    bool Reduce(int target);
+};
+
+// Drops the points from `first` to `last` (negative: the track's ends) that lie within some 20 m of the line
+// without them. Answers how many of these remain, also in `remain`. The caller tells the track.
+int ReductorTrack_DP(TVolGPS& track, int first, int last, int& remain);

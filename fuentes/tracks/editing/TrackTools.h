@@ -1,0 +1,28 @@
+#pragma once
+#include "base/DString.h"
+#include "base/Vectors.h"
+
+// What is done with several tracks, or makes something else of one.
+
+class TMonitorProc;
+class TRuta;
+class TVolGPS;
+
+// Joins all tracks into the first of the list, which doesn't own them: each at the nearest end, or with
+// `by_time` in the order of their times, into which the list is then sorted. False: nothing has changed.
+// `save_others` offers the other ones for saving.
+bool Une_Tracks(VectorP<TVolGPS>& tracks, DString& error, bool save_others, bool by_time, bool keep_sections);
+
+// Whether two recordings are of one flight. With `apply` the second is shifted onto the clock of the first;
+// the caller recalculates it.
+bool Autoajusta_Temps_Tracks(const TVolGPS& reference, TVolGPS& track, bool apply);
+
+enum EAlgoritmoTrackRuta : int {
+    TRACKRUTA_WithPaths = 0,      // each leg follows the track; so do all values but the next
+    TRACKRUTA_WaypointsOnly = 5,  // straight legs
+};
+
+// Makes the route anew: waypoints at both ends, at named points, and at the points that stay when the track
+// is reduced to `count` (0: none).
+void Convierte_Track_a_Ruta(const TVolGPS& track, TRuta& route, EAlgoritmoTrackRuta algorithm, double count,
+                            TMonitorProc& monitor);

@@ -1,0 +1,15 @@
+#pragma once
+#include "tracks/sections/TTramoTrack.h"
+
+// The glide between two thermals of a flight.
+class TTransicion : public TTramoTrack {
+public:
+    TTransicion(TVolGPS& track, int first, int last);
+
+    void Nom__Elemento(DString& text) override;
+    bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) override;
+    TDibIG* GetIcon(int& index, TStringNomFitx& file) override;
+    void Obten_Campos_Props(TCampos& fields) override;
+    int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) override;
+    void Pinta(IDCcoord& dc) override;
+};
