@@ -5,6 +5,7 @@
 
 #include "base/System.h"
 #include "base/TRegistra.h"
+#include "document/FileNameIndex.h"
 #include "document/TLoadedElements.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/ElementFactory.h"

@@ -13,6 +13,11 @@
 #include "elements/undo/TUndoEditElementoGPS.h"
 #include "geo/positions/TPuntoCoord.h"
 
+class FileNameIndex;
+class GroundHeights;
+class TBaliza;
+class TBalizas;
+class TBalizasBase;
 class TCallbackVarno;
 class TCjtoCharts;
 class TCjtoFotos;
@@ -22,12 +27,18 @@ class TControlFlota;
 class TDatos_VarnoGPS;
 class TIndiceMapas;
 class TLoadedElements;
+class TMapa;
 class TRelieves;
+class TRuta;
 class TTrackRutaBase;
 class TVecBalizas;
 class TVecBalizasPOIs;
 class TVecRutas;
 class TVecVuelos;
+class TVolGPS;
+struct TDatosDiaCalendario;
+struct TMapaDownload;
+enum EAlgoritmoTrackRuta : int;
 struct TTipoInvalidate;
 
 // One kind of data of the document, brought by the room that knows it.
@@ -62,6 +73,9 @@ struct TAnimador09 {
     bool avanzando = false;
     TTrackRutaBase* track = nullptr;  // not owned
     float divisor_velocidad = 1;
+
+    float Get_Velocidad_Anim() const;  // seconds of the track in a real one; negative backwards, 0 paused
+    void Advance(int milliseconds);    // once a tick, however many are played
 };
 
 // Who gets what happens to live positions, from the threads that read them.
@@ -98,10 +112,14 @@ public:
     virtual double GetEscalaMPix() { return 1; }
     virtual bool Verifica_Objeto(const TElementoGPS* e);  // it is loaded: ask before using a kept pointer
     virtual bool MensajeVarnoGPSAPI_F_2(const char*, DString&) { return false; }
-    // What the editors add to a menu.
-    virtual void SetMenuPopupEditMapaVectorial(TVectorComandas&, bool /*submenu*/, TCjtoPolilineasCoords*) {}
-    virtual void SetMenuPopupEditRelive(TVectorComandas&, bool /*submenu*/) {}
-    virtual void SetMenuPopupEditTrack(TVectorComandas&, bool /*submenu*/) {}
+    // ---- Menus. `lines`: the set that is edited, or null.
+    virtual void SetMenuPopupEditMapaVectorial(TVectorComandas& menu, bool editing,
+                                               TCjtoPolilineasCoords* lines);
+    virtual void SetMenuPopupEditRelive(TVectorComandas& menu, bool editing);
+    virtual void SetMenuPopupEditTrack(TVectorComandas& menu, bool editing);
+    void SetMenuPopupEditMapaVectorial_Multiple(TVectorComandas& menu, TCjtoPolilineasCoords* lines,
+                                                TElementoGPSMultipleProps& selection);
+    void Rellena_Command_Popup_SendTo(TTipoObjetoGPS kind, TVectorComandas& menu, TElementoGPS* e);
 
     // An empty element of a kind, the caller's; null for kinds that can't be made this way.
     static TElementoGPS* CreaElementoGPS(TTipoObjetoGPS tipo, TElementoGPS* padre);
@@ -115,6 +133,116 @@ public:
     void ClearManagerFiles();  // data folders are scanned again when they are next shown
     bool Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p);
 
+    // ---- Finding. The element if it is open and of that class, else null; the pointer may be a stale one.
+    TVolGPS* Busca_Vuelo(const TElementoGPS* e);
+    TRuta* Busca_Ruta(const TElementoGPS* e);
+    TTrackRutaBase* Busca_TrackRuta(const TElementoGPS* e);
+    TBalizas* Busca_Balizas(const TElementoGPS* e);
+    TBaliza* Busca_Waypoint(const TElementoGPS* e);  // of a file, route or track
+    TMapa* Busca_Mapa(const TElementoGPS* e);        // sub-maps too
+    TMapa* Busca_MapaRel(const TElementoGPS* e);     // ... or the map that an elevation model shows
+    TBalizas* Busca_ArchivoBalizasDe(const TBaliza*);
+    // The same file is the same resolved path; letter case counts.
+    TElementoGPS* Busca_Elemento_GPS_nom(const TStringNomFitx& name);
+    // These append, each element once. Routes count as waypoint files too.
+    void ObtenTodosElemsTipo(VectorP<TElementoGPS>& found, TTipoObjetoGPS kind);
+    void ObtenTodosElems_Trk(VectorP<TVolGPS>& found);
+    void GetElemsPintar(TTipoObjetoGPS kind, VectorP<TElementoGPS>& found);  // in the order of painting
+    // Widens the rectangle to the data; `bySettings`: to the kinds that the user chose, if there are any.
+    void Incre_Extremos(TRectCoord& area, bool bySettings);
+
+    // ---- What is under the mouse, among all that is painted. `best` is in pixels, -1: nothing.
+    TBaliza* Localiza_Baliza(const TPointIG& pixel, const TPuntoCoord& place, float& best, IDCcoord& idc);
+    // The index of the list's waypoint that is nearer than `best`, which becomes its distance; else -1.
+    int Compara_Punto_Balizas(TBalizasBase& list, const TPuntoCoord& place, float& best,
+                              const TPointIG& pixel, IDCcoord& idc);
+    // Either `waypoint` or `leg` is an index, the other -1.
+    TRuta* Localiza_Ruta(const TPuntoCoord& place, float& best, int& waypoint, const TPointIG& pixel,
+                         int& leg, IDCcoord& idc);
+    // Waypoints, POIs and speed cameras whose alarm a position sets off: the nearest, or all.
+    TElementoGPS* Busca_Proximidad(const TPuntoCoord& position, float course, float speed, float& distance);
+    bool Busca_Proximidad(const TPuntoCoord& position, float course, float speed, float& distance,
+                          VectorS<TBaliza*>& found);
+
+    // ---- Saving. Members of sets are saved by their set. False: cancelled, or failed.
+    void Obten_Modificados(VectorP<TElementoGPS>& changed);
+    void GetElemParaGuardar(VectorP<TElementoGPS>& changed);  // those that the automatic save looks at
+    bool Guardar_Todo(bool ask);
+    bool Guarda_Vuelos_Preguntando(bool ask);
+    bool Guarda_Rutas_Preguntando(bool ask);
+    bool Guarda_Mapas_Preguntando(bool ask);
+    bool Guardar_Relieves_Preguntando(bool ask);
+    bool Guarda_Mapa_Preguntando(TMapa& map, bool ask);
+    bool Guarda_Elementos(VectorP<TElementoGPS>& list, bool oneByOne);
+    bool Guarda_Elementos_autoguardar();  // false too when there was nothing to save
+    bool Pregunta_Firma_Editable(TElementoGPS& e, bool changesPoints);
+
+    // ---- Opening and closing. The calling thread reads; null: failed.
+    TElementoGPS* Abre_Archivo_pr(TTipoObjetoGPS kind, const TStringNomFitx& name, const char* options,
+                                  DString& error, TMonitorProc* monitor);
+    TMapa* Abrir_Archivo_Chart(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
+                               const char* options);
+    // A GPX or KML file: its only element, or else a set.
+    TElementoGPS* Abrir_Perfil_xml(const TStringNomFitx& name, DString& error, TMonitorProc* monitor);
+    // Its second half, for who has read the file on a worker. It takes the elements out of the list.
+    TElementoGPS* AddExchangeFile(const TStringNomFitx& name, VectorP<TElementoGPS>& read, DString& error);
+    bool Anyade_Archivo_Balizas(TBalizas& file);    // false: one of that name is open
+    void Abre_BalizasPoi(TMonitorProc* = nullptr);  // reads POIs and speed cameras anew, in the background
+    void Reabriendo_Archivo(TElementoGPS* e);       // the user has opened it once more
+    void Cierra_Elementos_Inexistentes();  // those whose file is gone, unless they are new or changed
+    // Show the members of a set in their collections, and take a set's members, or one, out of them. The sets
+    // do both themselves.
+    bool Conjunto_Arbol_Anyade(TElementoGPS& setOrMember);
+    bool Conjunto_Arbol_Cierra(TElementoGPS& setOrMember);
+
+    // ---- Conversions
+    void Convierte_Ruta_a_Track(TRuta& route, TVolGPS& track, bool = true);
+    void Convierte_Track_a_Ruta(TVolGPS& track, EAlgoritmoTrackRuta algorithm, double tolerance);  // adds it
+    void Convierte_Ruta_a_Waypoints(TRuta& route, TBalizas& file);
+    bool Extrae_Subtrack_por_Ruta(TVolGPS& track, TRuta& route,
+                                  TVolGPS& part);  // false: it misses a waypoint
+    void Calcula_Paradas_Track(TVolGPS& track);    // marks start, stops and end, in place of all attachments
+    void Crea_Parada_Track(TVolGPS& track, int stop, int resume, bool end);
+    void Exporta_Waypoints_Termicas(TVolGPS& track);
+    void tracks_RecalculaTodos();
+    bool Cambia_Datums_Todo(int from, int to);
+
+    // ---- Heights, from `ground`. `slow`: with a wait window if it takes long.
+    float Altura_Suelo(const TPuntoCoord& p, bool slow, float unknown);
+    // Of a track's points; `message` tells the outcome. Other elements are set down on `server`.
+    bool Calcula_Altura_Suelo(TElementoGPS* e, TAltServer* server, DString& message, bool markChanged,
+                              bool overwrite);
+    void Proyecta_Vuelos();                   // for all tracks that have no ground heights yet
+    bool Calcula_Alturas_Ruta(TRuta& route);  // raises what lies below the ground; false: no elevation model
+    bool CalculaAlturasWaypoints(TBalizasBase& file, DString&);
+
+    // ---- Maps
+    bool MsgUnSoloMapaRaster();  // exactly one is open; else tells the user
+    // Fills `target` with a rectangle of a vector map. Without `source`: of the only open one, into a file
+    // that the user names.
+    bool CrearSubmapaSelect(TMapa* source, TMapa& target, const TRectCoord& area, bool,
+                            TMonitorProc* monitor);
+    // The file of the map that a download script describes; only `mode` 1 is known.
+    bool DescargaMapa2006(const char* script, TStringNomFitx& file, TRectCoord&, int mode, const char*);
+    bool DescargaMapa2006b(TMapaDownload& download, TRectCoord*, TStringNomFitx& file);
+    bool DescargaMapa2006c(TMapaDownload& download, TStringNomFitx& file);
+
+    // ---- Other programs and the live track
+    void ExecVarnoGPSAPI_datos(int command, DString& arguments);
+    TBalizas* BalizasUserA(
+        bool = true);  // the file for new waypoints; tells the user when it had to be opened
+    bool Envia_Archivo_Email(const TStringNomFitx& file);
+    TVolGPS* Crea_Track_MovingMap(const TStringNomFitx& name, bool& creado);  // goes on in an existing file
+    TTrackRutaBase* GetAnimationTrack();                                      // null once it is closed
+
+    // ---- Questions of panels
+    void GetDatosDiaCalendario(TDatosDiaCalendario& day);  // appends its waypoints and tracks
+    static TDibIG* GetIconD(TElementoGPS& e);
+    bool HayFotos();
+    bool HayElementos3DReal();
+    bool SoloCargadoActiveWPT();
+    bool IsRightToLeft() const;
+
     // The collections, each defined in its own room.
     TCjtoCharts& Mapas();
     TVecVuelos& Tracks();
@@ -126,6 +254,8 @@ public:
     TCjtoFotos& Fotos();
     TControlFlota& Flota();
     TIndiceMapas& IndiceMapas();
+    TBalizas& MarinePois();             // the points of marine charts that the user asked about
+    TElementoGPS& NavigationPreview();  // a TDatosNavigationPreview
 
     void Anyade_Coleccion(ColeccionDocumento c) { colecciones_.push_back(std::move(c)); }
     const std::vector<ColeccionDocumento>& Colecciones() const { return colecciones_; }
@@ -141,21 +271,26 @@ public:
 
     TPuntoCoord raton;  // the place under the mouse, empty when there is none
     TAnimador09 animador;
-    int categoria_red = -1;  // of the road under the selected mobile, -1: none
+    GroundHeights* ground = nullptr;  // TODO(dem3d): let TRelieves be this, in Crea_Colecciones
+    int categoria_red = -1;           // of the road under the selected mobile, -1: none
     std::unique_ptr<TEventoGPS> evento_gps;
     VectorP<TElementoGPS> provisionales{3, 3};  // stand in the tree while a branch is being listed
     TUndoEditElementoGPS undo;
-    TElementoGPSMultipleProps seleccion;        // the view's multiple selection
-    TElementoGPSMultipleProps seleccion_props;  // ... as the property sheet edits it
+    TElementoGPSMultipleProps seleccion;            // the view's multiple selection
+    TElementoGPSMultipleProps seleccion_props;      // ... as the property sheet edits it
     VectorP<TElementoGPS> borrando{10, 10, false};  // shown in red until they are taken out
     TGarbage_TElementoGPS basura;
 
 private:
     class TElementoGPSvacio;
+    bool IsListedFile(const TElementoGPS* e);
+    bool HoldsLivingElement(const TElementoGPS& e);
 
     std::vector<ColeccionDocumento> colecciones_;
     std::unique_ptr<TElementoGPS> vacio_;
     std::unique_ptr<TLoadedElements> cargados_;
+    std::unique_ptr<TElementoGPS> marinePois_, navigationPreview_;
+    std::unique_ptr<FileNameIndex> fileNames_;
 };
 
 // Gives a new document its collections, in the order of the data tree. Each room adds its own there. `padre`

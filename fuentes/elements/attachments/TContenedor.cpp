@@ -14,3 +14,5 @@ void TContenedor::SetPadre(TElementoGPS* e) {
     padre = e;
     for (TFitxCont& f : fitxers) f.SetPadre(e);
 }
+
+TContenedor::TContenedor(TElementoGPS* owner) : TElementoGPS(OBJ_Contenedor, owner) {}

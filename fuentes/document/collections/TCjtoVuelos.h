@@ -1,0 +1,20 @@
+#pragma once
+#include "document/collections/FileCollection.h"
+
+class TVolGPS;
+
+// A list of tracks: those of a device, or (TVecVuelos) those that the user has open.
+class TCjtoVuelos : public CollectionOf<TVolGPS> {
+public:
+    explicit TCjtoVuelos(TElementoGPS* parent, bool = false) : CollectionOf(OBJ_Cjto_Tracks, parent) {}
+
+    void Anyade_Trk(TVolGPS& track, int position = -1,
+                    bool own = true);  // one that it owns gets it as parent
+    int Pos_Vuelo(const TStringNomFitx& name) const { return PositionOfFile(name); }
+
+    // Takes over what came from a GPS: keeps a signed copy of each track in the backup folder, then cuts them
+    // into flights, names, trims and signs them. Unless `ok` all is dropped. `downloaded` is left empty;
+    // `message` is what there is to tell the user.
+    void Integra_Tracks_Descargados(bool ok, VectorP<TVolGPS>& downloaded, DString& message,
+                                    TMonitorProc* monitor);
+};

@@ -1,0 +1,64 @@
+#pragma once
+#include <memory>
+
+#include "document/collections/FileCollection.h"
+
+class TBaliza;
+class TBalizas;
+class TManagerFilesMain;
+
+// The open waypoint files. One of them is the active one: it gets new waypoints, and is saved without asking.
+class TVecBalizas : public CollectionOf<TBalizas> {
+public:
+    explicit TVecBalizas(TElementoGPS* parent, bool = false);
+    ~TVecBalizas() override;
+
+    const std::unique_ptr<TManagerFilesMain> folder;  // not shown in the tree
+
+    int Anyade(TBalizas& file, DString& message, int position = -1, bool own = true);  // its position
+    bool Anyade_Archivo_Balizas(TBalizas& file);  // false: one of that name is open; it stays the caller's
+    int Pos_WPTs(const TStringNomFitx& name) const { return PositionOfFile(name); }
+    void Elimina(int i) { list.Elimina(i); }
+    bool HayWpts() const;  // some file has a name or a waypoint
+
+    TBalizas* Active() const;  // null: none yet
+    void Set_Active(TBalizas* file);
+    // The active file, opened or made from the settings when needed. One that can't be read is kept under
+    // another name, which the user is told.
+    TBalizas* Abre_Baliza_Active();
+    TBalizas* BalizasUserC();                  // for commands: the first visible file; never null
+    TBalizas* BalizasUserA(DString& message);  // for new waypoints; `message` tells when it had to be opened
+
+    bool Incre_Extremos_B(TRectCoord& area, bool withActive);
+    // The nearest waypoint of all files whose alarm the position sets off; `distance` is -1 without one.
+    TElementoGPS* Busca_Proximidad(const TPuntoCoord& position, float course, float speed, float& distance);
+    // Appends all of them; true when there is one.
+    bool Busca_Proximidad(const TPuntoCoord& position, float course, float speed, float& distance,
+                          VectorS<TBaliza*>& found);
+    void SortBy_Config(const TPuntoCoord& centre);
+    void ShowOnlyGeoCaches(bool only) { onlyGeocaches_ = only; }
+    virtual bool UseRecorded() const { return true; }
+
+    bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) override;
+    bool Incre_Extremos(TRectCoord& area) override { return Incre_Extremos_B(area, true); }
+    int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) override;
+    bool TieneHijos() const override;
+    TDibIG* GetIcon(int& index, TStringNomFitx& file) override;
+    bool Campo_Global_Editable(TEnumCampo) const override { return false; }
+    bool Busca_Elemento_GPS(const TElementoGPS& e) const override;
+    bool Aceptas_Drag(TElementoGPS& e, bool copy) override;
+    bool Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) override;
+    bool Saca_Hijo(TElementoGPS& child) override;
+    void Destroying(TElementoGPS* e) override;
+    TTipoObjetoGPS Tipo_Obj_Hijo() const override { return OBJ_Balizas; }
+    int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int index) override;
+    bool SetMenuRaro(TVectorComandas& menu, const DString& title, const DString& options,
+                     bool submenu) const override;
+    bool IsActiveElem(const TElementoGPS& e) const override { return &e == active_; }
+
+private:
+    TBalizas& OpenActiveFile(const TStringNomFitx& name);
+
+    const TElementoGPS* active_ = nullptr;
+    bool onlyGeocaches_ = false;
+};
