@@ -17,6 +17,7 @@
 #include "elements/fields/TCamposXML.h"
 #include "elements/filetypes/FileTypes.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/CommandLine.h"
 #include "settings/MachineId.h"
@@ -40,6 +41,7 @@ constexpr void (*limpieza[])() = {
     Campos_DeleteGlobals,
     Singletons_DeleteAll,
     datos_dlg_archivos_DeleteGlobals,
+    TGestorArchivosTemporales::DeleteGlobals,
     [] {
         delete std::exchange(Config, nullptr);
         Vacia_ID_Maquina();
@@ -103,6 +105,7 @@ void MyApp::Documentos_Propios(bool si) {
                                      TStringNomFitx::Ret_Path_Cache(), c.temp);
     }
     Config->Crea_Carpetas(false);
+    GestorArchivosTemporales.RemoveDeadRuns();
     DString documentos;
     Ini_Nom_Archivos(Config->GetDirMyDocs(documentos));
 }

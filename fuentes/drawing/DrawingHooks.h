@@ -51,7 +51,6 @@ struct TDrawingHooks {
     // Either the whole file is there afterwards, or none and a text.
     std::function<bool(const char* url, const TStringNomFitx& file, DString& error, TMonitorProc*)>
         DescargaHTTP;
-    std::function<TStringNomFitx(const char* url)> NuevoFicheroTemporal;  // deleted when the program ends
 
     // Settings
     std::function<TStringNomFitx()> Carpeta_Descargas;  // where downloaded pictures stay; "": they don't

@@ -6,6 +6,7 @@
 #include "drawing/DrawingHooks.h"
 #include "drawing/symbols/SymbolSettings.h"
 #include "drawing/text/TextEngineSettings.h"
+#include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/GeoHooks.h"
 #include "settings/MachineId.h"
@@ -63,6 +64,10 @@ void Une_Ajustes(TConfig& config) {
                                                         : DString();
     };
     DrawingHooks.Carpeta_Temporal = [&config] { return TStringNomFitx(config.Directorios.Temporal.d_str()); };
+    auto& folders = config.Directorios;
+    GestorArchivosTemporales.Bind({[&folders] { return TStringNomFitx(folders.Temporal.d_str()); },
+                                   [&folders] { return folders.num_temp.GetValor(); },
+                                   [&folders](int next) { folders.num_temp = next; }});
     TextEngineSettings.num_idioma = [&config] { return config.General.num_idioma.GetValor(); };
     TextEngineSettings.dir_fonts_extended = [&config] {
         return TStringNomFitx(config.Directorios.dir_fonts_extended.d_str());
@@ -101,6 +106,7 @@ void Suelta_Ajustes() {
     DrawingHooks.Carpeta_Descargas = nullptr;
     DrawingHooks.Carpeta_Temporal = nullptr;
     DrawingHooks.Usar_Texturas_24 = nullptr;
+    GestorArchivosTemporales.Bind({});
     TextEngineSettings = {};
     SymbolSettings.IconosBalizas_Combo_2 = nullptr;
     SymbolSettings.Decodifica_Macros = nullptr;

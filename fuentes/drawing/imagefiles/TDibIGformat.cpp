@@ -11,12 +11,13 @@
 #include "drawing/DrawingHooks.h"
 #include "drawing/imagefiles/OfferedMemory.h"
 #include "drawing/imagefiles/TVisorPngJpeg.h"
-#include "files/io/DiskPath.h"
 #include "files/TFicheroZKV.h"
-#include "files/io/TFicheroZKV_FTP.h"
-#include "files/folders/TFitxUtils.h"
-#include "files/markup/TItemXML.h"
 #include "files/archives/Zip.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/folders/TGestorArchivosTemporales.h"
+#include "files/io/DiskPath.h"
+#include "files/io/TFicheroZKV_FTP.h"
+#include "files/markup/TItemXML.h"
 
 namespace {
 constexpr int MODE_READ = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario;
@@ -95,11 +96,13 @@ bool Download(const TStringNomFitx& url, TStringNomFitx& file, DString& error, T
             if (TFitxUtils::Verifica_Existencia_Archivo(file)) return true;
         }
     }
-    if (!file.strlen() && DrawingHooks.NuevoFicheroTemporal)
-        file = DrawingHooks.NuevoFicheroTemporal(url.c_str());
-    if (!DrawingHooks.DescargaHTTP || !file.strlen()) {
+    if (!DrawingHooks.DescargaHTTP) {
         error = "Downloads are not available";
         return false;
+    }
+    if (!file.strlen()) {
+        const TStringNomFitx path = url.SubString(0, int(std::strcspn(url.c_str(), "?#")));
+        file = GestorArchivosTemporales.Nuevo(path.extension().c_str());
     }
     return DrawingHooks.DescargaHTTP(url.c_str(), file, error, monitor);
 }

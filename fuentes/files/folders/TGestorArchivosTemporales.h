@@ -1,10 +1,13 @@
 #pragma once
 #include <functional>
+#include <memory>
 #include <mutex>
 #include <string>
 #include <unordered_set>
 
 #include "base/TStringNomFitx.h"
+
+class FolderLock;
 
 // Names for temporary files, which are deleted when they are ended, and at the latest when the program ends.
 //
@@ -12,6 +15,7 @@
 // holds a lock on it; folders whose lock nobody holds are left from a crash. Any thread may call.
 class TGestorArchivosTemporales {
 public:
+    TGestorArchivosTemporales();
     ~TGestorArchivosTemporales();
 
     TStringNomFitx Nuevo(const char* extension);       // "TEMP12.gpx", which no file has yet
@@ -34,14 +38,13 @@ public:
 private:
     TStringNomFitx BaseFolder() const;
     const TStringNomFitx& OpenRunFolder();
-    void CloseRunFolder();
 
     std::mutex mutex_;
     Settings settings_;
     std::unordered_set<std::string> files_;
     int nt = 0;  // the next number; 0: not read yet
     TStringNomFitx runFolder_;
-    int lock_ = -1;
+    std::unique_ptr<FolderLock> lock_;
 };
 
 extern TGestorArchivosTemporales GestorArchivosTemporales;
