@@ -6,6 +6,7 @@
 
 #include "base/Platform.h"
 #include "files/Warning_VarnoGPS.h"
+#include "vcl/forms/AutoLayout.h"
 #include "vcl/forms/Forms.h"
 #include "vcl/input/InputRouting.h"
 #include "vcl/forms/Layout.h"
@@ -90,19 +91,28 @@ void TControl::PostCreate() {
     if (!w) return;
     if (DatosDFM.FontColor != -1) w->SetForegroundColour(TColorIG(static_cast<uint32_t>(DatosDFM.FontColor)));
     if (DatosDFM.FontStyle == 4) w->SetFont(w->GetFont().Underlined());
+    if (DatosDFM.FontStyle == 1) w->SetFont(w->GetFont().Bold());
+    if (DatosDFM.Hint.strlen()) Hint = DatosDFM.Hint;
     if (DatosDFM.Cursor != 0) Cursor = DatosDFM.Cursor;
 }
 
 void TControl::SetCaption(const char* text) {
     DatosDFM.Caption = text;
-    if (wxWindow* w = Creada(*this)) w->SetLabel(DatosDFM.Caption);
+    wxWindow* w = Creada(*this);
+    if (!w) return;
+    w->SetLabel(DatosDFM.Caption);
+    w->InvalidateBestSize();
+    RequestLayout(*this);
 }
 
 void TControl::iSetVisible(bool visible) {
     wxWindow* w = Creada(*this);
     if (!w || w->IsShown() == visible) return;
     w->Show(visible);
-    if (parent_) parent_->RelayoutVCL();
+    if (parent_ && HasLayout(*parent_))
+        RequestLayout(*this);
+    else if (parent_)
+        parent_->RelayoutVCL();
 }
 
 TPointIG TControl::ClientToScreenV(const TPointIG& p) const {
@@ -135,7 +145,7 @@ TCaptionMng& TCaptionMng::operator=(const char* text) {
 
 TCaptionMng::operator DString() const {
     const wxWindow* w = Creada(owner_);
-    return w ? DString(w->GetLabel()) : owner_.DatosDFM.Caption;
+    return w && !owner_.DatosDFM.WordWrap ? DString(w->GetLabel()) : owner_.DatosDFM.Caption;
 }
 
 TVisibleMng& TVisibleMng::operator=(bool visible) {
@@ -216,7 +226,7 @@ TControl::TParentMng& TControl::TParentMng::operator=(TControl* parent) {
         const bool visible = owner_.Visible, enabled = owner_.Enabled;
         owner_.Creat(parent);
         owner_.Aplica_Previo(visible, enabled);
-        parent->RelayoutVCL();
+        HasLayout(*parent) ? RequestLayout(owner_) : parent->RelayoutVCL();
         return *this;
     }
     if (parent && w->GetParent() == parent->Ventana()) return *this;

@@ -6,6 +6,7 @@
 #include "vcl/controls/Panels.h"
 #include "vcl/painting/TPaintBox.h"
 #include "vcl/controls/TextControls.h"
+#include "vcl/controls/TRichEdit.h"
 
 // The simpler controls, each made from a description.
 class TForm_Controles : public TForm {
@@ -79,7 +80,7 @@ TEST_F(ControlesDeForm, EditsShowAndTakeTexts) {
     notes.Text = "one\ntwo";
     EXPECT_EQ(notes.GetNumberOfLines(), 2);
     auto& rich = form.Get<TRichEdit>("Rich");
-    rich.SelStart = 5;
+    rich.SetInsertionPoint(5);
     EXPECT_EQ(rich.getCaretPos(), TPointIG(5, 0));
 
     auto& town = form.Get<TLabeledEdit>("Town");
@@ -102,7 +103,8 @@ TEST_F(ControlesDeForm, ChoicesAreTickedByClicks) {
     group.Items->BeginUpdate();
     for (const char* t : {"metres", "feet", "yards", "miles"}) group.Items->Add(t);
     group.Items->EndUpdate();
-    EXPECT_EQ(group.Items->GetCount(), 2);
+    EXPECT_EQ(group.Items->GetCount(), 4);
+    EXPECT_EQ(group.ItemIndex, -1);
     EXPECT_EQ(group.Items->GetString(1), "feet");
     int data = 0;
     EXPECT_EQ(list.Items->Add("a", &data), 0);

@@ -66,7 +66,7 @@ protected:
 TEST_F(Muestrario, HoldsEveryKindOfControl) {
     TForm_Muestrario form;
     for (const std::string_view type : dfm::classes)
-        EXPECT_NE(text.find(": " + std::string(type) + "\n"), text.npos) << type;
+        EXPECT_THAT(text, testing::ContainsRegex(": " + std::string(type) + "[\n ]"));
     EXPECT_THAT(warnings, testing::IsEmpty());
 }
 
@@ -91,6 +91,9 @@ TEST_F(Muestrario, AnswersMouseAndKeyboard) {
     for (const char* name : {"Edit", "Mask", "Labeled", "Rich", "Memo"}) use(name, {}, 'x');
     EXPECT_TRUE(form.Get<TCheckBox>("Check").Checked);
     auto& group = form.Get<TRadioGroup>("Group");
+    for (const char* t : {"one", "two"}) group.Items->Add(t);
+    group.ItemIndex = 0;
+    Espera();
     group.SetFocus();
     user.Char(WXK_DOWN);
     user.Char(WXK_SPACE);

@@ -109,6 +109,8 @@ private:
 
     void Object(bool form) {
         if (form && !Next()) return;
+        const dfm::OneLineObject one_line(line_);
+        line_ = one_line.head;
         const size_t blank = line_.find(' '), colon = line_.find(':');
         if (blank == line_.npos || colon == line_.npos || colon < blank)
             return Error("this line isn't: object Name: TClass");
@@ -127,7 +129,11 @@ private:
         if (keyword != "inherited" && !names_.insert(name).second)
             Error("another object has the name ", name);
 
-        while (Next() && line_ != "end") {
+        for (const std::string_view property : one_line.properties) {
+            line_ = property;
+            Property();
+        }
+        while (!one_line.complete && Next() && line_ != "end") {
             if (Has(dfm::keywords, line_.substr(0, line_.find(' '))))
                 Object(false);
             else

@@ -1,5 +1,7 @@
 #include "vcl/controls/Buttons.h"
 
+#include "files/translations/TIdiomaDef.h"
+#include "vcl/controls/BitmapButton.h"
 #include "vcl/forms/Forms.h"
 
 void Cierra_Con_ModalResult(TControl& button) {
@@ -12,6 +14,13 @@ void Cierra_Con_ModalResult(TControl& button) {
 }
 
 TvclObject* TButton::Creat(TControl* parent) {
+    if (const int kind = DatosDFM.ButtonKind; kind != bkCustom) {
+        const TIdiomaWindows& words = PtrIdiomaDef->Windows;
+        if (!DatosDFM.Caption.strlen())
+            DatosDFM.Caption = (kind == bkOK ? words.Aceptar : kind == bkClose ? words.Cerrar : words.Cancelar).c_str();
+        if (ModalResult == TDataDFM().ModalResult && !(kind == bkOK && DatosDFM.BuscaEvento(eOnClick)))
+            ModalResult = kind == bkOK ? ANSWER_Ok : ANSWER_Cancel;
+    }
     const TRectwxDlg r(DatosDFM, *parent);
     wxButton::Create(parent->Ventana(), GetID(), DatosDFM.Caption, r.Pos(), r.Size());
     CreaEvento_WX(eOnClick);  // for the modal result, whoever handles the click
@@ -51,18 +60,51 @@ bool TRadioButton::CreaEvento_WX(eTipoEventos kind) {
     return TControl::CreaEvento_WX(kind);
 }
 
-// The long texts keep room for those of the form.
 TvclObject* TRadioGroup::Creat(TControl* parent) {
-    const wxString items[] = {"option 1---------------------------Z", "option 2---------------------------Z"};
-    const TRectwxDlg r(DatosDFM, *parent);
-    wxRadioBox::Create(parent->Ventana(), GetID(), DatosDFM.Caption, r.Pos(), r.Size(), 2, items, 0,
-                       wxRA_SPECIFY_ROWS);
+    if (DatosDFM.Layout == loPlaced) DatosDFM.Layout = loColumn;
+    TGroupBox::Creat(parent);
+    none_ = new wxRadioButton(this, GetID(), "", wxDefaultPosition, wxDefaultSize, wxRB_GROUP);
+    none_->Hide();
     return this;
 }
 
-bool TRadioGroup::CreaEvento_WX(eTipoEventos kind) {
-    if (kind == eOnClick) return Enlaza(kind, &TRadioGroup::OnSelected, wxEVT_RADIOBOX);
-    return TControl::CreaEvento_WX(kind);
+bool TRadioGroup::CreaEvento_WX(eTipoEventos kind) { return kind == eOnClick || TGroupBox::CreaEvento_WX(kind); }
+
+void TRadioGroup::Buttons::Clear() {
+    while (!rows_.empty()) Delete(GetCount() - 1);
+}
+
+int TRadioGroup::Buttons::InsertObjectV(int, const DString& text, void* data) {
+    auto* button = new TRadioButton;  // the group's from now on
+    button->Caption = text;
+    button->Parent = &group_;
+    button->OnClick.AddEvent_RunTime({&TRadioGroup::OnSelected, &group_});
+    rows_.push_back({button, data});
+    return GetCount() - 1;
+}
+
+void TRadioGroup::Buttons::AppendVecString(const wxArrayString& texts) {
+    for (const wxString& text : texts) InsertObjectV(-1, text, nullptr);
+}
+
+void TRadioGroup::Buttons::Delete(int index) {
+    if (index == Chosen()) Choose(-1);
+    delete rows_.at(index).button;
+    rows_.erase(rows_.begin() + index);
+}
+
+int TRadioGroup::Buttons::Chosen() const {
+    for (int i = 0; i < GetCount(); i++)
+        if (rows_[i].button->Checked) return i;
+    return -1;
+}
+
+void TRadioGroup::Buttons::Focus() {
+    if (!rows_.empty()) rows_[std::max(Chosen(), 0)].button->SetFocus();
+}
+
+void TRadioGroup::Buttons::Choose(int index) {
+    (index >= 0 && index < GetCount() ? rows_[index].button : group_.none_)->SetValue(true);
 }
 
 TvclObject* TCheckListBox::Creat(TControl* parent) {

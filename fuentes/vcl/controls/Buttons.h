@@ -2,10 +2,10 @@
 #include <wx/button.h>
 #include <wx/checkbox.h>
 #include <wx/checklst.h>
-#include <wx/radiobox.h>
 #include <wx/radiobut.h>
 
 #include "vcl/lists/ItemLists.h"
+#include "vcl/controls/Panels.h"
 #include "vcl/TControl.h"
 #include "vcl/TValorMng.h"
 
@@ -14,6 +14,8 @@
 // Closes the dialog around a button that has a modal result, after its click.
 void Cierra_Con_ModalResult(TControl& button);
 
+// One of a Kind (bkOK, bkCancel, bkClose) has the usual caption. Cancel and Close close their dialog; OK is
+// pressed by Enter, and closes it unless the description names a handler, which then calls Finish.
 class TButton : public wxButton, public TControl {
 public:
     explicit TButton(TControl* = nullptr) : TControl(this) {}
@@ -60,20 +62,46 @@ private:
     void OnSelected(wxCommandEvent&) { DoEvent(eOnClick); }
 };
 
-// A choice of exactly two; form code gives the items their texts.
-class TRadioGroup : public wxRadioBox, public TControl {
+// One choice out of its items, which form code adds. ItemIndex is -1 until one is chosen.
+class TRadioGroup : public TGroupBox {
 public:
-    explicit TRadioGroup(TControl* = nullptr) : TControl(this) {}
+    using TGroupBox::TGroupBox;
     TvclObject* Creat(TControl* parent) override;
     bool CreaEvento_WX(eTipoEventos kind) override;
+    void SetFocus() override { items_.Focus(); }
 
     TwxvclItemsA* const Items = &items_;
-    TValorMng<int> ItemIndex{[this] { return GetSelection(); }, [this](int i) { SetSelection(i); }};
+    TValorMng<int> ItemIndex{[this] { return items_.Chosen(); }, [this](int i) { items_.Choose(i); }};
     TOnEventMng OnClick{this, eOnClick};
 
 private:
-    void OnSelected(wxCommandEvent&) { DoEvent(eOnClick); }
-    TwxvclItemsR items_{*this};
+    class Buttons : public TwxvclItemsA {
+    public:
+        explicit Buttons(TRadioGroup& group) : group_(group) {}
+        void Clear() override;
+        int InsertObjectV(int index, const DString& text, void* data) override;  // always at the end
+        void AppendVecString(const wxArrayString& texts) override;
+        void Delete(int index) override;
+        int GetCount() const override { return static_cast<int>(rows_.size()); }
+        void* GetClientData(int index) const override { return rows_.at(index).data; }
+        void SetClientData(int index, void* data) override { rows_.at(index).data = data; }
+        DString GetString(int index) const override { return rows_.at(index).button->Caption; }
+        int Chosen() const;
+        void Choose(int index);
+        void Focus();  // the chosen one, or the first
+
+    private:
+        struct Row {
+            TRadioButton* button;  // a control of the group
+            void* data;
+        };
+        TRadioGroup& group_;
+        std::vector<Row> rows_;
+    };
+    void OnSelected(TvclObject*) { DoEvent(eOnClick); }
+
+    Buttons items_{*this};
+    wxRadioButton* none_ = nullptr;  // hidden: the toolkit always has one of them on
 };
 
 // A list whose items are ticked: `list->Checked[3] = true;`

@@ -81,13 +81,6 @@ TDateTimePicker::TDateTimeMng::operator TTempsLocal() const {
     return value;
 }
 
-TvclObject* TRichEdit::Creat(TControl* parent) {
-    Crea_Texto(*parent, 0);
-    return this;
-}
-
-TPointIG TRichEdit::getCaretPos() const { return {SelStart, 0}; }
-
 bool TColorDialog::Execute() {
     Data.SetColour(Color);
     Data.SetChooseFull(true);

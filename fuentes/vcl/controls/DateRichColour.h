@@ -59,13 +59,6 @@ private:
     TDatePickerPriv* date_ = nullptr;
 };
 
-class TRichEdit : public TEdit {  // a plain edit
-public:
-    using TEdit::TEdit;
-    TvclObject* Creat(TControl* parent) override;
-    TPointIG getCaretPos() const;
-};
-
 // The dialog in which one chooses a colour.
 class TColorDialog {
 public:

@@ -77,8 +77,14 @@ void TPanel::DoOnResize(wxSizeEvent& e) {
 TvclObject* TGroupBox::Creat(TControl* parent) {
     TPanel::Creat(parent);
     CreateEventPaint();
-    title_ = new wxStaticText(this, 1, DatosDFM.Caption, {12, 0});
+    title_ = new wxStaticText(this, 1, DatosDFM.Caption, {DatosDFM.Layout == loPlaced ? 12 : 0, 0});
+    if (DatosDFM.Layout != loPlaced) title_->SetFont(title_->GetFont().Bold());
+    title_->Show(DatosDFM.Caption.strlen());
     return this;
+}
+
+wxSize TGroupBox::TitleSize() const {
+    return title_ && title_->IsShown() ? title_->GetTextExtent(title_->GetLabelText()) : wxSize(0, 0);
 }
 
 void TGroupBox::AplyPadding(wxRect& area) const {
@@ -87,13 +93,16 @@ void TGroupBox::AplyPadding(wxRect& area) const {
 
 void TGroupBox::SetCaption(const char* text) {
     TPanel::SetCaption(text);
-    if (title_) title_->SetLabel(DatosDFM.Caption);
+    if (!title_) return;
+    title_->SetLabel(DatosDFM.Caption);
+    title_->Show(DatosDFM.Caption.strlen());
 }
 
 // The title hides the part of the line behind it.
 void TGroupBox::OnPaint(wxPaintEvent&) {
     wxPaintDC dc(this);
     const wxRect rect = GetClientSize();
+    if (DatosDFM.Layout != loPlaced) return;
     DrawRectBorder_Raised(dc, {rect.x + 5, rect.y + 5, rect.width - 10, rect.height - 8});
 }
 

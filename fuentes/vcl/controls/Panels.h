@@ -47,12 +47,27 @@ private:
     wxSize client_{0, 0};  // at the last resize
 };
 
+// A panel without a border that places its controls by what they need: TColumnPanel, TRowPanel, TFieldsPanel
+// and TButtonsPanel of form descriptions.
+template <TLayoutKind kind>
+class TLayoutPanel : public TPanel {
+public:
+    using TPanel::TPanel;
+    TvclObject* Creat(TControl* parent) override {
+        DatosDFM.Layout = kind;
+        DatosDFM.BevelOuter = bvNone;
+        return TPanel::Creat(parent);
+    }
+};
+
+// Controls under a title. With a Layout they are indented below it; else a line runs around them.
 class TGroupBox : public TPanel {
 public:
     using TPanel::TPanel;
     TvclObject* Creat(TControl* parent) override;
     void AplyPadding(wxRect& area) const override;
     void SetCaption(const char* text) override;
+    wxSize TitleSize() const;  // 0 by 0 without a title
 
 protected:
     void OnPaint(wxPaintEvent&) override;

@@ -40,6 +40,7 @@ TLabel::TFont::TColorMng& TLabel::TFont::TColorMng::operator=(const TColorIG& co
 
 void TEdit::Crea_Texto(TControl& parent, long style) {
     const TRectwxDlg r(DatosDFM, parent);
+    if (DatosDFM.ReadOnly) style |= wxTE_READONLY;
     wxTextCtrl::Create(parent.Ventana(), GetID(), DatosDFM.Text, r.Pos(), r.Size(), style);
 }
 

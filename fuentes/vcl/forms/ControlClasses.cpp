@@ -10,6 +10,8 @@
 #include "vcl/controls/Panels.h"
 #include "vcl/controls/PopupMenus.h"
 #include "vcl/controls/StatusBar.h"
+#include "vcl/controls/TRichEdit.h"
+#include "vcl/controls/TScrollBox.h"
 #include "vcl/lists/StringGrid.h"
 #include "vcl/painting/TPaintBox.h"
 #include "vcl/controls/TSplitter.h"
@@ -34,12 +36,15 @@ constexpr struct {
     // clang-format off
     {"TBitBtn", Nuevo<TBitBtn>},
     {"TButton", Nuevo<TButton>},
+    {"TButtonsPanel", Nuevo<TLayoutPanel<loButtons>>},
     {"TCheckBox", Nuevo<TCheckBox>},
     {"TCheckListBox", Nuevo<TCheckListBox>},
+    {"TColumnPanel", Nuevo<TLayoutPanel<loColumn>>},
     {"TComboBox", Nuevo<TComboBox>},
     {"TCoolBar", Nuevo<TCoolBar>},
     {"TDateTimePicker", Nuevo<TDateTimePicker>},
     {"TEdit", Nuevo<TEdit>},
+    {"TFieldsPanel", Nuevo<TLayoutPanel<loFields>>},
     {"TGroupBox", Nuevo<TGroupBox>},
     {"THotKey", Nuevo<THotKey>},
     {"TImage", Nuevo<TImage>},
@@ -59,7 +64,9 @@ constexpr struct {
     {"TRadioButton", Nuevo<TRadioButton>},
     {"TRadioGroup", Nuevo<TRadioGroup>},
     {"TRichEdit", Nuevo<TRichEdit>},
+    {"TRowPanel", Nuevo<TLayoutPanel<loRow>>},
     {"TScrollBar", Nuevo<TScrollBar>},
+    {"TScrollBox", Nuevo<TScrollBox>},
     {"TSpeedButton", Nuevo<TSpeedButton>},
     {"TSplitter", Nuevo<TSplitter>},
     {"TStatusBar", Nuevo<TStatusBar>},

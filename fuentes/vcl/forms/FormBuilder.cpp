@@ -5,6 +5,7 @@
 
 #include "base/TStringNomFitx.h"
 #include "files/TFicheroZKV.h"
+#include "files/translations/TIdiomaDef.h"
 #include "vcl/forms/FormGrammar.h"
 #include "vcl/forms/Forms.h"
 #include "vcl/controls/PopupMenus.h"
@@ -101,7 +102,11 @@ void TwxVCLform::Lee_Object(TFicheroZKV& file, int level, const char* keyword, c
     TDataDFM data;
     data.Level = level;
     int entry = -1;
-    if (Parse_Object_Line(first, data, keyword) && level > 0) {
+    const dfm::OneLineObject one_line(first.Vista());
+    const auto text = [&](std::string_view v) {
+        return DString(v.data(), static_cast<int>(v.size()), first.Codepage_Propia());
+    };
+    if (Parse_Object_Line(text(one_line.head), data, keyword) && level > 0) {
         entry = controls_.Anyade(new TvclControl);
         controls_[entry].level = level;
         controls_[entry].name = data.Name;
@@ -110,6 +115,8 @@ void TwxVCLform::Lee_Object(TFicheroZKV& file, int level, const char* keyword, c
     const auto make = [&] {
         if (!std::exchange(made, true) && entry >= 0) Crea_WXControl(data, entry);
     };
+    for (const std::string_view property : one_line.properties) data.Parse_DFM_Line(text(property), file);
+    if (one_line.complete) return make();
     DString line;
     while (file.get_linea_CR(line) && line.strlen()) {
         if (const char* word = Palabra_Objeto(line)) {
@@ -117,7 +124,7 @@ void TwxVCLform::Lee_Object(TFicheroZKV& file, int level, const char* keyword, c
             Lee_Object(file, level + 1, word, line);
         } else if (line == "end" || (line == "end>" && data.Keyword == "item")) {  // its collection ends too
             if (level > 0) return make();
-            Fija_Tamanyo(data);
+            if (data.Layout == loPlaced) Fija_Tamanyo(data);
             DatosDFM = data;
             if (data.Caption.strlen()) SetCaption(data.Caption);
             auto* form = new TvclControl;
@@ -218,6 +225,15 @@ void TwxVCLform::Fija_Tamanyo(TDataDFM& data) {
 void TwxVCLform::ReorderSplitters() {
     for (TvclControl& c : controls_)
         if (auto* splitter = dynamic_cast<TSplitter*>(c.control)) splitter->RelayoutVCL();
+}
+
+void TwxVCLform::TranslateCaptions() {
+    for (TvclControl& c : controls_) {
+        if (!c.window || !c.control->DatosDFM.CaptionSource.strlen()) continue;
+        DString caption = c.control->DatosDFM.CaptionSource;
+        TIdiomaDef::Sustituye_Id_Idioma(caption);
+        c.control->SetCaption(caption);
+    }
 }
 
 // Looking up.

@@ -1,6 +1,7 @@
 #include "vcl/forms/FormDescription.h"
 
 #include "files/TFicheroZKV.h"
+#include "files/translations/TIdiomaDef.h"
 #include "vcl/forms/FormGrammar.h"
 
 namespace {
@@ -66,11 +67,16 @@ void TDataDFM::Parse_DFM_Line(const DString& line, TFicheroZKV& file) {
             this->*k.field = value.atoi();
             if (key == "ClientWidth") Width = ClientWidth;
             if (key == "ClientHeight") Height = ClientHeight;
+            if (key == "Width" || key == "ClientWidth") LeastWidth = Width;
+            if (key == "Height" || key == "ClientHeight") LeastHeight = Height;
             return;
         }
     for (const auto& k : dfm::texts)
         if (key == k.key) {
             this->*k.field = k.quoted ? Lee_Texto_DFM(value) : value;
+            if (!k.quoted || !Contains(v, "{")) return;
+            if (key == "Caption") CaptionSource = Caption;
+            TIdiomaDef::Sustituye_Id_Idioma(this->*k.field);
             return;
         }
     for (const auto& k : dfm::flags)
@@ -109,6 +115,10 @@ TDataDFM& TDataDFM::operator<<(const TDataDFM& other) {
     AnchorDistance = other.AnchorDistance;
     AnchorsComputed = other.AnchorsComputed;
     Align = other.Align;
+    LeastWidth = std::max(LeastWidth, other.LeastWidth);
+    LeastHeight = std::max(LeastHeight, other.LeastHeight);
+    Grow = other.Grow;
+    Behind = other.Behind;
     return *this;
 }
 

@@ -7,6 +7,9 @@ class TFicheroZKV;
 class TwxVCLform;
 class wxRect;
 
+// How a container places its controls: by their Left, Top, Align and Anchors, or by what they need (AutoLayout.h).
+enum TLayoutKind { loPlaced = 0, loColumn, loRow, loFields, loButtons };
+
 // One object of a form description: what its lines say about a control, with the defaults for what they
 // don't. FormGrammar.h lists the keys. Positions and sizes are in description units (TRectwxDlg turns them to
 // pixels). Each control keeps its own copy, and the layout reads it.
@@ -42,7 +45,7 @@ struct TDataDFM {
     int DragMode = 0;  // 1: the control starts drags by itself
     bool ReadOnly = false, MultiSelectStyle = false;
     int FontColor = -1;
-    int FontStyle = 0;  // 4: underlined
+    int FontStyle = 0;  // 1: bold, 4: underlined
     int Cursor = 0;
     DString PasswordChar;
     int ItemHeight = -1;
@@ -54,6 +57,16 @@ struct TDataDFM {
     int BevelOuter = 2;   // 0 none, 2 raised
     int BorderStyle = 2;  // of the form: 0 none, 3 dialog, 4 tool window
 
+    int ComboStyle = 1;   // 0: its text can be edited
+    DString Hint;
+    DString CaptionSource;  // the caption as written, where it refers to translated texts
+    int Layout = loPlaced;
+    int Margin = -1;                      // in pixels, inside a container with a layout; -1: the usual one
+    int LeastWidth = 0, LeastHeight = 0;  // Width and Height, where they were given
+    bool Grow = false;                    // takes the room that is left
+    bool Behind = false;                  // stays in the line of the control before it
+    int LabelColumn = 0;                  // the layout's own: pixels that the labels around it take
+    bool LayoutPending = false;           // ... and that a new layout is on its way
     VectorS<TwxvclEvent> Events{1, 5};
 
     // Takes a line of a description. The file gives the further lines of a collection or data block.

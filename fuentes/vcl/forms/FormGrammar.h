@@ -1,5 +1,6 @@
 #pragma once
 #include <string_view>
+#include <vector>
 
 #include "vcl/forms/FormDescription.h"
 
@@ -11,6 +12,9 @@
 //       Caption = 'OK'
 //       OnClick = BotOkClick
 //     end
+//     object BotCancel: TButton { Kind = bkCancel; Left = 100 }
+//
+// docs/forms.md tells how to write one.
 namespace dfm {
 
 inline constexpr std::string_view keywords[] = {"object", "inline", "inherited", "item"};
@@ -23,7 +27,28 @@ inline constexpr std::string_view classes[] = {
     "TCheckListBox",   "TComboBox", "TListBox",     "TStringGrid",  "TStatusBar",   "TSplitter",
     "TDateTimePicker", "TTrackBar", "TScrollBar",   "TProgressBar", "TPanel",       "TGroupBox",
     "TImageList",      "TPaintBox", "TImage",       "TToolBar",     "TCoolBar",     "TToolButton",
-    "THotKey",         "TTimer"};
+    "THotKey",         "TTimer", "TScrollBox", "TColumnPanel", "TRowPanel", "TFieldsPanel", "TButtonsPanel"};
+
+// An object that stands in one line, "object Name: TClass { Key = value; Key = value }", and needs no "end".
+struct OneLineObject {
+    std::string_view head;  // all of the line when it is no such object
+    std::vector<std::string_view> properties;
+    bool complete = false;
+
+    explicit OneLineObject(std::string_view line) : head(line) {
+        const size_t brace = line.find('{');
+        complete = brace != line.npos && line.ends_with('}');
+        if (!complete) return;
+        head = line.substr(0, brace);
+        bool quoted = false;
+        for (size_t from = brace + 1, i = from; i < line.size(); ++i) {
+            if (line[i] == '\'') quoted = !quoted;
+            if (i + 1 < line.size() && (quoted || line[i] != ';')) continue;
+            if (line.find_first_not_of(' ', from) < i) properties.push_back(line.substr(from, i - from));
+            from = i + 1;
+        }
+    }
+};
 
 struct TextKey {
     std::string_view key;
@@ -32,6 +57,7 @@ struct TextKey {
 };
 inline constexpr TextKey texts[] = {{"Caption", &TDataDFM::Caption, true},
                                     {"Text", &TDataDFM::Text, true},
+{"Hint", &TDataDFM::Hint, true},
                                     {"PasswordChar", &TDataDFM::PasswordChar, false},
                                     {"PopupMenu", &TDataDFM::PopupMenu, false},
                                     {"ViewStyle", &TDataDFM::ViewStyle, false}};
@@ -47,7 +73,8 @@ inline constexpr NumberKey numbers[] = {{"Left", &TDataDFM::Left},
                                         {"ClientHeight", &TDataDFM::ClientHeight},
                                         {"ClientWidth", &TDataDFM::ClientWidth},
                                         {"ModalResult", &TDataDFM::ModalResult},
-                                        {"Interval", &TDataDFM::Interval},
+                                        {"Margin", &TDataDFM::Margin},
+{"Interval", &TDataDFM::Interval},
                                         {"Max", &TDataDFM::Max},
                                         {"NumGlyphs", &TDataDFM::NumGlyphs},
                                         {"ColCount", &TDataDFM::ColCount},
@@ -66,7 +93,9 @@ struct FlagKey {
 };
 inline constexpr FlagKey flags[] = {{"Visible", &TDataDFM::Visible, "False"},
                                     {"Enabled", &TDataDFM::Enabled, "False"},
-                                    {"WordWrap", &TDataDFM::WordWrap, "True"},
+                                    {"Grow", &TDataDFM::Grow, "True"},
+{"Behind", &TDataDFM::Behind, "True"},
+{"WordWrap", &TDataDFM::WordWrap, "True"},
                                     {"ReadOnly", &TDataDFM::ReadOnly, "True"}};
 
 struct WordKey {
@@ -91,7 +120,13 @@ inline constexpr WordKey words[] = {{"BorderStyle", "bsNone", &TDataDFM::BorderS
                                     {"Align", "alRight", &TDataDFM::Align, 4},
                                     {"Align", "alClient", &TDataDFM::Align, 5},
                                     {"Align", "alCustom", &TDataDFM::Align, 6},
-                                    {"DragMode", "dmManual", &TDataDFM::DragMode, 0},
+                                    {"Layout", "loColumn", &TDataDFM::Layout, loColumn},
+{"Layout", "loRow", &TDataDFM::Layout, loRow},
+{"Layout", "loFields", &TDataDFM::Layout, loFields},
+{"Layout", "loButtons", &TDataDFM::Layout, loButtons},
+{"Style", "csDropDown", &TDataDFM::ComboStyle, 0},
+{"Font.Style", "[fsBold]", &TDataDFM::FontStyle, 1},
+{"DragMode", "dmManual", &TDataDFM::DragMode, 0},
                                     {"DragMode", "dmAutomatic", &TDataDFM::DragMode, 1},
                                     {"BevelOuter", "bvNone", &TDataDFM::BevelOuter, 0},
                                     {"BevelOuter", "bvRaised", &TDataDFM::BevelOuter, 2},

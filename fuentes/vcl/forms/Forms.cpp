@@ -1,11 +1,16 @@
 #include "vcl/forms/Forms.h"
 
 #include <wx/app.h>
+#include <wx/button.h>
+#include <wx/combo.h>
 #include <wx/cursor.h>
 #include <wx/grid.h>
+#include <wx/radiobut.h>
+#include <wx/textctrl.h>
 #include <wx/utils.h>
 
 #include "base/threads/TProcesosLentos.h"
+#include "vcl/forms/AutoLayout.h"
 #include "vcl/input/InputRouting.h"
 
 namespace {
@@ -30,11 +35,49 @@ bool Edita_Celda(const wxObject* focus) {
     return window && static_cast<const wxGrid*>(window)->IsCellEditControlShown();
 }
 
+// Whether Enter means something of its own to the window with the focus.
+bool UsesEnter(const wxWindow* focus) {
+    for (; focus && !focus->IsTopLevel(); focus = focus->GetParent()) {
+        const auto* text = dynamic_cast<const wxTextAreaBase*>(focus);
+        const auto* edit = dynamic_cast<const wxTextCtrl*>(focus);
+        const auto* control = dynamic_cast<const TControl*>(focus);
+        if ((text && (!edit || edit->IsMultiLine())) || dynamic_cast<const wxAnyButton*>(focus) ||
+            dynamic_cast<const wxGrid*>(focus) || (control && control->DatosDFM.BuscaEvento(eOnKeyDown)))
+            return true;
+    }
+    return false;
+}
+
+bool HasOpenList(const wxWindow* focus) {
+    for (; focus; focus = focus->GetParent())
+        if (const auto* combo = dynamic_cast<const wxComboCtrl*>(focus)) return combo->IsPopupShown();
+    return false;
+}
+
+// The first control in reading order that takes input; buttons only when there is nothing else.
+wxWindow* FirstField(TControl& container, bool buttons) {
+    for (TControl& child : container.Controles()) {
+        wxWindow* window = child.Ventana();
+        if (!window || !window->GetHandle() || !window->IsShown() || !window->IsThisEnabled()) continue;
+        if (child.Controles().Numero() || dynamic_cast<wxPanel*>(window)) {
+            if (wxWindow* inner = FirstField(child, buttons)) return inner;
+        } else if (window->AcceptsFocus() && !child.DatosDFM.ReadOnly &&
+                   (buttons || !dynamic_cast<wxAnyButton*>(window))) {
+            const auto* radio = dynamic_cast<wxRadioButton*>(window);
+            if (!radio || radio->GetValue()) return window;
+        }
+    }
+    return nullptr;
+}
+
 }  // namespace
 
 // Dialogs.
 
-TForm::TForm(TControl*) : TwxVCLform(this) { Bind(wxEVT_SIZE, &TForm::OnSize, this); }
+TForm::TForm(TControl*) : TwxVCLform(this) {
+    Bind(wxEVT_SIZE, &TForm::OnSize, this);
+    Bind(wxEVT_CHAR_HOOK, &TForm::OnKeyOfLaidOut, this);
+}
 
 TForm::~TForm() {
     if (top_form == this) top_form = nullptr;
@@ -45,6 +88,7 @@ int TForm::ShowModal() {
         ErrorWXVCL("Form No creado en ShowModal");
         return ModalResult;
     }
+    if (HasLayout(*this)) ModalResult = ANSWER_Cancel;
     DoEvent(eOnActivate);
     Bind(wxEVT_CHAR_HOOK, &TForm::OnCharHook, this);
     wxDialog::ShowModal();
@@ -52,11 +96,49 @@ int TForm::ShowModal() {
     return ModalResult;
 }
 
+void TForm::Finish(int result) {
+    ModalResult = result;
+    Close();
+}
+
+bool TForm::Show(bool show) {
+    if (!show || IsShown() || !HasLayout(*this)) return wxDialog::Show(show);
+    FitForm(*this);
+    CentreOnParent();
+    if (!IsDescendant(FindFocus())) {
+        wxWindow* first = FirstField(*this, false);
+        if (!first) first = GetDefaultItem();
+        if (!first) first = FirstField(*this, true);
+        if (first) first->SetFocus();
+        if (auto* edit = dynamic_cast<wxTextCtrl*>(first); edit && edit->IsSingleLine()) edit->SelectAll();
+    }
+    return wxDialog::Show(true);
+}
+
+void TForm::SetCaption(const char* text) {
+    DString title = text;
+    if (HasLayout(*this) && title.strstr(" & ") < 0) title.Elimina_Umpersand();
+    TwxVCLform::SetCaption(title);
+}
+
+// Enter presses the default button from any field, and Escape closes a form that isn't modal, too.
+void TForm::OnKeyOfLaidOut(wxKeyEvent& e) {
+    const auto* focus = dynamic_cast<wxWindow*>(e.GetEventObject());
+    if (!HasLayout(*this) || e.HasAnyModifiers() || HasOpenList(focus)) return e.Skip();
+    if (e.GetKeyCode() == WXK_ESCAPE) return OnCharHook(e);
+    auto* button = dynamic_cast<wxButton*>(GetDefaultItem());
+    const bool enter = e.GetKeyCode() == WXK_RETURN || e.GetKeyCode() == WXK_NUMPAD_ENTER;
+    if (!enter || !button || !button->IsShown() || !button->IsEnabled() || UsesEnter(focus)) return e.Skip();
+    wxCommandEvent press(wxEVT_BUTTON, button->GetId());
+    press.SetEventObject(button);
+    button->HandleWindowEvent(press);
+}
+
 // Escape closes a dialog, unless what has the focus sees to keys by itself: a control with a handler for
 // them, or the editor of a grid's cell.
 void TForm::OnCharHook(wxKeyEvent& e) {
     auto* control = dynamic_cast<TControl*>(e.GetEventObject());
-    if (e.GetKeyCode() != WXK_ESCAPE || e.HasAnyModifiers() ||
+    if (e.GetKeyCode() != WXK_ESCAPE || e.HasAnyModifiers() || HasOpenList(dynamic_cast<wxWindow*>(e.GetEventObject())) ||
         (control ? control->DatosDFM.BuscaEvento(eOnKeyDown) != nullptr : Edita_Celda(e.GetEventObject())))
         return e.Skip();
     Close();
@@ -140,6 +222,9 @@ void TFrame::InitWithData(TwxVCLform& form, int index) {
         places.Existe(index) ? std::move(places[index].frame_data) : nullptr;
     if (!data) return ErrorWXVCL("!dataFr creating Frane.");
     DatosDFM << *data;
+    if (TControl* parent = Parent; parent && parent->Controles().Busca_Numero(this) >= 0)
+        TakePlaceInOrder(form, index);
+    if (!data->Visible) Hide();
     if (TControl* parent = Parent) {
         const TRectwxDlg r(*data, *parent);
         SetSize(r.x, r.y, r.width, r.height, wxSIZE_AUTO);
@@ -150,6 +235,20 @@ void TFrame::InitWithData(TwxVCLform& form, int index) {
             SetControlInherited(*inherited);
     Link_Events();
     if (TControl* parent = Parent) parent->RelayoutVCL();
+}
+
+// A frame is made after the other controls, but laid out and reached by Tab where the description has it.
+void TFrame::TakePlaceInOrder(TwxVCLform& form, int index) {
+    const auto& places = form.controls_;
+    int position = 0;
+    for (int i = index - 1; i >= 0 && places[i].level >= places[index].level; i--)
+        if (places[i].level == places[index].level && !places[i].frame_data) position++;
+    VectorP<TControl>& siblings = Parent->Controles();
+    if (position >= siblings.Numero()) return;
+    siblings.Desplaza(siblings.Busca_Numero(this), position);
+    for (int i = position + 1; i < siblings.Numero(); i++)
+        if (wxWindow* next = siblings[i].Ventana(); next && next->GetParent() == GetParent())
+            return MoveBeforeInTabOrder(next);
 }
 
 void TFrame::SetControlInherited(const TDataDFM& data) {

@@ -4,11 +4,12 @@
 
 #include <type_traits>
 
+#include "base/MessageBoxCodes.h"
 #include "vcl/TControl.h"
 
 // Forms (dialogs) and frames (panels inside other windows), built from their form descriptions.
 //
-// A form class stands in the global namespace. Its constructor calls Create_wx as the last thing, which makes
+// docs/forms.md tells how to write one. A form class stands in the global namespace. Its constructor calls Create_wx as the last thing, which makes
 // the window, reads the description of the class (TForm_Datum: "Unit_Form_Datum.dfm" in the data folder's
 // dfm.zip), makes the controls, calls DeclareControls and connects the events:
 //
@@ -51,6 +52,20 @@ public:
         if (!found) Control_Ausente(name);
         return found;
     }
+    template <class T>
+    void Find(T*& control, const char* name) const {
+        control = GetVCL_control<T>(name);
+    }
+    // Makes the frame for which the description keeps a place ("inline"), after the events are declared.
+    template <class Frame>
+    void Embed(Frame*& frame, const char* name) {
+        TControl* parent = this;
+        int index = -1;
+        BuscaDatosFrame(name, parent, index);
+        frame = new Frame(parent);  // its parent's from now on
+        frame->InitWithData(*this, index);
+    }
+    void TranslateCaptions();  // those of the description, after a change of the language
     wxWindow* Busca_Control(const char* name) const;
     TPopupMenu* BuscaPopupMenu(const char* name) const;
     TControl* Busca_Control_xy(const wxPoint& screen) const;  // the innermost one at a point
@@ -124,7 +139,14 @@ public:
     ~TForm() override;
     void Create_wx() { TwxVCLform::Create_wx(nullptr, true, nullptr); }
 
-    int ShowModal() override;  // answers ModalResult, which it doesn't reset
+    // Answers ModalResult. A form with a Layout sets it to Cancel first; others don't reset it.
+    int ShowModal() override;
+    bool Ask() { return ShowModal() == ANSWER_Ok; }
+    void Finish(int result = ANSWER_Ok);  // closes with that result
+    // A form with a Layout takes the size that it needs, in the middle of the main window, and gives its first
+    // field the focus unless one of its controls has it.
+    bool Show(bool show = true) override;
+    void SetCaption(const char* text) override;  // without the "&" of a menu's text
     bool CreaEvento_WX(eTipoEventos kind) override;
 
     int FormStyle = 0, BorderStyle = 2, Position = 1;  // for the forms' own use
@@ -135,6 +157,7 @@ private:
     void OnClose(wxCloseEvent& e);
     void OnSize(wxSizeEvent& e);
     void OnCharHook(wxKeyEvent& e);
+    void OnKeyOfLaidOut(wxKeyEvent& e);
 };
 
 // Stands for the program's main window, which is no form.
@@ -170,6 +193,7 @@ public:
 private:
     void OnSize(wxSizeEvent& e) { DoOnResize(e); }
     void SetControlInherited(const TDataDFM& data);
+    void TakePlaceInOrder(TwxVCLform& form, int index);
 
     wxSize client_;  // at the last resize
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "vcl/forms/AutoLayout.h"
 #include "vcl/forms/Forms.h"
 #include "vcl/controls/TSplitter.h"
 
@@ -75,6 +76,7 @@ void TControl::RelayoutVCL() {
 }
 
 void TControl::RelayoutVCL(const wxRect& area) {
+    if (HasLayout(*this)) return Arrange(*this);
     std::vector<TControl*> sorted;
     for (int i = 0; i < children_.Numero(); i++) {
         children_[i].DatosDFM.Order = i;

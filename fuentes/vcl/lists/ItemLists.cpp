@@ -1,7 +1,6 @@
 #include "vcl/lists/ItemLists.h"
 
 #include <wx/ctrlsub.h>
-#include <wx/radiobox.h>
 
 void TwxvclItemsA::BeginUpdate() {
     EndUpdate();
@@ -40,9 +39,3 @@ void TwxvclItemsC::SetClientData(int index, void* data) {
 
 DString TwxvclItemsC::GetString(int index) const { return owner_.GetString(static_cast<unsigned>(index)); }
 
-void TwxvclItemsR::AppendVecString(const wxArrayString& texts) {
-    for (unsigned i = 0; i < texts.size() && i < owner_.GetCount(); i++) owner_.SetString(i, texts[i]);
-}
-
-int TwxvclItemsR::GetCount() const { return static_cast<int>(owner_.GetCount()); }
-DString TwxvclItemsR::GetString(int index) const { return owner_.GetString(static_cast<unsigned>(index)); }

@@ -6,7 +6,6 @@
 #include "base/DString.h"
 
 class wxItemContainer;
-class wxRadioBox;
 
 // The items of a combo box, list box, check-list box or radio group: a text each, with a pointer that form
 // code may attach. Indexes count from 0; a negative one means the end. Each control class has its own kind of
@@ -59,19 +58,3 @@ public:
     using TwxvclItemsC::TwxvclItemsC;
 };
 
-// Of a radio group: its items only get other texts. Nothing is added or removed, and no data is kept.
-class TwxvclItemsR : public TwxvclItemsA {
-public:
-    explicit TwxvclItemsR(wxRadioBox& owner) : owner_(owner) {}
-    void Clear() override {}
-    int InsertObjectV(int, const DString&, void*) override { return -1; }
-    void AppendVecString(const wxArrayString& texts) override;
-    void Delete(int) override {}
-    int GetCount() const override;
-    void* GetClientData(int) const override { return nullptr; }
-    void SetClientData(int, void*) override {}
-    DString GetString(int index) const override;
-
-private:
-    wxRadioBox& owner_;
-};

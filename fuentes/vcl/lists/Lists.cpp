@@ -33,6 +33,7 @@ TComboBox::TComboBox(TControl*) : TControl(this), canvas_(std::make_unique<TCanv
 TComboBox::~TComboBox() = default;
 
 TvclObject* TComboBox::Creat(TControl* parent) {
+    if (DatosDFM.ComboStyle == csDropDown) Style = csDropDown;
     const TRectwxDlg r(DatosDFM, *parent);
     wxOwnerDrawnComboBox::Create(parent->Ventana(), GetID(), wxString(), r.Pos(), r.Size(), 0, nullptr,
                                  Style.wxSyle(), wxDefaultValidator, "comboBox");
@@ -40,6 +41,8 @@ TvclObject* TComboBox::Creat(TControl* parent) {
 }
 
 bool TComboBox::CreaEvento_WX(eTipoEventos kind) {
+    if (kind == eOnChange && DatosDFM.ComboStyle == csDropDown)  // typing changes it too
+        return Enlaza(kind, &TComboBox::OnSelected, wxEVT_COMBOBOX, wxEVT_TEXT);
     if (kind == eOnChange) return Enlaza(kind, &TComboBox::OnSelected, wxEVT_COMBOBOX);
     return kind == eOnDrawItem || TControl::CreaEvento_WX(kind);
 }

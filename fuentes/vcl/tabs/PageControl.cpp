@@ -81,6 +81,7 @@ TvclObject* TTabSheet::Creat(TControl* parent) {
     }
     const TRectwxDlg r(DatosDFM, *parent);
     Crea_Pagina(*pages, r.Pos(), r.Size(), DatosDFM.Name);
+    if (DatosDFM.Layout != loPlaced && DatosDFM.Caption.strlen()) SetCaption(DatosDFM.Caption);
     return this;
 }
 
@@ -95,7 +96,9 @@ TPageControl* TTabSheet::Get_PageControl() const { return dynamic_cast<TPageCont
 void TTabSheet::SetCaption(const char* text) {
     TPageControl* pages = Get_PageControl();
     const int i = pages ? pages->GetPageIndex(this) : -1;
-    if (i >= 0) pages->SetPageText(static_cast<size_t>(i), DString(text));
+    DString caption = text;
+    if (DatosDFM.Layout != loPlaced) caption.Elimina_Umpersand();
+    if (i >= 0) pages->SetPageText(static_cast<size_t>(i), caption);
 }
 
 void TTabSheet::OnSize(wxSizeEvent& e) {

@@ -1,0 +1,19 @@
+#pragma once
+#include <wx/scrolwin.h>
+
+#include "vcl/TControl.h"
+
+// A container with a Layout (a column, unless it says otherwise) that scrolls when its controls don't fit: for
+// docked panels, whose size isn't theirs to choose.
+class TScrollBox : public wxScrolledWindow, public TwxVCLsize {
+public:
+    explicit TScrollBox(TControl* = nullptr) : TwxVCLsize(this) {}
+    TvclObject* Creat(TControl* parent) override {
+        constexpr int step = 16;  // pixels
+        if (DatosDFM.Layout == loPlaced) DatosDFM.Layout = loColumn;
+        wxScrolledWindow::Create(parent->Ventana(), GetID(), wxDefaultPosition, wxDefaultSize,
+                                 wxHSCROLL | wxVSCROLL | wxTAB_TRAVERSAL);
+        SetScrollRate(step, step);
+        return this;
+    }
+};

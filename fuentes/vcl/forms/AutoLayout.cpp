@@ -1,0 +1,385 @@
+#include "vcl/forms/AutoLayout.h"
+
+#include <wx/display.h>
+
+#include <algorithm>
+#include <vector>
+
+#include "vcl/controls/Buttons.h"
+#include "vcl/controls/DateRichColour.h"
+#include "vcl/controls/TScrollBox.h"
+#include "vcl/forms/Forms.h"
+#include "vcl/forms/Layout.h"
+#include "vcl/lists/Lists.h"
+#include "vcl/tabs/PageControl.h"
+
+namespace {
+
+constexpr int margin = 12, gap = 6;
+// Where the description gives no Width or Height; in its units.
+constexpr int edit_width = 160, button_width = 68, message_width = 380, widest_combo = 300;
+constexpr int list_width = 240, list_height = 100, picker_width = 110;
+
+template <class... Classes>
+bool Is(const TControl& control) {
+    return (dynamic_cast<const Classes*>(&control) || ...);
+}
+
+wxSize Pixels(const TControl& control, int width, int height) { return TRectwxDlg(width, height, control).Size(); }
+wxSize Given(const TControl& control) {
+    return Pixels(control, control.DatosDFM.LeastWidth, control.DatosDFM.LeastHeight);
+}
+
+bool Wraps(const TControl& control) { return control.DatosDFM.WordWrap && Is<TLabel>(control); }
+
+// Lists, previews and containers take any height; the others are as high as a line.
+bool IsTall(const TControl& control) {
+    if (Is<TEdit>(control)) return Is<TMemo>(control);
+    return !Is<TLabel, wxAnyButton, TCheckBox, TRadioButton, TComboBox, TTrackBar, TProgressBar, TDateTimePicker>(control);
+}
+
+bool IsWindow(const TControl& control) {
+    return control.Ventana() && control.Ventana()->GetHandle() && !control.Ventana()->IsTopLevel();
+}
+
+// Hidden controls, empty messages and containers with nothing to show take no room.
+bool TakesRoom(TControl& control) {
+    if (!IsWindow(control) || !control.Ventana()->IsShown()) return false;
+    if (Wraps(control)) return control.DatosDFM.Caption.strlen() > 0;
+    if (!HasLayout(control)) return true;
+    for (TControl& child : control.Controles())
+        if (TakesRoom(child)) return true;
+    return false;
+}
+
+// Breaks at blanks, and within a word that is longer than a line.
+wxString Wrapped(const TControl& label, int width) {
+    const wxWindow& window = *label.Ventana();
+    wxString result;
+    for (wxString rest : wxSplit(label.DatosDFM.Caption, '\n', '\0')) {
+        rest.Replace("\r", "");
+        while (rest.size() > 1 && window.GetTextExtent(rest).x > width) {
+            size_t fits = 1, too_long = rest.size();
+            while (too_long - fits > 1) {
+                const size_t middle = (fits + too_long) / 2;
+                (window.GetTextExtent(rest.Left(middle)).x <= width ? fits : too_long) = middle;
+            }
+            const size_t blank = rest.rfind(' ', fits);
+            const bool at_blank = blank != wxString::npos && blank > 0;
+            result << rest.Left(at_blank ? blank : fits) << '\n';
+            rest.erase(0, at_blank ? blank + 1 : fits);
+        }
+        result << rest << '\n';
+    }
+    return result.RemoveLast(result.empty() ? 0 : 1);
+}
+
+wxSize BestSize(const TControl& control) {
+    wxWindow& window = *control.Ventana();
+    if (window.GetMinSize() != wxDefaultSize) window.SetMinSize(wxDefaultSize);  // it was made with another size
+    return window.GetBestSize();
+}
+
+// Measuring hundreds of items would be slow: only those that are nearly as long as the longest count.
+wxSize ComboSize(const TComboBox& combo) {
+    size_t longest = 0;
+    for (unsigned i = 0; i < combo.GetCount(); i++) longest = std::max(longest, combo.GetString(i).size());
+    int width = 0;
+    for (unsigned i = 0; i < combo.GetCount(); i++)
+        if (const wxString item = combo.GetString(i); item.size() * 5 >= longest * 4)
+            width = std::max(width, combo.GetTextExtent(item).x);
+    return combo.GetSizeFromTextSize(std::min(width, Pixels(combo, widest_combo, 0).x) + 2 * gap);
+}
+
+// Of a control that places no others, before its Width and Height count.
+wxSize OwnSize(TControl& control) {
+    const wxSize given = Given(control);
+    const auto unless_given = [&](int width, int height) {
+        const wxSize usual = Pixels(control, width, height);
+        return wxSize(given.x > 0 ? 0 : usual.x, given.y > 0 ? 0 : usual.y);
+    };
+    if (Wraps(control)) {
+        const int text = control.Ventana()->GetTextExtent(control.DatosDFM.Caption).x;
+        return {std::min(text, unless_given(message_width, 0).x), 0};
+    }
+    if (const auto* combo = dynamic_cast<TComboBox*>(&control)) return ComboSize(*combo);
+    if (Is<TDateTimePicker>(control))
+        return {unless_given(picker_width, 0).x, BestSize(control.Controles()[0]).y};
+    if (auto* pages = dynamic_cast<TPageControl*>(&control)) {
+        wxSize page(0, 0);
+        for (TControl& sheet : control.Controles()) page.IncTo(LeastSize(sheet));
+        return pages->CalcSizeFromPage(page);
+    }
+    if (Is<TScrollBar>(control)) return BestSize(control);
+    if (Is<wxPanel>(control) && !Is<wxVListBox>(control)) return {0, 0};
+    if (IsTall(control)) return unless_given(list_width, list_height);
+    if (Is<TEdit, TTrackBar, TProgressBar>(control)) return {unless_given(edit_width, 0).x, BestSize(control).y};
+    return BestSize(control);
+}
+
+const TControl* being_sized = nullptr;  // its container arranges it next: the size event need not
+bool fitting = false;
+
+// A container as lines of cells. A column has one cell in each line, a row one line.
+class Container {
+public:
+    // `labels`: the width of the label column that it shares with the containers around it.
+    Container(TControl& control, int labels) : control_(control), kind_(control.DatosDFM.Layout) {
+        SplitIntoLines();
+        SetMargins();
+        labels_ = labels > 0 ? labels : WidestLabel();
+    }
+
+    int LeastWidth() const {
+        int width = 0;
+        for (const Line& line : lines_) {
+            int sum = Indent(line) - gap;
+            for (const int cell : CellWidths(line, 0)) sum += cell + gap;
+            width = std::max(width, sum);
+        }
+        return std::max({width + left_ + side_, title_.x, Given(control_).x});
+    }
+
+    int HeightAt(int width) const {
+        int height = top_ + side_;
+        for (const Line& line : lines_) height += GapAbove(line) + LineHeight(line, CellWidths(line, width));
+        return std::max(height, Given(control_).y);
+    }
+
+    void Place(const wxRect& area) const {
+        std::vector<std::vector<int>> widths;
+        std::vector<int> heights;
+        int spare = area.height - top_ - side_;
+        for (const Line& line : lines_) {
+            heights.push_back(LineHeight(line, widths.emplace_back(CellWidths(line, area.width))));
+            spare -= GapAbove(line) + heights.back();
+        }
+        spare = std::max(spare, 0);
+        auto growing = static_cast<int>(std::ranges::count_if(lines_, [&](const Line& l) { return Grows(l); }));
+        int y = area.y + top_;
+        for (size_t i = 0; i < lines_.size(); i++) {
+            const Line& line = lines_[i];
+            const int share = Grows(line) ? spare / growing-- : 0;
+            spare -= share;
+            y += GapAbove(line);
+            if (!growing && line.cells[0]->DatosDFM.Layout == loButtons) y += std::exchange(spare, 0);
+            PlaceLine(line, widths[i], {area.x + left_, y, area.width - left_ - side_, heights[i] + share});
+            y += heights[i] + share;
+        }
+        for (TControl& child : control_.Controles())
+            if (IsWindow(child) && child.Ventana()->IsShown() && !TakesRoom(child))
+                SetRectVCL(*child.Ventana(), {0, 0, 0, 0});
+    }
+
+    bool HasGrowingLine() const {
+        return std::ranges::any_of(lines_, [&](const Line& line) { return Grows(line); });
+    }
+
+    static int LeastWidthOf(TControl& control, int labels) {
+        if (HasLayout(control) && !Is<TScrollBox>(control)) return Container(control, labels).LeastWidth();
+        return std::max(OwnSize(control).x, Given(control).x);
+    }
+
+    static int HeightOf(TControl& control, int width, int labels) {
+        if (HasLayout(control) && !Is<TScrollBox>(control)) return Container(control, labels).HeightAt(width);
+        const int own = Wraps(control) ? control.Ventana()->GetTextExtent(Wrapped(control, width)).y : OwnSize(control).y;
+        return std::max(own, Given(control).y);
+    }
+
+private:
+    struct Line {
+        TControl* label = nullptr;  // null also while it is hidden
+        bool indented = false;      // its cells begin in the column of the fields
+        std::vector<TControl*> cells;
+    };
+
+    void SplitIntoLines() {
+        bool wants_field = false;
+        for (TControl& child : control_.Controles()) {
+            if (!IsWindow(child)) continue;
+            const bool goes_on = wants_field || child.DatosDFM.Behind || kind_ == loRow || kind_ == loButtons;
+            if (lines_.empty() || !goes_on) lines_.emplace_back();
+            Line& line = lines_.back();
+            wants_field = !goes_on && kind_ == loFields && Is<TLabel>(child) && !Wraps(child);
+            line.indented |= wants_field;
+            if (!TakesRoom(child)) continue;
+            if (wants_field)
+                line.label = &child;
+            else
+                line.cells.push_back(&child);
+        }
+        for (Line& line : lines_)
+            if (line.label && line.cells.empty()) line = {nullptr, false, {line.label}};
+        std::erase_if(lines_, [](const Line& line) { return line.cells.empty(); });
+    }
+
+    void SetMargins() {
+        const int asked = control_.DatosDFM.Margin;
+        left_ = top_ = side_ = asked >= 0 ? asked : Is<TForm, TTabSheet>(control_) ? margin : 0;
+        if (const auto* group = dynamic_cast<TGroupBox*>(&control_)) title_ = group->TitleSize();
+        if (title_.y == 0) return;
+        left_ += margin;
+        top_ += title_.y + gap;
+    }
+
+    // The labels of a column or of fields inside another line up with that one's.
+    bool SharesLabels(const Line& line, const TControl& cell) const {
+        const int inner = cell.DatosDFM.Layout;
+        return (kind_ == loColumn || kind_ == loFields) && !line.indented && line.cells.size() == 1 &&
+               (inner == loColumn || inner == loFields) && cell.DatosDFM.Margin <= 0 && !Is<TGroupBox, TScrollBox>(cell);
+    }
+    int LabelsOf(const Line& line, const TControl& cell) const { return SharesLabels(line, cell) ? labels_ : 0; }
+
+    int WidestLabel() const {
+        int width = 0;
+        for (const Line& line : lines_) {
+            if (line.label) width = std::max(width, LeastWidthOf(*line.label, 0));
+            if (SharesLabels(line, *line.cells[0])) width = std::max(width, Container(*line.cells[0], 0).labels_);
+        }
+        return width;
+    }
+
+    int Indent(const Line& line) const { return line.indented && labels_ ? labels_ + 2 * gap : 0; }
+
+    int GapAbove(const Line& line) const {
+        if (&line == &lines_.front()) return 0;
+        return line.cells[0]->DatosDFM.Layout == loButtons || Is<TGroupBox>(*line.cells[0]) ? margin : gap;
+    }
+
+    bool Stretches(const Line& line, const TControl& cell) const {
+        if (cell.DatosDFM.Grow) return true;
+        if (kind_ == loRow || kind_ == loButtons || &cell != line.cells[0]) return false;
+        return IsTall(cell) || Wraps(cell) ||
+               (!cell.DatosDFM.LeastWidth && Is<TEdit, TComboBox, TTrackBar, TProgressBar, TLabel>(cell));
+    }
+
+    bool Grows(const Line& line) const {
+        return std::ranges::any_of(line.cells, [&](const TControl* cell) {
+            return IsTall(*cell) && (cell->DatosDFM.Grow || kind_ == loRow);
+        });
+    }
+
+    // In a container of that width; the least ones when it is too narrow.
+    std::vector<int> CellWidths(const Line& line, int width) const {
+        std::vector<int> widths;
+        for (TControl* cell : line.cells) widths.push_back(LeastWidthOf(*cell, LabelsOf(line, *cell)));
+        if (kind_ == loButtons)
+            std::ranges::fill(widths, std::max(std::ranges::max(widths), Pixels(control_, button_width, 0).x));
+        int spare = width - left_ - side_ - Indent(line) + gap, stretching = 0;
+        for (size_t i = 0; i < widths.size(); i++) {
+            spare -= widths[i] + gap;
+            stretching += Stretches(line, *line.cells[i]);
+        }
+        for (size_t i = 0; i < widths.size() && spare > 0; i++) {
+            const int share = Stretches(line, *line.cells[i]) ? spare / stretching-- : 0;
+            widths[i] += share;
+            spare -= share;
+        }
+        return widths;
+    }
+
+    int LineHeight(const Line& line, const std::vector<int>& widths) const {
+        int height = line.label ? HeightOf(*line.label, labels_, 0) : 0;
+        for (size_t i = 0; i < widths.size(); i++)
+            height = std::max(height, HeightOf(*line.cells[i], widths[i], LabelsOf(line, *line.cells[i])));
+        return height;
+    }
+
+    void PlaceLine(const Line& line, const std::vector<int>& widths, const wxRect& area) const {
+        const auto place = [&](TControl& cell, int x, int width, bool at_top) {
+            const int height = IsTall(cell) ? area.height : HeightOf(cell, width, 0);
+            cell.DatosDFM.LabelColumn = LabelsOf(line, cell);
+            Put(cell, {x, area.y + (at_top ? 0 : (area.height - height) / 2), width, height});
+        };
+        if (line.label) place(*line.label, area.x, labels_, Grows(line));
+        int x = area.x + Indent(line);
+        if (kind_ == loButtons)
+            x = std::max(x, area.x + area.width + gap - static_cast<int>(widths.size()) * (widths[0] + gap));
+        for (size_t i = 0; i < widths.size(); i++) {
+            place(*line.cells[i], x, widths[i], false);
+            x += widths[i] + gap;
+        }
+    }
+
+    static void Put(TControl& control, const wxRect& rect) {
+        if (auto* label = dynamic_cast<TLabel*>(&control); label && Wraps(control))
+            if (const wxString text = Wrapped(control, rect.width); text != label->GetLabelText())
+                label->SetLabelText(text);
+        const TControl* before = std::exchange(being_sized, &control);
+        SetRectVCL(*control.Ventana(), rect);
+        being_sized = before;
+        control.RelayoutVCL();
+        if (Is<TPageControl>(control))
+            for (TControl& sheet : control.Controles()) sheet.RelayoutVCL();
+    }
+
+    TControl& control_;
+    const int kind_;
+    std::vector<Line> lines_;
+    int labels_ = 0;
+    int left_ = 0, top_ = 0, side_ = 0;  // the margins; `side_` at the right and below
+    wxSize title_{0, 0};
+};
+
+// A dialog that isn't shown is arranged once, when it comes.
+bool WaitsForShowing(const TControl& control) {
+    const auto* form = dynamic_cast<TForm*>(wxGetTopLevelParent(control.Ventana()));
+    return form && HasLayout(*form) && !form->IsShown() && !fitting;
+}
+
+}  // namespace
+
+wxSize LeastSize(TControl& control) {
+    if (HasLayout(control)) {
+        const Container container(control, 0);
+        const int width = container.LeastWidth();
+        return {width, container.HeightAt(width)};
+    }
+    const int width = Container::LeastWidthOf(control, 0);
+    return {width, Container::HeightOf(control, width, 0)};
+}
+
+void Arrange(TControl& control) {
+    if (&control == being_sized || WaitsForShowing(control)) return;
+    const Container container(control, control.DatosDFM.LabelColumn);
+    wxRect area = control.Ventana()->GetClientSize();
+    if (auto* box = dynamic_cast<TScrollBox*>(&control)) {
+        const int width = container.LeastWidth();
+        const wxSize needed(width, container.HeightAt(std::max(width, area.width)));
+        box->SetVirtualSize(needed);
+        area = {box->CalcScrolledPosition({0, 0}), box->GetClientSize()};
+        area.SetSize({std::max(area.width, needed.x), std::max(area.height, needed.y)});
+    }
+    container.Place(area);
+}
+
+void FitForm(TControl& form) {
+    wxWindow& window = *form.Ventana();
+    const Container container(form, 0);
+    const wxSize screen = wxDisplay(&window).GetClientArea().GetSize();
+    const int least_width = std::min(container.LeastWidth(), screen.x);
+    // While it is shown it doesn't get narrower, and keeps the height that the user gave its lists.
+    wxSize size = window.IsShown() ? window.GetClientSize() : wxSize(0, 0);
+    size.x = std::max(size.x, least_width);
+    const int least_height = std::min(container.HeightAt(size.x), screen.y);
+    size.y = std::max(container.HasGrowingLine() ? size.y : 0, least_height);
+    window.SetMinClientSize({least_width, least_height});
+    const TControl* before = std::exchange(being_sized, &form);
+    window.SetClientSize(size);
+    being_sized = before;
+    const bool was_fitting = std::exchange(fitting, true);
+    container.Place(size);
+    fitting = was_fitting;
+}
+
+void RequestLayout(TControl& control) {
+    TControl* top = &control;
+    while (top->Parent && !Is<TForm>(*top) && (HasLayout(*top->Parent) || Is<TPageControl>(*top->Parent)))
+        top = top->Parent;
+    if (!HasLayout(*top) || !top->Ventana() || WaitsForShowing(*top)) return;
+    if (std::exchange(top->DatosDFM.LayoutPending, true)) return;
+    top->Ventana()->CallAfter([top] {
+        top->DatosDFM.LayoutPending = false;
+        Is<TForm>(*top) ? FitForm(*top) : Arrange(*top);
+    });
+}
