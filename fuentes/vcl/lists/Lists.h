@@ -3,11 +3,11 @@
 
 #include <memory>
 
-#include "vcl/lists/ItemLists.h"
-#include "vcl/lists/PaintableList.h"
 #include "vcl/TControl.h"
 #include "vcl/TValorMng.h"
 #include "vcl/controls/TextControls.h"
+#include "vcl/lists/ItemLists.h"
+#include "vcl/lists/PaintableList.h"
 
 class TCanvas;
 
@@ -40,6 +40,7 @@ public:
     TvclObject* Creat(TControl* parent) override;
     bool CreaEvento_WX(eTipoEventos kind) override;
     void ShowPopup() override;
+    using TControl::Visible;  // the toolkit's class has that name too
 
     TwxvclItemsA* const Items = &items_;
     TStyleMng Style;

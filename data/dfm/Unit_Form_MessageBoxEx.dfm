@@ -1,0 +1,11 @@
+object Form_MessageBoxEx: TForm_MessageBoxEx
+  Layout = loColumn
+  Width = 280
+  object lbText: TLabel { WordWrap = True }
+  object PanelButtons: TButtonsPanel
+    object Button1: TButton { OnClick = Button1Click }
+    object Button2: TButton { OnClick = Button2Click }
+    object Button3: TButton { OnClick = Button3Click }
+    object Button4: TButton { OnClick = Button4Click }
+  end
+end

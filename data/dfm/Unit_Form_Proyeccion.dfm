@@ -1,0 +1,9 @@
+object Form_Proyeccion: TForm_Proyeccion
+  Layout = loColumn
+  Caption = '{E1}'
+  inline Frame_Proyecciones: TFrame_Proyecciones { }
+  object PanelButtons: TButtonsPanel
+    object BotOk: TButton { Kind = bkOK; OnClick = BotOkClick }
+    object BotCancel: TButton { Kind = bkCancel }
+  end
+end

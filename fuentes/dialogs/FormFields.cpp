@@ -1,0 +1,73 @@
+#include "dialogs/FormFields.h"
+
+#include <charconv>
+#include <cmath>
+
+#include "vcl/controls/TextControls.h"
+#include "vcl/dialogs/MessageBox.h"
+
+namespace forms {
+
+std::optional<double> ParseNumber(const char* text) {
+    DString number = text;
+    number.Saca_EspaciosTabs_AntesDespues();
+    number.Sustituye(',', '.');
+    std::string_view digits = number.Vista();
+    if (digits.starts_with('+')) digits.remove_prefix(1);
+    double value = 0;
+    const char* end = digits.data() + digits.size();
+    const auto read = std::from_chars(digits.data(), end, value);
+    if (read.ec != std::errc() || read.ptr != end || !std::isfinite(value)) return {};
+    return value;
+}
+
+bool Refuse(wxWindow& field) {
+    field.SetFocus();
+    if (auto* entry = dynamic_cast<wxTextEntry*>(&field)) entry->SelectAll();
+    wxBell();
+    return false;
+}
+
+bool ReadNumber(TEdit& edit, double& value) {
+    const std::optional<double> typed = edit.IsEmpty() ? 0 : ParseNumber(DString(edit.Text));
+    if (!typed) return Refuse(edit);
+    value = *typed;
+    return true;
+}
+
+void NumberField::Show(TEdit* edit, double value, int decimals) {
+    Show(edit, value, DString().Dsprintf("%.*f", decimals, value));
+}
+
+void NumberField::Show(TEdit* edit, double value, const DString& text) {
+    edit_ = edit;
+    exact_ = value;
+    shown_ = text;
+    edit_->ChangeValue(text);
+}
+
+bool NumberField::Empty() const { return edit_->IsEmpty(); }
+bool NumberField::Touched() const { return DString(edit_->Text) != shown_; }
+
+std::optional<double> NumberField::Value() const {
+    if (!Touched()) return exact_;
+    return Empty() ? 0 : ParseNumber(DString(edit_->Text));
+}
+
+bool NumberField::Read(double& value) const {
+    const std::optional<double> read = Value();
+    if (!read) return Refuse(*edit_);
+    value = *read;
+    return true;
+}
+
+void ShowError(const char* text) { Application_MessageBox(text, nullptr, MB_Error); }
+void ShowNote(const char* text) { Application_MessageBox(text, nullptr, MB_Ok); }
+bool AskYesNo(const char* question) {
+    return Application_MessageBox(question, nullptr, MB_YesNo | MB_Question) == ANSWER_Yes;
+}
+int AskYesNoCancel(const char* question) {
+    return Application_MessageBox(question, nullptr, MB_YesNoCancel | MB_Question);
+}
+
+}  // namespace forms

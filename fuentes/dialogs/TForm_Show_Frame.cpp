@@ -1,0 +1,27 @@
+#include "dialogs/TForm_Show_Frame.h"
+
+#include "vcl/controls/Panels.h"
+#include "vcl/forms/AutoLayout.h"
+
+void TForm_Show_Frame::DeclareControls() {
+    Find(PanelFrame, "PanelFrame");
+    Find(PanelBots, "PanelBots");
+}
+
+int TForm_Show_Frame::ShowModalFrame(TFrame* frame, bool withButtons) {
+    TControl* home = frame->Parent;
+    frame->Parent = PanelFrame;
+    frame->Visible = true;
+    frame->DatosDFM.Grow = true;
+    if (!HasLayout(*frame)) {
+        frame->DatosDFM.LeastWidth = frame->DatosDFM.Width;
+        frame->DatosDFM.LeastHeight = frame->DatosDFM.Height;
+    }
+    PanelBots->Visible = withButtons;
+    const int result = ShowModal();
+    if (home && home != this) {
+        frame->Visible = false;
+        frame->Parent = home;
+    }
+    return result;
+}

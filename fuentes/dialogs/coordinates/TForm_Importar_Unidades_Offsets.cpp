@@ -1,0 +1,34 @@
+#include "dialogs/coordinates/TForm_Importar_Unidades_Offsets.h"
+
+#include "geo/projections/TProyeccion.h"
+#include "vcl/lists/Lists.h"
+
+void TForm_Importar_Unidades_Offsets::DeclareControls() {
+    Find(ComboBoxUnidadesXY, "ComboBoxUnidadesXY");
+    Find(ComboBoxUnidadesZ, "ComboBoxUnidadesZ");
+    Find(EditOffsetX, "EditOffsetX");
+    Find(EditOffsetY, "EditOffsetY");
+    Find(EditOffsetZ, "EditOffsetZ");
+    DeclareEventVCL(&TForm_Importar_Unidades_Offsets::BotOkClick,
+                    "TForm_Importar_Unidades_Offsets::BotOkClick");
+}
+
+bool TForm_Importar_Unidades_Offsets::Ejecuta(TProyeccion& projection) {
+    const TOffsetsProyeccion before = projection.Offsets();
+    const auto orMetres = [](TEnumUnidades unit) { return unit > UNI_Nula ? unit : UNI_Metro; };
+    Unidades.Rellena_Combo(ComboBoxUnidadesXY, MAG_Distancia, orMetres(before.unidad_xy));
+    Unidades.Rellena_Combo(ComboBoxUnidadesZ, MAG_Altitud, orMetres(before.unidad_z));
+    x_.Show(EditOffsetX, before.offsets.x);
+    y_.Show(EditOffsetY, before.offsets.y);
+    z_.Show(EditOffsetZ, before.offsets.z);
+
+    if (!Ask()) return false;
+    projection.Set_unidad_xy(orMetres(Unidades.Lee_Combo(ComboBoxUnidadesXY, MAG_Distancia, false)));
+    projection.Set_unidad_z(orMetres(Unidades.Lee_Combo(ComboBoxUnidadesZ, MAG_Altitud, false)));
+    projection.Set_offsets(offsets_);
+    return true;
+}
+
+void TForm_Importar_Unidades_Offsets::BotOkClick(TvclObject*) {
+    if (x_.Read(offsets_.x) && y_.Read(offsets_.y) && z_.Read(offsets_.z)) Finish();
+}

@@ -1,0 +1,82 @@
+#include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
+
+#include "dialogs/coordinates/TFrame_Proyecciones.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geo/plane/TRectIGd.h"
+#include "settings/TConfig.h"
+#include "vcl/controls/Buttons.h"
+#include "vcl/controls/TextControls.h"
+
+namespace {
+
+void Offer(TCheckBox& box, bool offered) {
+    box.Visible = offered;
+    if (!offered) box.Checked = false;
+}
+
+// The end of a long path, as a caption shows it.
+DString ShortFolder(const DString& folder) {
+    constexpr size_t longest = 40;
+    wxString text = folder;
+    if (text.size() > longest) text = "..." + text.Right(longest);
+    return wxControl::EscapeMnemonics(text);
+}
+
+}  // namespace
+
+void TForm_Proyeccion_Datum::DeclareControls() {
+    Find(EditTop, "EditTop");
+    Find(EditRight, "EditRight");
+    Find(EditLeft, "EditLeft");
+    Find(EditBottom, "EditBottom");
+    Find(CheckBoxImportWholeDir, "CheckBoxImportWholeDir");
+    Find(CheckBoxAllFilesInOne, "CheckBoxAllFilesInOne");
+    Find(CheckBoxCreateLayerForFile, "CheckBoxCreateLayerForFile");
+    DeclareEventVCL(&TForm_Proyeccion_Datum::BotOkClick, "TForm_Proyeccion_Datum::BotOkClick");
+    DeclareEventVCL(&TForm_Proyeccion_Datum::CheckBoxImportWholeDirClick,
+                    "TForm_Proyeccion_Datum::CheckBoxImportWholeDirClick");
+    DeclareEventVCL(&TForm_Proyeccion_Datum::CheckBoxAllFilesInOneClick,
+                    "TForm_Proyeccion_Datum::CheckBoxAllFilesInOneClick");
+    Embed(Frame_Proyecciones1, "Frame_Proyecciones1");
+}
+
+bool TForm_Proyeccion_Datum::Ejecuta(TProyeccion& projection, int& datum, const char* title,
+                                     const TRectIGd& edges, bool multiFile, const TStringNomFitx& file,
+                                     bool& wholeFolder, bool& allInOne, bool& layerPerFile,
+                                     bool offerWholeFolder, bool allowAllInOne) {
+    Caption = title;
+    EditLeft->Text = edges.left;
+    EditRight->Text = edges.right;
+    EditTop->Text = edges.top;
+    EditBottom->Text = edges.bottom;
+    projection_ = projection;
+    Frame_Proyecciones1->Init(projection_, datum < 0 ? Config->Coordenadas.Datum_Import : datum, true);
+
+    const DString folder = file.npath();
+    CheckBoxImportWholeDir->Caption =
+        DString().Dsprintf(PtrIdiomaDef->Mapas[86], ShortFolder(folder).c_str());
+    Offer(*CheckBoxImportWholeDir, offerWholeFolder && folder.strlen());
+    canJoin_ = multiFile && allowAllInOne;
+    CheckBoxImportWholeDirClick(this);
+
+    if (!Ask()) return false;
+    projection = projection_;
+    Config->Coordenadas.Datum_Import = datum = datum_;
+    wholeFolder = CheckBoxImportWholeDir->Checked;
+    allInOne = CheckBoxAllFilesInOne->Checked;
+    layerPerFile = CheckBoxCreateLayerForFile->Checked;
+    return true;
+}
+
+void TForm_Proyeccion_Datum::BotOkClick(TvclObject*) {
+    if (Frame_Proyecciones1->Lee(datum_)) Finish();
+}
+
+void TForm_Proyeccion_Datum::CheckBoxImportWholeDirClick(TvclObject*) {
+    Offer(*CheckBoxAllFilesInOne, canJoin_ && CheckBoxImportWholeDir->Checked);
+    CheckBoxAllFilesInOneClick(this);
+}
+
+void TForm_Proyeccion_Datum::CheckBoxAllFilesInOneClick(TvclObject*) {
+    Offer(*CheckBoxCreateLayerForFile, CheckBoxAllFilesInOne->Checked);
+}

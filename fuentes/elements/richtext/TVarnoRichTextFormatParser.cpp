@@ -1,0 +1,197 @@
+#include "elements/richtext/TVarnoRichTextFormatParser.h"
+
+#include <set>
+
+#include "elements/richtext/RichTextCodes.h"
+#include "files/TFicheroZKV.h"
+#include "files/folders/SafePaths.h"
+#include "files/markup/TGestorXML.h"
+
+namespace {
+
+constexpr std::string_view image_code = "image:";
+
+struct Element {
+    const char *name, *opening, *closing;
+    int sizeSteps = 0;
+};
+constexpr Element elements[] = {{"H1", "", "\\n;", 25},  {"H2", "", "\\n;", 20},      {"H3", "", "\\n;", 15},
+                                {"H4", "", "\\n;", 10},  {"H5", "", "\\n;", 5},       {"H6", "", "\\n;", 3},
+                                {"B", "\\b;", "\\-b;"},  {"STRONG", "\\b;", "\\-b;"}, {"I", "\\i;", "\\-i;"},
+                                {"EM", "\\i;", "\\-i;"}, {"U", "\\u;", "\\-u;"},      {"P", "\\n;", "\\n;"}};
+constexpr Element other_element = {"", "", ""};
+
+const Element& ElementNamed(const DString& name) {
+    for (const Element& element : elements)
+        if (name.Strcmpi(element.name) == 0) return element;
+    return other_element;
+}
+
+// What follows a semicolon would be text, or another code.
+DString InCode(const DString& value) {
+    const int end = value.strchrs(0, ";\\");
+    return end < 0 ? value : value.SubString(0, end);
+}
+
+// "+1" and "4" are both one larger than usual.
+int HtmlSizeSteps(const DString& size) {
+    constexpr int usual = 3, steps_per_size = 3, most = richtext::LongestSizeStep / steps_per_size;
+    const bool relative = size[0] == '+' || size[0] == '-';
+    const auto number =
+        static_cast<int>(std::clamp<long long>(size.SubString(relative).atoi64(), 0, 2 * most));
+    const int sizes = !relative ? number - usual : size[0] == '-' ? -number : number;
+    return steps_per_size * std::clamp(sizes, -most, most);
+}
+
+// Calls `rename` with the name of each picture; an empty answer drops the picture.
+template <class Rename>
+DString WithPicturesRenamed(const DString& markup, Rename rename) {
+    DString result("", -1, markup.Codepage_Propia());
+    richtext::Walk(
+        markup.Vista(), [&](std::string_view text) { richtext::AppendText(result, text); },
+        [&](std::string_view code) {
+            if (code.starts_with(image_code)) {
+                code.remove_prefix(image_code.size());
+                const std::string_view name = code.substr(0, code.find('|'));
+                const DString renamed = rename(name);
+                if (!renamed.strlen()) return;
+                code.remove_prefix(name.size());
+                result << "\\image:" << renamed;
+            } else {
+                result << '\\';
+            }
+            result.Anyade(code.data(), code.size()) << ';';
+        });
+    return result;
+}
+
+}  // namespace
+
+TVarnoRichTextFormatParser::TVarnoRichTextFormatParser(const TStringNomFitx& file) {
+    if (file.es_extension("txt")) {
+        richtext::ReadTextFile(file, content_, error_);
+    } else if (file.es_extension("htm") || file.es_extension("html") || file.es_extension("xhtml")) {
+        TFicheroZKV source;  // the page itself tells what it is written in
+        if (source.Abre(file, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto)) source.Lee_Todo_Str(content_);
+        ParseXHtml(false);
+    }
+    if (richtext::IsRich(content_)) ParseImg(file);
+}
+
+TVarnoRichTextFormatParser::TVarnoRichTextFormatParser(const DString& html, int, int) : content_(html) {
+    ParseXHtml(true);
+}
+
+void TVarnoRichTextFormatParser::ParseXHtml(bool removeTags) {
+    TGestorXML reader;
+    reader.TextoMezclado = true;
+    TItemXML root;
+    // The root counts as an element of the page, whether or not it is <html>.
+    parsed_ = reader.Lee_Str(content_, root, error_);
+    if (parsed_) {
+        content_ = DString(richtext::Marker);
+        ParseXmlItem(root);
+    } else if (removeTags) {
+        Remove_HTML_Tags_Str(content_);
+    } else {
+        content_ = error_;
+    }
+}
+
+void TVarnoRichTextFormatParser::ParseXmlItem(const TItemXML& item) {
+    const Element& element = ElementNamed(item.Nombre);
+    HtmlAttributes attributes;
+    attributes.image = item.Nombre.Strcmpi("IMG") == 0;
+    DString closing;
+    richtext::AppendSizeSteps(content_, element.sizeSteps);
+    content_ << element.opening;
+
+    int child = 0;
+    for (; child < item.Numero() && item[child].EsAtributo; child++)
+        ParseXmlAttribute(item[child], closing, attributes);
+    if (attributes.image) AddImage(attributes);
+    for (; child < item.Numero(); child++) ParseXmlItem(item[child]);
+    richtext::AppendText(content_, item.Valor.Vista());
+
+    content_ << closing;
+    richtext::AppendSizeSteps(content_, -element.sizeSteps);
+    content_ << element.closing;
+}
+
+void TVarnoRichTextFormatParser::ParseXmlAttribute(const TItemXML& attribute, DString& closing,
+                                                   HtmlAttributes& element) {
+    const DString& value = attribute.Valor;
+    const auto is = [&](const char* name) { return attribute.Nombre.Strcmpi(name) == 0; };
+    const auto size = [&](int steps) {
+        richtext::AppendSizeSteps(content_, steps);
+        if (steps) closing.Inserta("\\fontsize:reset;", 0);
+    };
+    if (element.image) {
+        if (is("SRC")) element.source = value;
+        if (is("WIDTH")) element.width = std::min(value.atoi(), richtext::LargestPicture);
+        if (is("HEIGHT")) element.height = std::min(value.atoi(), richtext::LargestPicture);
+        if (is("ALIGN")) element.left = value.Strcmpi("LEFT") == 0;
+    } else if (is("COLOR") || is("BACKGROUND")) {
+        const char* code = is("COLOR") ? "\\color:" : "\\bgcolor:";
+        content_ << code << InCode(value) << ';';
+        closing.Inserta(DString(code) << "reset;", 0);
+    } else if (is("ALIGN")) {
+        for (const char* alignment : {"center", "right", "left", "justify"}) {
+            if (value.Strcmpi(alignment) != 0) continue;
+            content_ << '\\' << alignment << ';';
+            closing.Inserta("\\left;", 0);
+        }
+    } else if (is("SIZE")) {
+        size(HtmlSizeSteps(value));
+    } else if (is("DATA-SIZE")) {  // these two come from the program's own editor: see RichPage.h
+        constexpr int most = 4 * richtext::LongestSizeStep;
+        size(std::clamp(value.atoi(), -most, most));
+    } else if (is("DATA-BREAK")) {
+        content_ << "\\n;";
+    }
+}
+
+void TVarnoRichTextFormatParser::AddImage(const HtmlAttributes& image) {
+    content_ << "\\image:";
+    DString source = image.source;
+    source.Sustituye('\\', '/');
+    if (richtext::IsPictureName(source.Vista())) {
+        const bool sized = image.width > 0 && image.height > 0;
+        content_ << source;
+        if (sized) content_ << '|' << image.width << '|' << image.height;
+        if (image.left) content_ << (sized ? "|left" : "|||left");
+    }
+    content_ << ';';
+}
+
+void TVarnoRichTextFormatParser::ParseImg(const TStringNomFitx& file) {
+    const DString folder = file.npath();
+    content_ = WithPicturesRenamed(content_, [&](std::string_view name) {
+        TStringNomFitx inside;
+        DString path;
+        if (JoinInside(TStringNomFitx(folder.strlen() ? folder.c_str() : "."), name, inside))
+            (path << folder << '/').Anyade(name.data(), name.size());
+        return path;
+    });
+}
+
+void TVarnoRichTextFormatParser::ParseImgToBinayFile(const TStringNomFitx& file,
+                                                     VectorS<TStringNomFitx>& pictures) {
+    if (!richtext::IsRich(content_)) return;
+    const DString folder = file.npath() << '/';
+    std::set<std::string_view> listed;
+    content_ = WithPicturesRenamed(content_, [&](std::string_view name) -> DString {
+        const TStringNomFitx path(name.data(), static_cast<int>(name.size()));
+        if (!name.starts_with(folder.Vista())) return path;
+        if (listed.insert(name).second) pictures.Anyade(path);
+        TStringNomFitx packed(path.nom_fitx_ext());
+        if (!packed.es_extension("jpg") && !packed.es_extension("jpeg")) packed.Cambia_Ext("vbmp");
+        return packed;
+    });
+}
+
+void TVarnoRichTextFormatParser::ToUTF8WithBom() {
+    constexpr int utf8 = 65001;
+    content_.ChangeCodepage(utf8);
+    content_.Inserta("\xEF\xBB\xBF", 0);
+}
