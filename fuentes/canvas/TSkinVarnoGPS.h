@@ -1,4 +1,8 @@
 #pragma once
+#include <map>
+#include <optional>
+#include <string>
+
 #include "drawing/bitmaps/TDibIG.h"
 #include "drawing/symbols/TDibIGstretch9.h"
 
@@ -46,6 +50,24 @@ public:
     const char* GetSkinSection() const { return noche_ > 0 ? "SkinNight" : "SkinDay"; }
     const TColorIG& operator[](EColor c) const { return colores_[c]; }
     bool Noche() const { return noche_ > 0; }
+    int ToolBarsGradientDir = 1;  // in which a bar's first colour turns into its second
+    int Menus_Owner_Draw = 1;     // the program paints its menus
+
+    // The pictures of the legend of colours by value; false: one is missing.
+    bool InitVColor();  // reads them once
+    TDibStretched9s vcolor_title_background, vcolor_background;
+    TDibIG vcolor_shadow_bar, vcolor_indicador;
+
+    // Any picture of the folder symbols/skins. A missing one is warned of.
+    static bool CargaImagenSkin(TDibIG& picture, const char* name);
+    static TDibIG* CargaImagenSkin(const char* name);  // the cache keeps it; null: missing
+
+    // A command's icon: cell `index` of the commands' strip, unless `name` is ".elems3" or ".campo12" (a cell
+    // of the elements' or the fields' strip), a picture file, or "0" (none).
+    bool GetCommandImage(int index, const DString& name, TDibIG& icon);
+    TDibIG* GetMenuCheckedImage();
+    void Pinta_Menu_Checked(IDC& dc, const TRectIG& rect, bool checked);
+    void Delete();  // forgets these strips; they are read again when needed
 
     // The pictures of property tables and trees; empty when a file is missing.
     void InitPropiedades();  // reads them once
@@ -54,6 +76,7 @@ public:
     TDibIG flecha_cerrada, flecha_abierta;  // of groups
     TDibIG checks;                          // cell 1 ticked, 2 not
     TDibIG flechas_nav, editar;
+    TDibIG updown_arrow, bot_fields_select, buttons_more;
     TDibIG elementos;  // icons of elements, by TElementoGPS::GetIcon
 
     // The square cell of a strip.
@@ -61,16 +84,22 @@ public:
     static bool Rect_props_arrows_nav(TRectIG& out, bool siguiente, bool pulsada, bool encima,
                                       bool desactivada);
     static bool Rect_props_edit(TRectIG& out, bool pulsado, bool encima);
+    TRectIG lists_arrows_GetRect_down();       // of updown_arrow
+    TRectIG buttons_more_GetRect(bool first);  // a half of buttons_more
     // At the right end of the rectangle, which becomes the button's. flags: 4 under the mouse, 0x10 pressed.
     void Pinta_BotonCerrarX(IDC& dc, TRectIG& rect, int flags);
 
 private:
     void LeeColor_GpsIni(const char* clave, TColorIG& color) const;
+    void LeeInt_GpsIni(const char* key, int& value) const;
+    TDibIG& Strip(const char* file, bool keyed);
 
     TColorIG colores_[NumColores];
     int noche_ = -1;  // the setting that the colours were chosen for
     bool leidas_ = false;
     TDibStretched9s seccion_[2];  // by day, at night
+    std::optional<bool> legendRead_;
+    std::map<std::string, TDibIG> strips_;  // by file name
 };
 
 extern TSkinVarnoGPS SkinVarnoGPS;
