@@ -19,6 +19,7 @@
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
+#include "net/TThreadFileDownload.h"
 #include "settings/CommandLine.h"
 #include "settings/MachineId.h"
 #include "settings/ProgramFolders.h"
@@ -37,6 +38,7 @@ class TRegistroToolkit : public wxLog {
 
 // The services end in this order, after all windows. Each function also bears a service that never started.
 constexpr void (*limpieza[])() = {
+    TThreadFileDownload::DeleteGlobals,
     [] { CamposXML.DeleteGlobals(); },
     Campos_DeleteGlobals,
     Singletons_DeleteAll,

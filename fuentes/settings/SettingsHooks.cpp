@@ -9,6 +9,7 @@
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/GeoHooks.h"
+#include "net/NetOptions.h"
 #include "settings/MachineId.h"
 #include "settings/TConfig.h"
 
@@ -59,6 +60,12 @@ void Une_Ajustes(TConfig& config) {
         config.SetValorStr("Coordenadas", clave, std::to_string(valor).c_str());
     };
 
+    InstallNetHooks();
+    NetOptions.Proxy = [&internet = config.Internet] {
+        return ProxySettings{internet.Proxy_Name.d_str(), internet.Proxy_Port.GetValor(),
+                             internet.Proxy_User.d_str(), internet.Proxy_Password.d_str()};
+    };
+
     DrawingHooks.Carpeta_Descargas = [&config]() -> TStringNomFitx {
         return config.Internet.Save_Downloads_Permanent ? config.Directorios.dir_downloads.d_str()
                                                         : DString();
@@ -103,6 +110,7 @@ void Suelta_Ajustes() {
     TIdiomaDef::FuncIdioma = nullptr;
     GeoHooks.Recent_Datums = nullptr;
     GeoHooks.Guarda = nullptr;
+    NetOptions = {};
     DrawingHooks.Carpeta_Descargas = nullptr;
     DrawingHooks.Carpeta_Temporal = nullptr;
     DrawingHooks.Usar_Texturas_24 = nullptr;

@@ -4,11 +4,11 @@
 #include <thread>
 
 #include "base/TMonitorProc.h"
-#include "support/TestFolder.h"
 #include "files/TFicheroZKV.h"
-#include "files/io/TFicheroZKV_FTP.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TIteradorFitx.h"
+#include "files/io/TFicheroZKV_FTP.h"
+#include "support/TestFolder.h"
 
 using testing::ElementsAre;
 using Nom = TStringNomFitx;
@@ -58,14 +58,14 @@ public:
         std::ofstream(local.c_str(), std::ios::binary) << ficheros.at(remoto);
         return true;
     }
-    bool Descarga_Archivo_Mem(const char* remoto, void* buf, int n, int pos, DString&,
+    bool Descarga_Archivo_Mem(const char* remoto, void* buf, int n, long long pos, DString&,
                               TMonitorProc* monitor) override {
         dentro = true;
         while (lento)
             if (monitor->HayStop()) return false;
         return ficheros.at(remoto).copy(static_cast<char*>(buf), n, pos) == static_cast<size_t>(n);
     }
-    int GetFileSize(const char* remoto, bool) override {
+    long long GetFileSize(const char* remoto, bool) override {
         return ficheros.count(remoto) ? static_cast<int>(ficheros[remoto].size()) : -1;
     }
     bool Allow_Disk_Space(int kb) override { return kb < 1000; }

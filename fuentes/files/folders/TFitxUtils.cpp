@@ -6,11 +6,11 @@
 
 #include "base/System.h"
 #include "base/TMonitorProc.h"
-#include "files/io/DiskPath.h"
 #include "files/archives/TArchivoMultiple.h"
+#include "files/folders/TIteradorFitx.h"
+#include "files/io/DiskPath.h"
 #include "files/io/TFicheroZKV_FTP.h"
 #include "files/translations/TIdiomaDef.h"
-#include "files/folders/TIteradorFitx.h"
 
 // Asking about files and folders. Copying, moving and deleting stand in TFitxUtilsCopy.cpp.
 
@@ -57,7 +57,7 @@ bool TFitxUtils::IsFileReadOnly(const Nom& f) {
 
 long long TFitxUtils::Tamanyo_Archivo_b(const Nom& f) {
     DString remoto;
-    if (Es_FTP(f, &remoto)) return std::max(TTurnoFTP()->GetFileSize(remoto, true), 0);
+    if (Es_FTP(f, &remoto)) return std::max(TTurnoFTP()->GetFileSize(remoto, true), 0LL);
     struct stat st;
     if (Estado(f, st)) return S_ISDIR(st.st_mode) ? 0 : st.st_size;
     TEntradaArchivo entrada;

@@ -24,10 +24,10 @@ public:
     bool Descarga_Archivo(const char*, TStringNomFitx&, DString& error, TMonitorProc*, int*) override {
         return No(error);
     }
-    bool Descarga_Archivo_Mem(const char*, void*, int, int, DString& error, TMonitorProc*) override {
+    bool Descarga_Archivo_Mem(const char*, void*, int, long long, DString& error, TMonitorProc*) override {
         return No(error);
     }
-    int GetFileSize(const char*, bool) override { return -1; }
+    long long GetFileSize(const char*, bool) override { return -1; }
     bool Allow_Disk_Space(int) override { return false; }
     bool Delete(const char*, DString& error) override { return No(error); }
     bool DeleteDir(const char*, DString& error) override { return No(error); }
@@ -47,14 +47,13 @@ TSesionFTPFitx* Sesion() {
 // Reads ranges of a file on the server.
 class TFuenteFTP : public TFuenteBytes {
 public:
-    TFuenteFTP(const char* remoto, int tam) : remoto_(remoto), tam_(tam) {}
+    TFuenteFTP(const char* remoto, long long tam) : remoto_(remoto), tam_(tam) {}
     long long Tamanyo() override { return tam_; }
     long long Lee(long long pos, void* buf, long long n) override {
         n = std::clamp(tam_ - pos, 0LL, n);
         DString error;
         TTurnoFTP ahora;
-        if (n && !ahora->Descarga_Archivo_Mem(remoto_, buf, static_cast<int>(n), static_cast<int>(pos), error,
-                                              ahora.Monitor()))
+        if (n && !ahora->Descarga_Archivo_Mem(remoto_, buf, static_cast<int>(n), pos, error, ahora.Monitor()))
             return -1;
         return n;
     }
@@ -120,7 +119,7 @@ TSesionFTPFitx* TFicheroZKV_FTP::SmellFTPPath_ZKV(const TStringNomFitx& nombre, 
 std::unique_ptr<TFuenteBytes> TFicheroZKV_FTP::Abre(const char* remoto, int modo, DString& error,
                                                     TMonitorProc* monitor) {
     TTurnoFTP ahora(monitor);
-    const int tam = ahora->GetFileSize(remoto, true);
+    const long long tam = ahora->GetFileSize(remoto, true);
     const bool escribe = modo & (TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Anyade | TFicheroZKV::MF_EnSitio);
     if (tam < 0 && modo & TFicheroZKV::MF_Lee) {
         error << "it isn't on the device";

@@ -21,9 +21,9 @@ public:
     virtual bool Descarga_Archivo(const char* remoto, TStringNomFitx& local, DString& error, TMonitorProc*,
                                   int*) = 0;
     // n bytes from pos on
-    virtual bool Descarga_Archivo_Mem(const char* remoto, void* buf, int n, int pos, DString& error,
+    virtual bool Descarga_Archivo_Mem(const char* remoto, void* buf, int n, long long pos, DString& error,
                                       TMonitorProc*) = 0;
-    virtual int GetFileSize(const char* remoto, bool barras) = 0;  // -1: missing
+    virtual long long GetFileSize(const char* remoto, bool barras) = 0;  // -1: missing
     virtual bool Allow_Disk_Space(int kb) = 0;
     virtual bool Delete(const char* remoto, DString& error) = 0;
     virtual bool DeleteDir(const char* remoto, DString& error) = 0;

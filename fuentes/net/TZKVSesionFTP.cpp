@@ -1,0 +1,194 @@
+#include "net/TZKVSesionFTP.h"
+
+#include "base/TMonitorProc.h"
+#include "files/TFicheroZKV.h"
+#include "files/folders/TFitxUtils.h"
+
+namespace {
+
+constexpr size_t LongestListing = 64 << 20;
+
+bool Fail(DString& error, const char* text) {
+    error = text;
+    return false;
+}
+
+DString ServerPath(const char* path, bool slashes) {
+    DString name = path;
+    if (slashes) name.Sustituye('\\', '/');
+    return name;
+}
+
+// Counts in KB, so that files beyond 2 GB fit the monitor.
+void ShowProgress(TMonitorProc* monitor, long long done, long long total) {
+    constexpr long long KB = 1024;
+    if (!monitor) return;
+    monitor->Numero = int(std::max(total, done) / KB);
+    monitor->Posicion = int(done / KB);
+    monitor->Proceso = DString().Dsprintf("KBytes: %lld/%lld", done / KB, std::max(total, done) / KB);
+}
+
+// Where the name begins in "-rw-r--r-- 1 owner group 1234 Jan  5 12:00 name"; npos in a line of another form.
+size_t UnixNameColumn(std::string_view line) {
+    constexpr std::string_view Months = "Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec";
+    std::vector<std::string_view> words;
+    const auto numeric = [](std::string_view w) { return w.find_first_not_of("0123456789:") == w.npos; };
+    for (size_t at = 0, end; (at = line.find_first_not_of(' ', at)) != line.npos; at = end) {
+        if ((end = line.find(' ', at)) == line.npos) break;
+        words.push_back(line.substr(at, end - at));
+        if (words.size() < 5) continue;
+        const auto [size, month, day, time] =
+            std::tie(words.end()[-4], words.end()[-3], words.end()[-2], words.back());
+        if (numeric(size) && month.size() == 3 && Months.find(month) != Months.npos && numeric(day) &&
+            numeric(time))
+            return end + 1;
+    }
+    return line.npos;
+}
+
+}  // namespace
+
+DString NameInFtpListing(std::string_view line) {
+    constexpr size_t FixedColumn = 62;
+    if (line.ends_with('\r')) line.remove_suffix(1);
+    const size_t column = UnixNameColumn(line);
+    std::string_view name = line.substr(std::min(column == line.npos ? FixedColumn : column, line.size()));
+    if (line.starts_with('l')) name = name.substr(0, name.find(" -> "));
+    if (name.empty() || name == "." || name == ".." || name.find_first_of("/\\") != name.npos) return {};
+    DString entry = line.starts_with('d') ? "/" : "";
+    return entry.Anyade(name.data(), name.size());
+}
+
+class TZKVSesionFTP::TIsProcessingM {
+public:
+    explicit TIsProcessingM(TZKVSesionFTP* session) : turn_(session->turn_), busy_(session->busy_) {
+        busy_++;
+    }
+    ~TIsProcessingM() { busy_--; }
+
+private:
+    TCriticalSectionZKVEntra turn_;
+    std::atomic<int>& busy_;
+};
+
+bool TZKVSesionFTP::Init(TInternetZKV&, const char* host, const char* user, const char* password,
+                         DString& error, bool, int port) {
+    const TIsProcessingM turn(this);
+    if (ftp_.Connected()) return false;
+    if (!ftp_.FtpConnect(host, port))
+        return Fail(error,
+                    connectFailure.strlen() ? connectFailure.c_str() : "Unable to conect to the FTP server");
+    const auto orAnonymous = [](const char* text) { return text && *text ? text : "anonymous"; };
+    if (ftp_.FtpLogin(orAnonymous(user), orAnonymous(password))) return true;
+    error = loginFailure.strlen() ? loginFailure.c_str() : "Login failure %s";
+    error.Sustituye("%s", ftp_.FtpLastResponse());
+    ftp_.FtpQuit();
+    return false;
+}
+
+bool TZKVSesionFTP::ChangeDir(const char* path, DString& error, bool slashes) {
+    const TIsProcessingM turn(this);
+    const DString folder = ServerPath(path && *path ? path : "/", slashes);
+    return ftp_.FtpChdir(folder) || ftp_.FtpChdir(folder) || Fail(error, "Error in FTP ChangeDir");
+}
+
+bool TZKVSesionFTP::GetCurrentDir(TStringNomFitx& path, DString&, bool) {
+    const TIsProcessingM turn(this);
+    std::string folder;
+    if (!ftp_.FtpPwd(folder)) return false;
+    path = ServerPath(folder.c_str(), true);
+    return true;
+}
+
+bool TZKVSesionFTP::CreateDir(const char* path, DString& error, bool slashes) {
+    const TIsProcessingM turn(this);
+    return ftp_.FtpMkdir(ServerPath(path, slashes)) || Fail(error, "Error in FTP CreateDir");
+}
+
+bool TZKVSesionFTP::ListaArchivos(VectorS<DString>& names) {
+    const TIsProcessingM turn(this);
+    std::string listing;
+    const auto collect = [&](std::span<const char> bytes) {
+        return listing.append(bytes.data(), bytes.size()).size() <= LongestListing;
+    };
+    if (!ftp_.FtpDir_ZKV(collect) || listing.size() > LongestListing) return false;
+    for (const auto line : std::views::split(listing, '\n'))
+        if (const DString name = NameInFtpListing({line.begin(), line.end()}); name.strlen())
+            names.Anyade(name);
+    return true;
+}
+
+bool TZKVSesionFTP::Envia_Archivo(const TStringNomFitx& local, const char* remote, DString& error,
+                                  TMonitorProc* monitor, bool) {
+    const TIsProcessingM turn(this);
+    if (!TFitxUtils::Verifica_Existencia_Archivo(local)) return false;
+    TFicheroZKV file;
+    if (!file.Abre(local, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario))
+        return Fail(error, "Error opening local file in Send FTP function");
+    const long long total = file.FileSize64();
+    const auto read = [&](std::span<char> block) {
+        ShowProgress(monitor, file.PosActual64(), total);
+        const long long count = std::min<long long>(std::ssize(block), total - file.PosActual64());
+        return !count || file.LeeTokenBin(block.data(), count) ? int(count) : -1;
+    };
+    return ftp_.FtpPut_ZKV(read, remote, monitor) || Fail(error, "Error sending to the FTP server");
+}
+
+bool TZKVSesionFTP::Descarga_Archivo(const char* remote, TStringNomFitx& local, DString& error,
+                                     TMonitorProc* monitor, int*) {
+    const TIsProcessingM turn(this);
+    TFicheroZKV file;
+    if (!file.Abre(local, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario))
+        return Fail(error, "Error opening local file in download FTP function");
+    const long long total = monitor ? GetFileSize(remote, false) : 0;
+    const auto write = [&](std::span<const char> bytes) {
+        ShowProgress(monitor, file.PosActual64() + std::ssize(bytes), total);
+        return file.PonTokenBin(bytes.data(), std::ssize(bytes));
+    };
+    if (ftp_.FtpGet_ZKV(write, remote, 0, monitor)) return file.CierraEx(true, &error);
+    file.CierraEx(false);
+    return !TMonitorProc::HayStop(monitor) && Fail(error, ftp_.FtpLastResponse());
+}
+
+bool TZKVSesionFTP::Descarga_Archivo_Mem(const char* remote, void* to, int size, long long offset, DString&,
+                                         TMonitorProc* monitor) {
+    const TIsProcessingM turn(this);
+    std::span<char> room(static_cast<char*>(to), size_t(std::max(size, 0)));
+    const auto copy = [&](std::span<const char> bytes) {
+        const size_t count = std::min(bytes.size(), room.size());
+        std::copy_n(bytes.begin(), count, room.begin());
+        room = room.subspan(count);
+        ShowProgress(monitor, size - std::ssize(room), size);
+        return count == bytes.size();  // a file that ends here needs no abort
+    };
+    return ftp_.FtpGet_ZKV(copy, remote, offset, monitor) && room.empty();
+}
+
+long long TZKVSesionFTP::GetFileSize(const char* remote, bool slashes) {
+    const TIsProcessingM turn(this);
+    long long size = 0;
+    return ftp_.FtpSize(ServerPath(remote, slashes), size) ? size : -1;
+}
+
+bool TZKVSesionFTP::Allow_Disk_Space(int kb) {
+    const TIsProcessingM turn(this);
+    return ftp_.FtpAllowDiskSpace(kb);
+}
+
+bool TZKVSesionFTP::Delete(const char* remote, DString&) {
+    const TIsProcessingM turn(this);
+    return ftp_.FtpDelete(remote);
+}
+
+bool TZKVSesionFTP::DeleteDir(const char* remote, DString&) {
+    const TIsProcessingM turn(this);
+    return ftp_.FtpRmdir(remote);
+}
+
+bool TZKVSesionFTP::DoFtpCommand(bool send, const char* command, DString& reply) {
+    if (!send) return false;
+    const TIsProcessingM turn(this);
+    const bool accepted = ftp_.FtpSite(command);
+    reply = ftp_.FtpLastResponse();
+    return accepted;
+}

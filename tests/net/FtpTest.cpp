@@ -1,0 +1,104 @@
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include "net/TInternetZKV.h"
+#include "net/TZKVSesionFTP.h"
+#include "support/TestFolder.h"
+#include "support/TestServer.h"
+
+namespace {
+
+TEST(Ftp, WorksWithARealServer) {
+    const TestFolder folder;
+    const std::string big(8 << 20, 'x');
+    folder.Pon("root/big", "0123456789" + big);
+    const int port = FreePort();
+    const TStringNomFitx settings = folder.Pon(
+        "conf", "listen=YES\nlisten_address=127.0.0.1\nlisten_port=" + std::to_string(port) +
+                    "\nanon_root=" + folder.Ruta() +
+                    "/root\nrun_as_launching_user=YES\nftp_username=nobody\nanonymous_enable=YES\nwrite_"
+                    "enable=YES\nanon_upload_enable=YES\n"
+                    "anon_mkdir_write_enable=YES\nanon_other_write_enable=YES\nanon_world_readable_only=NO\n"
+                    "seccomp_sandbox=NO\nisolate=NO\nisolate_network=NO\n");
+    const ServerProcess server({ServerProgram("usr/sbin/vsftpd"), settings.c_str()}, port);
+    ASSERT_TRUE(server.Ready());
+
+    TInternetZKV net;
+    TZKVSesionFTP ftp;
+    DString error;
+    ASSERT_TRUE(ftp.Init(net, "127.0.0.1", nullptr, nullptr, error, true, port)) << error.c_str();
+    for (int offset : {2, 5}) {  // each is cut short, and the next command still gets its own reply
+        std::string range(3, ' ');
+        ASSERT_TRUE(ftp.Descarga_Archivo_Mem("big", range.data(), 3, offset, error, nullptr));
+        EXPECT_EQ(range, std::string("0123456789").substr(offset, 3));
+        EXPECT_EQ(ftp.GetFileSize("big", false), std::ssize(big) + 10);
+    }
+    EXPECT_TRUE(ftp.CreateDir("a folder", error, false));
+    EXPECT_TRUE(ftp.Envia_Archivo(folder.Pon("local", big), "a folder/sent", error, nullptr, false));
+    EXPECT_FALSE(ftp.Delete("x\r\nDELE big", error));
+    VectorS<DString> names;
+    ASSERT_TRUE(ftp.ListaArchivos(names));
+    ASSERT_EQ(names.Numero(), 2);
+    EXPECT_STREQ(names[0], "/a folder");
+
+    TStringNomFitx copy = folder.Pon("copy", "old"), where;
+    EXPECT_TRUE(ftp.ChangeDir("a folder", error, false) && ftp.GetCurrentDir(where, error, false));
+    EXPECT_TRUE(where.Vista().ends_with("/a folder"));
+    EXPECT_FALSE(ftp.Descarga_Archivo("missing", copy, error, nullptr, nullptr));
+    EXPECT_EQ(folder.Lee("copy"), "old");
+    EXPECT_TRUE(ftp.Descarga_Archivo("sent", copy, error, nullptr, nullptr));
+    EXPECT_TRUE(folder.Lee("copy") == big);
+}
+
+TEST(Ftp, AFullDiskFailsAndDataGoesOnlyToTheServer) {
+    const TcpServer data([](Connection& c) { c.ReadUntil("never"); });
+    const TcpServer control([&](Connection& c) {
+        const std::map<std::string, std::string> replies = {
+            {"USER", "230 In"},
+            {"TYPE", "200 Yes"},
+            {"PASV", "227 (192,0,2,1," + std::to_string(data.Port() / 256) + "," +
+                         std::to_string(data.Port() % 256) + ")"},
+            {"STOR", "150 Go\r\n452 Full"},
+            {"QUIT", "221 Bye"}};
+        c.Write("220-Hello\r\n230 is no end\r\n220 Ready\r\n");
+        for (std::string line; !(line = c.ReadUntil("\r\n")).empty();)
+            c.Write(replies.at(line.substr(0, 4)) + "\r\n");
+    });
+    const TestFolder folder;
+    TInternetZKV net;
+    TZKVSesionFTP ftp;
+    DString error;
+    ASSERT_TRUE(ftp.Init(net, ("127.0.0.1:" + std::to_string(control.Port())).c_str(), "me", "", error));
+    EXPECT_FALSE(ftp.Envia_Archivo(folder.Pon("local", "bytes"), "sent", error, nullptr, false));
+    EXPECT_STREQ(error, "Error sending to the FTP server");
+    while (!data.Connections()) std::this_thread::yield();
+}
+
+TEST(Ftp, FindsTheNamesInListings) {
+    const std::pair<std::string, const char*> cases[] = {
+        {"-rw-r--r--    1 0        0        12345678901 Jan  5 12:00 May 5 2020 trip.gpx\r",
+         "May 5 2020 trip.gpx"},
+        {"drwxr-xr-x 2 owner 4096 Dec 24  2023 Tracks", "/Tracks"},
+        {"lrwxrwxrwx 1 a b 4 Dec 24  2023 link -> ../x", "link"},
+        {"d" + std::string(61, '-') + "Maps", "/Maps"},
+        {"drwxr-xr-x 2 a b 4096 Dec 24  2023 ..", ""},
+        {"total 12", ""}};
+    for (const auto& [line, name] : cases) EXPECT_STREQ(NameInFtpListing(line), name);
+}
+
+TEST(Socket, ShortTimeOutsHoldAndTheEndIsTold) {
+    const TcpServer server([](Connection& c) { c.Write(c.ReadUntil("\n")); });
+    TSocketZKV socket;
+    socket.host = "127.0.0.1";
+    socket.port = server.Port();
+    DString text, error;
+    EXPECT_FALSE(socket.Send("x", 1, error, 0));
+    ASSERT_TRUE(socket.Connect(error));
+    int count = 10;
+    EXPECT_TRUE(socket.Recv(text, count, error, 20) && !count && !socket.PeerClosed());
+    EXPECT_TRUE(socket.Send("hello\n", 6, error, 1000) && socket.RecibeTodo(text, count, error, 0));
+    EXPECT_STREQ(text, "hello\n");
+    EXPECT_TRUE(socket.Recv(text, count, error, 0) && socket.PeerClosed());
+}
+
+}  // namespace
