@@ -1,0 +1,24 @@
+#pragma once
+#include "base/DString.h"
+
+// Translates between the names of waypoint symbols and what receivers and other programs call them. Texts
+// match in any letter case; of several rows the first counts. Any thread may ask.
+struct TGarminIcons {
+    static int Busca_GarminID(const char* symbol);    // unknown: that of "Waypoint"
+    static int Busca_Garmin12ID(const char* symbol);  // of the older receivers; unknown: 0
+    static char Busca_MLR_ID(const char* symbol);
+    static const char* Busca_Mag_ID(const char* symbol);
+    static const char* MapSourceText(const char* symbol);  // as GPX files have it; unknown: the name itself
+
+    static DString Busca_StrIcon(int number);         // unknown: "_garminID" and the number
+    static const char* Busca_StrIconG12(int number);  // unknown: ""
+    static const char* Busca_StrIconOZI(int number);
+    static const char* Busca_StrIconMLR(int code);
+    static const char* Busca_StrIconMag(const char* code);
+    static const char* Busca_StrIconMapsource(const char* text);  // unknown: the text itself
+
+    // The kinds of a course's points in TCX files, 0 to 15.
+    static int Busca_GarminCourseTCX_ID(const char* text);
+    static const char* Busca_GarminCourseTCX_Str(int number);
+};
+inline constexpr TGarminIcons GarminIcons;
