@@ -10,6 +10,7 @@ public:
     bool Abre(const TStringNomFitx&, DString&, bool, const char*, TMonitorProc*) override { return true; }
     bool Lee_Zona_Ex(const TRectIG& source, const TRectIG& target, TParamsSubTDib& params) override;
     bool RecomendableLeerloTodo() const override { return false; }
+    bool ReadsInParallel() const override { return true; }
     int Bits_Per_Pixel() const override { return dib_.Bits_Per_Pixel(); }
     TColorIG GetPixelL(int x, int y, TParamsSubTDib&) override { return dib_.GetPixel(x, y); }
     const uint32_t* GetPallete() const override { return dib_.GetPallete(); }
@@ -31,6 +32,7 @@ public:
     bool Abre(const TStringNomFitx&, DString&, bool, const char*, TMonitorProc*) override { return true; }
     bool Lee_Zona_Ex(const TRectIG& source, const TRectIG& target, TParamsSubTDib& params) override;
     bool RecomendableLeerloTodo() const override { return false; }
+    bool ReadsInParallel() const override { return true; }
     int Bits_Per_Pixel() const override { return dib_.Bits_Per_Pixel(); }
     TColorIG GetPixelL(int x, int y, TParamsSubTDib&) override { return dib_.GetPixel(x, y); }
 

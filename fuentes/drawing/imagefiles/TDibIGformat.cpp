@@ -265,7 +265,6 @@ bool TDibIGformat::Lee_VarnoGPS_Format(const TStringNomFitx& name, DString& erro
     params.calidad = 0.75;
     params.celda_ancho = tile.cx, params.celda_alto = tile.cy;
     params.barritas = false;
-    params.usa_cache_disco = true;
     Pon_Visor(With_Cache(std::move(reader), params));
     bool forced = Has(options, "/forcetiles");
     bool whole = Has(options, "/nocache") && !Has(options, "/OnlyHeader") && !forced;
@@ -290,7 +289,6 @@ bool TDibIGformat::Lee_Tiles_Format(const TStringNomFitx& name, TItemXML* item, 
     params.calidad = 0.75;
     params.celda_ancho = tile.cx, params.celda_alto = tile.cy;
     params.barritas = params.muestra_error = false;
-    params.usa_cache_disco = true;
     Pon_Visor(With_Cache(std::move(reader), params));
     return Lee_GranBitmap(name, error, monitor, 0, options);
 }

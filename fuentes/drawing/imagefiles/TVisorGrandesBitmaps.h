@@ -28,6 +28,7 @@ public:
     virtual bool Abierto() const { return false; }
     virtual bool RecomendableLeerloTodo() const;  // small enough to be held whole
     virtual bool AdmitesLecturasOffset() const { return false; }
+    virtual bool ReadsInParallel() const { return false; }  // several threads may ask for zones at once
     virtual int Bits_Per_Pixel() const = 0;
     virtual bool Lee_Extra_Texto(DString&, DString&) { return false; }
     virtual TColorIG GetPixel(int x, int y, int level);
@@ -45,7 +46,7 @@ public:
     virtual bool BuscarEnMadreTambien(int, int) { return false; }
     virtual bool Coords_a_Geocode(const TPuntoCoord&, double, TGeoCode&, int) { return false; }
     virtual int Geocode_a_Coords(const TGeoCode&, VectorP<TGeoCode>&, int) { return 0; }
-    virtual bool ModoChartRemoto() { return false; }
+    virtual int ModoChartRemoto() { return 0; }  // not 0: it comes from a server
     virtual bool EstadoProcesos(double& /*progress*/, DString& /*text*/) { return false; }
     virtual bool Get_Escala_Capas(VectorS<double>&) { return false; }
     virtual void SetTransparentColor(const TDibIG::TParansTransparentColor&) {}
