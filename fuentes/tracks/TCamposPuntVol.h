@@ -2,13 +2,15 @@
 #include "base/Vectors.h"
 #include "elements/fields/Fields.h"
 
+class TFicheroZKV;
+
 // One value that the points of a track carry beside position and time, and its columns in the point lines of
 // an IGC file, counted from 1.
 struct TCampoPuntVol {
     TEnumCampo Campo = CAMPO_Ninguno;
     int ColIni = -1, ColFin = -1;
 
-    // ---- In files (formats/) ----
+    int Width() const { return ColFin - ColIni + 1; }
 };
 
 // All such values of a track, in the order of their columns.
@@ -21,4 +23,13 @@ public:
     void Elimina(int i);                // the later ones close the gap in the columns
 
     // ---- In files (formats/) ----
+    // `declared` holds the registered fields that an I record names by number.
+    void Lee_CampoI_IGC(const char* line, const TCampos* declared = nullptr);
+    static void Lee_Field_CampoI_IGC(const DString& line, TCampos& declared);
+    void Set_CampoI_IGC(
+        DString& text) const;  // appends their declarations and the I record, without its line end
+    // Those that an I record can name, in columns without gaps.
+    TCamposPuntVol Declarable(bool with_registered) const;
+    void Guarda_BIN(TFicheroZKV& file) const;
+    bool Lee_BIN(TFicheroZKV& file);
 };

@@ -8,9 +8,11 @@
 #include "tracks/TDatosTramoTrack.h"
 
 class TBaliza;
+class TCamposPuntVol;
 class TDatosExtraCampos;
 class TFitxCont;
 class TRkBaliza;
+struct TDataPointPlugIn;
 
 // What is known about a point's fix, in 32 bits.
 struct TFlagsPunt {
@@ -165,6 +167,14 @@ public:
     size_t MemoriaUsada() override;
 
     // ---- Records in files (formats/) ----
+    // Those of text and XML files are read and written with their formats.
+    void Guarda_BIN(TFicheroZKV& file, EProyeccion form, const TCamposPuntVol& fields);
+    void Lee_BIN(TFicheroZKV& file, EProyeccion form, const TCamposPuntVol& fields);
+    bool GravaStream(TFicheroStreamElementoGPS& s) override;
+    bool LeeStream(TFicheroStreamElementoGPS& s) override;
+    void Guarda_PlugIn(TDataPointPlugIn& record) const;  // its size and sensors are left to the caller
+    bool Lee_PlugIn(const TDataPointPlugIn& record);
+    bool Hay_Icono_Course_Garmin(int& type, DString& name) const;  // its waypoint is a point of a course
 
 private:
     friend class PointBlock;

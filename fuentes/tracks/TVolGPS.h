@@ -18,6 +18,7 @@ class ScreenTransform;
 class TBalizas;
 class TDatosMovilMovingMap;
 class TRuta;
+enum class XmlDialect;
 struct TDatosPintarTrack;
 struct TrackCache;
 
@@ -397,6 +398,60 @@ public:
     static void Anyade_Submenu_OrderBy(TVectorComandas& menu);
 
     // ---- Files (formats/) ----
+    // Readers append to the points. A damaged file opens with its whole points, leaves a note ("@...") in the
+    // error text, and asks for a name when it is saved. A failed save leaves the old file and the track's
+    // name. With `header_only`, TRK, BTRK, PLT and IGC files give their summary and first point.
+    bool Lee(const TStringNomFitx& file, DString& error, TMonitorProc* monitor = nullptr) override;
+    bool LeeEx(const TStringNomFitx& file, DString& error, TMonitorProc* monitor, bool header_only,
+               const char* options) override;                               // option "/noRecalc"
+    bool LeeFitx(TFicheroZKV& trk, DString& error, TMonitorProc* monitor);  // and recalculates
+    // TRK, BTRK, IGC, PLT, GPX and LOG files become its own; the other formats are exports.
+    bool GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc* monitor = nullptr,
+                     const char* options = nullptr) override;
+    bool GravaStream(TFicheroStreamElementoGPS& s) override;
+    bool LeeStream(TFicheroStreamElementoGPS& s) override;
+    void Lista_Todos_Archivos(VectorS<TStringNomFitx>& main, VectorS<TStringNomFitx>& attached) override;
+    bool GetTitulo(DString& text) override;
+    bool Punto_Interior(const TPuntoCoord&, float) override { return false; }
+
+    // Appends the new points to its TRK, IGC or GPX file, then thins those in memory but the newest `keep`.
+    // The first call continues a file that is there.
+    bool GravateAppendReduciendo(DString& error, int keep);
+    void Set_Nombre_Nuevo(int flight,
+                          const char* suffix);  // unless its file exists; see formats/TrackNames.h
+    void Set_Nombre_Nuevo_IGC_Reducido(DString& name, int flight) const;
+    void Set_Nombre_Nuevo_IGC_Largo(DString& name, int flight) const;
+    bool Verifica_Nombre_IGC_reducido() const;
+
+    // Single formats. These neither recalculate, nor change the track's name; open files stay open.
+    bool Lee_TRK(TFicheroZKV& file, DString& error, TMonitorProc* monitor, bool header_only);
+    bool Guarda_TRK(TFicheroZKV& file, TMonitorProc* monitor);
+    void GeneraResumen_TRK(DString& text);  // these two append
+    void GeneraPerfil_TRK(DString& text) const;
+    int LeeResumen_TRK(const DString& text);  // answers the number of its fields
+    bool LeePerfil_TRK(const DString& text);
+    void ActualizaResumen_TRK();  // in its file, in place
+    bool Lee_BTRK(const TStringNomFitx& file, DString& error, TMonitorProc* monitor, bool header_only);
+    bool Guarda_BTRK(const TStringNomFitx& file, DString& error, TMonitorProc* monitor, const char* options);
+    bool Guarda_Puntos_BIN(TFicheroZKV& file, EProyeccion form);
+    bool Lee_Puntos_BIN(TFicheroZKV& file, EProyeccion form);
+    bool Lee_IGC(TFicheroZKV& file, DString& error, TMonitorProc* monitor, bool header_only);
+    bool Set_IGC(const DString& text, DString& error, TMonitorProc* monitor);  // and keeps the text
+    bool Guarda_IGC(TFicheroZKV& file, DString& error, bool sign, TMonitorProc* monitor);
+    bool Lee_XML(const TStringNomFitx& file, DString& error, TMonitorProc* monitor);  // joins all its tracks
+    bool Lee_GPX(TItemXML& trk, DString& error);                                      // recalculates
+    bool Lee_SubItem_XML(const TItemXML& item, XmlDialect dialect);
+    void Guarda_GPX(TItemXML& trk) const;
+    bool Guarda_GPX(TFicheroZKV& file, DString& error, TMonitorProc* monitor);  // a whole document
+
+    // For the services that tracks are shared with (online/).
+    static const char* GetFieldType(TEnumCampo field);  // its key in the report; "": none
+    static void Get_Descripcion(CJSON& object, TEnumCampo field);
+    static std::unique_ptr<CJSON> Get_Descripciones();
+    bool Guarda_JSON_REPORT(const TStringNomFitx& report, const TStringNomFitx& track_file,
+                            const DString& provider, const TStringNomFitx& graph,
+                            const TStringNomFitx& map_track, DString& error);
+    static void DownloadTrackProviders();  // in the background; see online/TrackProviders.h
 
     // ---- As a line ----
     int NumeroPuntos() const final { return puntos.Numero(); }

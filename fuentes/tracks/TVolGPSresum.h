@@ -1,7 +1,11 @@
 #pragma once
 #include "base/TTemps.h"
 
+class TFicheroZKV;
+class TValCampo;
 class TVolGPS;
+struct TParamsRetValCampo;
+enum TEnumCampo : int;
 
 inline constexpr float kUnknownTotal = -999.9321f;  // a figure of a track that isn't known yet
 
@@ -18,4 +22,10 @@ public:
     TVolGPSresum() = default;
     explicit TVolGPSresum(const TVolGPS& track) { *this = track; }
     TVolGPSresum& operator=(const TVolGPS& track);  // its summary members as they are
+
+    // ---- In lists and in the map index (formats/) ----
+    TDifTemps Duracion() const;  // 0 unless both times are known
+    bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) const;
+    TFicheroZKV& GuardaBinIM(TFicheroZKV& file) const;  // its times are good to some two minutes
+    bool LeeBinIM(TFicheroZKV& file);
 };

@@ -203,7 +203,11 @@ private:
     }
     static void XMLCALL Al_Leer_Texto(void* yo, const XML_Char* t, int n) {
         static_cast<LectorXML*>(yo)->Protege([=](LectorXML& l) {
-            if (l.nivel_ > 0) l.niveles_[l.nivel_ - 1].texto.append(t, n);
+            if (l.nivel_ == 0) return;
+            Nivel& open = l.niveles_[l.nivel_ - 1];
+            const bool taken = open.objeto && l.gestor_.EvNewText &&
+                               l.gestor_.EvNewText(l.gestor_.Usuario, open.objeto, {t, size_t(n)});
+            if (!taken) open.texto.append(t, n);
         });
     }
 

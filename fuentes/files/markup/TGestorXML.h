@@ -42,12 +42,14 @@ public:
     //   object. ini and fin are the child's place in the file. consumido arrives true: the
     //   child is dropped; set to false, it joins its parent (attributes are never kept).
     // EvEndItem: a finished item with an object inside one without; the item is then dropped.
+    // EvNewText: each piece of text in an item with an object; true: the item doesn't keep it.
     // All other items join their parent.
     void* Usuario = nullptr;
     void* (*EvNewItem)(void* usuario, void* obj_padre, const TItemXML& etiqueta) = nullptr;
     int (*EvNewProp)(void* usuario, void* obj, TItemXML& prop, bool& consumido, long long ini,
                      long long fin) = nullptr;
     void (*EvEndItem)(void* usuario, void* obj) = nullptr;
+    bool (*EvNewText)(void* usuario, void* obj, std::string_view text) = nullptr;
 };
 
 // Take the HTML tags out of a text, in place; what stands between them stays.

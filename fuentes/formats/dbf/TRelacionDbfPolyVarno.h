@@ -1,0 +1,21 @@
+#pragma once
+
+#include <vector>
+
+#include "elements/fields/Fields.h"
+
+// Which column of a table, or which two joined, give one attribute of a feature, and how their values are
+// translated. A first column that begins with "#" is a constant text.
+struct TRelacionDbfPolyVarno {
+    struct TTablaRels {
+        DString from, to;
+    };
+
+    TEnumCampo field = CAMPO_Ninguno, secondField = CAMPO_Ninguno;  // of the columns, once they are linked
+    DString column, secondColumn;                                   // in capitals
+    std::vector<TTablaRels> table;
+
+    void Init(const DString& columns, const DString& pairs);  // "NAME|NUMBER" and "F=1,T=2"
+    // False: the table has no translation, not even one for "EMPTY VALUE" or "NOT FOUND VALUE".
+    bool TranslateData(DString& value) const;
+};
