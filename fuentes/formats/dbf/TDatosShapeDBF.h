@@ -24,9 +24,6 @@ public:
     void Elem_Modificado(
         double area);  // notes the day, and the square metres as hectares, where it is asked to
     double EvalQuery(TLectorFormulas& formula);  // whose variables know their columns
-    // The record as it is stored, to take a change back; restoring one beyond the end makes the table grow.
-    std::string Snapshot() const;
-    bool Restore(std::string_view snapshot);
 
     // ---- For importers. A `required` field that is no column throws a `const char*` ----
     long long Extrae_Campo_Int64(TEnumCampo field, bool required);

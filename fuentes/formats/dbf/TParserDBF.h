@@ -84,6 +84,8 @@ public:
     bool CopiaRegistro(TParserDBF& source, int record);    // appends it
     bool Elimina_Registro(int record) { return RemoveRecords({record}); }
     bool RemoveRecords(std::vector<int> records);  // in one pass; the later ones move up
+    // The table becomes these rows, in this order; -1 is a blank one. One pass.
+    bool KeepRows(std::span<const int> rows);
 
     // ---- Whole tables (TableOperations.cpp) ----
     // Sorts the image, if there is one, by whole numbers; the file keeps its order.

@@ -42,7 +42,11 @@ public:
     // The later records move up: who holds views renumbers them.
     bool Elimina_Registro(int record) { return RemoveRecords({record}); }
     bool RemoveRecords(std::vector<int> records);  // in one pass
-    bool Colores_En_Dbf() const;                   // the template takes anything from the table
+    // The table becomes these rows, in this order; -1 is a blank one. One pass.
+    bool KeepRows(std::span<const int> rows);
+    std::string RawRow(int record);  // as it is stored, to take a change back
+    void SetRawRow(int record, std::string_view bytes);
+    bool Colores_En_Dbf() const;  // the template takes anything from the table
 
     void Cache_To_Ram(TMonitorProc* monitor, long long maxBytes);  // as TParserDBF
     void DeleteCache();
