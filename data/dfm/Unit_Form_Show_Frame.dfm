@@ -3,7 +3,7 @@ object Form_Show_Frame: TForm_Show_Frame
   Caption = '{E1}'
   object PanelFrame: TColumnPanel { Grow = True }
   object PanelBots: TButtonsPanel
-    object BotOk: TButton { Kind = bkOK }
+    object BotOk: TButton { Kind = bkOK; OnClick = BotOkClick }
     object BotCancel: TButton { Kind = bkCancel }
   end
 end

@@ -18,6 +18,7 @@
 #include "elements/fields/Fields.h"
 #include "files/TFicheroZKV.h"
 #include "files/Warning_VarnoGPS.h"
+#include "frames/warnings/TCFrame_Warnings.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 #include "vcl/dialogs/MessageBox.h"
@@ -43,6 +44,10 @@ const MyFrame::Paso MyFrame::pasos[] = {
     {"warnings",
      [](MyFrame& v, DString&) {
          CallbackWarningsVarnoGPS.Func = [&v](int codigo, const char* texto, int tipo) {
+             if (Registro.EsModoProto())
+                 wxTheApp->CallAfter([&v, codigo, t = DString(texto)] {
+                     if (VentanaPrincipal == &v) TCFrame_Warnings::Report(v.Frames(), codigo, t);
+                 });
              const bool de_formularios = codigo / 1000 == 31;  // mistakes of the program's own forms
              if ((tipo != 1 && tipo != 3) || (de_formularios && !Registro.EsModoProto())) return;
              DString t;

@@ -61,6 +61,8 @@ bool NumberField::Read(double& value) const {
     return true;
 }
 
+bool NumberField::ReadFilled(double& value) const { return Empty() ? Refuse(*edit_) : Read(value); }
+
 void ShowError(const char* text) { Application_MessageBox(text, nullptr, MB_Error); }
 void ShowNote(const char* text) { Application_MessageBox(text, nullptr, MB_Ok); }
 bool AskYesNo(const char* question) {

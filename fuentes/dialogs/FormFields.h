@@ -29,6 +29,7 @@ public:
     bool Touched() const;
     std::optional<double> Value() const;  // none: it is no number; an empty field reads 0
     bool Read(double& value) const;       // the same, and refuses the field then
+    bool ReadFilled(double& value) const;  // ... and an empty one too
 
 private:
     TEdit* edit_ = nullptr;

@@ -2,6 +2,14 @@
 
 #include <wx/fontdlg.h>
 
+#include "dialogs/coordinates/TForm_Dialog_Coords.h"
+#include "dialogs/coordinates/TForm_Proyeccion.h"
+#include "dialogs/coordinates/TFrame_Coordenada_Angular.h"
+#include "dialogs/TForm_Show_Frame.h"
+#include "elements/fields/Fields.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "elements/TElementoGPS.h"
+#include "frames/properties/ElementEditing.h"
 #include "frames/properties/TPropertyEditorZKV.h"
 
 // Changes the field's own record: what it is for stays the same.
@@ -27,4 +35,44 @@ static bool Elige_Letra(TElementoGPS&, TEnumCampo, TValCampo& val) {
     return true;
 }
 
-void Registra_Dialogos() { TPropertyEditorZKV::Dialogos[MAG_Tipo_Letra] = Elige_Letra; }
+static DString FieldName(TEnumCampo field) {
+    constexpr int short_name = 1;
+    DString name;
+    Nombre_Campo(field, name, short_name);
+    return name;
+}
+
+static bool ChoosePosition(TElementoGPS&, TEnumCampo field, TValCampo& value) {
+    auto* point = static_cast<TPuntoCoord*>(value.objeto);
+    return point && Ejecuta_TDialogUTM(*point, FieldName(field), false, false, false, -1, nullptr, nullptr, DatosAbiertos());
+}
+
+// One coordinate, in the system that the element tells.
+static bool ChooseCoordinate(TElementoGPS& element, TEnumCampo field, TValCampo& value) {
+    TValCampo told;
+    const bool projected = element.Magnitud_Campo(field) == MAG_Coordenada_Proyeccion &&
+                           element.Retorna_Val_Campo_Global1(CAMPO_CoordProjection, told, false, false);
+    TForm_Show_Frame dialog;
+    auto* frame = new TFrame_Coordenada_Angular(&dialog);  // the dialog's
+    frame->Activa(field == CAMPO_CoordY || field == CAMPO_CoordLatitude, value.valor, true,
+                  projected ? EProyeccion(told.AsInteger()) : PROY_LatLon);
+    dialog.Caption = FieldName(field);
+    dialog.canAccept = [&] { return frame->Lee(value.valor, true); };
+    return dialog.ShowModalFrame(frame, true) == ANSWER_Ok;
+}
+
+static bool ChooseProjection(TElementoGPS&, TEnumCampo, TValCampo& value) {
+    auto* projection = static_cast<TProyeccion*>(value.objeto);
+    return projection && TForm_Proyeccion().Ejecuta(*projection, &DatumExport);
+}
+
+void Registra_Dialogos() {
+    auto& dialogs = TPropertyEditorZKV::Dialogos;
+    dialogs[MAG_Tipo_Letra] = Elige_Letra;
+    dialogs[MAG_Coordenada] = ChoosePosition;
+    dialogs[MAG_Coordenada_Angulo] = dialogs[MAG_Coordenada_Proyeccion] = ChooseCoordinate;
+    dialogs[MAG_Tipo_Proyeccion] = ChooseProjection;
+    TElemsIO::EligeProyeccion = [](TProyeccion& projection, int& datum) {
+        return TForm_Proyeccion().Ejecuta(projection, &datum);
+    };
+}

@@ -6,6 +6,7 @@
 void TForm_Show_Frame::DeclareControls() {
     Find(PanelFrame, "PanelFrame");
     Find(PanelBots, "PanelBots");
+    DeclareEventVCL(&TForm_Show_Frame::BotOkClick, "TForm_Show_Frame::BotOkClick");
 }
 
 int TForm_Show_Frame::ShowModalFrame(TFrame* frame, bool withButtons) {

@@ -14,5 +14,11 @@ public:
 
     int ShowModalFrame(TFrame* frame, bool withButtons);  // answers the modal result
 
+    std::function<bool()> canAccept;  // asked at OK: false keeps the dialog open
     TPanel *PanelFrame = nullptr, *PanelBots = nullptr;
+
+private:
+    void BotOkClick(TvclObject*) {
+        if (!canAccept || canAccept()) Finish();
+    }
 };

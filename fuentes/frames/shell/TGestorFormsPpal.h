@@ -110,6 +110,12 @@ public:
     bool Cierra_Frame_new(TFrameFlotante* panel);            // true: closed, or none of ours
 
     TFrameFlotante* Busca(int comanda) const;  // null: not open
+    template <class Panel>
+    Panel* Find() const {  // the first open one of that class, or null
+        for (TFrameFlotante* panel : paneles_)
+            if (auto* found = dynamic_cast<Panel*>(panel)) return found;
+        return nullptr;
+    }
     TFrameFlotante* BuscaXY(const TPointIG& pantalla) const;
     bool Tiene(const TFrameFlotante* panel) const;
     // The focused panel first, then the others.

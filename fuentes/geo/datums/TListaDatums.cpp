@@ -241,6 +241,15 @@ bool TListaDatums::Elimina(int i) {
     return true;
 }
 
+bool TListaDatums::Vacate(int i) {
+    if (i <= 0 || i >= Numero() || i == GeoHooks.Datum) return false;
+    Punteros list = Lista();
+    list[i] = Nuevo();
+    Publica(std::move(list));
+    if (GeoHooks.DatumDisplay == i) GeoHooks.Set_DatumDisplay(0);
+    return true;
+}
+
 void TListaDatums::Opciones(std::vector<Opcion>& opciones) const {
     opciones.clear();
     if (TConfigRecent* recientes = GeoHooks.Recent_Datums) {

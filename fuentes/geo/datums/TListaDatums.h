@@ -54,6 +54,9 @@ public:
     int Crea_Nuevo(const char* nombre);  // a copy of datum 0, to be edited
     // Later datums move down. Refuses datum 0 and the internal one.
     bool Elimina(int i);
+    // The same while others hold numbers: its place stays, vacant, also in the user's file.
+    bool Vacate(int i);
+    bool IsVacant(int i) const { return !Ver(i).Valido() && !Ver(i).nombre.strlen(); }
 
     // What a choice of datums offers: the recent ones, a line (-1), all by name.
     struct Opcion {

@@ -42,7 +42,8 @@ static void Pack(Packing& p, std::string_view name, const std::vector<Path>& dra
     p.Write(Path("symbols/skins") / (std::string(name) + ".png"), p.Convert(strip, {"rsvg-convert"}));
 }
 
-static const Packer packer("Strips", {"symbols/skins"}, [](Packing& p) {
+static const Packer packer("Strips", {"symbols/skins", "title.svg"}, [](Packing& p) {
+    if (const XmlSource title(p, "title.svg"); title.good) p.Write("title.png", p.Convert(title.bytes, {"rsvg-convert"}));
     std::map<std::string, std::vector<Path>> strips;
     for (const Path& file : p.Files("symbols/skins", ".svg")) {
         const std::string folder = file.parent_path().filename();

@@ -47,6 +47,7 @@ public:
     void SetKind(TDateTimeKind kind);
     void SetTemps(const TTemps& value);
     void GetTemps(TTemps& value) const;
+    TEdit& TimeEdit() const { return *time_; }
 
     TDateTimeMng DateTime{*this};
     TOnEventMng OnChange{this, eOnChange};

@@ -10,6 +10,7 @@ class TMenuItem : public TControl {
 public:
     explicit TMenuItem(TControl* owner = nullptr, const char* caption = "");
     TvclObject* Creat(TControl* parent) override;
+    void SetCaption(const char* text) override { Caption = text; }
     void Add(TMenuItem* item);  // takes it over
     TMenuItem* BuscaItem(int id);
 

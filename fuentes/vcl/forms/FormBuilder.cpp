@@ -187,6 +187,7 @@ void TwxVCLform::Crea_WXControl(const TDataDFM& data, int entry) {
     wxWindow* window = control->Ventana();
     if (!window || !window->GetHandle()) return;
     place.window = window;
+    place.hadWindow = true;
     if (!data.Visible) window->Hide();
     if (!data.Enabled) window->Disable();
     if (data.Color != -1) control->Color = TColorIG(static_cast<uint32_t>(data.Color));
@@ -229,7 +230,8 @@ void TwxVCLform::ReorderSplitters() {
 
 void TwxVCLform::TranslateCaptions() {
     for (TvclControl& c : controls_) {
-        if (!c.window || !c.control->DatosDFM.CaptionSource.strlen()) continue;
+        const bool alive = c.window || (c.object && !c.hadWindow);
+        if (!alive || !c.control->DatosDFM.CaptionSource.strlen()) continue;
         DString caption = c.control->DatosDFM.CaptionSource;
         TIdiomaDef::Sustituye_Id_Idioma(caption);
         c.control->SetCaption(caption);

@@ -95,6 +95,7 @@ protected:
         int level = 0;
         DString name;
         wxWeakRef<wxWindow> window;  // null when the control was deleted
+        bool hadWindow = false;
         TControl* control = nullptr;
         TvclObject* object = nullptr;          // what form code knows it as
         std::unique_ptr<TDataDFM> frame_data;  // of a frame that form code will put here

@@ -1,0 +1,37 @@
+#pragma once
+#include <functional>
+#include "base/TTemps.h"
+#include "vcl/forms/Forms.h"
+
+class TLabel;
+class TTimer;
+
+// A few lines of news that slide up out of the main window's lower right corner, stay a while and slide down.
+//
+// The owner sets the members, adds the lines from the top, and calls Start; after Reset it may do so again.
+class TForm_Notificaciones : public TForm {
+public:
+    explicit TForm_Notificaciones(TControl* owner = nullptr) : TForm(owner) { Create_wx(); }
+    void DeclareControls() override;
+
+    DString title;
+    double displayTime = 0;  // seconds that it stays fully open
+    std::function<void(TForm_Notificaciones&, const DString& data)> onClick;  // of a link; the window has closed
+
+    void AnyadeTexto(const char* text);
+    void AnyadeHiper(const char* text, const char* data, bool right);
+    void Start();
+    void Reset();  // hides it, and removes the lines
+
+    TTimer* Timer = nullptr;
+
+private:
+    void TimerTimer(TvclObject*);
+    void OnClickLabel(TvclObject* sender);
+    void Posiciona_Form();
+    void AddLine(TLabel* label, const char* text, bool right, int leastHeight);
+
+    int height_ = 0, targetHeight_ = 0, nextLine_ = 0;  // pixels
+    bool closing_ = false;
+    TTempsUTC openSince_;
+};

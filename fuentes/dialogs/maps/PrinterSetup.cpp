@@ -1,0 +1,17 @@
+#include "dialogs/maps/PrinterSetup.h"
+
+#include <wx/app.h>
+#include <wx/printdlg.h>
+
+
+wxPageSetupDialogData& PageSetup() {
+    static auto* const setup = new wxPageSetupDialogData;  // never deleted: the toolkit ends before it would be
+    return *setup;
+}
+
+bool Ejecuta_Print_Dialog() {
+    wxPageSetupDialog dialog(wxTheApp->GetTopWindow(), &PageSetup());
+    if (dialog.ShowModal() != wxID_OK) return false;
+    PageSetup() = dialog.GetPageSetupDialogData();
+    return true;
+}

@@ -1,0 +1,129 @@
+#include "dialogs/maps/TForm_Imprimir_Mapa.h"
+
+#include <wx/cmndata.h>
+#include <cmath>
+
+#include "dialogs/FormFields.h"
+#include "dialogs/maps/PrinterSetup.h"
+#include "files/translations/TIdiomaDef.h"
+#include "vcl/controls/Buttons.h"
+#include "vcl/lists/Lists.h"
+
+namespace {
+
+constexpr int portrait_item = 0, landscape_item = 1;
+constexpr const char* usual_scales[] = {"1.000",   "2.000",     "3.000",     "5.000",     "10.000",    "20.000",
+                                        "25.000",  "30.000",    "50.000",    "100.000",   "200.000",   "300.000",
+                                        "500.000", "1.000.000", "2.000.000", "5.000.000", "10.000.000"};
+
+// Three figures, and a little more ground than asked for, so that all of the rectangle fits.
+long long Rounded(double scale) {
+    constexpr double spare = 1.005;
+    scale *= spare;
+    const double unit = std::pow(10.0, std::trunc(std::log10(scale)) - 2);
+    return static_cast<long long>(std::trunc(scale / unit) * unit);
+}
+
+}  // namespace
+
+void TForm_Imprimir_Mapa::DeclareControls() {
+    Find(RadioButtonFitToPaper, "RadioButtonFitToPaper");
+    Find(RadioButtonWithScale, "RadioButtonWithScale");
+    Find(LabelUnoDosPuntos, "LabelUnoDosPuntos");
+    Find(LabelError, "LabelError");
+    Find(ComboBoxScale, "ComboBoxScale");
+    Find(CheckBoxMultiplesPaginas, "CheckBoxMultiplesPaginas");
+    Find(RadioGroupOrientacion, "RadioGroupOrientacion");
+    DeclareEventVCL(&TForm_Imprimir_Mapa::RadioButtonFitToPaperClick, "TForm_Imprimir_Mapa::RadioButtonFitToPaperClick");
+    DeclareEventVCL(&TForm_Imprimir_Mapa::RadioButtonWithScaleClick, "TForm_Imprimir_Mapa::RadioButtonWithScaleClick");
+    DeclareEventVCL(&TForm_Imprimir_Mapa::ComboBoxScaleChange, "TForm_Imprimir_Mapa::ComboBoxScaleChange");
+    DeclareEventVCL(&TForm_Imprimir_Mapa::CheckBoxMultiplesPaginasClick, "TForm_Imprimir_Mapa::CheckBoxMultiplesPaginasClick");
+    DeclareEventVCL(&TForm_Imprimir_Mapa::RadioGroupOrientacionClick, "TForm_Imprimir_Mapa::RadioGroupOrientacionClick");
+    DeclareEventVCL(&TForm_Imprimir_Mapa::BotonSelectImpresoraClick, "TForm_Imprimir_Mapa::BotonSelectImpresoraClick");
+    DeclareEventVCL(&TForm_Imprimir_Mapa::BotOkClick, "TForm_Imprimir_Mapa::BotOkClick");
+    DeclareEventVCL(&TForm_Imprimir_Mapa::FormClose, "TForm_Imprimir_Mapa::FormClose");
+    DeclareEventVCL(&TForm_Imprimir_Mapa::FormMouseWheel, "TForm_Imprimir_Mapa::FormMouseWheel");
+    ComboBoxScale->Items->BeginUpdate();
+    for (const char* usual : usual_scales) ComboBoxScale->Items->Add(usual);
+    ComboBoxScale->Items->EndUpdate();
+    RadioGroupOrientacion->Items->Add(PtrIdiomaDef->Printer[8]);  // "Portrait"
+    RadioGroupOrientacion->Items->Add(PtrIdiomaDef->Printer[9]);  // "Landscape"
+}
+
+void TForm_Imprimir_Mapa::Init() {
+    open_ = false;
+    const bool scaled = scale > 0;
+    (scaled ? RadioButtonWithScale : RadioButtonFitToPaper)->Checked = true;
+    ComboBoxScale->ChangeValue(scaled ? DString() << Rounded(scale) : DString("1.000.000"));
+    RadioGroupOrientacion->ItemIndex = landscape ? landscape_item : portrait_item;
+    CheckBoxMultiplesPaginas->Checked = severalPages;
+    ModalResult = ANSWER_Cancel;
+    open_ = true;
+    ComboBoxScaleChange(this);
+    Show();
+}
+
+bool TForm_Imprimir_Mapa::Lee_Escala() {
+    constexpr double largest = 1000;  // 1:1000
+    if (!RadioButtonWithScale->Checked) {
+        scale = FitToPaper;
+        return true;
+    }
+    DString digits = ComboBoxScale->Text;
+    digits.Elimina_Caracteres_Todos("., ");
+    const std::optional<double> typed = digits.strlen() ? forms::ParseNumber(digits) : 0;
+    if (typed) scale = std::max(*typed, largest);
+    return typed.has_value();
+}
+
+void TForm_Imprimir_Mapa::ActuEnableEscala() {
+    ComboBoxScale->Enabled = LabelUnoDosPuntos->Enabled = CheckBoxMultiplesPaginas->Enabled =
+        bool(RadioButtonWithScale->Checked);
+}
+
+void TForm_Imprimir_Mapa::RepintarPreview() {
+    if (onPreview) onPreview();
+    DString text;
+    if (check) check(text);
+    LabelError->Caption = text;
+}
+
+void TForm_Imprimir_Mapa::ComboBoxScaleChange(TvclObject*) {
+    if (!open_) return;
+    Lee_Escala();
+    ActuEnableEscala();
+    RepintarPreview();
+}
+
+void TForm_Imprimir_Mapa::CheckBoxMultiplesPaginasClick(TvclObject*) {
+    severalPages = CheckBoxMultiplesPaginas->Checked;
+    RepintarPreview();
+}
+
+void TForm_Imprimir_Mapa::RadioGroupOrientacionClick(TvclObject*) {
+    landscape = RadioGroupOrientacion->ItemIndex == landscape_item;
+    RepintarPreview();
+}
+
+void TForm_Imprimir_Mapa::BotonSelectImpresoraClick(TvclObject*) {
+    PageSetup().GetPrintData().SetOrientation(landscape ? wxLANDSCAPE : wxPORTRAIT);
+    if (Ejecuta_Print_Dialog()) landscape = PageSetup().GetPrintData().GetOrientation() == wxLANDSCAPE;
+    RadioGroupOrientacion->ItemIndex = landscape ? landscape_item : portrait_item;
+    RepintarPreview();
+}
+
+void TForm_Imprimir_Mapa::BotOkClick(TvclObject*) {
+    if (!Lee_Escala()) {
+        forms::Refuse(*ComboBoxScale);
+    } else if (DString text; check && !check(text)) {
+        LabelError->Caption = text;
+        forms::ShowNote(text);
+    } else {
+        Finish();
+    }
+}
+
+void TForm_Imprimir_Mapa::FormClose(TvclObject*, TCloseAction&) {
+    Hide();
+    if (std::exchange(open_, false) && onEnd) onEnd(ModalResult);
+}

@@ -1,0 +1,46 @@
+#include "dialogs/tracks/TForm_Tiempos_Tracks.h"
+
+
+#include "base/TUnidades.h"
+#include "dialogs/FormFields.h"
+#include "tracks/TVolGPS.h"
+#include "vcl/controls/DateRichColour.h"
+
+void TForm_Tiempos_Tracks::DeclareControls() {
+    Find(DateTimePickerFecha, "DateTimePickerFecha");
+    Find(DateTimePickerHora, "DateTimePickerHora");
+    Find(EditVelocidad, "EditVelocidad");
+    Find(LabelUnitsVel, "LabelUnitsVel");
+    DeclareEventVCL(&TForm_Tiempos_Tracks::BotOkClick, "TForm_Tiempos_Tracks::BotOkClick");
+}
+
+bool TForm_Tiempos_Tracks::Ejecuta(TVolGPS& track) {
+    TTemps now;
+    now.Set_Ahora();
+    DateTimePickerFecha->DateTime = now;
+    DateTimePickerHora->DateTime = now;
+    EditVelocidad->Text = DString();
+    LabelUnitsVel->Caption = Unidades.Nombre_Unidad_Mag(MAG_Velocidad);
+    if (!Ask()) return false;
+
+    TTemps local, timeOfDay;
+    DateTimePickerFecha->GetTemps(local);
+    DateTimePickerHora->GetTemps(timeOfDay);
+    local.Set_Hora(timeOfDay);
+    TTempsUTC start;
+    Pasa_a_UTC(local, start);
+    track.Asigna_Fecha_Velocidad(start, Unidades.Convierte_a_Metrico(speed_, MAG_Velocidad));
+    return true;
+}
+
+void TForm_Tiempos_Tracks::BotOkClick(TvclObject*) {
+    constexpr double slowest = 0.00001;
+    TEdit& time = DateTimePickerHora->TimeEdit();
+    if (DString(time.Text).Cuenta_Caracter(':') == 1) time.AppendText(":00");
+    TTemps typed;
+    typed.Set_Ahora();
+    if (!typed.Lee_Hora(DString(time.Text)) || !typed.Es_Valido())
+        forms::Refuse(time);
+    else if (forms::ReadNumber(*EditVelocidad, speed_) && (speed_ >= slowest || forms::Refuse(*EditVelocidad)))
+        Finish();
+}
