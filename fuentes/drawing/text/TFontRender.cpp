@@ -4,6 +4,7 @@
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "drawing/text/TPDAUIEngineFontRendererTTF.h"
+#include "files/folders/SafePaths.h"
 #include "files/translations/TIdiomaDef.h"
 #include "files/Warning_VarnoGPS.h"
 
@@ -36,7 +37,8 @@ struct TFontCallbacks {
     }
     static TDibIG* fGetImage(void* engine, const char* name) {
         TStringNomFitx file(name);
-        file.Set_Path(Engine(engine).image_folder);
+        const TStringNomFitx& folder = Engine(engine).image_folder;
+        if (!folder.strlen() || !JoinInside(folder, name, file)) file.Set_Path(folder);
         return Engine(engine).load_image ? Engine(engine).load_image(file) : nullptr;
     }
 };

@@ -111,6 +111,7 @@ wxSize OwnSize(TControl& control) {
         return pages->CalcSizeFromPage(page);
     }
     if (Is<TScrollBar>(control)) return BestSize(control);
+    if (Is<TToolBar>(control)) return {0, BestSize(control).y};  // it has a menu for what doesn't fit
     if (Is<wxPanel>(control) && !Is<wxVListBox>(control)) return {0, 0};
     if (IsTall(control)) return unless_given(list_width, list_height);
     if (Is<TEdit, TTrackBar, TProgressBar>(control)) return {unless_given(edit_width, 0).x, BestSize(control).y};

@@ -1,0 +1,209 @@
+#include <vector>
+
+#include "drawing/bitmaps/TDibIG.h"
+#include "drawing/IDC.h"
+#include "files/translations/TIdiomaDef.h"
+#include "frames/calendar/TCalendario.h"
+
+namespace {
+
+using Colours = TColoresIG;
+constexpr TColorIG header_colour = Colours::LtBlue, hover_colour(200, 200, 200);
+constexpr int centred = 1 | 4, at_right = 2, at_bottom = 8;
+constexpr int first_month_text = 20900, first_weekday_text = 20912;  // of the section Fendrilo
+
+enum class Font { Day, Button, Weekday, Label };
+
+void Write(IDC& dc, const DString& text, TRectIG rect, int format, Font font, const TColorIG& colour) {
+    constexpr int usual_resolution = 96, bold = 33, no_background = 4;
+    const int size = font == Font::Label ? 9 : font == Font::Weekday ? 14 : 16;
+    dc.SetFont("Arial", size * dc.Get_PPI() / usual_resolution, 0, 0, 0, font == Font::Button ? bold : 0);
+    dc.SetBkMode(no_background);
+    dc.SetTextColor(colour);
+    dc.DrawTextA(text, rect, format);
+}
+
+void Fill(IDC& dc, const TRectIG& rect, const TColorIG& colour) {
+    dc.SetPen(colour);
+    dc.SetBrush(colour);
+    dc.Rectangle(rect);
+}
+
+void Stroke(IDC& dc, const TColorIG& colour, int x1, int y1, int x2, int y2) {
+    dc.SetPen(colour);
+    dc.Line(x1, y1, x2, y2);
+}
+
+void Dot(IDC& dc, const TColorIG& colour, int x, int y, float radius) {
+    dc.SetPen(colour);
+    dc.SetBrush(colour);
+    dc.CircleSolid({x, y}, radius);
+}
+
+void Pinta_Rect_Vacio_3D(IDC& dc, TRectIG r, bool sunken) {
+    constexpr TColorIG light(220, 220, 200), shade(100, 100, 100);
+    for (int frame = 0; frame < 2; frame++, r.Inflate(-1, -1)) {
+        Stroke(dc, sunken ? shade : light, r.left, r.bottom, r.left, r.top);
+        dc.Line(r.left, r.top, r.right, r.top);
+        Stroke(dc, sunken ? light : shade, r.right, r.top, r.right, r.bottom);
+        dc.Line(r.right, r.bottom, r.left, r.bottom);
+    }
+}
+
+void Pinta_Bola_Dia_Select(IDC& dc, const TRectIG& cell, bool first) {
+    TColorIG colour = Colours::LtBlue;
+    if (!first) {
+        colour.SumaPor(50);
+        colour.MultiplicaPor(1.2f);
+    }
+    dc.SetPen(colour);
+    dc.SetBrush(colour);
+    dc.Elipse(cell, true);
+}
+
+void Pinta_Bola_Dia_Hoy(IDC& dc, const TRectIG& cell) {
+    dc.SetPen(Colours::LtRed, 3);
+    dc.Elipse(cell, false);
+}
+
+void PaintLabel(IDC& dc, const TRectIG& cell, DString label) {
+    const bool tee = label.Sustituye("/b", ""), flag = label.Sustituye("/f", "");
+    const int x = cell.right, y = cell.bottom;
+    if (label.strlen()) Write(dc, label, cell, at_right, Font::Label, Colours::Magenta);
+    if (tee) {
+        Stroke(dc, Colours::LtRed, x - 3, y - 5, x + 3, y - 5);
+        dc.Line(x, y - 5, x, y - 1);
+    }
+    if (flag) {
+        Stroke(dc, Colours::Orange, x - 3, y - 6, x + 3, y - 6);
+        Stroke(dc, Colours::Yellow, x - 3, y - 7, x + 3, y - 7);
+    }
+}
+
+void PaintMarks(IDC& dc, const TRectIG& cell, const TDatosDiaCalendario& data) {
+    constexpr int tasks_a_row = 12, least_height_with_line = 24;
+    for (int task = 0; task < data.tasks; task++) {
+        const int x = cell.left + 8 + 2 * (task % tasks_a_row), y = cell.bottom - 3 - 3 * (task / tasks_a_row);
+        Stroke(dc, Colours::LtRed, x, y, x, y - 2);
+    }
+    if (data.blueMark) Dot(dc, Colours::LtBlue, cell.right - 9, cell.top + 3, 2);
+    PaintLabel(dc, cell, data.label);
+    if (data.orangeMark) Dot(dc, Colours::Orange, cell.left + 5, cell.top + 9, 4);
+    if (data.lineText.strlen() && cell.Alto() > least_height_with_line)
+        Stroke(dc, Colours::LtRed, cell.left, cell.bottom - 8, cell.right, cell.bottom - 8);
+    for (const TDatosDiaCalendario::TObj& object : data.objects) {
+        if (!object.image) continue;
+        const TRectIG whole(0, 0, object.image->Width(), std::abs(object.image->Height()));
+        TRectIG place = whole;
+        place.Set_Center(cell.Centro());
+        dc.StretchDIBits(place, whole, *object.image);
+    }
+}
+
+}  // namespace
+
+void TCalendario::Pinta(IDC& dc, bool tall) {
+    Fill(dc, dc.GetClientRect(), Colours::White);
+    Calcula_Rects(dc.GetClientRect(), tall);
+    if (selected_.Es_NULL()) return;
+    Pinta_Cabecera(dc);
+    PaintWeekdays(dc);
+    PaintDays(dc);
+    Pinta_Hoy_Inferior(dc);
+}
+
+void TCalendario::Pinta_Cabecera(IDC& dc) const {
+    Fill(dc, header_, header_colour);
+    Pinta_Boton(dc, previous_, "<", CAL_PreviousMonth);
+    Pinta_Boton(dc, next_, ">", CAL_NextMonth);
+    if (hovered_.zone == CAL_MonthLabel) Fill(dc, monthLabel_, Colours::Black);
+    DString month;
+    month.Dsprintf(PtrIdiomaDef->Fendrilo[20919], PtrIdiomaDef->Fendrilo[first_month_text + selected_.Mes - 1], selected_.Anyo);
+    Write(dc, month, monthLabel_, centred, Font::Button, Colours::White);
+    if (pressed_.zone == CAL_MonthLabel) Pinta_Rect_Vacio_3D(dc, monthLabel_, true);
+}
+
+void TCalendario::Pinta_Boton(IDC& dc, const TRectIG& rect, const char* text, EZonaCalendar zone) const {
+    const bool hovered = hovered_.zone == zone;
+    Fill(dc, rect, hovered ? hover_colour : Colours::F_clBtnFace());
+    Write(dc, text, rect, centred, Font::Button, hovered ? Colours::Black : Colours::White);
+    Pinta_Rect_Vacio_3D(dc, rect, pressed_.zone == zone);
+}
+
+void TCalendario::PaintWeekdays(IDC& dc) const {
+    for (int column = 0; column < columns; column++) {
+        const TRectIG cell = GetRectDia(0, column);
+        if (hovered_.Is(0, column)) Fill(dc, cell, hover_colour);
+        Write(dc, PtrIdiomaDef->Fendrilo[first_weekday_text + column], cell, centred, Font::Weekday, header_colour);
+        if (pressed_.Is(0, column)) Pinta_Rect_Vacio_3D(dc, cell, true);
+    }
+    const int y = grid_.top + cellHeight_ - 1;
+    Stroke(dc, Colours::Black, grid_.left + 4, y, grid_.right - 4, y);
+}
+
+void TCalendario::PaintDays(IDC& dc) const {
+    TTemps now;
+    now.Set_Ahora();
+    const TTemps soon = now + TDifTemps(12 * 3600);
+    int mostTasks = 1;
+    std::optional<TRectIG> busiest;
+    std::vector<TColorIG> backgrounds;
+    for (int row = 1; row < rows_; row++) {
+        for (int column = 0; column < columns; column++) {
+            TDatosDiaCalendario data;
+            Celda_a_Fecha(row, column, data.day);
+            GetDatosDia(data);
+            PintaDia(dc, row, column, data, now);
+
+            const TRectIG cell = GetRectDia(row, column);
+            if (column > 0 && backgrounds.back() != data.background)
+                Stroke(dc, Colours::Black, cell.left, cell.top, cell.left, cell.bottom);
+            if (row > 1 && backgrounds.end()[-columns] != data.background)
+                Stroke(dc, Colours::Black, cell.left, cell.top, cell.right + 2, cell.top);
+            backgrounds.push_back(data.background);
+            if (data.day > soon && data.tasks > mostTasks) {
+                mostTasks = data.tasks;
+                busiest = cell;
+            }
+        }
+    }
+    if (busiest) Dot(dc, Colours::LtRed, busiest->left + 3, busiest->top + 3, 2);
+}
+
+void TCalendario::PintaDia(IDC& dc, int row, int column, const TDatosDiaCalendario& data, const TTemps& now) const {
+    const TRectIG cell = GetRectDia(row, column);
+    const TTemps& day = data.day;
+    const bool today = Mismo_Dia(day, now), first = Mismo_Dia(day, selected_);
+
+    TColorIG background = hovered_.Is(row, column) ? hover_colour : data.background;
+    if (day < now && !today) {
+        background.SumaPor(75);
+        background.MultiplicaPor(0.8f);
+    }
+    if (background != Colours::White) Fill(dc, {cell.left, cell.top, cell.right + 1, cell.bottom + 1}, background);
+
+    const int months = std::abs((day.Anyo - selected_.Anyo) * 12 + day.Mes - selected_.Mes);
+    TColorIG ink = months == 0 ? Colours::Black : months % 2 ? Colours::LtGray : Colours::LtRed;
+    if (first || InRange(day)) {
+        Pinta_Bola_Dia_Select(dc, cell, first);
+        ink = Colours::White;
+    }
+    if (today) Pinta_Bola_Dia_Hoy(dc, cell);
+    Write(dc, DString() << day.Dia, cell, centred, Font::Day, ink);
+    if (pressed_.Is(row, column) || (!dragEnd_.Es_NULL() && day >= dragStart_ && day <= dragEnd_))
+        Pinta_Rect_Vacio_3D(dc, cell, true);
+    PaintMarks(dc, cell, data);
+}
+
+void TCalendario::Pinta_Hoy_Inferior(IDC& dc) const {
+    if (hovered_.zone == CAL_Today) Fill(dc, today_, hover_colour);
+    const TRectIG ring({today_.left + 2, today_.Centro().y - cellHeight_ / 2}, TSizeIG{cellWidth_, cellHeight_});
+    Pinta_Bola_Dia_Hoy(dc, ring);
+    TTemps now;
+    now.Set_Ahora();
+    DString date;
+    now.A_Str_aaaa_mm_dd(date);
+    Write(dc, DString(PtrIdiomaDef->Fendrilo[20920]) << date,  // "TODAY: "
+          {ring.right + 4, ring.top, today_.right, ring.bottom}, at_bottom, Font::Button, Colours::Black);
+    if (pressed_.zone == CAL_Today) Pinta_Rect_Vacio_3D(dc, today_, true);
+}

@@ -1,0 +1,159 @@
+#include "frames/pages/TFrame_Edit_html.h"
+
+
+#include "commands/Commands.h"
+#include "dialogs/FormFields.h"
+#include "elements/filetypes/FileNameDialog.h"
+#include "elements/richtext/RichTextCodes.h"
+#include "files/translations/TIdiomaDef.h"
+#include "frames/pages/PageInEdit.h"
+#include "frames/shell/Menus.h"
+#include "vcl/controls/DateRichColour.h"
+#include "vcl/controls/TRichEdit.h"
+#include "vcl/forms/AutoLayout.h"
+
+namespace {
+
+constexpr int size_step = 2;
+
+constexpr struct Button {
+    int command;
+    char key = 0;  // with Ctrl
+    bool ticks = false, styles = false;
+} buttons[] = {{CMD_EditorSave, 'S'},
+               {CMD_EditorBold, 'B', true, true},
+               {CMD_EditorUnderline, 'U', true, true},
+               {CMD_EditorItalic, 'I', true, true},
+               {CMD_EditorInsertImage, 0, false, true},
+               {CMD_EditorLargerFont, 0, false, true},
+               {CMD_EditorSmallerFont, 0, false, true},
+               {CMD_EditorUndo, 'Z'},
+               {CMD_EditorCopy, 'C'},
+               {CMD_EditorCut, 'X'},
+               {CMD_EditorPaste, 'V'},
+               {CMD_EditorTextColour, 0, false, true}};
+
+}  // namespace
+
+TFrame_Edit_html::TFrame_Edit_html(TControl* parent) : TFrame(parent) {
+    Create_wx(parent);
+    MakeButtons();
+    PanelToolBar->Bind(wxEVT_TOOL, [this](wxCommandEvent& e) { DoEjecutaComanda(e.GetId()); });
+    PanelToolBar->Bind(wxEVT_UPDATE_UI, &TFrame_Edit_html::UpdateButton, this, CMD_EditorSave, CMD_EditorTextColour);
+    Bind(wxEVT_CHAR_HOOK, &TFrame_Edit_html::OnKey, this);
+}
+
+void TFrame_Edit_html::DeclareControls() {
+    Find(RichEdit, "RichEdit");
+    Find(PanelToolBar, "PanelToolBar");
+}
+
+void TFrame_Edit_html::MakeButtons() {
+    for (const Button& button : buttons)
+        PanelToolBar->AddTool(button.command, "", Icono_Comanda(button.command), "", button.ticks ? wxITEM_CHECK : wxITEM_NORMAL);
+    PanelToolBar->Realize();
+    Traduce();
+    RequestLayout(*this);
+}
+
+void TFrame_Edit_html::Traduce() {
+    for (const Button& button : buttons) {
+        DString name;
+        NomComanda(button.command, name);
+        PanelToolBar->FindById(button.command)->SetLabel(name);
+        PanelToolBar->SetToolShortHelp(button.command, name);
+    }
+}
+
+void TFrame_Edit_html::Init(RichPage page, const TStringNomFitx& file) {
+    file_ = file;
+    page_ = std::move(page);
+    ShowPageInEdit(*RichEdit, page_, file_.Obten_Carpeta());
+    page_.lines = LinesOfEdit(*RichEdit);
+}
+
+bool TFrame_Edit_html::Modified() { return LinesOfEdit(*RichEdit) != page_.lines; }
+
+bool TFrame_Edit_html::Save() {
+    if (page_.lossy && !forms::AskYesNo(PtrIdiomaDef->Menu[20901])) return false;  // "... tables or links ..."
+    RichPage edited{LinesOfEdit(*RichEdit), page_.kind};
+    if (DString error; !edited.Save(file_, error)) {
+        forms::ShowError(error);
+        return false;
+    }
+    page_ = std::move(edited);
+    return true;
+}
+
+// ---- Commands
+
+bool TFrame_Edit_html::CanDo(int command) {
+    if (command == CMD_EditorUndo) return RichEdit->CanUndo();
+    if (command == CMD_EditorCopy || command == CMD_EditorCut) return RichEdit->HasSelection();
+    return page_.kind != RichPage::Kind::Text || !std::ranges::find(buttons, command, &Button::command)->styles;
+}
+
+void TFrame_Edit_html::UpdateButton(wxUpdateUIEvent& e) {
+    e.Enable(CanDo(e.GetId()));
+    if (e.GetId() == CMD_EditorBold) e.Check(RichEdit->IsSelectionBold());
+    if (e.GetId() == CMD_EditorUnderline) e.Check(RichEdit->IsSelectionUnderlined());
+    if (e.GetId() == CMD_EditorItalic) e.Check(RichEdit->IsSelectionItalics());
+}
+
+// Here these keys are the editor's, not the main window's.
+void TFrame_Edit_html::OnKey(wxKeyEvent& e) {
+    for (const Button& button : buttons)
+        if (button.key && e.GetModifiers() == wxMOD_CONTROL && e.GetKeyCode() == button.key)
+            return void(DoEjecutaComanda(button.command));
+    e.DoAllowNextEvent();
+}
+
+bool TFrame_Edit_html::DoEjecutaComanda(int command) {
+    if (command < CMD_EditorSave || command > CMD_EditorTextColour) return false;
+    if (!CanDo(command)) return true;
+    switch (command) {
+        // clang-format off
+        case CMD_EditorSave:        Save(); break;
+        case CMD_EditorBold:        RichEdit->ApplyBoldToSelection(); break;
+        case CMD_EditorUnderline:   RichEdit->ApplyUnderlineToSelection(); break;
+        case CMD_EditorItalic:      RichEdit->ApplyItalicToSelection(); break;
+        case CMD_EditorInsertImage: InsertImageClick(); break;
+        case CMD_EditorLargerFont:  ChangeFontSize(*RichEdit, size_step); break;
+        case CMD_EditorSmallerFont: ChangeFontSize(*RichEdit, -size_step); break;
+        case CMD_EditorUndo:        RichEdit->Undo(); break;
+        case CMD_EditorCopy:        RichEdit->Copy(); break;
+        case CMD_EditorCut:         RichEdit->Cut(); break;
+        case CMD_EditorPaste:       RichEdit->Paste(); break;
+        default:                    Click_Command_EditRTF_TextColor();
+        // clang-format on
+    }
+    RichEdit->SetFocus();
+    return true;
+}
+
+void TFrame_Edit_html::InsertImageClick() {
+    const TStringNomFitx folder = file_.Obten_Carpeta();
+    TStringNomFitx chosen;
+    if (!Get_Nombre_Archivo(TA_Fotos, chosen, GNA_Abrir, PtrIdiomaDef->Menu[1173], nullptr, folder)) return;
+    const std::string_view path = chosen.Vista();
+    const std::string name(path.starts_with(folder.Vista()) ? path.substr(folder.Vista().size()) : "");
+    if (!richtext::IsPictureName(name)) return forms::ShowError(PtrIdiomaDef->Menu[1174]);  // "... the page's folder"
+    InsertPicture(*RichEdit, {name}, folder);
+}
+
+void TFrame_Edit_html::Click_Command_EditRTF_TextColor() {
+    wxRichTextAttr present, coloured;
+    RichEdit->GetStyle(RichEdit->HasSelection() ? RichEdit->GetSelectionRange().GetStart() : RichEdit->GetCaretPosition(), present);
+    TColorDialog dialog;
+    if (present.HasTextColour()) dialog.Color.Set(present.GetTextColour());
+    if (!dialog.Execute()) return;
+    coloured.SetTextColour(dialog.Color);
+    if (RichEdit->HasSelection()) {
+        RichEdit->SetStyleEx(RichEdit->GetSelectionRange(), coloured,
+                             wxRICHTEXT_SETSTYLE_WITH_UNDO | wxRICHTEXT_SETSTYLE_CHARACTERS_ONLY);
+    } else {
+        wxRichTextAttr typing = RichEdit->GetDefaultStyleEx();
+        typing.Apply(coloured);
+        RichEdit->SetAndShowDefaultStyle(typing);
+    }
+}
