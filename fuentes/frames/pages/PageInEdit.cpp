@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr wxTextAttrAlignment alignments[] = {wxTEXT_ALIGNMENT_LEFT, wxTEXT_ALIGNMENT_CENTRE, wxTEXT_ALIGNMENT_RIGHT,
-                                              wxTEXT_ALIGNMENT_JUSTIFIED};
+constexpr wxTextAttrAlignment alignments[] = {wxTEXT_ALIGNMENT_LEFT, wxTEXT_ALIGNMENT_CENTRE,
+                                              wxTEXT_ALIGNMENT_RIGHT, wxTEXT_ALIGNMENT_JUSTIFIED};
 
 wxRichTextAttr Attributes(const RichPage::Style& style) {
     wxRichTextAttr attributes;
@@ -48,19 +48,22 @@ wxImage ImageOf(const RichPage::Picture& picture, const TStringNomFitx& folder) 
     wxImage image;
     TStringNomFitx file;
     int width = 0, height = 0, bits = 0;
-    const bool readable = JoinInside(folder, picture.name, file) && TDibIGformat::Lee_Cabecera_File(file, width, height, bits) &&
+    const bool readable = JoinInside(folder, picture.name, file) &&
+                          TDibIGformat::Lee_Cabecera_File(file, width, height, bits) &&
                           std::abs(1LL * width * height) < most_pixels;
     if (!readable || !image.LoadFile(file)) {
         image.Create(box, box);
         image.Clear(grey);
     }
-    wxSize size(picture.width ? picture.width : image.GetWidth(), picture.height ? picture.height : image.GetHeight());
+    wxSize size(picture.width ? picture.width : image.GetWidth(),
+                picture.height ? picture.height : image.GetHeight());
     if (size.x > widest_shown) size = {widest_shown, std::max(1, size.y * widest_shown / size.x)};
     return size == image.GetSize() ? image : image.Scale(size.x, size.y, wxIMAGE_QUALITY_HIGH);
 }
 
 // What the page says of the picture travels with it, through the clipboard and undo too.
-wxRichTextImage* NewImage(const RichPage::Picture& picture, const TStringNomFitx& folder, wxRichTextObject* parent) {
+wxRichTextImage* NewImage(const RichPage::Picture& picture, const TStringNomFitx& folder,
+                          wxRichTextObject* parent) {
     wxImage image = ImageOf(picture, folder);
     auto* object = new wxRichTextImage(parent);
     object->GetImageBlock().MakeImageBlock(image, wxBITMAP_TYPE_PNG);
@@ -74,8 +77,10 @@ wxRichTextImage* NewImage(const RichPage::Picture& picture, const TStringNomFitx
 
 RichPage::Picture PictureOf(const wxRichTextImage& image) {
     const wxRichTextProperties& properties = image.GetProperties();
-    return {properties.GetPropertyString("name").utf8_string(), static_cast<int>(properties.GetPropertyLong("width")),
-            static_cast<int>(properties.GetPropertyLong("height")), image.GetAttributes().GetTextBoxAttr().IsFloating()};
+    return {properties.GetPropertyString("name").utf8_string(),
+            static_cast<int>(properties.GetPropertyLong("width")),
+            static_cast<int>(properties.GetPropertyLong("height")),
+            image.GetAttributes().GetTextBoxAttr().IsFloating()};
 }
 
 // Calls `use` with each child of that class.
@@ -91,7 +96,8 @@ void AppendParagraph(std::vector<RichPage::Line>& lines, wxRichTextParagraph& pa
     lines.push_back({alignment, {}});
     ForEach<wxRichTextObject>(paragraph, [&](wxRichTextObject& object) {
         if (const auto* image = dynamic_cast<wxRichTextImage*>(&object)) {
-            if (image->GetProperties().HasProperty("name")) lines.back().runs.push_back({{}, {}, PictureOf(*image)});
+            if (image->GetProperties().HasProperty("name"))
+                lines.back().runs.push_back({{}, {}, PictureOf(*image)});
         } else if (const auto* text = dynamic_cast<wxRichTextPlainText*>(&object)) {
             const RichPage::Style style = StyleOf(paragraph.GetCombinedAttributes(text->GetAttributes()));
             const wxArrayString pieces = wxSplit(text->GetText(), wxRichTextLineBreakChar, '\0');
@@ -129,7 +135,8 @@ void ShowPageInEdit(wxRichTextCtrl& edit, const RichPage& page, const TStringNom
             if (run.picture)
                 paragraph->AppendChild(NewImage(*run.picture, folder, paragraph));
             else
-                paragraph->AppendChild(new wxRichTextPlainText(wxString::FromUTF8(run.text), paragraph, &attributes));
+                paragraph->AppendChild(
+                    new wxRichTextPlainText(wxString::FromUTF8(run.text), paragraph, &attributes));
         }
         if (line.runs.empty()) paragraph->AppendChild(new wxRichTextPlainText("", paragraph));
     }
@@ -143,10 +150,12 @@ void ShowPageInEdit(wxRichTextCtrl& edit, const RichPage& page, const TStringNom
 
 std::vector<RichPage::Line> LinesOfEdit(wxRichTextCtrl& edit) {
     std::vector<RichPage::Line> lines;
-    ForEach<wxRichTextParagraph>(edit.GetBuffer(), [&](wxRichTextParagraph& paragraph) { AppendParagraph(lines, paragraph); });
+    ForEach<wxRichTextParagraph>(edit.GetBuffer(),
+                                 [&](wxRichTextParagraph& paragraph) { AppendParagraph(lines, paragraph); });
     if (lines.empty()) lines.emplace_back();
     for (RichPage::Line& line : lines)
-        if (line.runs.empty()) line.alignment = RichPage::Alignment::Left;  // no file keeps that of an empty one
+        if (line.runs.empty())
+            line.alignment = RichPage::Alignment::Left;  // no file keeps that of an empty one
     return lines;
 }
 
@@ -154,7 +163,7 @@ void InsertPicture(wxRichTextCtrl& edit, const RichPage::Picture& picture, const
     edit.BeginBatchUndo("Picture");
     edit.DeleteSelection();
     wxRichTextBuffer& buffer = edit.GetBuffer();
-    buffer.InsertObjectWithUndo(&buffer, edit.GetInsertionPoint(), NewImage(picture, folder, &buffer), &edit, 0);
+    buffer.InsertObjectWithUndo(edit.GetInsertionPoint(), NewImage(picture, folder, &buffer), &edit, 0);
     edit.EndBatchUndo();
 }
 
@@ -162,7 +171,8 @@ void ChangeFontSize(wxRichTextCtrl& edit, int pixels) {
     const auto changed = [&](int size) {
         constexpr int smallest = 4;
         wxRichTextAttr attributes;
-        attributes.SetFontPixelSize(size + pixels < smallest ? size : std::min(size + pixels, RichPage::LargestSize));
+        attributes.SetFontPixelSize(
+            size + pixels < smallest ? size : std::min(size + pixels, RichPage::LargestSize));
         return attributes;
     };
     if (!edit.HasSelection()) {
@@ -182,6 +192,7 @@ void ChangeFontSize(wxRichTextCtrl& edit, int pixels) {
     });
     edit.BeginBatchUndo("Size");
     for (const auto& [range, size] : stretches)
-        edit.SetStyleEx(range.FromInternal(), changed(size), wxRICHTEXT_SETSTYLE_WITH_UNDO | wxRICHTEXT_SETSTYLE_CHARACTERS_ONLY);
+        edit.SetStyleEx(range.FromInternal(), changed(size),
+                        wxRICHTEXT_SETSTYLE_WITH_UNDO | wxRICHTEXT_SETSTYLE_CHARACTERS_ONLY);
     edit.EndBatchUndo();
 }

@@ -1,0 +1,202 @@
+#include "dialogs/TForm_Importar_TXT.h"
+
+#include "base/TRegistroUsuario.h"
+#include "dialogs/FormFields.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "files/translations/TIdiomaDef.h"
+#include "formats/textimport/TSchemaImportDataGPS.h"
+#include "formats/textimport/TextTable.h"
+#include "vcl/controls/Buttons.h"
+#include "vcl/forms/Layout.h"
+#include "vcl/lists/Lists.h"
+#include "vcl/lists/StringGrid.h"
+
+namespace {
+
+constexpr size_t preview_lines = 100, most_columns = 100, longest_cell = 200;
+constexpr int column_width = 110;  // in the units of descriptions
+
+// Commas come last: they may stand before decimals.
+const char* LikelySeparator(const std::vector<std::string>& lines) {
+    for (const char* separator : {"\t", ";", ","}) {
+        const auto has = [&](const std::string& line) { return line.find(separator) != line.npos; };
+        if (2 * std::ranges::count_if(lines, has) > std::ssize(lines)) return separator;
+    }
+    return "";
+}
+
+wxString CellText(std::string_view value) {
+    wxString text = wxString::FromUTF8(value.data(), value.size()).Left(longest_cell);
+    text.Replace("\t", " ");
+    return text;
+}
+
+}  // namespace
+
+void TForm_Importar_TXT::DeclareControls() {
+    Find(StringGridFitx, "StringGridFitx");
+    Find(CheckBoxComa, "CheckBoxComa");
+    Find(CheckBoxPuntoyComa, "CheckBoxPuntoyComa");
+    Find(CheckBoxTAB, "CheckBoxTAB");
+    Find(CheckBoxEspacio, "CheckBoxEspacio");
+    Find(CheckBoxSeparadorTramos, "CheckBoxSeparadorTramos");
+    Find(PanelCombos, "PanelCombos");
+    Find(PanelProto, "PanelProto");
+    DeclareEventVCL(&TForm_Importar_TXT::CheckBoxClick, "TForm_Importar_TXT::CheckBoxClick");
+    DeclareEventVCL(&TForm_Importar_TXT::BotOkClick, "TForm_Importar_TXT::BotOkClick");
+    DeclareEventVCL(&TForm_Importar_TXT::BotSaveClick, "TForm_Importar_TXT::BotSaveClick");
+    DeclareEventVCL(&TForm_Importar_TXT::ButtonLoadClick, "TForm_Importar_TXT::ButtonLoadClick");
+    // Whatever moves the columns paints them: scrolling, dragging their edges, resizing.
+    StringGridFitx->GetGridWindow()->Bind(wxEVT_PAINT, [this](wxPaintEvent& e) {
+        e.Skip();
+        CallAfter(&TForm_Importar_TXT::PosicionaCombos);
+    });
+}
+
+bool TForm_Importar_TXT::Ejecuta(const char* title, const TStringNomFitx& file, const TCampos& offered,
+                                 TSchemaImportDataGPS& schema) {
+    Caption = title;
+    offered_ = offered;
+    schema_ = &schema;
+    PanelProto->Visible = Registro.EsModoProto();
+    CheckBoxSeparadorTramos->Visible = schema.blankLinesEndLegs;
+    CheckBoxSeparadorTramos->Checked = schema.blankLinesEndLegs;
+    ReadPreview(file);
+    if (!schema.separators.strlen()) schema.separators = LikelySeparator(lines_);
+    Marca_Separadores();
+    Actu_Separadores();
+
+    if (!Ask()) return false;
+    schema.blankLinesEndLegs = CheckBoxSeparadorTramos->Checked;
+    return true;
+}
+
+void TForm_Importar_TXT::ReadPreview(const TStringNomFitx& file) {
+    lines_.clear();
+    TextTable table;
+    DString error;
+    if (!table.Open(file, error)) return;
+    for (std::string_view line; lines_.size() < preview_lines && table.Next(line);) lines_.emplace_back(line);
+}
+
+// ---- Separators
+
+void TForm_Importar_TXT::Marca_Separadores() {
+    CheckBoxComa->Checked = schema_->separators.strchr(',') >= 0;
+    CheckBoxPuntoyComa->Checked = schema_->separators.strchr(';') >= 0;
+    CheckBoxTAB->Checked = schema_->separators.strchr('\t') >= 0;
+    CheckBoxEspacio->Checked = schema_->innerSeparators.strchr(' ') >= 0;
+}
+
+void TForm_Importar_TXT::Actu_Separadores() {
+    schema_->separators = DString(CheckBoxComa->Checked ? "," : "")
+                          << (CheckBoxPuntoyComa->Checked ? ";" : "") << (CheckBoxTAB->Checked ? "\t" : "");
+    CheckBoxEspacio->Enabled = schema_->separators.strlen() > 0;
+    if (!CheckBoxEspacio->Enabled) CheckBoxEspacio->Checked = false;
+    schema_->innerSeparators = CheckBoxEspacio->Checked ? " " : "";
+    Actu_Tabla();
+}
+
+// What was chosen so far stays.
+void TForm_Importar_TXT::CheckBoxClick(TvclObject*) {
+    TakeChoices();
+    TCampos& fields = schema_->fields;
+    while (fields.Numero() && fields[fields.Numero() - 1].campo == offered_[0].campo) fields.EliminaUltim();
+    Actu_Separadores();
+}
+
+// ---- The preview
+
+void TForm_Importar_TXT::Actu_Tabla() {
+    std::vector<std::vector<std::string_view>> rows(lines_.size());
+    size_t columns = std::max(schema_->fields.Numero(), 1);
+    for (size_t row = 0; row < rows.size(); row++) {
+        TextTable::Split(lines_[row], schema_->separators.Vista(), schema_->innerSeparators.Vista(),
+                         rows[row]);
+        columns = std::max(columns, rows[row].size());
+    }
+    columns = std::min(columns, most_columns);
+
+    TStringGrid& grid = *StringGridFitx;
+    const wxGridUpdateLocker batch(&grid);
+    grid.RowCount = std::max(static_cast<int>(rows.size()), 1) + 1;
+    grid.ColCount = static_cast<int>(columns);
+    grid.ClearGrid();
+    grid.SetColLabelSize(grid.GetCharHeight() / 2);  // only to drag the edges by
+    grid.SetDefaultColSize(TRectwxDlg(column_width, 0, *this).width, true);
+    for (size_t column = 0; column < columns; column++) {
+        grid.SetColLabelValue(static_cast<int>(column), " ");
+        for (size_t row = 0; row < rows.size(); row++)
+            if (column < rows[row].size())
+                grid.SetCellValue(static_cast<int>(row), static_cast<int>(column),
+                                  CellText(rows[row][column]));
+    }
+    if (columns == 1) grid.AutoSizeColumn(0, false);
+    MakeChoosers(static_cast<int>(columns));
+}
+
+void TForm_Importar_TXT::MakeChoosers(int count) {
+    for (; std::ssize(choosers_) > count; choosers_.pop_back()) delete choosers_.back();
+    while (std::ssize(choosers_) < count) {
+        auto* chooser = choosers_.emplace_back(new TComboBox);
+        chooser->DatosDFM.Name << "ComboCampo" << choosers_.size() - 1;
+        chooser->Parent = PanelCombos;
+        chooser->Items->BeginUpdate();
+        for (const TDatosCampo& field : offered_) {
+            DString name = PtrIdiomaDef->DudazUZI[174];  // "(ignore)"
+            if (field.campo != TSchemaImportDataGPS::Ignored) Nombre_Campo(field.campo, name);
+            name.Elimina_Umpersand();
+            chooser->Items->Add(name);
+        }
+        chooser->Items->EndUpdate();
+        chooser->DropDownCount = offered_.Numero();
+        chooser->SetPopupMinWidth(2 * TRectwxDlg(column_width, 0, *this).width);
+    }
+    for (int column = 0; column < count; column++)
+        choosers_[column]->ItemIndex =
+            schema_->fields.Existe(column) ? std::max(offered_.Busca(schema_->fields[column].campo), 0) : 0;
+    PosicionaCombos();
+}
+
+void TForm_Importar_TXT::PosicionaCombos() {
+    const wxSize room = PanelCombos->GetClientSize();
+    int left = StringGridFitx->CalcScrolledPosition({0, 0}).x;
+    for (int column = 0; column < std::ssize(choosers_); column++) {
+        const int width = StringGridFitx->GetColSize(column);
+        const wxRect place = wxRect(left, 0, width - 1, room.y).Intersect(room);
+        constexpr int narrowest = 40;
+        choosers_[column]->Show(place.width >= narrowest);
+        if (place.width >= narrowest && place != choosers_[column]->GetRect())
+            SetRectVCL(*choosers_[column], place);
+        left += width;
+    }
+}
+
+// ---- The answer
+
+void TForm_Importar_TXT::TakeChoices() {
+    schema_->fields.Vacia();
+    for (const TComboBox* chooser : choosers_)
+        schema_->fields.Anyade(offered_[std::max<int>(chooser->ItemIndex, 0)].campo);
+}
+
+bool TForm_Importar_TXT::Lee() {
+    TakeChoices();
+    if (schema_->fields.Busca(CAMPO_CoordX) >= 0 && schema_->fields.Busca(CAMPO_CoordY) >= 0) return true;
+    forms::ShowError(PtrIdiomaDef->Balizas[49]);  // "Choose the columns of both coordinates"
+    return false;
+}
+
+void TForm_Importar_TXT::BotOkClick(TvclObject*) {
+    if (Lee()) Finish();
+}
+
+void TForm_Importar_TXT::BotSaveClick(TvclObject*) {
+    if (Lee()) ElemsIO.Guarda_Elemento_Como(*schema_);
+}
+
+void TForm_Importar_TXT::ButtonLoadClick(TvclObject*) {
+    if (!ElemsIO.Abre_Elemento_Preguntando(*schema_)) return;
+    Marca_Separadores();
+    Actu_Separadores();
+}

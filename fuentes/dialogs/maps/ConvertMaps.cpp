@@ -1,0 +1,103 @@
+#include "dialogs/maps/ConvertMaps.h"
+
+#include <set>
+
+#include "base/MessageBoxCodes.h"
+#include "base/threads/TProcesosLentos.h"
+#include "dialogs/FormFields.h"
+#include "dialogs/TForm_InputDialog.h"
+#include "files/folders/SafePaths.h"
+#include "files/translations/TIdiomaDef.h"
+#include "maps/element/TMapa.h"
+#include "settings/TConfig.h"
+
+namespace {
+
+struct Job {
+    struct Conversion {
+        TStringNomFitx source, target;
+        bool replaces = false;
+    };
+    std::vector<Conversion> conversions;
+    DString options;
+};
+
+bool Convert(const Job::Conversion& conversion, const char* options, DString& error, TMonitorProc& monitor) {
+    TMapa map;
+    if (!map.Lee(conversion.source, error, nullptr)) return false;
+    if (TStringNomFitx image; map.Obten_Path_Dib(image) && image == conversion.target)
+        return true;  // it is one already
+    TMonitorProcHijo part(&monitor, 1);
+    monitor.Proceso = DString(PtrIdiomaDef->Mapas[20905])
+                      << conversion.source.nom_fitx_ext();  // "Loading map "
+    if (!map.Crea__TDib(error, false, &part, nullptr)) return false;
+    monitor.Proceso = DString(PtrIdiomaDef->Mapas[20906])
+                      << conversion.target.nom_fitx_ext();  // "Saving to RMAP: "
+    return map.GravateComo(conversion.target, error, &part, options);
+}
+
+bool func_guardar_todos_ecw(void* data, DString& error, TMonitorProc* monitor) {
+    const Job& job = *static_cast<Job*>(data);
+    monitor->Start(static_cast<int>(job.conversions.size()));
+    return std::ranges::all_of(job.conversions, [&](const Job::Conversion& conversion) {
+        return !monitor->HayStop() && Convert(conversion, job.options, error, *monitor);
+    });
+}
+
+// Maps that have the format already are left out, and so is a second one of the same name.
+Job Plan(const VectorS<TStringNomFitx>& files) {
+    Job job;
+    std::set<std::string> taken;
+    for (const TStringNomFitx& file : files)
+        if (file.es_extension("RMAP")) taken.insert(file.c_str());
+    for (const TStringNomFitx& file : files) {
+        Job::Conversion conversion{file, file};
+        conversion.target.Cambia_Ext("RMAP");
+        conversion.replaces = FindSideFile(file, "RMAP", conversion.target);
+        if (!file.es_extension("RMAP") && taken.insert(conversion.target.c_str()).second)
+            job.conversions.push_back(conversion);
+    }
+    return job;
+}
+
+}  // namespace
+
+bool Convierte_Charts(const VectorS<TStringNomFitx>& files, const char* format, const char* options) {
+    if (Dstrcmpi(format, "RMAP") != 0) {
+        forms::ShowError(
+            DString().Dsprintf(PtrIdiomaDef->Mapas[20907], format));  // "Maps can't be written as %s..."
+        return false;
+    }
+    Job job = Plan(files);
+    job.options = options;
+    const int leftOut = files.Numero() - static_cast<int>(job.conversions.size());
+    if (const int existing =
+            static_cast<int>(std::ranges::count(job.conversions, true, &Job::Conversion::replaces))) {
+        const int answer =
+            forms::AskYesNoCancel(DString().Dsprintf(PtrIdiomaDef->Mapas[20908], existing));  // "Replace?"
+        if (answer != ANSWER_Yes && answer != ANSWER_No) return false;
+        if (answer == ANSWER_No)
+            std::erase_if(job.conversions, [](const Job::Conversion& c) { return c.replaces; });
+    }
+    DString error;
+    if (!Ejecuta_Proceso_Lento(func_guardar_todos_ecw, &job, error, PtrIdiomaDef->Mapas[66],
+                               PtrIdiomaDef->DudazUZI[1])) {
+        forms::ShowError(error);
+        return false;
+    }
+    if (leftOut)
+        forms::ShowNote(DString().Dsprintf(PtrIdiomaDef->Mapas[20909], leftOut));  // "%d were left out..."
+    return true;
+}
+
+double Pregunta_Compresion() {
+    DString answer;
+    answer << static_cast<int>(Config->Mapa.ECW_Compresion.GetValor());
+    while (Execute_Dialog_Input(PtrIdiomaDef->Mapas[97], PtrIdiomaDef->DudazUZI[1], answer)) {
+        const std::optional<double> typed = forms::ParseNumber(answer);
+        if (!typed) continue;
+        Config->Mapa.ECW_Compresion = static_cast<float>(std::max(*typed, 1.0));
+        return std::max(*typed, 1.0);
+    }
+    return -1;
+}

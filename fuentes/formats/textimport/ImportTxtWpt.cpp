@@ -1,0 +1,106 @@
+#include "formats/textimport/ImportTxtWpt.h"
+
+#include <numbers>
+
+#include "base/TMonitorProc.h"
+#include "elements/fields/TValCampo.h"
+#include "files/translations/TIdiomaDef.h"
+#include "formats/textimport/TSchemaImportDataGPS.h"
+#include "formats/textimport/TextTable.h"
+#include "waypoints/TBalizas.h"
+
+namespace {
+
+using Values = std::vector<std::string_view>;
+
+DString Text(std::string_view value) { return DString(value.data(), static_cast<int>(value.size())); }
+
+// On the internal datum; none when the line tells no place.
+std::optional<TPuntoCoord> Position(const Values& values, const TSchemaImportDataGPS& schema) {
+    std::optional<double> x, y;
+    double altitude = 0;
+    for (int i = 0; i < std::ssize(values); i++) {
+        const TEnumCampo field = schema.fields[i].campo;
+        if (field == CAMPO_CoordX) x = TextTable::Coordinate(values[i]);
+        if (field == CAMPO_CoordY) y = TextTable::Coordinate(values[i]);
+        if (field == CAMPO_WaypointAltitude) altitude = Text(values[i]).atof(true);
+    }
+    constexpr double pole = 90;
+    TPuntoCoord position;
+    if (!x || !y ||
+        !schema.projection.Proyeccion_a_Coords(vector3D(*x, *y, altitude), position, schema.datum) ||
+        !position.Rellenado() || std::abs(position.Lat()) > pole + 1e-6)
+        return {};
+    position.Convierte_Datum(schema.datum, -1);
+    return position;
+}
+
+// The date and the time of day may come in either order.
+void SetTime(TBaliza& waypoint, const DString& text, bool date) {
+    TTemps time(waypoint.Temps.segs);
+    if (time.Es_NULL()) time = TTemps(1970, 1, 1, 0, 0, 0);
+    if (date ? time.Lee_Fecha_X(text) : time.Lee_Hora(text)) waypoint.Temps = time.Segs1970();
+}
+
+void SetField(TBaliza& waypoint, TEnumCampo field, std::string_view text) {
+    if (field == TSchemaImportDataGPS::Ignored || field == CAMPO_CoordX || field == CAMPO_CoordY ||
+        field == CAMPO_WaypointAltitude || text.empty())
+        return;
+    TValCampo value;
+    value.texto = Text(text);
+    value.valor = value.texto.atof();
+    if (field == CAMPO_WaypointDate || field == CAMPO_WaypointTime)
+        return SetTime(waypoint, value.texto, field == CAMPO_WaypointDate);
+    if (field == CAMPO_WaypointSpeed)
+        value.valor = Unidades.Convierte_a_Metrico(value.valor, Magnitud_Campo(field));
+    if (field == CAMPO_WaypointBearing) {
+        if (value.valor < -0.5) return;  // none
+        value.valor *= std::numbers::pi / 180;
+    }
+    DString error;
+    waypoint.Modifica_Campo_Global2(field, value, error);
+}
+
+}  // namespace
+
+void ImportTxtWpt::Separa_en_Palabras_Import(const DString& line, VectorS<DString>& values,
+                                             const char* separators, const char* innerSeparators) {
+    Values split;
+    TextTable::Split(line.Vista(), separators, innerSeparators, split);
+    values.Vacia();
+    for (const std::string_view value : split)
+        values.Anyade(DString(value.data(), static_cast<int>(value.size()), line.Codepage_Propia()));
+}
+
+TBalizas* ImportTxtWpt::Run(const TStringNomFitx& file, const TSchemaImportDataGPS& schema, DString& error,
+                            TMonitorProc* monitor) {
+    TextTable table;
+    if (DString reason; !table.Open(file, reason)) {
+        error << "Error reading " << file << " file.";
+        return nullptr;
+    }
+    constexpr int steps = 1000, lines_between_reports = 4096;
+    TMonitorProc::Start(monitor, steps);
+    auto waypoints = std::make_unique<TBalizas>();
+    Values values;
+    int lines = 0;
+    for (std::string_view line; table.Next(line);) {
+        if (++lines % lines_between_reports == 0 && monitor &&
+            !monitor->Incre(static_cast<int>(table.Progress() * steps) - monitor->Posicion))
+            return nullptr;
+        TextTable::Split(line, schema.separators.Vista(), schema.innerSeparators.Vista(), values);
+        values.resize(std::min<size_t>(values.size(), schema.fields.Numero()));
+        for (std::string_view& value : values) value = TextTable::Unquoted(value);
+        const std::optional<TPuntoCoord> position = Position(values, schema);
+        if (!position) continue;
+        auto waypoint = std::make_unique<TBaliza>();
+        waypoint->Coord = *position;
+        for (int i = 0; i < std::ssize(values); i++) SetField(*waypoint, schema.fields[i].campo, values[i]);
+        waypoints->Anyade(*waypoint.release(), -1, false);
+    }
+    waypoints->TeModifique();
+    if (const int skipped = lines - waypoints->Numero())
+        error << '@'
+              << DString().Dsprintf(PtrIdiomaDef->Balizas[20900], skipped, lines);  // "%d of %d lines ..."
+    return waypoints.release();
+}

@@ -1,0 +1,30 @@
+#pragma once
+#include "elements/TElementoGPS.h"
+#include "elements/fields/TCampos.h"
+#include "geo/projections/TProyeccion.h"
+
+// How a table of points in a text file is to be read. Its own file is XML: "VarnoGPSSchemaTextFile".
+class TSchemaImportDataGPS : public TElementoGPS {
+public:
+    static constexpr auto Ignored = TEnumCampo(-1);
+
+    TSchemaImportDataGPS();
+
+    TCampos fields;           // of the columns, or Ignored
+    DString separators;       // each of them ends a column
+    DString innerSeparators;  // runs of them split a column again
+    TProyeccion projection;   // of CAMPO_CoordX and CAMPO_CoordY; degrees at first
+    int datum = 0;
+    // Before the dialog: whether it offers that. After it: a line without a point begins a new leg. Not
+    // stored.
+    bool blankLinesEndLegs = false;
+
+    bool GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc* monitor = nullptr,
+                     const char* options = nullptr) override;
+    // A file that can't be used changes nothing.
+    bool LeeEx(const TStringNomFitx& file, DString& error, TMonitorProc* monitor = nullptr, bool = false,
+               const char* options = nullptr) override;
+    bool Lee(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) override {
+        return LeeEx(file, error, monitor);
+    }
+};

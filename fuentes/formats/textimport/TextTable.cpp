@@ -1,0 +1,116 @@
+#include "formats/textimport/TextTable.h"
+
+#include <charconv>
+#include <cmath>
+
+#include "base/TCodePageHelper.h"
+#include "files/codecs/UTF8.h"
+#include "geo/positions/TPuntoGrados.h"
+
+namespace {
+
+constexpr size_t block_bytes = 64 * 1024;
+constexpr int eight_bits = 1, utf16 = 1200, utf8 = 65001;
+
+// Calls `piece` with what stands between the separators, the last one too.
+template <class Piece>
+void SplitAt(std::string_view text, std::string_view separators, size_t from, Piece piece) {
+    size_t start = 0;
+    bool quoted = false;
+    for (size_t i = 0; i < text.size(); i++) {
+        if (text[i] == '"') quoted = !quoted;
+        if (quoted || i < from || std::ranges::find(separators, text[i]) == separators.end()) continue;
+        piece(text.substr(start, i - start), false);
+        start = i + 1;
+    }
+    piece(text.substr(start), true);
+}
+
+std::optional<double> PlainNumber(std::string_view text) {
+    char digits[40];
+    if (text.starts_with('+')) text.remove_prefix(1);
+    if (text.size() > sizeof digits) return {};
+    const char* end = std::ranges::replace_copy(text, digits, ',', '.').out;
+    double number = 0;
+    const auto read = std::from_chars(digits, end, number);
+    return read.ec == std::errc() && read.ptr == end && std::isfinite(number) ? std::optional(number)
+                                                                              : std::nullopt;
+}
+
+}  // namespace
+
+bool TextTable::Open(const TStringNomFitx& file, DString& error) {
+    if (!file_.Abre(file, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, &error)) return false;
+    char first[3];
+    const std::string_view mark(first, std::max(file_.LeeHasta(first, sizeof first), 0LL));
+    encoding_ = mark.starts_with("\xFF\xFE") ? Utf16 : mark.starts_with("\xFE\xFF") ? Utf16BigEndian : Bytes;
+    return file_.Posicionate(encoding_ != Bytes ? 2 : mark == "\xEF\xBB\xBF" ? 3 : 0);
+}
+
+double TextTable::Progress() {
+    return double(file_.PosActual64()) / double(std::max(file_.FileSize64(), 1LL));
+}
+
+bool TextTable::Refill() {
+    std::string block(block_bytes, '\0');
+    block.resize(std::max(file_.LeeHasta(block.data(), block_bytes), 0LL));
+    if (encoding_ == Utf16BigEndian)
+        for (size_t i = 0; i + 1 < block.size(); i += 2) std::swap(block[i], block[i + 1]);
+    if (encoding_ != Bytes && TCodePageHelper::Convierte(block, utf16, utf8, converted_))
+        block.swap(converted_);
+    for (char& c : block)
+        c = c == '\r' ? '\n' : static_cast<unsigned char>(c) < ' ' && c != '\n' && c != '\t' ? ' ' : c;
+    buffer_.erase(0, std::exchange(next_, 0));
+    buffer_ += block;
+    return !block.empty();
+}
+
+bool TextTable::Next(std::string_view& line) {
+    do {
+        size_t end = buffer_.find('\n', next_);
+        while (end == buffer_.npos && buffer_.size() - next_ < block_bytes && Refill())
+            end = buffer_.find('\n', next_);
+        if (next_ == buffer_.size()) return false;
+        line = std::string_view(buffer_).substr(next_, end == buffer_.npos ? end : end - next_);
+        next_ = std::min(next_ + line.size() + 1, buffer_.size());
+    } while (line.empty());
+    if (UTF8::Parte_Valida(line) < line.size() &&
+        TCodePageHelper::Convierte(line, eight_bits, utf8, converted_))
+        line = converted_;
+    return true;
+}
+
+void TextTable::Split(std::string_view line, std::string_view separators, std::string_view inner,
+                      std::vector<std::string_view>& values) {
+    values.clear();
+    SplitAt(line, separators, 0, [&](std::string_view piece, bool last) {
+        if (piece.empty() && last) return;
+        if (piece.empty() || inner.empty()) return values.push_back(piece);
+        SplitAt(piece, inner, 1, [&](std::string_view value, bool) {
+            if (!value.empty()) values.push_back(value);
+        });
+    });
+}
+
+std::string_view TextTable::Unquoted(std::string_view value) {
+    while (value.starts_with(' ')) value.remove_prefix(1);
+    while (value.ends_with(' ')) value.remove_suffix(1);
+    if (value.size() < 2 || !value.ends_with('"')) return value;
+    value.remove_suffix(1);
+    return value.substr(value.starts_with('"'));
+}
+
+std::optional<double> TextTable::Coordinate(std::string_view value) {
+    if (const std::optional<double> number = PlainNumber(value)) return number;
+    DString angle(value.data(), static_cast<int>(value.size())), letters, error;
+    angle.Sustituye(',', '.');
+    for (const char c : value)
+        if (const char capital = static_cast<char>(c & ~0x20); capital >= 'A' && capital <= 'Z')
+            letters << capital;
+    letters.Elimina_Frase("GR");
+    if (letters.strlen() > 1) return {};  // such as the heading "X_WGS84"
+    if (!letters.strlen()) angle << (angle.Elimina_Caracter('-') ? 'S' : 'N');
+    bool latitude = false;
+    double degrees = 0;
+    return TPuntoGrados::Lee_Coord(angle, latitude, degrees, error) ? std::optional(degrees) : std::nullopt;
+}

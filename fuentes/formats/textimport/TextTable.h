@@ -1,0 +1,34 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "files/TFicheroZKV.h"
+
+// Reads a table in a text file line by line, in constant memory, as UTF-8.
+//
+// The file may be UTF-8, UTF-16 with its mark, or of 8-bit letters, with any line ends. Empty lines are
+// passed over. Binary data comes as lines too: cut at 64 KB, with blanks for the control characters.
+class TextTable {
+public:
+    bool Open(const TStringNomFitx& file, DString& error);
+    bool Next(std::string_view& line);  // valid until the next call; false at the end
+    double Progress();                  // 0 to 1
+
+    // Splits at each of `separators`, keeping empty values but for a last one; then each piece at runs of
+    // `inner`, though not at its very start. Nothing splits between double quotes, which stay.
+    static void Split(std::string_view line, std::string_view separators, std::string_view inner,
+                      std::vector<std::string_view>& values);
+    static std::string_view Unquoted(std::string_view value);  // and without blanks around it
+    // A number with "." or "," before its decimals, or an angle with its hemisphere; none for words.
+    static std::optional<double> Coordinate(std::string_view value);
+
+private:
+    bool Refill();
+
+    TFicheroZKV file_;
+    enum { Bytes, Utf16, Utf16BigEndian } encoding_ = Bytes;
+    std::string buffer_, converted_;
+    size_t next_ = 0;
+};
