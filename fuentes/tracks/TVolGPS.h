@@ -86,9 +86,8 @@ struct TrackHeader {
     std::array<int, 3> ozi_atributos{-1, -1, 0};
 };
 
-// What Recalculate derives from the points; a file's summary may fill some of it without them.
+// What Recalculate derives from the points, beside `extremos`. A file's summary may fill some of it.
 struct TrackTotals {
-    TRectCoord extremos;
     double distancia = kUnknownTotal, distancia_3d = kUnknownTotal;
     float intervalo_medio = 0, distancia_media = 0;  // between two points
     float altura_min = 0, altura_max = 0, vario_max = 0, vario_min = 0;
@@ -122,7 +121,7 @@ struct TrackTotals {
 // the main thread, but for appending under a write block (TThreadBlockElem).
 class TVolGPS : public TTrackRutaBase, public TrackHeader, public TrackTotals {
 public:
-    static constexpr int kRecalculateLater = 4;                              // for TeModifiqueParam
+    enum : int { kRecalculateLater = 4, kNoFigureChanges = 8 };  // TeModifiqueParam
     enum : int { kUnsigned = 0, kOwnSignature = 1, kForeignSignature = 2 };  // Tipo_Firma
     enum : int { kPilotChanged = 1, kPointsChanged = 2 };                    // Cancela_Firma
     enum : int { kSplitAtPauses = 0, kSplitBySize = 1, kSplitBySections = 2 };
@@ -131,7 +130,6 @@ public:
     explicit TVolGPS(TElementoGPS* parent = nullptr);
     ~TVolGPS() override;
 
-    using TrackTotals::extremos;
     PointBlock puntos{this};
     std::unique_ptr<TListaTramosVol> tramos;            // never null
     std::unique_ptr<TRuta> tarea;                       // declared in its file; may be null

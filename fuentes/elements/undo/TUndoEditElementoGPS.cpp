@@ -147,6 +147,7 @@ bool TUndoEditElementoGPS::Deshaz(TUnUndoEditElementoGPS& p, bool borra) {
         TParamsInsertaHijo donde{.pos = p.indice};
         if (!padre->Inserta_Hijo(*p.copia, donde, error)) return false;
         TElementoGPS* vuelto = p.copia.release();
+        if (donde.copiado) vuelto = donde.copiado;  // a track has moved it into its block
         Pasa_Numero(p.elemento, *vuelto);
         if (!p.sel) p.sel = p.elemento;
         return true;

@@ -17,7 +17,7 @@ public:
 
     int NumeroPuntos() const;
     const TPuntoCoord& punts(int i) const;
-    bool punt_protected(int i) const;              // it has a waypoint, or a section or a break begins there
+    bool punt_protected(int i) const;              // it has a waypoint, or starts a section
     void KeepOnly(const std::vector<bool>& kept);  // one for each point
     void TeModifique();
 };
@@ -32,6 +32,7 @@ public:
 
     // False: the line has fewer points, or the target is below 3; only near duplicates have gone then.
     bool Reduce(int target);
+    bool Choose(int target, std::vector<bool>& kept);  // the same, but the line stays as it is
 };
 
 // Drops the points from `first` to `last` (negative: the track's ends) that lie within some 20 m of the line

@@ -1,0 +1,234 @@
+// A track as an element: its life, its names and its signature.
+#include "tracks/TVolGPS.h"
+
+#include "elements/attachments/TContenedor.h"
+#include "elements/filetypes/FileTypes.h"
+#include "elements/lifetime/TTablaLinksElemGPS.h"
+#include "elements/lifetime/TThreadBlockElem.h"
+#include "settings/TConfig.h"
+#include "tracks/TrackCache.h"
+#include "tracks/fields/FieldTexts.h"
+#include "waypoints/TBasedatosDespegues.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+bool HasExtension(const TStringNomFitx& name, std::initializer_list<const char*> extensions) {
+    return std::ranges::any_of(extensions, [&](const char* extension) { return name.es_extension(extension); });
+}
+
+void DeletePoints(TVolGPS& track) {
+    track.ClearWaypoints();
+    track.tramos->Vacia();
+    track.puntos.Vacia();
+    track.recalcular = true;
+    track.Cache().Changed(false);
+}
+
+}  // namespace
+
+TVolGPS::TVolGPS(TElementoGPS* parent)
+    : TTrackRutaBase(OBJ_Track, parent),
+      tramos(std::make_unique<TListaTramosVol>()),
+      cache_(std::make_unique<TrackCache>()) {
+    ownsWaypoints = false;
+    bits.nuevo = bits.expandido = false;
+    Set_Color_Aleatorio();
+    const auto& live = Config->TiempoReal;
+    peso = live.Peso_Piloto + live.Peso_Equipamiento;
+    edad = live.Edad_Piloto, sexo = live.Sexo_Piloto, vo2max = live.VO2max_Piloto;
+    for (int field = TCategoria::kFirst; field <= TCategoria::kLast; field++) {
+        TCategoria category{TEnumCampo(field)};
+        category.Set_Default_Value();
+        categorias.Anyade(category);
+    }
+    cache_->Changed(false);
+}
+
+TVolGPS::~TVolGPS() {
+    DeletePoints(*this);
+    tarea.reset();
+    TTablaLinksElemGPS::Deleted(this);
+}
+
+void TVolGPS::PreDelete() {
+    TTablaLinksElemGPS::Deleted(this);
+    TThreadBlockElem block(*this, true, "TVolGPS::PreDelete");
+    DeletePoints(*this);
+    TElementoGPS::PreDelete();
+}
+
+void TVolGPS::Vacia() {
+    TThreadBlockElem block(*this, true, "TVolGPS::Vacia");
+    DeletePoints(*this);
+    nombre_corto = "", comentarios = "";
+    TElementoGPS::Vacia();
+}
+
+void TVolGPS::MarkModified() {
+    cache_->Changed(true);
+    TElementoGPS::TeModifique();
+}
+
+void TVolGPS::TeModifique(TeModifiqueParam* p) {
+    const int flags = p ? p->flags : 0;
+    if (flags & kNoFigureChanges) return MarkModified();
+    TElementoGPS::TeModifique(p);
+    recalcular = true;
+    cache_->Changed(false);
+    if (!(flags & kRecalculateLater)) Recalculate();
+}
+
+bool TVolGPS::UnLoad() {
+    if (en_vivo) Config->Puede_Continuar_Track = false;
+    const bool gone = DeleteElement(this, true);
+    if (!gone) bits.visible = true;
+    return gone;
+}
+
+int TVolGPS::PuedeCopiarCortarPegarBorrar() {
+    constexpr int kAllFour = 15;
+    return kAllFour;
+}
+
+size_t TVolGPS::MemoriaUsada() {
+    size_t bytes = sizeof *this + sizeof *cache_ + cache_->boxes.Bytes();
+    for (TPuntVol& point : puntos) bytes += point.MemoriaUsada();
+    return bytes;
+}
+
+bool TVolGPS::GetElemTime(TTempsUTC& t) {
+    t = Hora__Salida();
+    return t.Es_Valido();
+}
+
+TPuntoCoord* TVolGPS::CoordPtr(int i) {
+    if (i != -1) return puntos.Existe(i) ? &puntos[i].Coord : nullptr;
+    for (TPuntVol& point : puntos)
+        if (point.Coord.Rellenado()) return &point.Coord;
+    return nullptr;
+}
+
+bool TVolGPS::BuscaTramoPunto(int i, int& leg, int& in_leg) const {
+    leg = 0, in_leg = i;
+    return true;
+}
+
+// ---- Names
+
+void TVolGPS::Nom__Elemento(DString& text) {
+    text = nombre_corto.strlen() ? nombre_corto : nombre.nom_fitx_ext();
+    if (en_vivo && !otra_parte) text << " *";
+}
+
+TStringNomFitx TVolGPS::Get_Nom_Guardar_Como() const {
+    TStringNomFitx name = nombre;
+    if (HasExtension(name, {"PLT", "CMP"})) name.Cambia_Ext("TRK");
+    return name;
+}
+
+bool TVolGPS::NombreElemNatural() const {
+    return !HasExtension(nombre, {"DGN", "DXF", "SHP"}) && !FormatosPlugIn.EsFicheroTrack(nombre);
+}
+
+bool TVolGPS::RequierePreguntarProy(const TStringNomFitx& name) const {
+    return HasExtension(name, {"DGN", "DXF", "SHP", "DWG", "CSV"});
+}
+
+bool TVolGPS::SoportaCategorias() const { return HasExtension(nombre, {"TRK", "BTRK"}); }
+
+TDibIG* TVolGPS::GetIcon(int& index, TStringNomFitx& file) {
+    index = en_vivo ? kIconLiveTrack : kIconTrack;
+    file = "";
+    return nullptr;
+}
+
+void TVolGPS::SetNewNameEditing() {
+    TStringNomFitx pattern = Config->GetDirVuelos();
+    SetNewNameAutoNumeric(pattern << "NewTrackEditing%d.trk");
+    bits.nuevo = true;
+}
+
+bool TVolGPS::Vuelo_De_Libro() const {
+    DString name = nombre;
+    name.A_Mayusculas();
+    return std::ranges::any_of(std::array{".FBK:", ".FBK|", ".MDB:", ".MDB|"},
+                               [&](const char* book) { return name.strstr(book) >= 0; });
+}
+
+void TVolGPS::Anula_Nombre_Logbook() {
+    if (Vuelo_De_Libro()) Set_Nombre_Nuevo(1, nombre_corto);
+}
+
+// ---- What describes it
+
+void TVolGPS::SetValoresDefecto() {
+    const auto& defaults = Config->_Default;
+    despegue = defaults.Defecto_Nombre_Despegue;
+    piloto = defaults.Defecto_Nombre_Piloto;
+    tipo_ala = defaults.Defecto_Glider_Type;
+    id_ala = defaults.Default_glider_id;
+    clase_concurso = defaults.Default_competition_class;
+    id_concurso = defaults.Default_competition_id;
+}
+
+TColorIG TVolGPS::Set_Color_Aleatorio() {
+    static std::mutex turn;  // files are read side by side
+    std::lock_guard guard(turn);
+    return color = TColoresIG::Siguiente_Color_Predeterminado_NoW();
+}
+
+void TVolGPS::Set_Hora_Local(const TDifTemps& offset, bool notify) {
+    hora_local = offset;
+    hora_local_fijada = true;
+    if (notify) MarkModified();
+}
+
+void TVolGPS::SetPiloto(const char* name) {
+    piloto = name;
+    MarkModified();
+    CancelaFirmaIGC_PropsPiloto();
+}
+
+bool TVolGPS::GetPilotName(DString& name) const {
+    name = piloto;
+    return true;
+}
+
+void TVolGPS::Set_Datos_GPS(const char* name, const char* version, const char* serial, const char* pilot,
+                            const char* id) {
+    id_gps = id;
+    modelo_gps = DString(name) << "  " << version;
+    serie_gps = serial;
+    if (pilot && *pilot) piloto = pilot;
+}
+
+void TVolGPS::Asigna_Despegue_Basedatos() {
+    TPuntoCoord start;
+    DString site;
+    if (Primer_Punto_ValidoXY(start) && BasedatosDespegues.Obten_Despegue(start, site)) despegue = site;
+}
+
+// ---- The signature
+
+bool TVolGPS::Vuelo_Firmado() const { return registro_g.strlen() || (texto_firmado.strlen() && firmado); }
+
+int TVolGPS::Tipo_Firma() const {
+    return !Vuelo_Firmado() ? kUnsigned : firma_propia ? kOwnSignature : kForeignSignature;
+}
+
+void TVolGPS::CancelaFirmaIGC_ModifPuntos() {
+    texto_firmado = "", registro_g = "", extra.a_record = "";
+    firmado = firma_propia = false;
+}
+
+void TVolGPS::CancelaFirmaIGC_Borrando() {
+    // TODO(flights): when Tipo_Firma() is kOwnSignature, Firma_Vuelo_VarnoGPS() in the place of this
+    CancelaFirmaIGC_ModifPuntos();
+}
+
+bool TVolGPS::Cancela_Firma(int change) {
+    if (change == kPointsChanged) CancelaFirmaIGC_ModifPuntos();
+    if (change == kPilotChanged) CancelaFirmaIGC_PropsPiloto();
+    return true;
+}

@@ -1,0 +1,74 @@
+#pragma once
+#include <atomic>
+#include <mutex>
+
+#include "tracks/BoxTree.h"
+#include "tracks/TVolGPS.h"
+#include "tracks/analysis/ClimbCounter.h"
+#include "tracks/analysis/EnergyPass.h"
+#include "tracks/analysis/StepPass.h"
+
+// What a track keeps to answer quickly, and what the sources of this room share. Others don't need it.
+struct TrackCache {
+    // `version` changes with the track, `epoch` too unless points were only appended or a text was edited.
+    std::atomic<unsigned long long> version = 0, epoch = 0;
+    std::atomic<bool> in_job = false;  // a worker recalculates: nothing is painted or recalculated meanwhile
+
+    std::mutex lock;  // for bringing the boxes up to date
+    BoxTree boxes;
+    bool boxes_due = true;
+    unsigned boxes_layout = 0;
+
+    // The passes as they stood before the last points, which later ones can still change.
+    std::optional<StepSums> settled_steps;
+    StepSums steps;  // over all points; valid with the former
+    unsigned steps_layout = 0;
+    std::optional<EnergyPass> settled_energy;
+    std::optional<ClimbCounter> ascent, descent;
+
+    struct FieldRange {
+        TEnumCampo field = CAMPO_Ninguno;
+        unsigned long long epoch = 0, version = 0;
+        int settled = 0;  // points
+        std::optional<std::pair<double, double>> of_settled, of_all;
+    };
+    std::vector<FieldRange> ranges;
+
+    TEnumCampo leg_means_field = CAMPO_Ninguno;
+    unsigned long long leg_means_epoch = 0;
+    std::vector<std::pair<int, double>> leg_means;  // each leg's last point and mean
+
+    std::atomic<long long> painted_vertices = 0;  // counts on
+
+    void Changed(bool only_appended);
+};
+
+constexpr double kSameMoment = 0.001;        // seconds
+constexpr double kYear1990 = 631152000;      // earlier times are no dates
+constexpr double kGravity = 9.8;
+constexpr double kRadiansPerDegree = M_PI / 180;
+
+// Whether the sums hold for the points as they are now.
+const StepSums* CurrentSums(const TVolGPS& track);
+bool TimesRise(const TVolGPS& track);  // known to; else they must be walked
+bool DistancesRise(const TVolGPS& track);
+
+// The first, or last, point of a range with one of TrackBox's flags; -1: none.
+int FindPoint(const TVolGPS& track, int flags, int first, int last, bool backwards = false);
+
+void NotifyLater(TVolGPS& track);   // its points have changed; it is recalculated by the caller
+void UpdateAppended(TVolGPS& track);  // ... only by new ones at the end: marks it and catches up
+void PlaceEndMarks(TVolGPS& track, int first_changed);  // the flags of start and end, and nowhere else
+void ListWaypoints(TVolGPS& track, int first_changed);  // those of its points, in the base list
+bool IsEndMark(const TPuntVol& point);  // its waypoint is only the mark of the start or end
+void MoveWaypointToPoint(TPuntVol& point);
+DString PointComment(const TPuntVol& point);  // the name of its waypoint, else the comment of its files
+// As Importa_Puntos, without telling the track.
+void ImportPoints(TVolGPS& track, const TVolGPS& other, int first, int last, bool at_end, bool reversed,
+                  bool headers);
+TEnumCampo SpeedPerCadenceField();
+
+float ClimbRate(const PointBlock& points, int i, int reach, AltitudeSource source);
+float SlopeBetween(const PointBlock& points, int back, int ahead, AltitudeSource source);
+vector2D MetresBetween(const TPuntoCoord& a, const TPuntoCoord& b);  // east and north, for near places
+TPuntoCoord Between(const TPuntoCoord& a, const TPuntoCoord& b, double fraction);  // the short way round

@@ -1,0 +1,24 @@
+#pragma once
+#include "tracks/PointBlock.h"
+
+// Adds up the climbs of a track, or its descents, without the noise of its altitudes: it takes a sample every
+// 10 seconds or 50 metres, and counts a climb when it exceeds the threshold of the settings. A climb goes on
+// through smaller dips. A copy can go on from where this one stands.
+class ClimbCounter {
+public:
+    ClimbCounter(int first, bool ascent);
+
+    bool SameSettings(const ClimbCounter& other) const;
+    void Run(const PointBlock& points, int end);              // up to before that point
+    float Total(const PointBlock& points, int last) const;  // if the track ended at a point not yet passed
+
+private:
+    void Sample(const TPuntVol& point, bool is_last);
+
+    int next_;
+    float sign_, threshold_;
+    AltitudeSource source_;
+    bool started_ = false;
+    double altitude_ = 0, time_ = 0, distance_ = 0;  // of the last sample
+    double climb_ = 0, dip_ = 0, total_ = 0;
+};

@@ -1,0 +1,38 @@
+#pragma once
+#include "tracks/TPuntVol.h"
+#include "tracks/analysis/PowerModel.h"
+#include "tracks/analysis/SpeedFilter.h"
+
+// The second pass of a recalculation: top speed, stopped time, energy and slopes. It needs the distances of
+// the first. A copy can go on from where this one stands.
+class EnergyPass {
+public:
+    explicit EnergyPass(const TVolGPS& track);
+
+    bool SameInputs(const EnergyPass& other) const { return inputs_ == other.inputs_; }
+    int Next() const { return next_; }
+    // Goes on up to before point `end`; with `settled_only` it stops where points still to come would count.
+    void Run(const TVolGPS& track, int end, bool settled_only);
+    void Publish(TVolGPS& track) const;
+
+private:
+    struct Inputs {
+        PowerModel power;
+        float least_speed, slope_reach;
+        AltitudeSource source;
+        bool operator==(const Inputs&) const = default;
+    };
+
+    void SlideWindow(const TVolGPS& track, int i);
+    void AddStep(const TVolGPS& track, int i, float slope);
+
+    Inputs inputs_;
+    int next_ = 1;
+    int back_ = 0, ahead_ = 0;  // the ends of the slope's window
+    SpeedFilter filter_;
+    TTipoAberracion aberration_ = ABERR_None;
+    double stopped_ = 0, climbing_ = 0;
+    double energy_ = 0, energy_climbing_ = 0, estimated_ = 0, estimated_climbing_ = 0;
+    float slope_min_ = 0, slope_max_ = 0;
+    bool time_falls_ = false;
+};

@@ -1,0 +1,232 @@
+// How a track moves at one of its points.
+#include "geo/positions/Distances.h"
+#include "settings/TConfig.h"
+#include "tracks/TrackCache.h"
+
+namespace {
+
+constexpr double kImpossibleSpeed = 1000;
+constexpr double kEarthRadius = 6371000;
+constexpr int kWindLookBack = 40;  // points
+
+// b minus a in stored units, the short way round.
+double LongitudeDifference(const TPuntoCoord& a, const TPuntoCoord& b) {
+    const double d = double(b.lon) - a.lon;
+    return std::abs(d) > TPuntoCoord::Limite ? std::remainder(d, 2.0 * TPuntoCoord::Limite) : d;
+}
+
+float PlausibleSpeed(double metres, double seconds) {
+    const double speed = metres / seconds;
+    return speed > kImpossibleSpeed ? 0 : float(speed);
+}
+
+const TPuntVol& PointWithWind(const PointBlock& points, int i) {
+    int k = i;
+    while (k > 0 && k > i - kWindLookBack && points[k].VelViento() < 0) k--;
+    return points[k];
+}
+
+// The points nearest to `centre` that lie `reach` metres behind and ahead of it, or else the track's ends.
+std::pair<int, int> SlopeWindow(const TVolGPS& track, int centre, double reach) {
+    const TPuntVol *const begin = track.puntos.begin(), *const here = begin + centre;
+    const TPuntVol* const last = track.puntos.end() - 1;
+    const auto far_behind = [&](const TPuntVol& p) { return here->DistAcum - p.DistAcum >= reach; };
+    const auto near_ahead = [&](const TPuntVol& p) { return p.DistAcum - here->DistAcum < reach; };
+    const TPuntVol *back = here, *ahead = here;
+    if (DistancesRise(track)) {
+        back = std::max(std::partition_point(begin, here + 1, far_behind), begin + 1) - 1;
+        ahead = std::partition_point(here, last, near_ahead);
+    } else {
+        while (back > begin && !far_behind(*back)) back--;
+        while (ahead < last && near_ahead(*ahead)) ahead++;
+    }
+    return {int(back - begin), int(ahead - begin)};
+}
+
+}  // namespace
+
+vector2D MetresBetween(const TPuntoCoord& a, const TPuntoCoord& b) {
+    if (!a.Rellenado() || !b.Rellenado()) return {0, 0};
+    constexpr double radians = M_PI / TPuntoCoord::Limite;
+    const double middle = (double(a.lat) + b.lat) / 2 * radians;
+    return vector2D(LongitudeDifference(a, b) * std::cos(middle), double(b.lat) - a.lat) *
+           (radians * kEarthRadius);
+}
+
+TPuntoCoord Between(const TPuntoCoord& a, const TPuntoCoord& b, double fraction) {
+    if (!a.Rellenado() || !b.Rellenado()) return a.Rellenado() ? a : b;
+    TPuntoCoord p = b;
+    const double lon = a.lon + LongitudeDifference(a, b) * fraction;
+    p.lon = int32_t(std::llround(std::remainder(lon, 2.0 * TPuntoCoord::Limite)));
+    p.lat = int32_t(std::llround(a.lat + (double(b.lat) - a.lat) * fraction));
+    return p;
+}
+
+// ---- Speeds
+
+float TVolGPS::Velocidad_Punto(int i) const {
+    if (!puntos.Existe(i)) return 0;
+    return puntos[i].VelSuelo > 0 ? puntos[i].VelSuelo : Velocidad_Punto_Inst(i, 1);
+}
+
+float TVolGPS::Velocidad_Punto_Inst(int i, int reach) const {
+    const int last = puntos.Numero() - 1;
+    if (last < 0) return 0;
+    const TPuntVol &a = puntos[std::clamp(i - reach, 0, last)], &b = puntos[std::clamp(i + reach, 0, last)];
+    const double seconds = b.Temps - a.Temps;
+    if (seconds < kSameMoment) return 0;
+    double metres = b.DistAcum - a.DistAcum;
+    if (metres < 0 || a.DistAcum < -0.9) metres = std::max(Distancia(a.Coord, b.Coord), 0.0);
+    return PlausibleSpeed(metres, seconds);
+}
+
+float TVolGPS::Velocidad_Varno_Media(int i) const {
+    i = std::min(i, puntos.Numero() - 1);
+    if (puntos.Numero() <= 3 || i < 1) return 0;
+    const double seconds = puntos[i].Temps - puntos[i - 1].Temps;
+    if (std::abs(seconds) < kSameMoment) return 0;
+    return PlausibleSpeed(puntos[i].DistAcum2() - puntos[i - 1].DistAcum2(), seconds);
+}
+
+float ClimbRate(const PointBlock& points, int i, int reach, AltitudeSource source) {
+    const int later = points.Existe(i + reach) ? i + reach : i;
+    if (!points.Existe(i - reach) || !points.Existe(later)) return 0;
+    const TPuntVol &a = points[i - reach], &b = points[later];
+    const double low = a.Altura(source), high = b.Altura(source), seconds = b.Temps - a.Temps;
+    if (low < -1000 || high < -1000 || std::abs(seconds) < kSameMoment) return 0;
+    return float((high - low) / seconds);
+}
+
+float TVolGPS::Vario(int i) const {
+    if (!puntos.Existe(i)) return 0;
+    return puntos[i].Vario > -100 ? puntos[i].Vario : Calcula_Vario(i, 1);
+}
+
+float TVolGPS::Calcula_Vario(int i, int reach) const {
+    return ClimbRate(puntos, i, reach, ChosenAltitudeSource());
+}
+
+float TVolGPS::Vel_Viento_Punto(int i) const {
+    return puntos.Existe(i) ? PointWithWind(puntos, i).VelViento() : -1;
+}
+
+int TVolGPS::Dir_Viento_Punto(int i) const {
+    return puntos.Existe(i) ? PointWithWind(puntos, i).DirViento() : -1;
+}
+
+// ---- Directions
+
+float TVolGPS::Rumbo_Punto(int i) const {
+    if (!puntos.Existe(i)) return 0;
+    const int heading = puntos[i].Estado.heading;
+    return heading == TFlagsPunt::kNoHeading ? Calcula_Rumbo_Punto(i) : float(heading * 2 * kRadiansPerDegree);
+}
+
+float TVolGPS::Calcula_Rumbo_Punto(int i) const {
+    if (i == puntos.Numero() - 1) i--;
+    if (!puntos.Existe(i) || !puntos.Existe(i + 1)) return 0;
+    const TPuntoCoord &a = puntos[i].Coord, &b = puntos[i + 1].Coord;
+    return a.Rellenado() && b.Rellenado() ? float(Demora_Coords(a, b, false)) : 0;
+}
+
+float TVolGPS::Calcula_Angulo_Giro(int i) const {
+    constexpr double kSamePlace = 0.0001;
+    if (i <= 0 || i >= puntos.Numero() - 2) return 0;
+    const vector2D out = MetresBetween(puntos[i].Coord, puntos[i + 1].Coord);
+    if (out.norma() < kSamePlace) return 0;
+    vector2D in = MetresBetween(puntos[i - 1].Coord, puntos[i].Coord);
+    for (int j = i - 2; j >= 1 && in.norma() < kSamePlace; j--)
+        in = MetresBetween(puntos[j].Coord, puntos[i].Coord);
+    return in.norma() < kSamePlace ? 0 : float(std::atan2(Producto_Vectorial(in, out), in * out));
+}
+
+void TVolGPS::Obten_Velocidad_vec3D(vector3D& v, int i) const {
+    v = {0, 0, 0};
+    if (!puntos.Existe(i)) return;
+    const TPuntVol &a = puntos[std::max(i - 1, 0)], &b = puntos[std::min(i + 1, puntos.Numero() - 1)];
+    const double seconds = b.Temps - a.Temps;
+    if (seconds < kSameMoment) return;
+    const vector2D in = MetresBetween(a.Coord, puntos[i].Coord), out = MetresBetween(puntos[i].Coord, b.Coord);
+    const vector2D chord = in + out;
+    const double detour = chord.norma() > 1 ? (in.norma() + out.norma()) / chord.norma() : 1;
+    v = {chord * (detour / seconds), 0};
+}
+
+void TVolGPS::AceleracionesRadios_Punto(int i, float& radius, float& sideways, float& forward, bool exact,
+                                        vector3D& acceleration) const {
+    constexpr double kDenseInterval = 1.5;  // seconds; sparser points get a narrower window
+    acceleration = {0, 0, 0};
+    radius = sideways = forward = 0;
+    if (i < 2 || !puntos.Existe(i)) return;
+    const int reach = exact ? 4 : 3, end = puntos.Numero() - 1;
+    int first = std::max(i - reach, 1), last = std::min(i + reach, end);
+    if (!exact && puntos[last].Temps - puntos[first].Temps > kDenseInterval * (last - first))
+        first = i - 1, last = std::min(i + 1, end);
+
+    int terms = 0;
+    vector3D before, after;
+    Obten_Velocidad_vec3D(before, first);
+    for (int j = first + 1; j <= last; j++, before = after) {
+        Obten_Velocidad_vec3D(after, j);
+        const double seconds = puntos[j].Temps - puntos[j - 1].Temps;
+        if (seconds > kSameMoment) acceleration = acceleration + (after - before) / seconds, terms++;
+    }
+    if (!terms) return;
+    acceleration = acceleration / terms;
+    const double course = Calcula_Rumbo_Punto(i), speed = Velocidad_Punto_Inst(i, 1);
+    forward = float(acceleration.x * std::sin(course) + acceleration.y * std::cos(course));
+    sideways = float(acceleration.x * std::cos(course) - acceleration.y * std::sin(course));
+    if (std::abs(sideways) >= 0.0001) radius = float(speed * speed / sideways);
+}
+
+// ---- Slopes and power
+
+float TVolGPS::Calcula_Fineza_Punto(int i) const {
+    const float vario = Vario(i);
+    return std::abs(vario) < 0.01 ? 0 : -Velocidad_Punto(i) / vario;
+}
+
+float TVolGPS::Calcula_Fineza_Punto_Media(int i, int reach) const {
+    const float vario = Calcula_Vario(i, reach), speed = Velocidad_Punto_Inst(i, reach);
+    return std::abs(vario) < 0.01 || speed < 0.5 ? 0 : -speed / vario;
+}
+
+float SlopeBetween(const PointBlock& points, int back, int ahead, AltitudeSource source) {
+    const double run = points[ahead].DistAcum - points[back].DistAcum;
+    const double low = points[back].Altura(source), high = points[ahead].Altura(source);
+    if (run < 0.001 || low < -1000 || high < -1000) return 0;
+    return float(std::clamp((high - low) / run, -2.0, 2.0));
+}
+
+float TVolGPS::Calcula_Pendiente_Punto(int i) const {
+    if (i <= 0 || !puntos.Existe(i)) return 0;
+    if (puntos[i].DistAcum < 0 && puntos[--i].DistAcum < 0) return 0;
+    auto [back, ahead] = SlopeWindow(*this, i, Config->Tracks.Slope_Distance_To_Use);
+    while (puntos[ahead].DistAcum < 0) ahead--;
+    return SlopeBetween(puntos, back, ahead, ChosenAltitudeSource());
+}
+
+float TVolGPS::Calcula_VelocidadMcCready(int) {
+    // TODO(flights): Abre_Polar()->Vel_McCready(Vario, Rumbo_Punto, Vel_Viento_Punto, Dir_Viento_Punto, 1500, 15)
+    return 0;  // without a polar
+}
+
+float TVolGPS::Potencia_Punto(int i) const {
+    if (!puntos.Existe(i)) return 0;
+    return PowerModel(*this).Measured(puntos[i], Velocidad_Punto(i), Calcula_Vario(i, 4));
+}
+
+float TVolGPS::Potencia_Estimada_Punto(int i, int method, float slope) const {
+    if (!puntos.Existe(i)) return 0;
+    const PowerModel power(*this, method);
+    if (slope <= kSlopeOfTrack || power.UsesPulse()) slope = Calcula_Pendiente_Punto(i);
+    const float speed = Velocidad_Punto(i);
+    return power.Estimated(puntos[i], speed, slope, power.Measured(puntos[i], speed, Calcula_Vario(i, 4)));
+}
+
+float TVolGPS::Energia_Entre_Puntos(int first, int last, float slope) const {
+    double joules = 0;
+    for (int i = std::max(first, 0) + 1; i <= last && puntos.Existe(i); i++)
+        joules += Potencia_Estimada_Punto(i, -1, slope) * (puntos[i].Temps - puntos[i - 1].Temps);
+    return float(joules);
+}

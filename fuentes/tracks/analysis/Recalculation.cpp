@@ -1,0 +1,305 @@
+// Everything that follows from the points of a track: computed anew, or carried on over appended points.
+#include "base/TRegistroUsuario.h"
+#include "base/threads/TProcesosLentos.h"
+#include "elements/lifetime/TThreadBlockElem.h"
+#include "files/translations/TIdiomaDef.h"
+#include "tracks/TrackCache.h"
+
+namespace {
+
+constexpr int kPointsOfSlowJob = 500000;  // some 0.1 s
+constexpr int kPointsPerReport = 16384;
+constexpr int kSensorColumns = 3;
+
+// Runs `work` on a worker, with a wait window, when it is long and nobody else shows its progress.
+bool RunWithProgress(TVolGPS& track, int points, TMonitorProc* monitor,
+                     std::function<bool(TMonitorProc*)> work) {
+    if (monitor || points < kPointsOfSlowJob) return work(monitor);
+    const auto job = [](void* data, DString&, TMonitorProc* m) {
+        return (*static_cast<std::function<bool(TMonitorProc*)>*>(data))(m);
+    };
+    DString error;
+    track.Cache().in_job = true;
+    const bool done = Ejecuta_Proceso_Lento(job, &work, error, PtrIdiomaDef->Vuelos[20400],  // "Computing..."
+                                            PtrIdiomaDef->DudazUZI[1]);
+    track.Cache().in_job = false;
+    return done;
+}
+
+// Calls run(end) for growing ends up to `last_end`; false: cancelled.
+bool RunInPieces(int start, int last_end, TMonitorProc* monitor, const std::function<void(int)>& run) {
+    if (TMonitorProc::HayStop(monitor)) return false;
+    TMonitorProc::Start(monitor, last_end - start);
+    while (start < last_end) {
+        const int size = std::min(kPointsPerReport, last_end - start);
+        run(start += size);
+        if (monitor && !monitor->Incre(size)) return false;
+    }
+    return true;
+}
+
+bool AllStartSections(int points, int section_starts) { return points * 10LL < section_starts * 11LL; }
+
+// Some files mark every point as the start of a stretch, or of a section.
+void MendStructure(PointBlock& points) {
+    int joined = 0, section_starts = 0;
+    for (const TPuntVol& point : points) {
+        joined += point.Estado.joined && &point != points.begin();
+        section_starts += point.DatosTramo() != nullptr;
+    }
+    if (!joined)
+        for (TPuntVol& point : points) point.Estado.joined = true;
+    if (AllStartSections(points.Numero(), section_starts))
+        for (TPuntVol& point : points) point.SetDatosTramo(nullptr);
+}
+
+// Brings the sums from `start` to the last point. It runs again when it has changed what it went by.
+bool RunSteps(TVolGPS& track, const StepSums start, TMonitorProc* monitor) {
+    TrackCache& cache = track.Cache();
+    const int count = track.NumeroPuntos();
+    for (;;) {
+        StepPass pass(track.puntos, track.distancias_leidas);
+        StepSums settled = start;
+        if (!RunInPieces(start.next, count - 1, monitor, [&](int end) { pass.Run(settled, end); }))
+            return false;
+        StepSums all = settled;
+        pass.Run(all, count);
+
+        // Some devices record a climb rate that is always 0.
+        const bool dead_vario = pass.saw_recorded_vario && all.vario_max - all.vario_min < 0.01;
+        if (dead_vario)
+            for (TPuntVol& point : track.puntos.Bloque().subspan(start.next)) point.Vario = TPuntVol::kNoVario;
+        if (dead_vario || pass.filled_distances) continue;
+        cache.settled_steps = settled;
+        cache.steps = all;
+        cache.steps_layout = track.puntos.Layout();
+        return true;
+    }
+}
+
+void ListSensors(TVolGPS& track, float pulse, float temperature, float cadence) {
+    if (pulse > 30) track.campos_punto.Anyade(CAMPO_HeartRate, kSensorColumns);
+    if (temperature > 100) track.campos_punto.Anyade(CAMPO_Temperature, kSensorColumns);
+    if (cadence > 3) track.campos_punto.Anyade(CAMPO_Cadence, kSensorColumns);
+}
+
+void DropDeadHeadings(TVolGPS& track, const StepSums& sums) {
+    const int field = track.campos_punto.Busca(CAMPO_Heading);
+    if (field < 0 || sums.headings || !track.NumeroPuntos()) return;
+    track.campos_punto.Elimina(field);
+    for (TPuntVol& point : track.puntos) point.Estado.heading = TFlagsPunt::kNoHeading;
+}
+
+void PublishSteps(TVolGPS& track) {
+    const StepSums& sums = track.Cache().steps;
+    const int count = track.NumeroPuntos();
+    ListSensors(track, sums.pulse.highest, sums.highest_temperature, sums.cadence.highest);
+    DropDeadHeadings(track, sums);
+
+    track.con_posiciones = sums.valid_extent.low.Rellenado();
+    track.con_altura_baro = sums.baro_altitudes && Registro.EsVarnoGPS_Ulsen();
+    track.con_altura_gps = sums.gps_altitudes || (sums.coordinate_altitudes && !track.con_altura_baro);
+    track.con_suelo = sums.ground;
+    track.con_descripciones = sums.descriptions;
+    const bool altitudes = sums.altitude_max >= -999;
+    track.altura_min = altitudes ? sums.altitude_min : 0;
+    track.altura_max = altitudes ? sums.altitude_max : 0;
+    if (track.altura_max_fija > 0) track.altura_max = std::max(track.altura_max, float(track.altura_max_fija));
+    track.vario_min = sums.vario_min, track.vario_max = sums.vario_max;
+
+    if (count) track.salida_resumen = {};  // the points know better
+    const double duration = track.Duracion();
+    track.sin_fecha = sums.undated > count / 2;
+    track.duracion_nula = !track.sin_fecha && count > 2 && duration > -1 && duration < 0.1;
+    const bool timed = !track.sin_fecha && !track.duracion_nula;
+    track.distancia = timed ? sums.moving : sums.plain;
+    track.distancia_3d = timed ? sums.moving_3d : sums.plain_3d;
+    track.intervalo_medio = sums.steps ? float(sums.time / sums.steps) : -1;
+    track.distancia_media = sums.steps ? float(track.distancia / sums.steps) : 0;
+    track.cadencia_media = sums.cadence.Mean(), track.cadencia_max = sums.cadence.max;
+    track.vel_sensor_media = sums.wheel.Mean(), track.vel_sensor_max = sums.wheel.max;
+    track.pulso_medio = sums.pulse.Mean(), track.pulso_max = sums.pulse.max;
+    track.ascenso_acumulado = -2;
+    track.recalcular_energia = true;
+
+    if (track.con_posiciones || !count) track.extremos.Vacia();
+    if (track.con_posiciones) sums.extent.Widen(track.extremos);
+}
+
+void RunEnergy(TVolGPS& track, TMonitorProc* outer) {
+    std::optional<EnergyPass>& settled = track.Cache().settled_energy;
+    if (const EnergyPass fresh(track); !settled || !settled->SameInputs(fresh)) settled = fresh;
+    const int count = track.NumeroPuntos();
+    RunWithProgress(track, count - settled->Next(), outer, [&](TMonitorProc* monitor) {
+        if (!RunInPieces(settled->Next(), count, monitor, [&](int end) { settled->Run(track, end, true); }))
+            return false;
+        EnergyPass all = *settled;
+        all.Run(track, count, false);
+        all.Publish(track);
+        track.recalcular_energia = false;
+        return true;
+    });
+}
+
+}  // namespace
+
+void TrackCache::Changed(bool only_appended) {
+    static std::atomic<unsigned long long> last = 0;
+    version = ++last;
+    if (only_appended) return;
+    epoch = version.load();
+    boxes_due = true;
+    settled_energy.reset();
+    ascent.reset(), descent.reset();
+}
+
+unsigned long long TVolGPS::Version() const { return cache_->version; }
+
+const BoxTree& TVolGPS::Boxes() const {
+    TrackCache& cache = *cache_;
+    std::lock_guard guard(cache.lock);
+    if (cache.boxes_due || cache.boxes_layout != puntos.Layout() ||
+        cache.boxes.Source() != ChosenAltitudeSource())
+        cache.boxes.Build(puntos);
+    else if (cache.boxes.Count() < puntos.Numero())
+        cache.boxes.Extend(puntos);
+    cache.boxes_due = false;
+    cache.boxes_layout = puntos.Layout();
+    return cache.boxes;
+}
+
+const StepSums* CurrentSums(const TVolGPS& track) {
+    const TrackCache& cache = track.Cache();
+    const bool current = !track.recalcular && cache.settled_steps && cache.steps.next == track.NumeroPuntos() &&
+                         cache.steps_layout == track.puntos.Layout();
+    return current ? &cache.steps : nullptr;
+}
+
+bool TimesRise(const TVolGPS& track) {
+    const StepSums* sums = CurrentSums(track);
+    return sums && sums->times_rise;
+}
+
+bool DistancesRise(const TVolGPS& track) {
+    const StepSums* sums = CurrentSums(track);
+    return sums && sums->distances_rise;
+}
+
+int FindPoint(const TVolGPS& track, int flags, int first, int last, bool backwards) {
+    first = std::max(first, 0), last = std::min(last, track.NumeroPuntos() - 1);
+    if (!track.recalcular) return track.Boxes().Find(track.puntos, flags, first, last, backwards);
+    for (int k = 0; k <= last - first; k++) {  // the boxes may not know of the change
+        const int i = backwards ? last - k : first + k;
+        if (BoxTree::FlagsOf(track.puntos[i]) & flags) return i;
+    }
+    return -1;
+}
+
+void TVolGPS::Recalculate(bool sections, bool second_pass, bool distances, TMonitorProc* monitor) {
+    if (!recalcular || cache_->in_job) return;
+    TThreadBlockElem block(*this, false, "TVolGPS::Recalculate");
+    cache_->Changed(false);
+    cache_->settled_steps.reset();
+    MendStructure(puntos);
+    PlaceEndMarks(*this, 0);
+    const bool done = RunWithProgress(*this, puntos.Numero(), monitor, [&](TMonitorProc* m) {
+        if (distances && !RunSteps(*this, {}, m)) return false;
+        cache_->boxes_due = true;
+        Boxes();
+        return true;
+    });
+    if (!done) return;
+
+    recalcular = false;
+    recalcular_energia = true;
+    proy_puntos = 0;
+    ListWaypoints(*this, 0);
+    if (distances) PublishSteps(*this);
+    // TODO(flights): in the Ulsen edition, with `sections`, Calcula_Vientos for unsigned tracks without wind fields
+    if (sections) Calcula_Tramos(false);
+    if (second_pass) RunEnergy(*this, monitor);
+}
+
+void TVolGPS::RecalculateTodo() {
+    recalcular = true;
+    Recalculate();
+}
+
+void TVolGPS::UpdateEnergy() {
+    if (!puntos.Numero() || cache_->in_job) return;
+    Recalculate();
+    if (recalcular || !recalcular_energia) return;
+    TThreadBlockElem block(*this, false, "TVolGPS::UpdateEnergy");
+    RunEnergy(*this, nullptr);
+}
+
+void NotifyLater(TVolGPS& track) {
+    TeModifiqueParam later{TVolGPS::kRecalculateLater};
+    track.TeModifique(&later);
+}
+
+void UpdateAppended(TVolGPS& track) {
+    TrackCache& cache = track.Cache();
+    if (track.recalcular || !cache.settled_steps || cache.steps_layout != track.puntos.Layout() ||
+        !cache.steps.joined)
+        return track.TeModifique();
+
+    const int first_changed = cache.settled_steps->next;
+    RunSteps(track, *cache.settled_steps, nullptr);
+    if (AllStartSections(track.NumeroPuntos(), cache.steps.section_starts)) return track.TeModifique();
+    track.MarkModified();
+    PlaceEndMarks(track, first_changed);
+    ListWaypoints(track, first_changed);
+    PublishSteps(track);
+    track.Calcula_Tramos(true);
+}
+
+void TVolGPS::VerificaCamposExtra() {
+    float pulse = 0, temperature = 0, cadence = 0;
+    for (const TPuntVol& point : puntos) {
+        pulse = std::max(pulse, float(point.GetHRMPulso()));
+        temperature = std::max(temperature, point.GetTemperatura());
+        cadence = std::max(cadence, float(point.GetRPMCadencia()));
+    }
+    ListSensors(*this, pulse, temperature, cadence);
+}
+
+// ---- Extents
+
+void TVolGPS::Calcula_Rect_Extremos() {
+    if (!con_posiciones) return;
+    PlainExtent extent;
+    for (const TPuntVol& point : puntos)
+        if (point.Coord.Verifica_NoAberrante()) extent.Add(point.Coord);
+    extremos.Vacia();
+    extent.Widen(extremos);
+}
+
+bool TVolGPS::Incre_Extremos(TRectCoord& r) {
+    if (puntos.Numero() > 1) return Incre_Extremos_Punts(r, -1, -1);
+    return r.Incrementa(extremos);
+}
+
+bool TVolGPS::Incre_Extremos_Punts(TRectCoord& r, int first, int last) const {
+    if (!con_posiciones) return false;
+    first = std::max(first, 0);
+    if (!puntos.Existe(last)) last = puntos.Numero() - 1;
+    const StepSums* sums = CurrentSums(*this);
+    if (sums && first == 0 && last == puntos.Numero() - 1) return sums->valid_extent.Widen(r);
+
+    PlainExtent valid, all;
+    for (int i = first; i <= last; i++) {
+        const TPuntVol& point = puntos[i];
+        if (point.Coord.Verifica_NoAberrante()) (point.Estado.valid_fix ? valid : all).Add(point.Coord);
+    }
+    if (!valid.Widen(r)) all.Widen(r);
+    return true;
+}
+
+bool TVolGPS::Incre_Extremos_Temps(TRectCoord& r, const TIntervalSubtrack& interval) const {
+    if (!con_posiciones) return false;
+    PlainExtent extent;
+    for (int i = 0; i < puntos.Numero(); i++)
+        if (InInterval(interval, i) && puntos[i].Coord.Verifica_NoAberrante()) extent.Add(puntos[i].Coord);
+    return extent.Widen(r);
+}

@@ -1,0 +1,123 @@
+#include "tracks/analysis/StepPass.h"
+
+#include "base/TRegistroUsuario.h"
+#include "geo/positions/Distances.h"
+#include "settings/TConfig.h"
+#include "tracks/TrackCache.h"
+
+namespace {
+constexpr double kUnrelatedPlaces = 1000000;  // metres: such a step counts as none
+constexpr double kImpossibleSpeed = 1000;
+}  // namespace
+
+void SensorSums::Add(float reading, double seconds) {
+    max = std::max(max, reading);
+    if (reading > 1) sum += reading * seconds, time += seconds;
+}
+
+void PlainExtent::Add(const TPuntoCoord& p) {
+    if (!low.Rellenado()) low = high = p;
+    low.lon = std::min(low.lon, p.lon), high.lon = std::max(high.lon, p.lon);
+    low.lat = std::min(low.lat, p.lat), high.lat = std::max(high.lat, p.lat);
+    low.alt = std::min(low.alt, p.alt), high.alt = std::max(high.alt, p.alt);
+}
+
+bool PlainExtent::Widen(TRectCoord& r) const {
+    if (!low.Rellenado()) return false;
+    r.Incrementa(low);
+    r.Incrementa(high);
+    return true;
+}
+
+StepPass::StepPass(PointBlock& points, bool distances_from_file)
+    : points_(points),
+      from_file_(distances_from_file),
+      flat_distances_(Registro.EsVarnoGPS_Ulsen()),
+      least_speed_(Config->TiempoReal.MinSpeed_Moving2),
+      source_(ChosenAltitudeSource()) {}
+
+// By the speed from the point before to the point after. Former distances of its own don't count.
+bool StepPass::IsMoving(int from, int i) const {
+    const TPuntVol &a = points_[from], &point = points_[i];
+    if (a.Temps.segs == point.Temps.segs) return true;
+    if (point.VelSuelo > 0) return point.VelSuelo >= least_speed_;
+    const TPuntVol& b = points_.Existe(i + 1) && points_[i + 1].Coord.Rellenado() ? points_[i + 1] : point;
+    const double seconds = b.Temps - a.Temps;
+    double metres = from_file_ ? b.DistAcum - a.DistAcum : -1;
+    if (metres < 0) metres = Distancia(a.Coord, b.Coord);
+    const double speed = seconds < kSameMoment ? 0 : metres / seconds;
+    return (speed > kImpossibleSpeed ? 0 : speed) >= least_speed_;
+}
+
+double StepPass::AddStep(StepSums& sums, int i) {
+    const TPuntVol &previous = points_[i - 1], &point = points_[i];
+    const double seconds = point.Temps - previous.Temps;
+    sums.time += seconds;
+    sums.steps++;
+    sums.cadence.Add(float(point.GetRPMCadencia()), seconds);
+    sums.wheel.Add(point.GetRPMVelocidad(), seconds);
+    sums.pulse.Add(float(point.GetHRMPulso()), seconds);
+
+    const bool recorded = point.Vario > -100;
+    const float vario = recorded ? point.Vario : ClimbRate(points_, i, 1, source_);
+    saw_recorded_vario |= recorded;
+    sums.vario_min = std::min(sums.vario_min, vario), sums.vario_max = std::max(sums.vario_max, vario);
+
+    if (sums.last_placed < 0 || !point.Coord.Rellenado()) return 0;
+    const TPuntVol& start = points_[sums.last_placed];
+    double flat = Distancia(start.Coord, point.Coord);
+    if (!(flat >= 0 && flat < kUnrelatedPlaces)) flat = 0;
+    const double a = start.Altura(source_), b = point.Altura(source_);
+    const double up = a >= -1000 && b >= -1000 ? b - a : 0;
+    const double length = std::sqrt(flat * flat + up * up);
+    sums.plain += flat, sums.plain_3d += length;
+    if (!IsMoving(sums.last_placed, i)) return 0;
+    sums.moving += flat, sums.moving_3d += length;
+    return flat_distances_ ? flat : length;
+}
+
+void StepPass::AddPoint(StepSums& sums, int i) {
+    TPuntVol& point = points_[i];
+    if (point.VerificaValores()) sums.extent.Add(point.Coord);
+    if (point.Estado.valid_fix) sums.valid_extent.Add(point.Coord);
+    if (point.Coord.Rellenado()) sums.last_placed = i;
+    sums.gps_altitudes |= point.AlturaGPS > 0;
+    sums.baro_altitudes |= point.AlturaBaro > 0;
+    sums.coordinate_altitudes |= point.Coord.alt > 0;
+    sums.ground |= point.AlturaSuelo >= 1;
+    sums.headings |= point.Estado.heading != 0;
+    sums.undated += point.Temps < kYear1990;
+    if (const float altitude = point.Altura(source_); altitude >= -990) {
+        sums.altitude_min = std::min(sums.altitude_min, altitude);
+        sums.altitude_max = std::max(sums.altitude_max, altitude);
+    }
+    sums.pulse.highest = std::max(sums.pulse.highest, float(point.GetHRMPulso()));
+    sums.cadence.highest = std::max(sums.cadence.highest, float(point.GetRPMCadencia()));
+    if (point.TieneTemperatura())
+        sums.highest_temperature = std::max(sums.highest_temperature, point.GetTemperatura());
+    if (const TDatosTramoTrack* section = point.DatosTramo()) {
+        sums.section_starts++;
+        sums.descriptions |= section->Nombre.strlen() > 0;
+    }
+    if (i == 0) return;
+    sums.times_rise &= point.Temps >= points_[i - 1].Temps;
+    sums.distances_rise &= point.DistAcum >= points_[i - 1].DistAcum;
+}
+
+void StepPass::Run(StepSums& sums, int end) {
+    for (; sums.next < end; sums.next++) {
+        const int i = sums.next;
+        TPuntVol& point = points_[i];
+        const bool joined = i > 0 && point.Estado.joined;
+        if (!joined) sums.last_placed = -1;
+        sums.joined += joined;
+        const double added = joined ? AddStep(sums, i) : 0;
+        if (!from_file_) {
+            point.DistAcum = flat_distances_ ? sums.moving : sums.moving_3d;
+        } else if (point.DistAcum < 0) {
+            point.DistAcum = i ? points_[i - 1].DistAcum + added : 0;
+            filled_distances = true;
+        }
+        AddPoint(sums, i);
+    }
+}

@@ -1,0 +1,269 @@
+// Between times, distances and the points of a track.
+#include "elements/attachments/TContenedor.h"
+#include "elements/fields/TValCampo.h"
+#include "elements/lifetime/TThreadBlockElem.h"
+#include "geo/positions/Distances.h"
+#include "tracks/TDatosPuntoTrack.h"
+#include "tracks/TrackCache.h"
+
+namespace {
+
+using Data = TDatosPuntoTrack;
+
+// The first point that passes the test, else their number.
+template <class Test>
+int FirstPoint(const PointBlock& points, bool in_order, Test passes) {
+    const TPuntVol* found = in_order ? std::partition_point(points.begin(), points.end(), std::not_fn(passes))
+                                     : std::find_if(points.begin(), points.end(), passes);
+    return int(found - points.begin());
+}
+
+float GpsAltitude(const TPuntVol& p) { return p.AlturaGPS > -8000 ? p.AlturaGPS : p.Altura(); }
+float BaroAltitude(const TPuntVol& p) { return p.AlturaGPS > -8000 ? p.AlturaBaro : p.Altura(); }
+
+void FillAtStart(const TVolGPS& track, Data& data) {
+    const TPuntVol& point = track.puntos[0];
+    data.position = point.Coord;
+    data.position.alt = point.Altura();
+    data.distance = 0;
+    data.gps_altitude = GpsAltitude(point), data.baro_altitude = BaroAltitude(point);
+    data.ground_altitude = point.AlturaSuelo;
+    data.vario = track.Vario(0);
+    data.air_speed = data.speed = 0;
+}
+
+// A moment within the step that ends at point b.
+struct Moment {
+    TVolGPS& track;
+    int b;
+    double time, fraction;
+
+    const TPuntVol& Point(int i) const { return track.puntos[i]; }
+    template <class Value>
+    auto Mix(Value value) const {
+        const auto first = value(b - 1);
+        return decltype(first)(first + (value(b) - first) * fraction);
+    }
+    // What one end lacks isn't mixed with its mark for "none".
+    template <class Value>
+    float MixKnown(Value value, float none_below) const {
+        const float first = value(Point(b - 1)), second = value(Point(b));
+        if (first < none_below || second < none_below) return std::max(first, second);
+        return float(first + (second - first) * fraction);
+    }
+
+    void FillPosition(Data& data) const;
+    void FillValues(Data& data) const;
+    void FillSection(Data& data) const;
+    std::optional<double> Course(int end) const;
+    void FillCourse(Data& data) const;
+};
+
+void Moment::FillPosition(Data& data) const {
+    const TPuntVol &from = Point(b - 1), &to = Point(b);
+    data.position = Between(from.Coord, to.Coord, fraction);
+    data.position.alt = MixKnown([](const TPuntVol& p) { return p.Altura(); }, -999);
+    double length = to.DistAcum - from.DistAcum;
+    if (length == 0) length = std::max(Distancia(from.Coord, to.Coord), 0.0);
+    data.distance = from.DistAcum + length * fraction;
+}
+
+void Moment::FillValues(Data& data) const {
+    const unsigned wanted = data.wanted;
+    if (wanted & Data::kBank)
+        data.bank = Mix([&](int i) {
+            float radius, sideways, forward;
+            vector3D acceleration;
+            track.AceleracionesRadios_Punto(i, radius, sideways, forward, false, acceleration);
+            return float(std::atan(sideways / kGravity));
+        });
+    if (wanted & Data::kGroundAltitude) data.ground_altitude = Mix([&](int i) { return Point(i).AlturaSuelo; });
+    if (wanted & Data::kHeartRate)
+        data.heart_rate = MixKnown([](const TPuntVol& p) { return float(p.GetHRMPulso()); }, 0);
+    if (wanted & Data::kSpeed) data.speed = Mix([&](int i) { return track.Velocidad_Punto(i); });
+    if (wanted & Data::kAirSpeed) data.air_speed = Mix([&](int i) { return Point(i).VelAire(); });
+    if (wanted & Data::kVario) data.vario = Mix([&](int i) { return track.Vario(i); });
+    if (wanted & Data::kGpsAltitude) data.gps_altitude = MixKnown(GpsAltitude, -999);
+    if (wanted & Data::kBaroAltitude) data.baro_altitude = MixKnown(BaroAltitude, -999);
+    if (wanted & Data::kField)
+        data.field_value = Mix([&](int i) { return track.PointValue(data.field, i).value_or(0); });
+}
+
+void Moment::FillSection(Data& data) const {
+    data.attachments = track.puntos[b].GetContenedor();
+    if (data.attachments) return;
+    const TPuntVol& start = Point(track.Punto_Inicio_Tramo(b));
+    if (start.DatosTramo()) data.attachments = start.DatosTramo()->Contenedor.get();
+    data.time_in_section = time - start.Temps;
+}
+
+// Of the step that ends at a point, counter-clockwise from east.
+std::optional<double> Moment::Course(int end) const {
+    if (end < 1 || !track.PuntoExiste(end)) return {};
+    const vector2D step = MetresBetween(Point(end - 1).Coord, Point(end).Coord);
+    if (std::abs(step.x) <= 0.1 && std::abs(step.y) <= 0.1) return {};
+    return step.Angulo();
+}
+
+void Moment::FillCourse(Data& data) const {
+    const std::optional<double> own = Course(b);
+    if (!own) return;
+    double course = *own;
+    const auto middle = [&](int end) { return (Point(end - 1).Temps + Point(end).Temps) / 2; };
+    const int neighbour = middle(b) > time ? b - 1 : b + 1;
+    if (const auto other = Course(neighbour); other && data.wanted & Data::kSmoothCourse) {
+        const double span = middle(neighbour) - middle(b);
+        if (span != 0) course += std::remainder(*other - course, 2 * M_PI) * (time - middle(b)) / span;
+        course = Normaliza_AnguloRad(course);
+    }
+    data.course = float(data.wanted & Data::kAsBearing ? Normaliza_AnguloRad(AnguloMat_a_Rumbo(course)) : course);
+}
+
+}  // namespace
+
+TTempsUTC TVolGPS::Hora__Salida() const {
+    return salida_resumen.Es_Valido() ? salida_resumen : Temps_Punt_UTC(0);
+}
+
+TTempsUTC TVolGPS::Hora__Llegada() const {
+    return puntos.Numero() ? Temps_Punt_UTC(puntos.Numero() - 1) : llegada_resumen;
+}
+
+TTempsUTC TVolGPS::Temps_Punt_UTC(int i) const {
+    if (!puntos.Numero()) return {};
+    return TTemps(puntos[std::clamp(i, 0, puntos.Numero() - 1)].Temps);
+}
+
+TDifTemps TVolGPS::Duracion() const {
+    if (puntos.Numero()) return puntos.Last().Temps - puntos[0].Temps;
+    return llegada_resumen.Es_Valido() ? llegada_resumen - salida_resumen : TDifTemps();
+}
+
+TDifTemps TVolGPS::Duracion_Entre_Puntos(int first, int last) const {
+    const int end = puntos.Numero() - 1;
+    return end < 0 ? 0 : puntos[std::clamp(last, 0, end)].Temps - puntos[std::clamp(first, 0, end)].Temps;
+}
+
+TDifTemps TVolGPS::Duracion_Entre_Posiciones(double from_distance, double to_distance) const {
+    if (!puntos.Numero()) return 0;
+    const auto time_at = [&](double distance) {
+        const int i = Posicion_Distancia(distance);
+        const double speed = Velocidad_Punto(i);
+        return puntos[i].Temps - (speed > 0 ? (Distancia_Total_Hasta(i) - distance) / speed : 0);
+    };
+    return time_at(to_distance) - time_at(from_distance);
+}
+
+double TVolGPS::Posicion_TiempoF(const TTempsUTC& t, bool outside) const {
+    // A calendar time keeps its seconds as a float, which may put a point's own time just beyond the ends.
+    double time = t.Segs1970();
+    if (puntos.Numero())
+        for (double end : {puntos[0].Temps.segs, puntos.Last().Temps.segs})
+            if (std::abs(time - end) < 1e-5) time = end;
+    return Posicion_TiempoFd(time, outside);
+}
+
+double TVolGPS::Posicion_TiempoFd(const TTemps64_UTC& t, bool outside) const {
+    if (!puntos.Numero() || (!outside && (t < puntos[0].Temps || t > puntos.Last().Temps))) return -1;
+    const int i =
+        FirstPoint(puntos, TimesRise(*this), [&](const TPuntVol& p) { return t - p.Temps < kSameMoment; });
+    if (i == puntos.Numero()) return i - 0.5;
+    if (i == 0 || t >= puntos[i].Temps - 1e-5) return i;
+    const double span = puntos[i].Temps - puntos[i - 1].Temps;
+    return i - 1 + (span > kSameMoment ? (t - puntos[i - 1].Temps) / span : 0);
+}
+
+double TVolGPS::Posicion_Metros_Tiempo(TTempsUTC& t, bool outside) const {
+    const double position = Posicion_TiempoF(t, outside);
+    if (position < 0 || puntos.Numero() < 2) return -1;
+    const int i = int(position);
+    if (position == 0) t = Temps_Punt_UTC(0);
+    if (i >= puntos.Numero() - 2) return puntos[i].DistAcum;
+    return std::lerp(puntos[i].DistAcum, puntos[i + 1].DistAcum, position - i);
+}
+
+int TVolGPS::Posicion_Distancia(double distance) const {
+    const int i =
+        FirstPoint(puntos, DistancesRise(*this), [&](const TPuntVol& p) { return p.DistAcum >= distance; });
+    return std::min(i, puntos.Numero() - 1);
+}
+
+int TVolGPS::NPunt_Vol(const TTempsUTC& t) const {
+    const double time = t.Segs1970();
+    const int i = FirstPoint(puntos, TimesRise(*this), [&](const TPuntVol& p) { return p.Temps > time; });
+    return std::min(i, puntos.Numero() - 1);
+}
+
+double TVolGPS::Distancia_Total_Hasta(int i) const {
+    return i < 0 || puntos.Numero() < 2 ? 0 : puntos[std::min(i, puntos.Numero() - 1)].DistAcum;
+}
+
+bool TVolGPS::InInterval(const TIntervalSubtrack& interval, int i) const {
+    if (!interval.by_distance) return interval.time.Pertenece(puntos[i].Temps);
+    const double distance = Distancia_Total_Hasta(i);
+    return distance >= interval.start_distance && distance <= interval.end_distance;
+}
+
+bool TVolGPS::Intervalo_a_Punts(const TIntervalSubtrack& interval, double& from, double& to) const {
+    if (!puntos.Numero() || interval.Es_NULL()) return false;
+    if (interval.by_distance) {
+        from = Posicion_Distancia(interval.start_distance);
+        to = Posicion_Distancia(interval.end_distance);
+        return true;
+    }
+    from = Posicion_TiempoFd(interval.time.ini, false);
+    to = Posicion_TiempoFd(interval.time.fin, false);
+    const bool covers = interval.time.ini < puntos[0].Temps && interval.time.fin > puntos[0].Temps;
+    if (from < 0 && to < 0 && !covers) return false;
+    if (from < 0) from = 0;
+    if (to < 0) to = puntos.Numero() - 1;
+    return true;
+}
+
+bool TVolGPS::Datos_Por_Tiempo(const TTempsUTC& t, TDatosPuntoTrack& data) {
+    TThreadBlockElem block(*this, false, "TVolGPS::Datos_Por_Tiempo");
+    if (puntos.Numero() < 2) return false;
+    data.course = data.bank = data.heart_rate = 0;
+    data.field_value = 0;
+    data.attachments = nullptr;
+    data.beyond_end = false;
+    const double position = Posicion_TiempoF(t, true);
+    data.interpolated = position > 0;
+    if (!data.interpolated) {
+        FillAtStart(*this, data);
+        return true;
+    }
+
+    const int b = std::min(int(position) + 1, puntos.Numero() - 1);
+    const double start = puntos[b - 1].Temps, end = puntos[b].Temps;
+    data.beyond_end = t.Segs1970() > end + 1;
+    const double time = data.beyond_end ? end : t.Segs1970();
+    const Moment moment{*this, b, time, end > start ? (time - start) / (end - start) : 0};
+    data.flags = puntos[b].Estado;
+    if (data.wanted & Data::kPosition) moment.FillPosition(data);
+    moment.FillValues(data);
+    if (data.wanted & Data::kSection) moment.FillSection(data);
+    if (data.wanted & (Data::kCourse | Data::kSmoothCourse)) moment.FillCourse(data);
+    return true;
+}
+
+// ---- Playback: to the nearest start of a section or point with a waypoint
+
+void TVolGPS::Rew_Previus(TTempsUTC& t) {
+    constexpr double kLeadIn = 10;  // seconds before a waypoint
+    const int i = Posicion_TiempoI(t, false);
+    if (i < 0) return;
+    const bool at_section = tramos->Rew_Previus(t);
+    const int point = FindPoint(*this, TrackBox::kWaypoint, 0, i - 1, true);
+    if (point < 0) return;
+    const double time = puntos[point].Temps - kLeadIn;
+    if (!at_section || t.Segs1970() <= time) t = TTemps(time);
+}
+
+void TVolGPS::FF_Next(TTempsUTC& t) {
+    const int i = Posicion_TiempoI(t, false);
+    if (i < 0) return;
+    const bool at_section = tramos->FF_Next(t);
+    const int point = FindPoint(*this, TrackBox::kWaypoint, i + 1, INT_MAX);
+    if (point >= 0 && (!at_section || t.Segs1970() >= puntos[point].Temps)) t = Temps_Punt_UTC(point);
+}

@@ -1,0 +1,237 @@
+// The waypoints at the points of a track, and what the data tree shows below it.
+#include "base/TRegistroUsuario.h"
+#include "drawing/bitmaps/TDibIGyMask.h"
+#include "elements/attachments/TContenedor.h"
+#include "elements/lifetime/TThreadBlockElem.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geo/positions/Distances.h"
+#include "tracks/TrackCache.h"
+#include "tracks/editing/TrackTools.h"
+#include "waypoints/TBalizas.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+constexpr const char* kPostPrefix = "PK ";
+
+// The point for the waypoint, or -1 with the reason. One that is taken gives way to its nearest free neighbour.
+int AttachWaypoint(TVolGPS& track, const TBaliza& waypoint, DString& message) {
+    float radius;
+    const int nearest = track.BalizaAsociable(waypoint, radius);
+    const auto is_free = [&](int i) {
+        return track.PuntoExiste(i) && (!track.puntos[i].Baliza() || IsEndMark(track.puntos[i])) &&
+               Distancia(waypoint.Coord, track.puntos[i].Coord) < radius;
+    };
+    for (int step = 0; nearest >= 0 && step < BoxTree::kRun; step++) {
+        for (int i : {nearest + step, nearest - step}) {
+            if (!is_free(i)) continue;
+            track.puntos[i].Asocia_Baliza(waypoint);
+            const int metres = TruncInt(Distancia(waypoint.Coord, track.puntos[i].Coord));
+            message = DString("@") << DString().Dsprintf(PtrIdiomaDef->Menu[704], metres);  // "... %d m away"
+            return i;
+        }
+    }
+    message.Dsprintf(PtrIdiomaDef->Menu[705], TruncInt(radius));  // "... no free point within %d m"
+    return -1;
+}
+
+bool InsertWaypoint(TVolGPS& track, TBaliza& waypoint, TParamsInsertaHijo& p, DString& message) {
+    const int i = AttachWaypoint(track, waypoint, message);
+    if (i < 0) return false;
+    delete &waypoint;
+    track.TeModifique();
+    p.copiado = track.puntos[i].Baliza();
+    return true;
+}
+
+bool InsertWaypoints(TVolGPS& track, TBalizas& set, DString& message) {
+    int attached = 0;
+    for (const TBaliza& waypoint : set) attached += AttachWaypoint(track, waypoint, message) >= 0;
+    if (!attached) return false;
+    message = "@";
+    message << PtrIdiomaDef->Menu[706];  // "The waypoints near the track have been attached to it."
+    delete &set;
+    track.TeModifique();
+    return true;
+}
+
+// With a position, as by an undo, it goes there; else by its time.
+bool InsertPoint(TVolGPS& track, TPuntVol& point, TParamsInsertaHijo& p) {
+    int i = -1;
+    if (p.pos >= 0) {
+        TPuntVol* heir = track.PuntoExiste(p.pos) ? &track.puntos[p.pos] : nullptr;
+        if (heir && !point.Estado.joined && point.Temps <= heir->Temps) heir->Estado.joined = true;
+        if (heir && point.DatosTramo() && heir->DatosTramo() && heir->DatosTramo()->Color == point.DatosTramo()->Color)
+            heir->SetDatosTramo(nullptr);
+        i = track.Anyade_Punto(point, p.pos);
+    } else if (!track.sin_fecha && !track.duracion_nula && point.Temps > 1) {
+        i = track.Anyade_Punto_Temps(point, 0);
+    }
+    if (i >= 0) p.copiado = &track.puntos[i];
+    return i >= 0;
+}
+
+bool InsertTrack(TVolGPS& track, TVolGPS& other, DString& message) {
+    if (&other == &track) return false;
+    VectorP<TVolGPS> both(2, 2, false);
+    both.Anyade(track), both.Anyade(other);
+    const TStringNomFitx name = track.nombre;
+    const bool was_new = track.bits.nuevo;
+    const bool joined = Une_Tracks(both, message, false, false, true);
+    track.nombre = name, track.bits.nuevo = was_new;
+    return joined;
+}
+
+// The files of a section have the track as their parent.
+TContenedor* SectionFilesWith(const TVolGPS& track, const TElementoGPS& e) {
+    for (TTramoTrack& section : *track.tramos)
+        if (TContenedor* files = section.GetContenedor(); files && files->Busca_Elemento_GPS(e)) return files;
+    return nullptr;
+}
+
+}  // namespace
+
+// ---- The list of waypoints
+
+void PlaceEndMarks(TVolGPS& track, int first_changed) {
+    const int last = track.NumeroPuntos() - 1;
+    for (int i = first_changed; i <= last; i++) {
+        TPuntVol& point = track.puntos[i];
+        const bool at_end = i == 0 || i == last;
+        if (!at_end && !point.Baliza()) continue;
+        if (!at_end) {
+            if (IsEndMark(point))
+                point.QuitaContenedor();
+            else if (std::exchange(point.Baliza()->InioFin, TRkBaliza::Plain) != TRkBaliza::Plain)
+                point.Baliza()->bits.visible = true;  // the user has made it his own
+        } else if (point.Baliza() ? IsEndMark(point) : !track.en_vivo) {
+            TRkBaliza& mark = point.CreateBaliza();
+            if (mark.InioFin != (i == 0 ? TRkBaliza::Start : TRkBaliza::End)) mark.SetInioFin(i == 0);
+            MoveWaypointToPoint(point);
+        }
+    }
+}
+
+void ListWaypoints(TVolGPS& track, int first_changed) {
+    if (first_changed == 0) track.ClearWaypoints();
+    while (track.Numero() && track[track.Numero() - 1].Codigo >= first_changed) track.Elimina(track.Numero() - 1);
+    for (int i = first_changed; (i = FindPoint(track, TrackBox::kWaypoint, i, INT_MAX)) >= 0; i++) {
+        TBaliza& waypoint = *track.puntos[i].Baliza();
+        waypoint.Codigo = i;
+        waypoint.SetPadre(&track);
+        track.Anyade(waypoint, -1, false);
+    }
+}
+
+TBaliza* TVolGPS::RetoraBalizaPunto(int i) const { return puntos.Existe(i) ? puntos[i].Baliza() : nullptr; }
+
+TBaliza* TVolGPS::Crea_PuntoRoadbook(int i) {
+    puntos[i].Asocia_Icono_Descr("1", "");
+    TeModifique();
+    return RetoraBalizaPunto(i);
+}
+
+void TVolGPS::Crea_Pk_Punt(int i, double km) {
+    puntos[i].Asocia_Icono_Descr("internal", "pktrk", DString(kPostPrefix) << km);
+    NotifyLater(*this);
+}
+
+double TVolGPS::Calcula_Pk_Punt(int i) const {
+    for (int post = i; (post = FindPoint(*this, TrackBox::kWaypoint, 0, post, true)) >= 0; post--) {
+        const DString comment = PointComment(puntos[post]);
+        if (comment.strncmp(kPostPrefix) != 0) continue;
+        const double km = Datof(comment.c_str() + std::strlen(kPostPrefix));
+        if (km >= -0.5) return km + (Distancia_Total_Hasta(i) - Distancia_Total_Hasta(std::max(post - 1, 0))) / 1000;
+    }
+    return (Distancia_Total_Hasta(i) - Distancia_Total_Hasta(0)) / 1000;
+}
+
+bool TVolGPS::Asocia_Icono(const TDibIGyMask& icon, long long i, const TPuntoCoord& position) {
+    return !EsSoloLectura() && i >= 0 && i < puntos.Numero() && puntos[int(i)].Asocia_Icono(icon, -1, position);
+}
+
+// ---- Children
+
+TContenedor* TVolGPS::GetContenedor(int i) { return puntos.Existe(i) ? puntos[i].GetContenedor() : Contenedor.get(); }
+
+bool TVolGPS::TieneHijos() const {
+    return tramos->Numero() || Numero() || (Contenedor && Contenedor->fitxers.Numero()) || (tarea && EsModoProto());
+}
+
+int TVolGPS::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) {
+    if (p && p->puntos) {
+        children.Num_Maximo(children.Numero() + puntos.Numero());
+        for (TPuntVol& point : puntos) children.Anyade(point);
+        return puntos.Numero();
+    }
+    if (puntos.Numero()) Recalculate();
+    if (tarea && EsModoProto()) children.Anyade(tarea.get());
+    if (!tramos->Numero()) return TBalizasBase::ObtenHijos_Adv(children, p);
+    for (TTramoTrack& section : *tramos) {
+        children.Anyade(section);
+        if (p && p->recursivo) section.ObtenHijos_Adv(children, p);
+    }
+    if (Contenedor)
+        for (TFitxCont& file : Contenedor->fitxers) children.Anyade(file);
+    return children.Numero();
+}
+
+// Only addresses are compared: `e` may be gone.
+bool TVolGPS::Busca_Elemento_GPS(const TElementoGPS& e) const {
+    if (&e == this) return true;
+    TThreadBlockElem block(*this, false, "TVolGPS::Busca_Elemento_GPS");
+    if (puntos.Busca_Numero(&e) >= 0 || &e == tarea.get() || TBalizasBase::Busca_Elemento_GPS(e)) return true;
+    for (const TTramoTrack& section : *tramos)
+        if (&section == &e) return true;
+    return SectionFilesWith(*this, e);
+}
+
+int TVolGPS::Dragable(int kind, int i) {
+    enum { kOnMap = 1, kAsFile = 2 };
+    if (kind == kOnMap && puntos.Existe(i)) return puntos[i].Dragable(kOnMap, -1);
+    if (!IsFile()) return 1;
+    return kind == kAsFile && !bits.save_prohibido ? kAsFile : 0;
+}
+
+bool TVolGPS::Aceptas_Drag(TElementoGPS& e, bool drop) {
+    if (EsSoloLectura()) return false;
+    switch (e.Tipo()) {
+        case OBJ_Adjunto: return true;
+        case OBJ_Track:
+        case OBJ_Baliza:
+        case OBJ_Balizas:
+        case OBJ_Foto:
+        case OBJ_Multiple: return drop;
+        case OBJ_Tramo_Track: return drop && !Registro.EsVarnoGPS_Ulsen();
+        default: return false;
+    }
+}
+
+bool TVolGPS::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& message) {
+    if (child.Tipo() == OBJ_Adjunto) return CreateContenedor(nullptr)->Inserta_Hijo(child, p, message);
+    if (p.copia) return false;
+    switch (child.Tipo()) {
+        case OBJ_Track: return InsertTrack(*this, static_cast<TVolGPS&>(child), message);
+        case OBJ_Baliza: return InsertWaypoint(*this, static_cast<TBaliza&>(child), p, message);
+        case OBJ_Balizas: return InsertWaypoints(*this, static_cast<TBalizas&>(child), message);
+        case OBJ_Punto_Track: return InsertPoint(*this, static_cast<TPuntVol&>(child), p);
+        case OBJ_Contenedor:
+            return puntos.Existe(p.pos) && puntos[std::exchange(p.pos, -1)].Inserta_Hijo(child, p, message);
+        default: return false;
+    }
+}
+
+bool TVolGPS::Saca_Hijo(TElementoGPS& child) {
+    if (child.Tipo() == OBJ_Adjunto) {
+        TContenedor* files = SectionFilesWith(*this, child);
+        return files ? files->Saca_Hijo(child) : TBalizasBase::Saca_Hijo(child);
+    }
+    for (TPuntVol& point : puntos)
+        if (point.Baliza() == &child) return point.Saca_Hijo(child), TeModifique(), true;
+    return false;
+}
+
+void TVolGPS::Saca_Hijo_Destr(TElementoGPS& child) {
+    const int i = child.Tipo() == OBJ_Baliza ? Busca(static_cast<TBaliza*>(&child)) : -1;
+    if (i >= 0) Elimina(i);
+}

@@ -1,0 +1,150 @@
+#include "tracks/editing/TReductorPuntosTrack.h"
+
+#include "polylines/feature/TPolilineaCoords.h"
+#include "tracks/TrackCache.h"
+
+namespace {
+
+constexpr double kNearDuplicate = 0.2;  // metres
+constexpr int kDouglasPeuckerTolerance = 1105;  // stored units
+
+enum Worth : uint8_t { kOrdinary, kAtBreak, kProtected };
+
+struct Survivor {
+    TPuntoCoord place;
+    int index;
+    Worth worth;
+};
+
+// A point that a pass may take; the least `value` goes first.
+struct TPuntReduce {
+    float value;
+    int Indice;  // among the survivors
+    bool operator<(const TPuntReduce& other) const {
+        return value != other.value ? value < other.value : Indice > other.Indice;
+    }
+};
+
+Worth WorthOf(const TVolPolilinea& line, int i) {
+    if (line.punt_protected(i)) return kProtected;
+    if (!line.Vuelo) return kOrdinary;
+    const PointBlock& points = line.Vuelo->puntos;
+    const bool at_break = !points[i].Estado.joined || (points.Existe(i + 1) && !points[i + 1].Estado.joined);
+    return at_break ? kAtBreak : kOrdinary;
+}
+
+std::vector<Survivor> WithoutDuplicates(const TVolPolilinea& line) {
+    std::vector<Survivor> survivors;
+    survivors.reserve(line.NumeroPuntos());
+    for (int i = 0; i < line.NumeroPuntos(); i++) {
+        const Survivor point{line.punts(i), i, WorthOf(line, i)};
+        const bool differs = i == 0 || point.place.Rellenado() != survivors.back().place.Rellenado() ||
+                             MetresBetween(survivors.back().place, point.place).norma() >= kNearDuplicate;
+        if (differs || point.worth != kOrdinary) survivors.push_back(point);
+    }
+    return survivors;
+}
+
+// The least worth that can be spared when only `target` points stay.
+int SparedWorth(const std::vector<Survivor>& survivors, int target) {
+    const auto count = [&](Worth least) {
+        return std::count_if(survivors.begin() + 1, survivors.end() - 1,
+                             [=](const Survivor& point) { return point.worth >= least; });
+    };
+    return count(kAtBreak) + 2 <= target ? kAtBreak : count(kProtected) < target ? kProtected : kProtected + 1;
+}
+
+double Direction(const vector2D& step) { return std::abs(step.x) > 0.1 || std::abs(step.y) > 0.1 ? step.Angulo() : 0; }
+
+// Takes at most a quarter of the points, and never two neighbours.
+void Pass(std::vector<Survivor>& survivors, int target, int spared, bool by_direction) {
+    const int count = int(survivors.size());
+    int quota = std::min(count / 4, count - target);
+    if (quota <= 0) return;
+    std::vector<TPuntReduce> candidates;
+    candidates.reserve(count);
+    double before = 0;
+    for (int i = 0; i < count - 1; i++) {
+        const vector2D step = MetresBetween(survivors[i].place, survivors[i + 1].place);
+        const double after = by_direction ? Direction(step) : step.norma();
+        const double value = by_direction ? std::abs(std::remainder(after - before, 2 * M_PI)) : (before + after) / 2;
+        if (i > 0 && survivors[i].worth < spared) candidates.push_back({float(value), i});
+        before = after;
+    }
+    std::sort(candidates.begin(), candidates.end());
+
+    std::vector<bool> marked(count);
+    for (const TPuntReduce& candidate : candidates) {
+        if (marked[candidate.Indice - 1] || marked[candidate.Indice + 1]) continue;
+        marked[candidate.Indice] = true;
+        if (--quota == 0) break;
+    }
+    std::erase_if(survivors, [&](const Survivor& point) { return marked[&point - survivors.data()]; });
+}
+
+}  // namespace
+
+int TVolPolilinea::NumeroPuntos() const { return Vuelo ? Vuelo->puntos.Numero() : Polilinea->puntos.Numero(); }
+
+const TPuntoCoord& TVolPolilinea::punts(int i) const { return Vuelo ? Vuelo->puntos[i].Coord : Polilinea->puntos[i]; }
+
+bool TVolPolilinea::punt_protected(int i) const { return Vuelo && RespetaProtegidos && Vuelo->puntos[i].EsProtected(); }
+
+void TVolPolilinea::KeepOnly(const std::vector<bool>& kept) {
+    if (Vuelo) {
+        Vuelo->RemovePoints([&](int i) { return !kept[i]; });
+        return;
+    }
+    int count = 0;
+    for (int i = 0; i < NumeroPuntos(); i++)
+        if (kept[i]) Polilinea->puntos[count++] = Polilinea->puntos[i];
+    Polilinea->puntos.ReduceElementosA(count);
+}
+
+void TVolPolilinea::TeModifique() {
+    if (!Vuelo) return Polilinea->TeModifique();
+    Vuelo->CancelaFirmaIGC_Borrando();
+    Vuelo->TeModifique();
+}
+
+bool TReductorPuntosTrack::Choose(int target, std::vector<bool>& kept) {
+    std::vector<Survivor> survivors = WithoutDuplicates(*Poli);
+    const bool possible = target >= 3 && std::ssize(survivors) >= target;
+    const int spared = possible ? SparedWorth(survivors, target) : 0;
+    for (size_t before = 0; possible && std::ssize(survivors) > target && survivors.size() != before;) {
+        before = survivors.size();
+        Pass(survivors, target, spared, true);
+        Pass(survivors, target, spared, false);
+    }
+    kept.assign(Poli->NumeroPuntos(), false);
+    for (const Survivor& point : survivors) kept[point.index] = true;
+    return possible;
+}
+
+bool TReductorPuntosTrack::Reduce(int target) {
+    std::vector<bool> kept;
+    const bool possible = Choose(target, kept);
+    if (std::ranges::find(kept, false) != kept.end()) {
+        Poli->KeepOnly(kept);
+        Poli->TeModifique();
+    }
+    return possible;
+}
+
+int ReductorTrack_DP(TVolGPS& track, int first, int last, int& remain) {
+    first = std::max(first, 0);
+    if (!track.PuntoExiste(last)) last = track.NumeroPuntos() - 1;
+    const auto at = [&](int i) { return TPointIG(track.puntos[i].Coord.lon, track.puntos[i].Coord.lat); };
+    std::vector<bool> goes(track.NumeroPuntos());
+    for (std::vector<std::pair<int, int>> open{{first, last}}; !open.empty();) {
+        const auto [a, b] = open.back();
+        open.pop_back();
+        int farthest = -1, most = kDouglasPeuckerTolerance - 1;
+        for (int i = a + 1; i < b; i++)
+            if (const int away = Distancia_Punto_Segmento_X_i(at(i), at(a), at(b)); away > most)
+                most = away, farthest = i;
+        if (farthest >= 0) open.insert(open.end(), {{a, farthest}, {farthest, b}});
+        for (int i = a + 1; farthest < 0 && i < b; i++) goes[i] = true;
+    }
+    return remain = std::max(last - first + 1, 0) - track.RemovePoints([&](int i) { return goes[i]; });
+}

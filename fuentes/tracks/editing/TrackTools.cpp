@@ -1,0 +1,147 @@
+#include "tracks/editing/TrackTools.h"
+
+#include "elements/attachments/TContenedor.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geo/positions/Distances.h"
+#include "polylines/feature/TPolilineaCoords.h"
+#include "tracks/TrackCache.h"
+#include "tracks/editing/TReductorPuntosTrack.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+using Tracks = VectorP<TVolGPS>;
+
+void Append(TVolGPS& base, const TVolGPS& other, bool at_end, bool reversed, bool keep_sections) {
+    ImportPoints(base, other, 0, INT_MAX, at_end, reversed, keep_sections);
+}
+
+void JoinNearestEnds(Tracks& tracks, bool keep_sections) {
+    struct Link {
+        bool at_end, its_end;
+    };
+    constexpr Link kLinks[] = {{false, false}, {false, true}, {true, true}, {true, false}};
+    const auto place = [](const TVolGPS& track, bool end) { return (end ? track.puntos.Last() : track.puntos[0]).Coord; };
+
+    TVolGPS& base = tracks[0];
+    std::vector<const TVolGPS*> waiting;
+    for (int i = 1; i < tracks.Numero(); i++) waiting.push_back(&tracks[i]);
+    while (!waiting.empty()) {
+        size_t winner = 0;
+        Link best = kLinks[3];
+        double least = INFINITY;
+        for (size_t k = 0; k < waiting.size(); k++) {
+            for (const Link& link : kLinks) {
+                const double gap = Distancia(place(base, link.at_end), place(*waiting[k], link.its_end));
+                if (gap >= 0 && gap < least) least = gap, winner = k, best = link;
+            }
+        }
+        Append(base, *waiting[winner], best.at_end, best.at_end == best.its_end, keep_sections);
+        waiting.erase(waiting.begin() + ptrdiff_t(winner));
+    }
+}
+
+bool JoinInTime(Tracks& tracks, bool keep_sections, DString& error) {
+    std::vector<TVolGPS*> order;
+    while (tracks.Numero()) order.push_back(tracks.Eliminado_Objeto(0));
+    std::ranges::stable_sort(order, {}, [](const TVolGPS* track) { return track->puntos[0].Temps.segs; });
+    for (TVolGPS* track : order) tracks.Anyade(track);
+
+    for (int i = 1; i < tracks.Numero(); i++) {
+        if (tracks[i - 1].puntos.Last().Temps <= tracks[i].puntos[0].Temps) continue;
+        error.Dsprintf(PtrIdiomaDef->Vuelos[234],  // "%s and %s overlap in time"
+                       tracks[i - 1].nombre.nom_fitx_ext().c_str(), tracks[i].nombre.nom_fitx_ext().c_str());
+        return false;
+    }
+    // TODO(flights): sign the result (Firma_Vuelo_VarnoGPS) when all had kOwnSignature and no gap exceeds 600 s
+    for (int i = 1; i < tracks.Numero(); i++) Append(tracks[0], tracks[i], true, false, keep_sections);
+    return true;
+}
+
+void CopyFilesAndSymbol(const TPuntVol& point, TBaliza& waypoint) {
+    if (!point.Baliza() || IsEndMark(point)) return;
+    const TRkBaliza& own = *point.Baliza();
+    if (*own.GetSubString(TBaliza::Symbol)) waypoint.SetSubString(TBaliza::Symbol, own.GetSubString(TBaliza::Symbol));
+    if (!own.Contenedor || !own.Contenedor->fitxers.Numero()) return;
+    TContenedor& files = *waypoint.CreateContenedor(nullptr);
+    files = *own.Contenedor;
+    if (const TFitxCont* logo = files.F_Busca_Tipo(TipoCont_Logo, false))
+        waypoint.SetSubString(TBaliza::Symbol, logo->nombre);
+}
+
+}  // namespace
+
+bool Une_Tracks(VectorP<TVolGPS>& tracks, DString& error, bool save_others, bool by_time, bool keep_sections) {
+    if (tracks.Numero() < 2) {
+        error = PtrIdiomaDef->Vuelos[243];  // "Choose at least two tracks."
+        return false;
+    }
+    for (TVolGPS& track : tracks) {
+        if (!track.NumeroPuntos()) {
+            error.Dsprintf(PtrIdiomaDef->Vuelos[20401], track.nombre.nom_fitx_ext().c_str());  // "%s has no points"
+            return false;
+        }
+        track.Recalculate();
+        by_time &= !track.sin_fecha;
+    }
+    if (!by_time)
+        JoinNearestEnds(tracks, keep_sections);
+    else if (!JoinInTime(tracks, keep_sections, error))
+        return false;
+
+    TVolGPS& result = tracks[0];
+    result.TeModifique();
+    result.nombre.StrcatNom("_unified");
+    result.bits.nuevo = true;
+    for (int i = tracks.Numero() - 1; save_others && i > 0; i--) ElemsIO.Guarda_Elemento_Preguntando(tracks[i], true);
+    return true;
+}
+
+bool Autoajusta_Temps_Tracks(const TVolGPS& reference, TVolGPS& track, bool apply) {
+    constexpr double kShortestFlight = 300, kTolerance = 60;  // seconds
+    TVolGPS first, second;
+    first.Asigna_Vuelo(reference), second.Asigna_Vuelo(track);
+    first.Elimina_Parado_Despegue_Aterrizaje(false), second.Elimina_Parado_Despegue_Aterrizaje(false);
+    const double a = first.Duracion(), b = second.Duracion();
+    if (std::min(a, b) < kShortestFlight || std::abs(a - b) > kTolerance) return false;
+    if (!apply) return true;
+    for (TPuntVol& point : track.puntos) point.Temps += first.puntos[0].Temps - second.puntos[0].Temps;
+    track.recalcular = true;
+    return true;
+}
+
+void Convierte_Track_a_Ruta(const TVolGPS& track, TRuta& route, EAlgoritmoTrackRuta algorithm, double count,
+                            TMonitorProc&) {
+    std::vector<bool> kept(track.NumeroPuntos());
+    TVolPolilinea line(const_cast<TVolGPS&>(track));  // only read
+    if (count >= 3) TReductorPuntosTrack(line).Choose(TruncInt(count), kept);
+
+    int last = track.NumeroPuntos() - 1, number = 0;
+    while (last >= 0 && !track.puntos[last].Coord.Rellenado()) last--;
+    route.ClearWaypoints();
+    std::unique_ptr<TPolilineaCoords> path;
+    for (int i = 0; i <= last; i++) {
+        const TPuntVol& point = track.puntos[i];
+        if (!point.Coord.Rellenado()) continue;
+        TPuntoCoord place = point.Coord;
+        place.alt = point.Altura();
+        if (path) path->puntos.Anyade() = place;
+
+        const bool is_start = !route.Numero();
+        DString name = PointComment(point);
+        number += kept[i] && !is_start;
+        if (kept[i] && !name.strlen()) name << number;
+        if (i == last) name = "End";
+        if (is_start) name = "Start";
+        if (!name.strlen()) continue;
+
+        route.Anyade_coord(place, name);
+        CopyFilesAndSymbol(point, route[route.Numero() - 1]);
+        if (path) route.Inserta_Polilinea(path.release(), route.Numero() - 2, false);
+        if (algorithm == TRACKRUTA_WaypointsOnly) continue;
+        path = std::make_unique<TPolilineaCoords>(&route);
+        path->puntos.Anyade() = place;
+    }
+    route.TeModifique();
+}

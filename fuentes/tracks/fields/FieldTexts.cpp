@@ -1,0 +1,68 @@
+#include "tracks/fields/FieldTexts.h"
+
+#include "drawing/TStandardIDCStyles.h"
+#include "elements/attachments/TContenedor.h"
+#include "elements/fields/TCampos.h"
+#include "elements/fields/TValCampo.h"
+#include "files/translations/TIdiomaDef.h"
+#include "tracks/TVolGPS.h"
+
+DString WithoutMenuKey(const char* text) {
+    DString plain = text;
+    plain.Elimina_Umpersand();
+    return plain;
+}
+
+DString YesNoText(bool yes) { return WithoutMenuKey(yes ? PtrIdiomaDef->Windows.Si : PtrIdiomaDef->Windows.No); }
+
+DString DurationText(double seconds) {
+    DString text;
+    TDifTemps(seconds).A_str_Hora(text, true, true, true, false);
+    return text;
+}
+
+DString DateText(const TTemps& t) {
+    DString text;
+    t.A_str_dd_mm_aaaa(text);
+    return text;
+}
+
+DString MomentText(const TTemps& t, bool time_only) {
+    DString text;
+    if (time_only)
+        t.A_str_Hora(text, true, true, true, false);
+    else
+        t.A_str_dd_mm_aaaa_hora(text);
+    return text;
+}
+
+DString TimeZoneText(const TVolGPS& track) {
+    const DString offset = DurationText(track.Hora_Local_Vol());
+    if (track.hora_local_fijada) return offset;
+    return DString(" ") << PtrIdiomaDef->Vuelos[29] << offset << " ";  // "As the computer: "
+}
+
+void DescribeLineStyle(TVolGPS& track, TValCampo& value) {
+    track.GetValorStringCampo(CAMPO_TrackLineStyle, value);
+    if (!value.dib) value.dib = StandardIDCStyles.GetDibLineStyleId(value.AsInteger(), -1);
+}
+
+void DescribeAttachments(TContenedor* files, TValCampo& value) {
+    value.texto = files ? files->Descripcion() : DString();
+    value.objeto = files;
+}
+
+bool IsOneOf(TEnumCampo field, std::initializer_list<TEnumCampo> fields) {
+    return std::ranges::find(fields, field) != fields.end();
+}
+
+void AddFields(TCampos& list, std::initializer_list<TEnumCampo> fields, bool wanted) {
+    if (!wanted) return;
+    for (TEnumCampo field : fields) list.Anyade(field);
+}
+
+TCampos FieldList(const char* setting) {
+    TCampos fields;
+    fields << setting;
+    return fields;
+}

@@ -1,0 +1,34 @@
+#pragma once
+#include <initializer_list>
+
+#include "base/TTemps.h"
+#include "elements/fields/Fields.h"
+
+// What the fields of tracks, points and sections share.
+
+class TContenedor;
+class TValCampo;
+class TVolGPS;
+
+enum TrackIcon : int { kIconTrack = 3, kIconGlide = 17, kIconPoint = 19, kIconSection = 20, kIconLiveTrack = 26 };
+constexpr double kRowsWithSummary = 2.6;  // the height of an entry of the data tree
+
+constexpr auto kFileVersionField = TEnumCampo(839);
+constexpr int kWidestLine = 100;          // pixels
+
+// Bits of EFlagsContextMenuElemGPS that only tracks know.
+constexpr unsigned kMenuToNavigate = 0x008, kMenuOnlyProperties = 0x040, kMenuOfPreview = 0x200;
+
+DString WithoutMenuKey(const char* text);
+DString YesNoText(bool yes);
+DString DurationText(double seconds);  // hh:mm:ss
+DString DateText(const TTemps& t);
+DString MomentText(const TTemps& t, bool time_only = true);
+DString TimeZoneText(const TVolGPS& track);
+
+void DescribeLineStyle(TVolGPS& track, TValCampo& value);  // the name and picture of its number
+void DescribeAttachments(TContenedor* files, TValCampo& value);
+
+bool IsOneOf(TEnumCampo field, std::initializer_list<TEnumCampo> fields);
+void AddFields(TCampos& list, std::initializer_list<TEnumCampo> fields, bool wanted = true);
+TCampos FieldList(const char* setting);  // "34,35,6"

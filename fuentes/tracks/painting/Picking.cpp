@@ -1,0 +1,92 @@
+// Where the points of a track are on the screen, and which of them lie at a pixel.
+#include "elements/lifetime/TThreadBlockElem.h"
+#include "geo/plane/Segments.h"
+#include "tracks/TrackCache.h"
+#include "tracks/painting/ScreenTransform.h"
+
+namespace {
+
+// Finds the least measure(probe, limit, i), the earliest of equal ones. It is negative for no answer.
+template <class Measure>
+bool PickNearest(const TVolGPS& track, const IDCcoord& dc, const TPointIG& pixel, float& distance, int& index,
+                 Measure measure) {
+    constexpr double kRounding = 1;  // pixels
+    const auto view = ScreenTransform::Of(dc);
+    if (!view || track.Cache().in_job) return false;
+    const ScreenTransform::Probe probe(*view, pixel.vec2D());
+    TThreadBlockElem block(track, false, "TVolGPS::Pick");
+    double best = distance < 0 ? INFINITY : distance, limit = best + kRounding;
+    int found = -1;
+    if (best == 0) return false;
+    track.Boxes().Nearest(
+        0, track.NumeroPuntos() - 1, limit, [&](const TrackBox& box) { return probe.To(box); },
+        [&](const TrackBox&, int first, int last) {
+            for (int i = first; i <= last; i++) {
+                const double d = measure(*view, probe, limit, i);
+                if (d >= 0 && (d < best || (d == best && i < found))) best = d, found = i, limit = d + kRounding;
+            }
+        });
+    if (found >= 0) distance = float(best), index = found;
+    return found >= 0;
+}
+
+}  // namespace
+
+bool TVolGPS::PickPoint(const IDCcoord& dc, const TPointIG& pixel, float& distance, int& point) const {
+    return PickNearest(*this, dc, pixel, distance, point, [&](auto& view, auto& probe, double limit, int i) {
+        const TPuntVol& candidate = puntos[i];
+        if (probe.To(candidate.Coord, candidate.Coord) > limit) return -1.0;
+        const auto p = view.Pixel(candidate);
+        return p ? double(Distancia2_64(ScreenTransform::Round(*p), pixel)) : -1.0;
+    });
+}
+
+bool TVolGPS::PickSegment(const IDCcoord& dc, const TPointIG& pixel, float& distance, int& segment) const {
+    return PickNearest(*this, dc, pixel, distance, segment, [&](auto& view, auto& probe, double limit, int i) {
+        if (i == 0 || !puntos[i].Estado.joined) return -1.0;
+        const TPuntVol &from = puntos[i - 1], &to = puntos[i];
+        const bool round_the_world = std::abs(double(from.Coord.lon) - to.Coord.lon) > TPuntoCoord::Limite;
+        if (round_the_world || probe.To(from.Coord, to.Coord) > limit) return -1.0;
+        const auto a = view.Pixel(from), b = view.Pixel(to);
+        return a && b ? Distancia_Punto_Segmento(pixel.vec2D(), *a, *b, nullptr) : -1.0;
+    });
+}
+
+void TVolGPS::Calcula_Puntos_Proy(unsigned short projection) {
+    if (projection) proy_puntos = projection;
+}
+
+vector2D TVolGPS::PosProy(int i) const {
+    vector2D projected;
+    const bool known = proy_puntos && puntos.Existe(i) &&
+                       TProyeccionStock(proy_puntos).Coords_a_Proyeccion(puntos[i].Coord, projected, -1);
+    return known ? projected : vector2D(0, 0);
+}
+
+void TVolGPS::Calcula_pant(const IDCcoord& dc) { screen_ = ScreenTransform::Of(dc); }
+
+TPointIG TVolGPS::PuntoPantalla(int i) const {
+    const auto pixel = screen_ && puntos.Existe(i) ? screen_->Pixel(puntos[i]) : std::nullopt;
+    return pixel ? ScreenTransform::Round(*pixel) : TPointIG(kOffScreen, kOffScreen);
+}
+
+bool TVolGPS::Selecciona_Puntos_Rect(const TRectIG& r) {
+    if (!screen_) return false;
+    const ScreenTransform view = screen_->Shifted({0, 0}, r);
+    bool any = false;
+    Boxes().Walk(
+        0, puntos.Numero() - 1,
+        [&](const TrackBox& box, int, int) { return !box.Empty() && view.Look(box, 1).visible; },
+        [&](const TrackBox&, int first, int last) {
+            for (int i = first; i <= last; i++) {
+                const TPointIG p = PuntoPantalla(i);
+                if (p.x >= r.left && p.x < r.right && p.y >= r.top && p.y < r.bottom)
+                    puntos[i].Estado.selected = any = true;
+            }
+        });
+    return any;
+}
+
+void TVolGPS::Deselecciona() {
+    for (TPuntVol& point : puntos) point.Estado.selected = false;
+}

@@ -1,0 +1,113 @@
+// The lines of a track in the 3D view: at their altitudes or on the ground, with a shadow.
+#include "base/Platform.h"
+#include "canvas/IDCcoord.h"
+#include "canvas/TAltServer.h"
+#include "drawing/opengl/IDCOpenGL.h"
+#include "drawing/symbols/TCacheBMP.h"
+#include "settings/TConfig.h"
+#include "tracks/TrackCache.h"
+#include "tracks/painting/LinePainter.h"
+
+namespace {
+
+enum : int { kGlPoints = 0, kGlLineStrip = 3, kGlDouble = 0x140A };
+constexpr int kPlainSign = 7;  // PintaSenyal3D: facing the eye, without a post, in its own size
+constexpr size_t kMostMarkerIcons = 999;
+constexpr unsigned kAskAgainAfter = 5000;  // milliseconds
+constexpr float kNoAnswer = -2;
+
+// A strip for each stretch.
+void DrawStrips(IDCOpenGL& gl, const Outline& outline, std::vector<vector3D>& vertices, int* colours) {
+    size_t start = 0;
+    for (size_t k = 0; k <= vertices.size(); k++) {
+        const bool placed = k < vertices.size() && !std::isnan(vertices[k].x);
+        if (placed && !outline.vertices[k].starts) continue;
+        if (k > start + 1)
+            gl.DrawElementsV_c(&vertices[start], kGlDouble, colours ? colours + start : nullptr, int(k - start),
+                               kGlLineStrip);
+        start = placed ? k : k + 1;
+    }
+}
+
+}  // namespace
+
+bool LinePainter::StandsAtAltitudes() const {
+    const int mode = Config->_3D.Modo_Pintar_Track_Suelo_3D;
+    if (mode == kAltitudesOrGround || mode == kAltitudesWithShadow) return track_.Vuelo_con_Alturas();
+    return mode != kOnGround;
+}
+
+bool LinePainter::HasShadow() const {
+    return Config->_3D.Modo_Pintar_Track_Suelo_3D != kAltitudesOrGround && StandsAtAltitudes();
+}
+
+// Asks for the ground under the point unless it is known.
+double LinePainter::Height(int i, bool ask_again) {
+    TPuntVol& point = track_.puntos[i];
+    if (dc_.alt_server && (point.AlturaSuelo <= -0.9 || ask_again)) {
+        TPuntoCoord place = point.Coord;
+        int pending = 0;
+        point.AlturaSuelo = dc_.alt_server->FillAltsCoord(place, pending) ? place.alt : kNoAnswer;
+        pending_ = std::max(pending_, pending);
+    }
+    return StandsAtAltitudes() ? std::max(point.AlturaSuelo, point.Altura()) : point.AlturaSuelo;
+}
+
+void LinePainter::DrawSolid(const Drawn& drawn) {
+    const Outline& outline = drawn.outline;
+    std::vector<vector3D> vertices;
+    std::vector<int> colours;
+    for (size_t k = 0; k < outline.vertices.size(); k++) {
+        const auto [i, starts, fraction] = outline.vertices[k];
+        double height = Height(i, ask_again_);
+        if (fraction > 0) height = std::lerp(height, Height(i + 1, ask_again_), double(fraction));
+        vertices.emplace_back(drawn.projected[k], height);
+        if (coloured_) colours.push_back(int(drawn.colours[k].color));
+    }
+    if (pending_ > 0 || ask_again_) track_.plazo_suelo_3d = pending_ > 0 ? GetTickCount() + kAskAgainAfter : 0;
+
+    IDCOpenGL& gl = *dc_.EnOpenGL();
+    dc_.Set_Z_Level_OpenGL(1, 1);
+    dc_.SetPen(drawn.style.Pen());
+    gl.UsaPen();
+    gl.SetAntiAliasLines(request_.antialias);
+    gl.SetBlend(drawn.style.alpha < 255 || request_.antialias);
+    DrawStrips(gl, outline, vertices, coloured_ ? colours.data() : nullptr);
+    gl.SetAntiAliasLines(false);
+
+    if (HasShadow()) {
+        std::vector<vector3D> shadow = vertices;
+        for (size_t k = 0; k < shadow.size(); k++) shadow[k].z = track_.puntos[outline.vertices[k].index].AlturaSuelo;
+        TColorIG grey = TColoresIG::Gray;
+        grey.SetAlpha(drawn.style.alpha);
+        gl.SetColor(grey);
+        gl.SetDepthFuncEqual(false);
+        DrawStrips(gl, outline, shadow, nullptr);
+        gl.SetDepthFuncEqual(true);
+    }
+    gl.SetBlend(false);
+
+    if (!request_.con_puntos) return;
+    std::erase_if(vertices, [](const vector3D& v) { return std::isnan(v.x); });
+    if (TDibIGyMask* icon = CacheBMP->Carga_DIB_PuntTrack(); icon && vertices.size() <= kMostMarkerIcons) {
+        for (const vector3D& vertex : vertices) dc_.PintaSenyal3D(vertex, *icon, kPlainSign);
+    } else {
+        gl.SetColor(TColoresIG::Black);
+        gl.LineWidth(3);
+        gl.DrawElementsV_c(vertices.data(), kGlDouble, nullptr, int(vertices.size()), kGlPoints);
+    }
+}
+
+void LinePainter::SolidSymbol(int i, bool pointed) {
+    TDibIGyMask* icon =
+        pointed ? CacheBMP->Carga_DIB_punt_track_signaled(false) : CacheBMP->Carga_DIB_punt_track_selected(false);
+    vector3D place;
+    if (!icon || !dc_.Coord_a_Proy(track_.puntos[i].Coord, place)) return;
+    place.z = Height(i, false);
+    dc_.Set_Z_Level_OpenGL(1, 1);
+    dc_.PintaSenyal3D(place, *icon, kPlainSign);
+    if (!StandsAtAltitudes()) return;
+    dc_.SetPen(pointed ? TColoresIG::LtBlue : TColoresIG::LtRed);
+    dc_.EnOpenGL()->UsaPen();
+    dc_.EnOpenGL()->Line(place, {place.x, place.y, track_.puntos[i].AlturaSuelo});
+}

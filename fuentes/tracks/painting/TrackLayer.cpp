@@ -1,0 +1,208 @@
+#include "tracks/painting/TrackLayer.h"
+
+#include "base/threads/Parallel.h"
+#include "canvas/IDCcoord.h"
+#include "drawing/software/TRasterizerZKV.h"
+#include "elements/colours/TColorVariableParams.h"
+#include "settings/TConfig.h"
+#include "tracks/TrackCache.h"
+#include "tracks/painting/LinePainter.h"
+
+namespace {
+
+using Item = TrackLayer::Item;
+using Pixels = std::vector<uint32_t>;
+
+constexpr uint32_t kBlack = 0, kWhite = 0xFFFFFF;
+constexpr double kDetailDrift = 1.25;  // panning far north or south changes the detail that a map needs
+constexpr int kLeastBand = 64;         // pixels of a strip for one thread
+
+// Draws into a block of pixels, at the scale of a view.
+class Sheet : public IDCcoord {
+public:
+    Sheet(const IDCcoord& view, Pixels& pixels, const TRectIG& whole, const TRectIG& part)
+        : scale_(view.Escala()) {
+        screen_scale = view.screen_scale;
+        avoid_color = view.avoid_color;
+        width = float(whole.right), height = float(whole.bottom);
+        raster_.Init16(whole.right, whole.bottom, 0, pixels.data());
+        raster_.SelectClipRect(part);
+        BeginPaintRasterizer(&raster_);
+    }
+    ~Sheet() override { EndPaint(); }
+    double Escala() const override { return scale_; }
+
+private:
+    double scale_;
+    TRasterizerZKV16s raster_;
+};
+
+// Dashes would not meet at the seams.
+bool Rests(const Item& item) {
+    const TVolGPS& track = *item.track;
+    const TDatosPintarTrack& request = item.request;
+    return track.bits.visible && track.NumeroPuntos() && !track.en_vivo && !track.descargando &&
+           !track.Cache().in_job && track.estilo_linea == 0 && request.estilo <= 0 && !request.color &&
+           request.inicio < 0 && request.fin < 0 && !(request.resalte & TDatosPintarTrack::kNavigated);
+}
+
+bool Highlighted(const TDatosPintarTrack& request) {
+    return request.resalte || request.con_puntos || request.subtrack_inicio >= 0 || request.marcar_seleccionados;
+}
+
+// All that the picture depends on, but for the view.
+std::vector<double> KeyOf(const IDCcoord& dc, std::span<const Item> items) {
+    const auto& tracks = Config->Tracks;
+    std::vector<double> key{dc.screen_scale, double(dc.avoid_color.color)};
+    for (int setting : std::initializer_list<int>{
+             Config->Campos.Colorear, tracks.TrackLegMode, tracks.Modo_Pintar_Puntos_Track,
+             tracks.Ignore_Error_Points2, tracks.DrawTrackArrows, tracks.ShowWindArrows,
+             tracks.Altitude_Mode_Baro_GPS_2, int(tracks.Slope_Distance_To_Use)})
+        key.push_back(setting);
+    const TColorVariableParams* scale = nullptr;
+    for (const auto& [track, request] : items) {
+        key.insert(key.end(), {double(track->Version()), double(track->NumeroPuntos()), double(track->color.color),
+                               double(track->ancho), track->ancho_metros, double(request.grosor),
+                               double(request.grosor_extra), request.grosor_metros, double(request.alfa),
+                               double(request.antialias), double(!track->color_scale)});
+        if (!track->color_scale || std::exchange(scale, track->color_scale) == track->color_scale) continue;
+        for (const TColorDeg& stop : scale->degradado) key.insert(key.end(), {stop.Valor(), double(stop.color.color)});
+    }
+    return key;
+}
+
+long long PaintedVertices(std::span<const Item> items) {
+    long long count = 0;
+    for (const Item& item : items) count += item.track->Cache().painted_vertices;
+    return count;
+}
+
+}  // namespace
+
+// The lines are drawn twice, on black and on white. The first are their colours, and the difference is what
+// shows through them.
+struct TrackLayer::Picture {
+    std::vector<double> key;
+    std::shared_ptr<const ScreenTransform> view;  // when it was begun
+    TPointIG shift;                               // since then
+    Pixels on_black, on_white;
+
+    const TRectIG& Whole() const { return view->Area(); }
+    bool Follow(const IDCcoord& dc, const ScreenTransform& now, std::span<const Item> items);
+    void Scroll(Pixels& pixels, const TPointIG& by) const;
+    void Draw(const IDCcoord& dc, const TRectIG& strip, std::span<const Item> items);
+    void DrawBand(const IDCcoord& dc, const TRectIG& band, std::span<const Item> items);
+    void LayOver(TRasterizerZKV16s& target) const;
+};
+
+void TrackLayer::Picture::DrawBand(const IDCcoord& dc, const TRectIG& band, std::span<const Item> items) {
+    Sheet black(dc, on_black, Whole(), band), white(dc, on_white, Whole(), band);
+    black.rasterizer->Clear16(kBlack);
+    white.rasterizer->Clear16(kWhite);
+    IDCcoord* const sheets[] = {&black, &white};
+    const ScreenTransform part = view->Shifted(shift, band);
+    for (const Item& item : items) {
+        TDatosPintarTrack request = item.request;
+        request.con_puntos = false;
+        if (item.track->PreCalculosPintar(request)) LinePainter(*item.track, sheets, part, request).Lines();
+    }
+}
+
+void TrackLayer::Picture::Draw(const IDCcoord& dc, const TRectIG& strip, std::span<const Item> items) {
+    if (strip.Ancho() <= 0 || strip.Alto() <= 0) return;
+    const bool shares_icons = Config->Tracks.Modo_Pintar_Puntos_Track > 0;
+    const bool across = strip.Ancho() > 2 * strip.Alto();
+    const int length = across ? strip.Ancho() : strip.Alto();
+    const int bands = shares_icons ? 1 : std::clamp(length / kLeastBand, 1, WorkerCount());
+    ParallelFor(bands, [&](size_t k) {
+        const int from = length * int(k) / bands, to = length * int(k + 1) / bands;
+        DrawBand(dc,
+                 across ? TRectIG(strip.left + from, strip.top, strip.left + to, strip.bottom)
+                        : TRectIG(strip.left, strip.top + from, strip.right, strip.top + to),
+                 items);
+    });
+}
+
+// What wraps round at the sides lies in the strips that are drawn anew.
+void TrackLayer::Picture::Scroll(Pixels& pixels, const TPointIG& by) const {
+    const ptrdiff_t offset = ptrdiff_t(by.y) * Whole().right + by.x;
+    if (offset > 0) std::shift_right(pixels.begin(), pixels.end(), offset);
+    if (offset < 0) std::shift_left(pixels.begin(), pixels.end(), -offset);
+}
+
+// False: nothing of it can be used.
+bool TrackLayer::Picture::Follow(const IDCcoord& dc, const ScreenTransform& now, std::span<const Item> items) {
+    const std::optional<vector2D> move = now.MoveSince(*view);
+    const auto [least, most] = std::minmax({now.PixelsPerUnit(), view->PixelsPerUnit()});
+    if (!move || most > least * kDetailDrift) return false;
+    const TPointIG by = ScreenTransform::Round(*move) - shift;
+    const int width = Whole().right, height = Whole().bottom;
+    if (std::abs(double(by.x)) >= width || std::abs(double(by.y)) >= height) return false;
+    shift += by;
+    Scroll(on_black, by);
+    Scroll(on_white, by);
+    const int top = std::max(by.y, 0), bottom = height + std::min(by.y, 0);
+    Draw(dc, by.y > 0 ? TRectIG(0, 0, width, top) : TRectIG(0, bottom, width, height), items);
+    Draw(dc, {by.x > 0 ? 0 : width + by.x, top, by.x > 0 ? by.x : width, bottom}, items);
+    return true;
+}
+
+void TrackLayer::Picture::LayOver(TRasterizerZKV16s& target) const {
+    const TRectIG& clip = target.clip;
+    const int left = std::max(clip.left, 0), right = std::min(clip.right, Whole().right);
+    for (int y = std::max(clip.top, 0); y < std::min(clip.bottom, Whole().bottom); y++) {
+        const uint32_t* const black = &on_black[size_t(y) * Whole().right];
+        const uint32_t* const white = &on_white[size_t(y) * Whole().right];
+        uint32_t* const row = target.pixels + size_t(y) * target.stride;
+        for (int x = left; x < right; x++) {
+            const int through = int(white[x] >> 8 & 255) - int(black[x] >> 8 & 255);  // by the green
+            if (through == 255) continue;
+            const uint32_t share = uint32_t(std::max(through - 1, 0));  // one less: no sum may carry over
+            row[x] = (black[x] & kWhite) + ((row[x] & 0xFF00FF) * share >> 8 & 0xFF00FF) +
+                     ((row[x] & 0xFF00) * share >> 8 & 0xFF00);
+        }
+    }
+}
+
+TrackLayer::TrackLayer() = default;
+TrackLayer::~TrackLayer() = default;
+
+bool TrackLayer::KeepsPicture() const { return picture_ != nullptr; }
+
+void TrackLayer::Paint(IDCcoord& dc, std::span<Item> items) {
+    const auto view = ScreenTransform::Of(dc);
+    if (!view) return;
+    std::vector<Item> resting;
+    std::ranges::copy_if(items, std::back_inserter(resting), Rests);
+    const long long vertices_before = PaintedVertices(resting);
+
+    const TRectIG& area = view->Area();
+    const bool can_keep = view->Flat() && dc.rasterizer && !dc.EnOpenGL() && !dc.flags && !dc.miniature &&
+                          area.left == 0 && area.top == 0 && area.right > 0 && area.bottom > 0;
+    if (!can_keep || last_vertices_ < min_vertices) {
+        for (auto& [track, request] : items) track->Pinta(dc, request);
+        if (can_keep) picture_.reset(), last_vertices_ = PaintedVertices(resting) - vertices_before;
+        return;
+    }
+
+    std::vector<double> key = KeyOf(dc, resting);
+    if (!picture_) picture_ = std::make_unique<Picture>();
+    if (picture_->key != key || !picture_->Follow(dc, *view, resting)) {
+        picture_->key = std::move(key), picture_->view = view, picture_->shift = {};
+        picture_->on_black.resize(size_t(area.right) * area.bottom);
+        picture_->on_white.resize(picture_->on_black.size());
+        picture_->Draw(dc, area, resting);
+        last_vertices_ = PaintedVertices(resting) - vertices_before;
+    }
+    picture_->LayOver(*dc.rasterizer);
+
+    IDCcoord* const targets[] = {&dc};
+    for (auto& [track, request] : resting) {
+        if (Highlighted(request)) continue;
+        if (request.guardar_pantalla) track->Calcula_pant(dc);
+        track->Calcula_Puntos_Proy(uint16_t(dc.hProyeccion()));
+        LinePainter(*track, targets, *view, request).Symbols(0, track->NumeroPuntos() - 1);
+    }
+    for (Item& item : items)
+        if (!Rests(item) || Highlighted(item.request)) item.track->Pinta(dc, item.request);
+}
