@@ -1,14 +1,198 @@
+// All that the document knows of the kinds of elements: how each is made, and which collection takes it.
 #include "document/TDatos_VarnoGPS.h"
 
-// Each room adds the kinds that it brings.
-TElementoGPS* TDatos_VarnoGPS::CreaElementoGPS(TTipoObjetoGPS tipo, TElementoGPS* /*padre*/) {
+#include "StorageElements/TStorageElementDruvel_VarnoGPS_PC.h"
+#include "document/TLoadedElements.h"
+#include "document/collections/TConjuntoElemsGPS.h"
+#include "document/collections/TVecBalizasPOIs.h"
+#include "document/collections/TVecRutas.h"
+#include "document/collections/TVecVuelos.h"
+#include "document/folders/TManagerFilesMain.h"
+#include "elements/attachments/TContenedor.h"
+#include "elements/fields/TValCampo.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "polylines/feature/TPolilineaCoords.h"
+#include "polylines/layers/TCapasPolilineas.h"
+#include "tracks/TVolGPS.h"
+#include "waypoints/TBaliza.h"
+#include "waypoints/TBalizas.h"
+#include "waypoints/routes/TRuta.h"
+
+TElementoGPS* TDatos_VarnoGPS::CreaElementoGPS(TTipoObjetoGPS tipo, TElementoGPS* padre) {
     switch (tipo) {
+        case OBJ_Track:
+            return new TVolGPS(padre);
+        case OBJ_Ruta:
+            return new TRuta(padre);
+        case OBJ_Baliza:
+            return new TBaliza(padre);
+        case OBJ_Balizas:
+            return new TBalizas(padre);
+        case OBJ_Polilinea:
+            return new TPolilineaCoords(padre);
+        case OBJ_Mapa:
+            return new TMapa(padre);
+        case OBJ_Capa:
+            return new TCapaPolilineas(padre);
+        case OBJ_Capas:
+            return new TCapasPolilineas(padre);
+        case OBJ_Punto_Track:
+            return new TPuntVol(padre);
+        case OBJ_Contenedor:
+            return new TContenedor(padre);
         case OBJ_Multiple:
             return new TElementoGPSMultipleProps;
+        case OBJ_Carpeta:
+            return new TManagerFiles(nullptr, padre);
+        case OBJ_Adjunto:
+            return new TFitxCont(nullptr, padre);
+        // TODO(dem3d): OBJ_Relieve, a TRelieve
+        // TODO(charts): OBJ_Fotos and OBJ_Foto, a TFotos and a TFoto
         default:
             return nullptr;
     }
 }
 
-// Each room adds its collection at its place in the data tree.
-void Crea_Colecciones(TDatos_VarnoGPS& /*datos*/, TElementoGPS* /*padre*/) {}
+namespace {
+
+// A collection named by a text of the section "Menu", that takes elements of one kind and class.
+template <class Element, class Node>
+ColeccionDocumento CollectionFor(TTipoObjetoGPS kind, Node* node, int nameText,
+                                 bool (*add)(Node&, Element&, DString&)) {
+    ColeccionDocumento c;
+    c.nodo.reset(node);
+    c.tipos = {kind};
+    c.anyade = [node, add](TElementoGPS& e, DString& error) {
+        auto* element = dynamic_cast<Element*>(&e);
+        return element && add(*node, *element, error);
+    };
+    c.vacia = [node] { return !node->Numero(); };
+    c.memoria = [node] { return node->MemoriaUsada(); };
+    c.seccion = "Menu";
+    c.texto = nameText;
+    c.mayuscula = true;
+    return c;
+}
+
+[[maybe_unused]] ColeccionDocumento Maps(TElementoGPS* parent) {
+    auto* maps = new TCjtoCharts(parent);
+    auto c = CollectionFor<TMapa, TCjtoCharts>(OBJ_Mapa, maps, 5,
+                                               [](TCjtoCharts& all, TMapa& map, DString& error) {
+                                                   map.SetPadre(&all);
+                                                   return all.Anyade_Chart(&map, error, nullptr, nullptr);
+                                               });
+    c.vacia = [maps] { return maps->EsVacio() || (maps->Numero() == 1 && maps->ElemN(0)->Es_Vacio()); };
+    c.memoria = [maps] { return size_t(maps->Memoria_Total_Usada()); };
+    c.campo = [maps](TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
+        return (field == CAMPO_MapCacheMemory || field == CAMPO_MapVectorCacheMemory ||
+                field == CAMPO_MapTimeLastCell || field == CAMPO_MapCacheMapsStatus) &&
+               maps->Retorna_Val_Campo_Global2(field, value, p);
+    };
+    return c;
+}
+
+bool AddTrack(TVecVuelos& all, TVolGPS& track, DString&) {
+    if (!track.SoportaCategorias()) {
+        constexpr int defaultActivity = 4;
+        if (TCategoria* activity = track.Category(CAMPO_CategoryActivity)) *activity = defaultActivity;
+    }
+    all.Anyade_Trk(track);
+    return true;
+}
+
+ColeccionDocumento Tracks(TElementoGPS* parent) {
+    auto* tracks = new TVecVuelos(parent);
+    auto c = CollectionFor(OBJ_Track, tracks, 42, AddTrack);
+    c.olvida_carpetas = [tracks] { tracks->folder->ClearScan(); };
+    return c;
+}
+
+bool AddWaypointFile(TVecBalizas& all, TBalizas& file, DString& error) {
+    if (!all.HayWpts()) all.Vacia();
+    if (!file.nombre.strlen()) file.Set_Default_New_Name();
+    return all.Anyade(file, error) >= 0;
+}
+
+ColeccionDocumento WaypointFiles(TElementoGPS* parent) {
+    auto* files = new TVecBalizas(parent);
+    auto c = CollectionFor(OBJ_Balizas, files, 17, AddWaypointFile);
+    c.vacia = [files] { return !files->HayWpts(); };
+    c.olvida_carpetas = [files] { files->folder->ClearScan(); };
+    return c;
+}
+
+ColeccionDocumento Routes(TElementoGPS* parent) {
+    auto* routes = new TVecRutas(parent);
+    auto c = CollectionFor<TRuta, TVecRutas>(
+        OBJ_Ruta, routes, 20, [](TVecRutas& all, TRuta& route, DString&) { return all.Anyade(route) >= 0; });
+    c.olvida_carpetas = [routes] { routes->folder->ClearScan(); };
+    return c;
+}
+
+ColeccionDocumento Sets(TElementoGPS* parent, TDatos_VarnoGPS& document) {
+    return CollectionFor<TConjuntoElemsGPS, TConjuntoElemsGPS>(
+        OBJ_Conjunto, new TConjuntoElemsGPS(parent, document), 27,
+        [](TConjuntoElemsGPS& root, TConjuntoElemsGPS& set, DString&) {
+            root.AddSet(set);
+            return true;
+        });
+}
+
+ColeccionDocumento Pois(TElementoGPS* parent) {
+    ColeccionDocumento c;
+    c.nodo = std::make_unique<TVecBalizasPOIs>(parent);
+    c.memoria = [pois = c.nodo.get()] { return pois->MemoriaUsada(); };
+    c.arbol = ColeccionDocumento::CHILDREN_ONLY;
+    return c;
+}
+
+// TODO(StorageElements): the device list takes this node over as its first child
+ColeccionDocumento Computer(TElementoGPS* parent, TDatos_VarnoGPS& document) {
+    auto* computer = new TStorageElementDruvel_VarnoGPS_PC(parent, document);
+    ColeccionDocumento c;
+    c.nodo.reset(computer);
+    c.olvida_carpetas = [computer] { computer->ClearScan(); };
+    c.arbol = ColeccionDocumento::NO;
+    return c;
+}
+
+// As Crea_Colecciones adds them.
+enum Place { PLACE_Maps, PLACE_Tracks, PLACE_WaypointFiles, PLACE_Routes, PLACE_Sets, PLACE_Pois };
+
+}  // namespace
+
+void Crea_Colecciones(TDatos_VarnoGPS& datos, TElementoGPS* padre) {
+    TElementoGPS* loaded = &datos.Cargados();
+    datos.Anyade_Coleccion({});  // TODO(maps): Maps(loaded), as soon as TCjtoCharts is defined
+    datos.Anyade_Coleccion(Tracks(loaded));
+    datos.Anyade_Coleccion(WaypointFiles(loaded));
+    datos.Anyade_Coleccion(Routes(loaded));
+    datos.Anyade_Coleccion(Sets(loaded, datos));
+    datos.Anyade_Coleccion(Pois(loaded));
+    datos.Anyade_Coleccion(Computer(padre, datos));
+    // TODO(charts): the photos. Those of its children that are files are saved, found by name and measured
+    // TODO(dem3d): the elevation models, and TCjtoCharts::reliefs; their children are saved and found by name
+    // TODO(mapindex): the map index, and TCjtoCharts::mapIndex
+    // TODO(navigation): the fleet
+}
+
+TCjtoCharts& TDatos_VarnoGPS::Mapas() { return static_cast<TCjtoCharts&>(*colecciones_[PLACE_Maps].nodo); }
+TVecVuelos& TDatos_VarnoGPS::Tracks() { return static_cast<TVecVuelos&>(*colecciones_[PLACE_Tracks].nodo); }
+TVecBalizas& TDatos_VarnoGPS::Balizas() {
+    return static_cast<TVecBalizas&>(*colecciones_[PLACE_WaypointFiles].nodo);
+}
+TVecRutas& TDatos_VarnoGPS::Rutas() { return static_cast<TVecRutas&>(*colecciones_[PLACE_Routes].nodo); }
+TConjuntoElemsGPS& TDatos_VarnoGPS::Conjuntos() {
+    return static_cast<TConjuntoElemsGPS&>(*colecciones_[PLACE_Sets].nodo);
+}
+TVecBalizasPOIs& TDatos_VarnoGPS::POIs() {
+    return static_cast<TVecBalizasPOIs&>(*colecciones_[PLACE_Pois].nodo);
+}
+
+TBalizas& TDatos_VarnoGPS::MarinePois() {
+    if (!marinePois_) {
+        marinePois_ = std::make_unique<TBalizas>(cargados_->padre);
+        marinePois_->nombre = "Navionics POI info";
+    }
+    return static_cast<TBalizas&>(*marinePois_);
+}

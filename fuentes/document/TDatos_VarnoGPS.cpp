@@ -7,6 +7,7 @@
 #include "base/TRegistra.h"
 #include "document/FileNameIndex.h"
 #include "document/TLoadedElements.h"
+#include "document/collections/TConjuntoElemsGPS.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/ElementFactory.h"
 #include "elements/TElementoGPSMultipleProps.h"
@@ -37,7 +38,10 @@ TDatos_VarnoGPS::~TDatos_VarnoGPS() {
     for (auto& c : colecciones_)
         if (c.nodo) c.nodo->padre = nullptr;
     for (TElementoGPS& e : provisionales) e.padre = nullptr;
-    cargados_->padre = nullptr;
+    for (TElementoGPS* e :
+         {static_cast<TElementoGPS*>(cargados_.get()), marinePois_.get(), navigationPreview_.get()})
+        if (e) e->padre = nullptr;
+    Conjuntos().Vacia();  // while all collections that show their members stand
     while (!colecciones_.empty()) colecciones_.pop_back();
 }
 
@@ -82,18 +86,10 @@ void TDatos_VarnoGPS::ClearManagerFiles() {
         if (c.olvida_carpetas) c.olvida_carpetas();
 }
 
-bool TDatos_VarnoGPS::Verifica_Objeto(const TElementoGPS* e) {
-    if (!e) return false;
-    if (prestado && (e == prestado || prestado->Busca_Elemento_GPS(*e))) return true;
-    if (e == vacio_.get() || provisionales.Busca_Numero(e) >= 0) return true;
-    return std::any_of(colecciones_.begin(), colecciones_.end(), [&](const ColeccionDocumento& c) {
-        return c.nodo && (e == c.nodo.get() || c.nodo->Busca_Elemento_GPS(*e));
-    });
-}
-
 int TDatos_VarnoGPS::MessageBoxGPS(const char* texto, const char* titulo, int flags, int, TCallbackVarno*) {
-    if (flags & 1 << 30) return 1;
+    if (flags & MB_Silent) return ANSWER_Ok;
     RegistraComun(DString("MessageBox ") << texto << "\n", true);
+    // TODO(navigation): the journey log records it (TKelmLogger::LogWarningMessage)
     return ElemsIO.MessageBoxIO(texto, titulo, flags);
 }
 
@@ -162,7 +158,16 @@ bool TDatos_VarnoGPS::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val
     }
     for (const auto& c : colecciones_)
         if (c.campo && c.campo(campo, val, p)) return true;
-    if (int(campo) != 0 && int(campo) != 19) return false;
+    if (campo == CAMPO_GroundAltitudeUnderCursor || campo == CAMPO_LiveAltitude) {
+        constexpr float unknown = -20000, lowest = -1000;
+        if (const float height = raton.Rellenado() ? Altura_Suelo(raton, false, unknown) : unknown;
+            height > lowest) {
+            val.valor = height;
+            vacio_->Prepara_String_Campo(campo, val, p);
+        }
+        return true;
+    }
+    if (campo != CAMPO_MouseCoordinates && campo != CAMPO_Coordinates) return false;
     if (raton.Rellenado()) raton.Coord_a_String(val.texto);
     return true;
 }

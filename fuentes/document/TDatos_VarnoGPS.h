@@ -20,15 +20,11 @@ class TBalizas;
 class TBalizasBase;
 class TCallbackVarno;
 class TCjtoCharts;
-class TCjtoFotos;
 class TCjtoPolilineasCoords;
 class TConjuntoElemsGPS;
-class TControlFlota;
 class TDatos_VarnoGPS;
-class TIndiceMapas;
 class TLoadedElements;
 class TMapa;
-class TRelieves;
 class TRuta;
 class TTrackRutaBase;
 class TVecBalizas;
@@ -48,6 +44,7 @@ struct ColeccionDocumento {
         NO,     // not at all: another node lists it
         HIJOS,  // a node of its own, or its children in its place when the user prefers fewer branches
         SOLA,   // always as a node of its own, while it isn't empty
+        CHILDREN_ONLY,  // its children in its place
     };
 
     std::unique_ptr<TElementoGPS> nodo;  // its root; answers for what lies below it
@@ -184,8 +181,11 @@ public:
                                const char* options);
     // A GPX or KML file: its only element, or else a set.
     TElementoGPS* Abrir_Perfil_xml(const TStringNomFitx& name, DString& error, TMonitorProc* monitor);
-    // Its second half, for who has read the file on a worker. It takes the elements out of the list.
-    TElementoGPS* AddExchangeFile(const TStringNomFitx& name, VectorP<TElementoGPS>& read, DString& error);
+    // The two halves of these: any thread may read; the main one then takes the elements out of the list.
+    static bool ReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name, const char* options,
+                         VectorP<TElementoGPS>& read, DString& error, TMonitorProc* monitor);
+    TElementoGPS* AddReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name, const char* options,
+                              VectorP<TElementoGPS>& read, DString& error, TMonitorProc* monitor = nullptr);
     bool Anyade_Archivo_Balizas(TBalizas& file);    // false: one of that name is open
     void Abre_BalizasPoi(TMonitorProc* = nullptr);  // reads POIs and speed cameras anew, in the background
     void Reabriendo_Archivo(TElementoGPS* e);       // the user has opened it once more
@@ -242,18 +242,16 @@ public:
     bool HayElementos3DReal();
     bool SoloCargadoActiveWPT();
     bool IsRightToLeft() const;
+    const char16_t* GetCountryKeyboard() const;  // the letters of the user's language
+    const char16_t* GetCountryMapKeyboard();     // ... of the map that routes
 
-    // The collections, each defined in its own room.
+    // The collections.
     TCjtoCharts& Mapas();
     TVecVuelos& Tracks();
     TVecBalizas& Balizas();
     TVecBalizasPOIs& POIs();
     TVecRutas& Rutas();
-    TRelieves& Relieves();
     TConjuntoElemsGPS& Conjuntos();
-    TCjtoFotos& Fotos();
-    TControlFlota& Flota();
-    TIndiceMapas& IndiceMapas();
     TBalizas& MarinePois();             // the points of marine charts that the user asked about
     TElementoGPS& NavigationPreview();  // a TDatosNavigationPreview
 
@@ -283,6 +281,9 @@ public:
 
 private:
     class TElementoGPSvacio;
+    bool AddMap(TMapa& map, const char* options, DString& error, TMonitorProc* monitor);
+    bool HasGround() const;
+    void ForEachFile(const std::function<void(TElementoGPS&)>& visit);
     bool IsListedFile(const TElementoGPS* e);
     bool HoldsLivingElement(const TElementoGPS& e);
 

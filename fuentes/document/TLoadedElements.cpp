@@ -2,6 +2,7 @@
 
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/collections/FileCollection.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 
@@ -10,16 +11,28 @@ TLoadedElements::TLoadedElements(TDatos_VarnoGPS& datos) : TElementoGPS(OBJ_Otro
     bits.expandido = true;
 }
 
+// The members of a set are listed under their set.
+static void AddOwnChildren(TElementoGPS& collection, VectorP<TElementoGPS>& list, TObtenHijosParams* p) {
+    VectorP<TElementoGPS> children(10, 10, false);
+    collection.ObtenHijos_Adv(children, p);
+    for (TElementoGPS& child : children)
+        if (collection.Tipo() == OBJ_Conjunto || !IsMemberOfSet(child)) list.Anyade(child);
+}
+
 int TLoadedElements::ObtenHijos_Adv(VectorP<TElementoGPS>& hijos, TObtenHijosParams* p) {
     const bool ramas = Config->Vistas.Tree_Open_Branched;
     const int antes = hijos.Numero();
-    for (const auto tipo : {ColeccionDocumento::HIJOS, ColeccionDocumento::SOLA})
+    for (const auto place :
+         {ColeccionDocumento::HIJOS, ColeccionDocumento::CHILDREN_ONLY, ColeccionDocumento::SOLA})
         for (const ColeccionDocumento& c : datos_.Colecciones()) {
-            if (!c.nodo || c.arbol != tipo) continue;
-            if (tipo == ColeccionDocumento::SOLA ? !(c.vacia && c.vacia()) : ramas)
+            if (!c.nodo || c.arbol != place) continue;
+            if (place == ColeccionDocumento::SOLA) {
+                if (!c.vacia || !c.vacia()) hijos.Anyade(c.nodo.get());
+            } else if (place == ColeccionDocumento::HIJOS && ramas) {
                 hijos.Anyade(c.nodo.get());
-            else if (tipo == ColeccionDocumento::HIJOS)
-                c.nodo->ObtenHijos_Adv(hijos, p);
+            } else {
+                AddOwnChildren(*c.nodo, hijos, p);
+            }
         }
     const int n = hijos.Numero() - antes;
     if (n && !mostrados_) bits.expandido = true;

@@ -159,10 +159,8 @@ const char* TConfig::GetDirRadars(DString& carpeta, bool usa_ajuste) const {
 
 const char* TConfig::GetDirPOIs(DString& carpeta) const {
     const TStringNomFitx elegida(Directorios.POIs.d_str());
-    if (elegida.Verifica_Existencia_Carpeta(true)) return carpeta = elegida;
-    TStringNomFitx pois("POI");
-    pois.Set_Path_ExeD("DruvelData");
-    return carpeta = pois;
+    if (elegida.Path_Absoluto() && elegida.Verifica_Existencia_Carpeta(true)) return carpeta = elegida;
+    return carpeta = TStringNomFitx(Docs(false)) << "POI";
 }
 
 const char* TConfig::GetDirMyDocs(DString& carpeta) const { return carpeta = Docs(true); }

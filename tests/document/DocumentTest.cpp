@@ -58,18 +58,19 @@ protected:
 };
 
 TEST_F(Documento, KeepsEachKindInItsCollection) {
+    datos->Init_Nombres();
     EXPECT_TRUE(datos->DatosVacio());
     EXPECT_EQ(Hijos(), "");
     EXPECT_FLOAT_EQ(Config->Tolerancia_Pixels, 15);
-    TestElement& mapas = Coleccion("maps", OBJ_Cjto_Mapas, OBJ_Mapa);
+    TestElement& mapas = Coleccion("polars", OBJ_Otro, OBJ_Polar);
     Coleccion("fleet", OBJ_Flota, OBJ_Movil, ColeccionDocumento::SOLA);
     Coleccion("dems", OBJ_Cjto_Relieves, OBJ_Relieve, ColeccionDocumento::NO);
-    TestElement& tracks = Coleccion("tracks", OBJ_Cjto_Tracks, OBJ_Track);
+    TestElement& tracks = Coleccion("friends", OBJ_Amigos, OBJ_Amigo);
     const size_t memoria = datos->Memoria_Usada();
     DString error;
     EXPECT_FALSE(datos->Anyade_Objeto(nullptr, error));
     for (const auto& [n, tipo] :
-         {std::pair{"t1", OBJ_Track}, {"m1", OBJ_Mapa}, {"d1", OBJ_Relieve}, {"t2", OBJ_Track}})
+         {std::pair{"t1", OBJ_Amigo}, {"m1", OBJ_Polar}, {"d1", OBJ_Relieve}, {"t2", OBJ_Amigo}})
         EXPECT_TRUE(datos->Anyade_Objeto(new TestElement(n, nullptr, tipo), error));
     TestElement foto("f", nullptr, OBJ_Foto);
     EXPECT_FALSE(datos->Anyade_Objeto(&foto, error));
@@ -81,7 +82,7 @@ TEST_F(Documento, KeepsEachKindInItsCollection) {
     datos->Anyade_Objeto(new TestElement("me", nullptr, OBJ_Movil), nada);
     EXPECT_EQ(Hijos(), "m1 t1 t2 fleet ");
     Config->Vistas.Tree_Open_Branched = true;
-    EXPECT_EQ(Hijos(), "maps tracks fleet ");
+    EXPECT_EQ(Hijos(), "Maps Tracks Waypoints Routes Workspaces polars friends fleet ");
 
     EXPECT_TRUE(datos->Verifica_Objeto(&tracks.hijos[0]));
     EXPECT_TRUE(datos->Verifica_Objeto(&mapas));

@@ -106,7 +106,7 @@ TEST_F(TiposArchivo, OffersTheFormatsOfEachKind) {
     EXPECT_EQ(Formatos(TA_Vuelos, true, "x.igc").extension, "igc");
     EXPECT_EQ(Formatos(TA_General).indice, 2);
     TFormatosDialogo f;
-    for (const int no : {-1, 6, 26, 61}) EXPECT_FALSE(Obten_Strings_Tipo(ETipoArchivo(no), false, "", f));
+    for (const int no : {-1, 6, 61}) EXPECT_FALSE(Obten_Strings_Tipo(ETipoArchivo(no), false, "", f));
 }
 
 TEST_F(TiposArchivo, FiltersAreWholeAndGoWithTheirFormats) {
@@ -127,7 +127,7 @@ TEST_F(TiposArchivo, FiltersAreWholeAndGoWithTheirFormats) {
             EXPECT_EQ(partes.Numero(), 2 * f.lista.Numero()) << tipo;
             for (const TDatosSubtipo& s : f.lista) EXPECT_EQ(s.tipo, tipo);
         }
-    EXPECT_EQ(tipos, 51);
+    EXPECT_EQ(tipos, 52);
 }
 
 TEST_F(TiposArchivo, FindsAFormatByExtension) {

@@ -1,6 +1,8 @@
 #pragma once
 #include "document/collections/VectorPw.h"
 
+class FileNameIndex;
+
 // What the collections of tracks, routes and waypoint files share: a node that lists open files.
 //
 // It owns its files, but for the members of element sets: those it shows for as long as they are in their
@@ -24,18 +26,25 @@ public:
 
     bool Contains(const TElementoGPS* e) const { return files_.Contains(e); }  // as one of its files
     int PositionOfFile(const TStringNomFitx& name) const;                      // -1: none
+    void ForEach(const std::function<void(TElementoGPS&)>& visit) const;
 
-protected:
-    FileCollection(TTipoObjetoGPS kind, TElementoGPS* parent, OwnedOrShownList& files)
-        : TElementoGPS(kind, parent), files_(files) {}
-
-    bool MemoryField(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p);
+    // For the menus of nodes like this.
     static void AddRecentFiles(TVectorComandas& menu, const char* kindLetter);
     static bool WantsNoMenu(EFlagsContextMenuElemGPS flags);
 
+protected:
+    FileCollection(TTipoObjetoGPS kind, TElementoGPS* parent, OwnedOrShownList& files);
+    ~FileCollection() override;
+
+    bool MemoryField(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p);
+
 private:
     OwnedOrShownList& files_;
+    mutable std::unique_ptr<FileNameIndex> names_;  // made at the first search
 };
+
+bool IsMemberOfSet(const TElementoGPS& e);
+bool IsShown(const TElementoGPS& file);  // it is visible, and so are the sets that it lies in
 
 // A collection of one class: `for (TVolGPS& track : document.Tracks())`.
 template <class T>

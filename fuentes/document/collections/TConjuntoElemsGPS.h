@@ -25,7 +25,7 @@ public:
     TConjuntoElemsGPS* GetPadre2(const TElementoGPS* e);  // the set that holds it
     void Obten_Modificados(VectorP<TElementoGPS>& changed);
 
-    bool IsFile() const override { return !IsRoot(); }
+    bool IsFile() const override;  // not the root, nor a nested set
     void Vacia() override;
     bool GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
                      const char* options) override;
@@ -54,10 +54,13 @@ public:
     int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int index) override;
 
 private:
-    TDatos_VarnoGPS* Document() const;  // null unless this set lies below the root
+    TDatos_VarnoGPS* Document() const { return IsRoot() ? document_ : shownIn_; }
+    void Join(TDatos_VarnoGPS* document);  // null: leaves it
     void Adopt(TElementoGPS& member);
-    void HideMembers();
+    void Show(TElementoGPS& member);
+    void Hide(TElementoGPS& member);
 
     VectorP<TElementoGPS> members_;
-    TDatos_VarnoGPS* document_ = nullptr;
+    TDatos_VarnoGPS* document_ = nullptr;  // of the root
+    TDatos_VarnoGPS* shownIn_ = nullptr;   // of the others, while they lie below it
 };

@@ -3,9 +3,7 @@
 
 #include "document/collections/TVecBalizas.h"
 
-class TCapasPolilineas;
 class TCapasPolilineasMain;
-class TProcesosLentosCB;
 struct PoiFolders;
 
 // Points of interest and speed cameras: waypoint files (TBalizasPOIs) that come from two folders.
@@ -31,16 +29,17 @@ public:
     // of a category's file as TGeoCode, nearest first.
 
     bool UseRecorded() const override { return false; }
+    int ObtenHijos_Adv(VectorP<TElementoGPS>& children,
+                       TObtenHijosParams* p) override;  // the layer sets in use
     bool Busca_Elemento_GPS(const TElementoGPS& e) const override;
 
 private:
     struct Job;
     void TakePois(PoiFolders& read);
     void TakeCameras(PoiFolders& read);
-    void DropFiles(bool cameras);
+    TCapasPolilineasMain& Renew(const PoiFolders& read, bool cameras);
     void SaveLayers();
 
     std::unique_ptr<TCapasPolilineasMain> poiLayers_, cameraLayers_;
-    bool iconsPending_ = false;
     std::unique_ptr<Job> job_;
 };

@@ -36,3 +36,6 @@ public:
 private:
     TRuta& AddNewRoute();
 };
+
+// Moves a manoeuvre's symbol into the pack of the day or the night, as the setting says.
+void RefreshNavigateSymbol(DString& symbol);

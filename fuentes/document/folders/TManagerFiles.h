@@ -2,18 +2,14 @@
 #include <atomic>
 #include <memory>
 #include <mutex>
-#include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 #include "elements/TElementoGPS.h"
 #include "geo/positions/TPuntoCoord.h"
 
-class FolderWatcher;
 class TItemXML;
 class TManagerFilesMain;
 class TVolGPSresum;
-struct FolderEntry;
 
 // A node of a data folder: a branch of the data tree that shows the user's files of one kind. A file's tick
 // opens and closes it; large folders are grouped by the dates that their file names begin with.
@@ -87,9 +83,14 @@ private:
     using Nodes = std::vector<std::unique_ptr<TManagerFiles>>;
 
     std::unique_lock<std::recursive_mutex> Lock() const;
-    void Forget();
+    void MarkUnscanned();
+    void MarkChanged(const std::string& folder, std::vector<TManagerFiles*>& marked);
+    std::vector<std::string> Folders() const;  // that it lists, without a final "/"
+    TManagerFiles& AddEntry(const TStringNomFitx& name, const DString& shown);
     bool LoadOwnElement();
     int FolderIcon();
+    std::unique_ptr<TManagerFiles> TakeChild(const std::function<bool(const TManagerFiles&)>& wanted);
+    bool IsDescribed() const;
     bool SummaryFields(TCampos& fields) const;
 
     TElementoGPS* elem_cargado = nullptr;  // linked with this entry

@@ -31,6 +31,7 @@ private:
     friend class TManagerFiles;
     friend class FolderScan;
     struct Shared;
+    void FolderChanged(const std::string& folder);
     const std::unique_ptr<Shared> shared_;
 };
 

@@ -46,7 +46,7 @@ bool FindAmongProgramFiles(TStringNomFitx& path) {
                Busca_Archivo_Carpetas(Config->dir_symbols_3D, path.nom_fitx_ext(), path);
     if (!path.es_extension("wav") || path.npath().strlen()) return false;
     TStringNomFitx sound = path;
-    return sound.Set_Path_ExeD("sounds") && FindInAnyCase(sound, path);
+    return sound.Set_Path_ExeD("symbols/sounds") && FindInAnyCase(sound, path);
 }
 
 }  // namespace

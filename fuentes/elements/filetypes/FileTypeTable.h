@@ -190,6 +190,7 @@ inline constexpr FilaTipo tipos[] = {
     {TA_MapasVectoriales, "MPV", "Maps2", {{ST_MPV}, {SoloMPVF, GUARDAR}, {ST_IMP}, {ST_DGN, GUARDAR},
      {ST_SHP, GUARDAR}, {ST_DWG, GUARDAR}, {ST_DXF, GUARDAR}, {ST_MP, GUARDAR | PROTO},
      {ST_E00, GUARDAR | PROTO}, {ST_DBX, GUARDAR | PROTO}}},
+    {TA_MapasVectorialesFast, "MPVF", "Maps2", {{SoloMPVF}}},
     {TA_CalibracionIMP, "IMP", "Maps2", {{Literal, SIEMPRE, "{K2}(*.IMP)|*.imp"}}},
     {TA_ImagenesCalibrar, "JPG", "Maps2", {{ST_BMP}, {ST_ECW}, {ST_JP2}, {ST_TIF}, {ST_RMAP_Imagen},
      {ST_SID}, {ST_RAS}, {ST_GIF}, {PlugInRaster}, {Todos, SIEMPRE, "{K3}"}}},

@@ -21,6 +21,7 @@ DString FriendlyNameFitx(const TStringNomFitx& nom) { return nom; }
 // ---- Messages
 
 int TElemsIO::MessageBoxIO(const char* texto, const char* titulo, int flags) {
+    if (Unattended::Now()) return ANSWER_Cancel;
     if (mensaje_) return mensaje_(texto, titulo, flags);
     static bool mostrando = false;
     if (mostrando) return 1;

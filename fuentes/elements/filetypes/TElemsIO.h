@@ -37,6 +37,17 @@ class TElemsIO {
 public:
     using FuncMessageBox = std::function<int(const char* texto, const char* titulo, int flags)>;
 
+    // While one lives, its thread shows no message, and cancels all that it would ask.
+    class Unattended {
+    public:
+        Unattended() { depth_++; }
+        ~Unattended() { depth_--; }
+        static bool Now() { return depth_ > 0; }
+
+    private:
+        static inline thread_local int depth_ = 0;
+    };
+
     // Messages
     void SetCallbackMessageBox(FuncMessageBox f) { mensaje_ = std::move(f); }  // who shows them; empty: wx
     int MessageBoxIO(const char* texto, const char* titulo, int flags);

@@ -76,6 +76,11 @@ TElementoGPS* Elemento_Numerado(TNumeroElem n) {
     return e == Vinculos.elementos.end() ? nullptr : e->second;
 }
 
+bool HasNumber(const TElementoGPS* e) {
+    const auto known = Vinculos.fichas.find(e);
+    return known != Vinculos.fichas.end() && known->second.numero;
+}
+
 void Pasa_Numero(TNumeroElem n, TElementoGPS& e) {
     TElementoGPS* viejo = Elemento_Numerado(n);
     if (!n || viejo == &e) return;

@@ -11,6 +11,7 @@ using TNumeroElem = uint64_t;  // 0: none
 
 TNumeroElem Numero_Elemento(TElementoGPS* e);      // the same each time; null gives 0
 TElementoGPS* Elemento_Numerado(TNumeroElem n);    // null when it is gone
+bool HasNumber(const TElementoGPS* e);             // so it lives; the pointer may be a stale one
 void Pasa_Numero(TNumeroElem n, TElementoGPS& e);  // e is that element from now on
 
 // For TElementoGPS itself, of elements with `bits.vinculado`.

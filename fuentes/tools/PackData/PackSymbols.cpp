@@ -194,6 +194,10 @@ private:
                 const bool two = word.size() > 3;
                 svg += std::string("<text x=\"12\" y=\"") + (two ? "16" : "17.4") + "\" fill=\"#fff\"" +
                        (two ? " class=\"two\">" : ">") + word.substr(1, word.size() - 2) + "</text>";
+            } else if (word[0] == '"') {
+                svg += std::string("<text x=\"12\" y=\"15.3\" class=\"figure\"") +
+                       (word.size() > 4 ? " style=\"font-size:7.2px\" dy=\"-0.7\">" : ">") +
+                       word.substr(1, word.size() - 2) + "</text>";
             } else if (drawings_.find("<g id=\"" + word + "\">") != drawings_.npos) {
                 svg += "<g color=\"" + colour + "\" fill=\"#fff\"><use xlink:href=\"#" + word + "\"/></g>";
             } else {

@@ -1,0 +1,32 @@
+#pragma once
+#include <array>
+
+#include "document/folders/TManagerFilesMain.h"
+
+class TDatos_VarnoGPS;
+
+// The computer, as one more place that holds the user's files: its children are the data folders of tracks,
+// waypoints and routes that the settings name.
+//
+// TODO(StorageElements): derive it from TStorageElementBase, which then owns the folders; add the identity
+// file and GetPathProgram. TODO(mapindex): the map index is its first child.
+class TStorageElementDruvel_VarnoGPS_PC : public TElementoGPS {
+public:
+    TStorageElementDruvel_VarnoGPS_PC(TElementoGPS* parent, TDatos_VarnoGPS& document);
+
+    void ClearScan();
+    bool GetPathDestino(TTipoObjetoGPS kind, TStringNomFitx& folder) const;  // where such files are copied to
+
+    void Nom__Elemento(DString& text) override;
+    int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) override;
+    bool TieneHijos() const override { return true; }
+    TDibIG* GetIcon(int& index, TStringNomFitx& file) override;
+    bool Busca_Elemento_GPS(const TElementoGPS& e) const override;
+    TElementoGPS* Busca_Elemento_GPS_nom(const TStringNomFitx& name) override;  // among the open files
+    bool Aceptas_Drag(TElementoGPS&, bool copy) override { return copy; }
+    bool Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) override;
+
+private:
+    TDatos_VarnoGPS& document_;
+    std::array<std::unique_ptr<TManagerFilesMain>, 3> folders_;
+};

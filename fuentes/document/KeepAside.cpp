@@ -1,0 +1,27 @@
+#include "document/KeepAside.h"
+
+#include "base/MessageBoxCodes.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
+
+TStringNomFitx FreeNameBeside(const TStringNomFitx& file, const char* suffix) {
+    for (int n = 1;; n++) {
+        TStringNomFitx name = file;
+        name.StrcatNom(n > 1 ? DString(" ") << suffix << " " << n : DString(" ") << suffix);
+        if (!TFitxUtils::Verifica_Existencia_Archivo(name)) return name;
+    }
+}
+
+bool KeepUnreadableFileAside(const TStringNomFitx& file, const DString& reason) {
+    const auto& texts = PtrIdiomaDef->DudazUZI;
+    const TStringNomFitx aside = FreeNameBeside(file, texts[20203]);  // "damaged"
+    const bool moved = TFitxUtils::Move_File(file, aside);
+    DString message = texts[20201], kept = texts[20202];  // "%s can't be read.", "It was kept as %s."
+    message.Sustituye("%s", file);
+    kept.Sustituye("%s", aside.nom_fitx_ext());
+    if (moved) message << " " << kept;
+    if (reason.strlen()) message << "\r\n" << reason.c_str() + (reason[0] == '@');
+    ElemsIO.MessageBoxIO(message, texts[1], MB_Warning);
+    return moved;
+}

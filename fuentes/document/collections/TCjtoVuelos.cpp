@@ -1,0 +1,127 @@
+#include "document/collections/TCjtoVuelos.h"
+
+#include "base/TMonitorProc.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
+#include "formats/TrackNames.h"
+#include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
+
+namespace {
+
+using Tracks = std::vector<std::unique_ptr<TVolGPS>>;
+
+void AddLine(DString& message, const char* line) {
+    message.AddCommaSical("\r\n");
+    message << line;
+}
+
+bool BackUp(TVolGPS& track, const DString& folder, DString& error) {
+    if (!folder.strlen()) return false;
+    TTempsLocal now;
+    now.Set_Ahora();
+    const TStringNomFitx ownName = track.nombre;
+    Set_Nuevo_Nombre_Nuevo_IGC_Largo(track.nombre, folder, now, "");
+    track.nombre.Cambia_Ext("IGC");
+    // TODO(flights): sign it (Firma_Vuelo_VarnoGPS); the trimming below is still to take it for unsigned
+    const bool written = track.GravateI(error, nullptr);
+    track.nombre = ownName;
+    return written;
+}
+
+bool BackUpAll(const Tracks& tracks, DString& message) {
+    constexpr int inDocuments = 2;
+    Config->Crea_Carpeta_si_Punto(Config->Directorios.Backup_Tracks, "backuptracks", inDocuments);
+    DString error;
+    bool all = true;
+    for (const auto& track : tracks) all &= BackUp(*track, Config->Directorios.Backup_Tracks.d_str(), error);
+    if (all) return true;
+    AddLine(message, PtrIdiomaDef->Vuelos[20200]);  // "No backup copy could be written ..."
+    if (error.strlen()) AddLine(message, error);
+    return false;
+}
+
+// The last one downloaded comes first.
+Tracks CutIntoFlights(Tracks tracks) {
+    std::ranges::reverse(tracks);
+    const bool cut =
+        Config->Com.Separate_Downloaded_Tracks &&
+        std::ranges::any_of(tracks, [](const auto& track) { return track->Hay_Interrupciones(); });
+    if (!cut) return tracks;
+    Tracks flights;
+    for (auto& track : tracks) {
+        VectorP<TVolGPS> pieces(10, 10, false);
+        track->Parte_en_Vuelos(TVolGPS::kSplitAtPauses, pieces, 0);
+        for (TVolGPS& piece : pieces) flights.emplace_back(&piece)->bits.nuevo = true;
+        if (!pieces.Numero()) flights.push_back(std::move(track));
+    }
+    return flights;
+}
+
+// The flights of one day are numbered on.
+void NameFlights(const Tracks& flights, const TCjtoVuelos& set) {
+    std::set<std::string> given;
+    const auto isFree = [&](TStringNomFitx& name) {
+        if (set.Pos_Vuelo(name) >= 0) return false;
+        name.Anyade_dir_sinotiene(Config->GetDirVuelos());
+        return set.Pos_Vuelo(name) < 0 && !TFitxUtils::Verifica_Existencia_Archivo(name) &&
+               given.insert(name.c_str()).second;
+    };
+    int number = 1;
+    TTempsLocal previous;
+    for (const auto& flight : flights) {
+        if (flight->nombre.strlen() && TFitxUtils::Verifica_Existencia_Archivo(flight->nombre)) continue;
+        const TTempsLocal departure = flight->Hora__Salida_Local();
+        if (!Mismo_Dia(departure, previous)) number = 1;
+        previous = departure;
+        constexpr int lastOwnNumber = 98;  // some forms of names have no room for more
+        do {
+            flight->nombre = "";
+            flight->Set_Nombre_Nuevo(std::min(number, lastOwnNumber), nullptr);
+            if (number > lastOwnNumber) flight->nombre.StrcatNom(DString("-") << number);
+            number++;
+        } while (!isFree(flight->nombre));
+    }
+}
+
+}  // namespace
+
+void TCjtoVuelos::Anyade_Trk(TVolGPS& track, int position, bool own) {
+    if (own) track.SetPadre(this);
+    list.Anyade(track, position, own);
+}
+
+void TCjtoVuelos::Integra_Tracks_Descargados(bool ok, VectorP<TVolGPS>& downloaded, DString& message,
+                                             TMonitorProc* monitor) {
+    if (monitor) monitor->Proceso = "...";
+    message = "";
+    Tracks tracks;
+    for (int i = 0; ok && i < downloaded.Numero(); i++) {
+        if (!downloaded.Existe(i) || !downloaded[i].NumeroPuntos()) continue;
+        tracks.emplace_back(&downloaded[i]);
+        downloaded.Elimina_sinDesp_sinDelete(i);
+    }
+    downloaded.Vacia();
+    if (tracks.empty()) return;
+
+    const bool backedUp = BackUpAll(tracks, message);
+    if (std::ranges::any_of(tracks, [](const auto& track) { return track->sin_fecha; }))
+        AddLine(message, PtrIdiomaDef->Vuelos[224]);  // "Some tracks have no date"
+    for (const auto& track : tracks) {
+        track->descargando = false;
+        if (!track->hora_local_fijada) track->Set_Hora_Local(hora_local_global, false);
+        track->bits.nuevo = true;
+    }
+    Tracks flights = CutIntoFlights(std::move(tracks));
+    NameFlights(flights, *this);
+    for (auto& flight : flights) {
+        if (backedUp && Config->Com.Trim_Downloaded_Tracks && !flight->Vuelo_Firmado())
+            flight->Elimina_Parado_Despegue_Aterrizaje(false);
+        if (flight->NumeroPuntos() <= 1) continue;
+        flight->Asigna_Despegue_Basedatos();
+        // TODO(flights): sign it (Firma_Vuelo_VarnoGPS) unless it has a `texto_firmado`
+        flight->recalcular = true;
+        flight->Recalculate(false, false, true);
+        Anyade_Trk(*flight.release());
+    }
+}

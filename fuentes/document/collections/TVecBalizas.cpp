@@ -1,0 +1,240 @@
+#include "document/collections/TVecBalizas.h"
+
+#include "base/TRegistroUsuario.h"
+#include "commands/Commands.h"
+#include "document/KeepAside.h"
+#include "document/folders/TManagerFilesMain.h"
+#include "elements/fields/TValCampo.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
+#include "settings/TConfig.h"
+#include "waypoints/TBaliza.h"
+#include "waypoints/TBalizas.h"
+
+namespace {
+
+bool IsPlaceholder(const TBalizas& file) { return !file.Numero() && !file.nombre.strlen(); }
+
+TStringNomFitx ActiveFileName() {
+    auto& setting = Config->Balizas.Name_Active_WPT_File;
+    if (!setting.d_str().strlen()) setting = "Waypoints.wpt";
+    TStringNomFitx name = setting.d_str();
+    name.Set_Path(Config->GetDirWpts());
+    TStringNomFitx translated = name;
+    translated.StrcatNom(DString("_") << TIdiomaDef::NomCurtIdioma2());
+    return TFitxUtils::Verifica_Existencia_Archivo(translated) ? translated : name;
+}
+
+}  // namespace
+
+TVecBalizas::TVecBalizas(TElementoGPS* parent, bool)
+    : CollectionOf(OBJ_Cjto_Balizas, parent), folder(std::make_unique<TManagerFilesWpts>(this)) {
+    nombre = "Balizas";
+}
+
+TVecBalizas::~TVecBalizas() = default;
+
+int TVecBalizas::Anyade(TBalizas& file, DString&, int position, bool own) {
+    if (own) file.SetPadre(this);
+    return list.Anyade(file, position, own);
+}
+
+bool TVecBalizas::Anyade_Archivo_Balizas(TBalizas& file) {
+    DString message;
+    return Pos_WPTs(file.nombre) < 0 && Anyade(file, message) >= 0;
+}
+
+bool TVecBalizas::HayWpts() const {
+    for (const TBalizas& file : list)
+        if (!IsPlaceholder(file)) return true;
+    return false;
+}
+
+// ---- The active file
+
+TBalizas* TVecBalizas::Active() const { return list.Find(active_); }
+
+void TVecBalizas::Set_Active(TBalizas* file) {
+    active_ = file;
+    if (file) file->bits.autoguardar = true;
+}
+
+TBalizas& TVecBalizas::OpenActiveFile(const TStringNomFitx& name) {
+    auto file = std::make_unique<TBalizas>(this);
+    DString error;
+    bool writable = true;
+    // A note tells of lines that were passed over: saving would lose them.
+    if (TFitxUtils::Verifica_Existencia_Archivo(name) &&
+        (!file->Lee(name, error, nullptr) || (file->bits.nuevo && error.strlen()))) {
+        writable = KeepUnreadableFileAside(name, error);
+        file->bits.modificado = file->Numero() > 0;
+    }
+    file->nombre = writable ? name : FreeNameBeside(name, PtrIdiomaDef->DudazUZI[20204]);  // "new"
+    Anyade(*file, error);
+    return *file.release();
+}
+
+TBalizas* TVecBalizas::Abre_Baliza_Active() {
+    if (Active()) return Active();
+    const TStringNomFitx name = ActiveFileName();
+    const int listed = Pos_WPTs(name);
+    TBalizas& file = listed >= 0 ? list[listed] : OpenActiveFile(name);
+    file.bits.nuevo = false;
+    Set_Active(&file);
+    return &file;
+}
+
+TBalizas* TVecBalizas::BalizasUserC() {
+    for (TBalizas& file : list)
+        if (file.bits.visible) return &file;
+    for (TBalizas& file : list) return &file;
+    return Abre_Baliza_Active();
+}
+
+TBalizas* TVecBalizas::BalizasUserA(DString& message) {
+    if (!Existe(0) || Active()) return Abre_Baliza_Active();
+    if (Config->Balizas.Use_Active_WPT_File) {
+        message = PtrIdiomaDef->Menu[327];  // "New waypoints go into %s"
+        message.Sustituye("%s", Abre_Baliza_Active()->nombre.nom_fitx_ext());
+    } else {
+        Set_Active(&list[0]);
+    }
+    return Active();
+}
+
+bool TVecBalizas::Saca_Hijo(TElementoGPS& child) {
+    if (&child == active_) active_ = nullptr;
+    return CollectionOf::Saca_Hijo(child);
+}
+
+void TVecBalizas::Destroying(TElementoGPS* e) {
+    if (e == active_) active_ = nullptr;
+    CollectionOf::Destroying(e);
+}
+
+// ---- All files
+
+bool TVecBalizas::Incre_Extremos_B(TRectCoord& area, bool withActive) {
+    bool any = false;
+    for (TBalizas& file : list)
+        if (IsShown(file) && (withActive || &file != active_)) any |= file.Incre_Extremos(area);
+    return any;
+}
+
+// Distances are negative for what lies behind.
+TElementoGPS* TVecBalizas::Busca_Proximidad(const TPuntoCoord& position, float course, float speed,
+                                            float& distance) {
+    TElementoGPS* nearest = nullptr;
+    distance = -1;
+    for (TBalizas& file : list) {
+        float own = -1;
+        TElementoGPS* found = file.Busca_Proximidad(position, course, speed, own);
+        if (found && (!nearest || std::abs(own) < std::abs(distance))) nearest = found, distance = own;
+    }
+    return nearest;
+}
+
+bool TVecBalizas::Busca_Proximidad(const TPuntoCoord& position, float course, float speed, float& distance,
+                                   VectorS<TBaliza*>& found) {
+    const int first = found.Numero();
+    distance = -1;
+    for (TBalizas& file : list) {
+        const int nearestOfFile = found.Numero();
+        float own = -1;
+        if (!file.Busca_Proximidad(position, course, speed, own, found)) continue;
+        if (nearestOfFile != first && std::abs(own) >= std::abs(distance)) continue;
+        found.Swap(first, nearestOfFile);
+        distance = own;
+    }
+    return found.Numero() > first;
+}
+
+void TVecBalizas::SortBy_Config(const TPuntoCoord& centre) {
+    for (TBalizas& file : list) file.SortBy_Config(&centre);
+}
+
+// ---- In the data tree
+
+int TVecBalizas::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) {
+    if (p && p->tipo != OBJ_Balizas && p->tipo != OBJ_Ninguno) return 0;
+    for (TBalizas& file : list)
+        if (!IsPlaceholder(file) && (!onlyGeocaches_ || file.IsGeoCache())) children.Anyade(file);
+    return children.Numero();
+}
+
+bool TVecBalizas::TieneHijos() const { return Numero() > 1 || (Existe(0) && list[0].nombre.strlen()); }
+
+TDibIG* TVecBalizas::GetIcon(int& index, TStringNomFitx& file) {
+    constexpr int waypointFilesIcon = 29;
+    index = waypointFilesIcon;
+    file = "";
+    return nullptr;
+}
+
+bool TVecBalizas::Busca_Elemento_GPS(const TElementoGPS& e) const {
+    return folder->Busca_Elemento_GPS(e) || CollectionOf::Busca_Elemento_GPS(e);
+}
+
+bool TVecBalizas::Aceptas_Drag(TElementoGPS& e, bool copy) {
+    switch (e.Tipo()) {
+        case OBJ_Balizas:
+            return true;
+        case OBJ_Capa:
+        case OBJ_Ruta:
+        case OBJ_Fotos:
+        case OBJ_Punto_Track:
+            return copy;
+        case OBJ_Tramo_Track:
+            return copy && Registro.EsVarnoGPS_Ulsen();
+        case OBJ_Baliza:
+            return Numero() < 2;
+        default:
+            return false;
+    }
+}
+
+bool TVecBalizas::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) {
+    if (auto* file = dynamic_cast<TBalizas*>(&child)) {
+        if (p.copia) return false;
+        if (Numero() == 1 && Existe(0) && IsPlaceholder(list[0])) Elimina(0);
+        if (!file->nombre.strlen()) file->Set_Default_New_Name();
+        return Anyade(*file, error, std::min(p.pos, Numero())) >= 0;
+    }
+    // TODO(charts): a TFotos becomes a new file named after it, with a waypoint for each photo that has a
+    // place; without any the error is "There are no coordinates in this photos"
+    const TTipoObjetoGPS kind = child.Tipo();
+    if ((kind != OBJ_Baliza && kind != OBJ_Polilinea && kind != OBJ_Punto_Track) || Numero() > 1)
+        return false;
+    if (!Numero()) {
+        Anyade(*new TBalizas(this), error);
+        list[0].TeModifique();
+    }
+    return list[0].Inserta_Hijo(child, p, error);
+}
+
+bool TVecBalizas::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
+    value.texto = "";
+    value.valor = 0;
+    return MemoryField(field, value, p);
+}
+
+int TVecBalizas::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
+    constexpr unsigned shortMenu = 0x040;
+    if (WantsNoMenu(flags)) return 0;
+    menu.Anyade_Comanda(CMD_NewWaypointFile);
+    if (flags & shortMenu) {
+        menu.Anyade_Comanda(CMD_NewWaypoint);
+        return 1;
+    }
+    for (const TComandasVarnoGPS command :
+         {CMD_OpenWaypoints, CMD_CloseAllWaypoints, CMD_Properties, CMD_Separator})
+        menu.Anyade_Comanda(command);
+    AddRecentFiles(menu, "W");
+    return 1;
+}
+
+bool TVecBalizas::SetMenuRaro(TVectorComandas& menu, const DString& title, const DString& options,
+                              bool submenu) const {
+    return Existe(0) ? list[0].SetMenuRaro(menu, title, options, submenu)
+                     : TElementoGPS::SetMenuRaro(menu, title, options, submenu);
+}

@@ -1,0 +1,268 @@
+#include "document/folders/FolderScan.h"
+
+#include <map>
+
+#include "base/TMonitorProc.h"
+#include "document/FileNameIndex.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "files/folders/TIteradorFitx.h"
+#include "formats/gpx/TGestorGPXvarno.h"
+#include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
+
+namespace {
+
+constexpr size_t mostUngrouped = 10;
+constexpr int dayLevel = 2;
+
+bool HasSummary(const TStringNomFitx& path) {
+    return path.es_extension("TRK") || path.es_extension("BTRK") || path.es_extension("IGC");
+}
+
+bool LiesIn(std::string_view path, std::string_view folder) {
+    return path.starts_with(folder) &&
+           (path.size() == folder.size() || path[folder.size()] == '/' || folder == "/");
+}
+
+}  // namespace
+
+FolderScan::FolderScan(TManagerFiles& node, TMonitorProc* monitor)
+    : node_(node), root_(*node.raiz), tree_(*root_.shared_), monitor_(monitor) {
+    const auto& folders = Config->Directorios;
+    DString pois;
+    passedOver_ = {ResolvedPath(folders.SpeedCams.d_str()), ResolvedPath(Config->GetDirPOIs(pois))};
+    if (root_.tipo_raiz != OBJ_Track || folders.Hide_Recorded_Tracks)
+        passedOver_.insert(ResolvedPath(folders.Recorded_Tracks4.d_str()));
+    const auto& tracks = Config->Tracks;
+    filtered_ = tracks.Filtro_Categoria_Idioma3 != -1 || tracks.Filtro_Categoria_Dificultad != -1 ||
+                tracks.Filtro_Categoria_Actividad != -1;
+}
+
+bool FolderScan::Stopped() const { return tree_.waiting || TMonitorProc::HayStop(monitor_); }
+
+void FolderScan::Run(const std::vector<std::string>& folders) {
+    NotePrevious(node_.hijos);
+    NotePrevious(node_.reserva);
+    bool large = false;
+    for (const std::string& folder : folders) large |= size_t(ScanOne(folder)) > mostUngrouped;
+    const auto lock = node_.Lock();
+    if (!tree_.waiting) {
+        Commit(large);
+        node_.hora_escaneo = double(std::time(nullptr));
+        node_.escaneado =
+            std::ranges::none_of(folders, [&](const auto& f) { return tree_.changedFolders.contains(f); });
+    }
+    for (auto& [key, gone] : loose_) tree_.Retire(std::move(gone));
+    for (auto& [key, gone] : groups_) tree_.Retire(std::move(gone));
+}
+
+void FolderScan::NotePrevious(const Nodes& nodes) {
+    for (const Node& node : nodes)
+        if (node->tipo_nodo == TManagerFiles::NODE_DateGroup)
+            NotePrevious(node->hijos);
+        else if (node->elem_propio)
+            found_.push_back(node.get());
+        else
+            previous_.emplace(node->nombre.Vista(), node.get());
+}
+
+// ---- Reading the folders
+
+int FolderScan::ScanOne(const std::string& folder) {
+    const bool onDisk = FactsOfFile(folder.c_str()).kind == FileFacts::Folder;  // else an archive or a server
+    if (onDisk) tree_.Watch(folder);
+    {
+        const auto lock = node_.Lock();
+        tree_.changedFolders.erase(folder);
+    }
+    const TStringNomFitx pattern = (folder + "/*.*").c_str();
+    if (monitor_) monitor_->Proceso = pattern;
+    int files = 0;
+    for (TIteradorFitx entry(pattern, monitor_); !Stopped() && entry.Siguiente();) {
+        if (monitor_) monitor_->Proceso = DString("Scanning: ") << entry.nom_fitx_ext();
+        const FileFacts facts =
+            onDisk ? FactsOfFile(entry) : FileFacts{entry.EsCarpeta ? FileFacts::Folder : FileFacts::File};
+        if (facts.kind == FileFacts::File) files += TakeFile(entry, facts);
+        if (facts.kind == FileFacts::Folder) TakeFolder(entry, folder);
+    }
+    return files;
+}
+
+TManagerFiles& FolderScan::newSubItem(const TStringNomFitx& path, TManagerFiles::NodeKind kind) {
+    if (const auto known = previous_.extract(path.Vista()); known && known.mapped()->tipo_nodo == kind)
+        return *known.mapped();
+    auto node = std::make_unique<TManagerFiles>(&root_, &node_);
+    node->nombre = path;
+    node->nom_mostrado = path.nom_fitx_ext();
+    node->tipo_nodo = kind;
+    node->tipo_objeto = root_.tipo_raiz;
+    if (kind == TManagerFiles::NODE_Folder) node->bits.expandido = ListDirExpanded.IsDirExp(*node);
+    return *loose_.emplace(node.get(), std::move(node)).first->second;
+}
+
+TTipoObjetoGPS FolderScan::KindOf(const TStringNomFitx& path, const FileFacts& facts, bool unchanged) {
+    const TTipoObjetoGPS kind = TipoExtension(path, OBJ_Ninguno, TA_Ninguno, true);
+    if (kind != OBJ_Intercambio || root_.tipo_raiz == OBJ_Ninguno || root_.tipo_secundario == kind)
+        return kind;
+    if (unchanged) return root_.tipo_raiz;
+    const auto before = tree_.unwanted.find(path.c_str());
+    if (before != tree_.unwanted.end() && facts.changed && before->second.changed == facts.changed &&
+        before->second.size == facts.size)
+        return kind;
+    if (TGestorGPXvarno::Smell_GPX(path, root_.tipo_raiz)) return root_.tipo_raiz;
+    tree_.unwanted[path.c_str()] = facts;
+    return kind;
+}
+
+bool FolderScan::TakeFile(const TStringNomFitx& path, const FileFacts& facts) {
+    const auto known = previous_.find(path.Vista());
+    const bool unchanged = known != previous_.end() && facts.changed &&
+                           known->second->changed_ == facts.changed && known->second->size_ == facts.size;
+    const TTipoObjetoGPS kind = KindOf(path, facts, unchanged);
+    if (root_.tipo_secundario == OBJ_FixSpeedcam &&
+        (kind != OBJ_Balizas || path.nom_fitx_ext().strstr("-FixSpeedcam") < 0))
+        return false;
+    const bool second = root_.tipo_secundario != OBJ_Ninguno && kind == root_.tipo_secundario;
+    if (!second && kind != root_.tipo_raiz && root_.tipo_raiz != OBJ_Ninguno) return false;
+
+    TManagerFiles& entry = newSubItem(path, TManagerFiles::NODE_File);
+    found_.push_back(&entry);
+    if (unchanged) return true;
+    if (second) entry.tipo_objeto = kind;
+    entry.size_ = facts.size;
+    entry.changed_ = facts.changed;
+    if (entry.tipo_objeto == OBJ_Track && (HasSummary(path) || (filtered_ && facts.changed)))
+        ReadSummary(entry);
+    return true;
+}
+
+void FolderScan::ReadSummary(TManagerFiles& entry) {
+    const TElemsIO::Unattended askNothing;
+    TVolGPS track(nullptr);
+    DString error;
+    bool read = false;
+    try {
+        read = track.LeeEx(entry.nombre, error, nullptr, true, nullptr) && track.puntos.Numero() > 0;
+    } catch (...) {  // a damaged file shows without a summary
+    }
+    const auto lock = node_.Lock();
+    entry.resumen = read ? std::make_unique<TVolGPSresum>(track) : nullptr;
+    entry.coord_inicio = read ? track.puntos[0].Coord : TPuntoCoord();
+}
+
+bool FolderScan::LeadsBack(const std::string& resolved, const std::string& parent) const {
+    if (LiesIn(ResolvedPath(parent.c_str()), resolved)) return true;
+    for (auto* above = &node_; above; above = dynamic_cast<TManagerFiles*>(above->padre))
+        if (above->tipo_nodo == TManagerFiles::NODE_Folder &&
+            LiesIn(ResolvedPath(above->nombre.npath()), resolved))
+            return true;
+    return false;
+}
+
+void FolderScan::TakeFolder(const TStringNomFitx& path, const std::string& parent) {
+    if (root_.tipo_secundario == OBJ_FixSpeedcam) return;
+    const std::string resolved = ResolvedPath(path);
+    if (passedOver_.contains(resolved) || LeadsBack(resolved, parent)) return;
+    TManagerFiles& folder = newSubItem(path, TManagerFiles::NODE_Folder);
+    const bool looksAhead = !folder.bits.expandido && (node_.bits.expandido || &node_ == &root_);
+    if (!looksAhead || HoldsSomething(folder)) found_.push_back(&folder);
+}
+
+// A folder that holds nothing, or only a folder that holds nothing, isn't worth a row.
+bool FolderScan::HoldsSomething(TManagerFiles& folder) {
+    const auto scan = [&](TManagerFiles& node) {
+        if (const auto lock = node_.Lock(); tree_.changedFolders.contains(node.nombre.c_str()))
+            node.escaneado = false;
+        node.Scan(monitor_);
+    };
+    scan(folder);
+    if (folder.hijos.size() != 1 || folder.hijos[0]->tipo_nodo == TManagerFiles::NODE_File)
+        return !folder.hijos.empty();
+    scan(*folder.hijos[0]);
+    return !folder.hijos[0]->hijos.empty();
+}
+
+// ---- Giving the node its children
+
+void FolderScan::Unpack(Nodes& nodes) {
+    for (Node& node : std::exchange(nodes, {})) {
+        if (node->tipo_nodo != TManagerFiles::NODE_DateGroup) {
+            loose_.emplace(node.get(), std::move(node));
+            continue;
+        }
+        Unpack(node->hijos);
+        if (Node twin = std::exchange(groups_[node->nom_mostrado.c_str()], nullptr))
+            tree_.Retire(std::move(twin));
+        groups_[node->nom_mostrado.c_str()] = std::move(node);
+    }
+}
+
+void FolderScan::Commit(bool byDates) {
+    Unpack(node_.hijos);
+    Unpack(node_.reserva);
+    if (byDates) {
+        std::vector<std::pair<std::string, TManagerFiles*>> order;
+        for (TManagerFiles* node : found_) {
+            DString key = node->nombre;
+            key.A_Mayusculas();
+            order.emplace_back(key.c_str(), node);
+        }
+        std::ranges::stable_sort(
+            order, std::greater(), [](const auto& entry) -> auto& { return entry.first; });
+        std::ranges::copy(order | std::views::values, found_.begin());
+    }
+    for (TManagerFiles* node : found_) {
+        node->padre = &node_;
+        node_.hijos.push_back(std::move(loose_.extract(node).mapped()));
+    }
+    if (byDates) AgrupaPorFechas(node_, 0);
+    for (const Node& child : node_.hijos) tree_.SetListed(*child, true);
+}
+
+void FolderScan::AgrupaPorFechas(TManagerFiles& node, int level) {
+    std::map<int, Node, std::greater<>> byDate;
+    Nodes undated;
+    for (Node& child : std::exchange(node.hijos, {})) {
+        DString label;
+        const int date = TManagerFiles::GetLevelFechaValue(child->nom_mostrado, level, level == 0, label);
+        if (date <= 0) {
+            undated.push_back(std::move(child));
+            continue;
+        }
+        Node& group = byDate[date];
+        if (!group) group = TakeGroup(node, level ? DString(node.nom_mostrado) << "-" << label : label);
+        child->padre = group.get();
+        group->hijos.push_back(std::move(child));
+    }
+    for (auto& [date, group] : byDate) {
+        if (level < dayLevel && group->hijos.size() > mostUngrouped) AgrupaPorFechas(*group, level + 1);
+        node.hijos.push_back(std::move(group));
+    }
+    std::ranges::move(undated, std::back_inserter(node.hijos));
+}
+
+FolderScan::Node FolderScan::TakeGroup(TManagerFiles& parent, const DString& shown) {
+    auto former = groups_.extract(shown.c_str());
+    Node group = former ? std::move(former.mapped()) : std::make_unique<TManagerFiles>(&root_, nullptr);
+    group->padre = &parent;
+    group->escaneado = true;
+    if (former) return group;
+    group->tipo_nodo = TManagerFiles::NODE_DateGroup;
+    group->nom_mostrado = shown;
+    group->bits.expandido = ListDirExpanded.IsDirExp(*group);
+    return group;
+}
+
+int TManagerFiles::GetLevelFechaValue(const DString& name, int level, bool top, DString& label) {
+    constexpr int firstYear = 1900, lastYear = 2100, monthAt = 5, dayAt = 8;
+    if (level == 0) {
+        const int year = name.SubString(0, 4).atoi();
+        if (year < firstYear || year > lastYear) return -1;
+        label = year;
+        return year;
+    }
+    if (top || level < 0 || level > dayLevel) return -1;
+    const int at = level == dayLevel ? dayAt : monthAt;
+    label = name.SubString(at, at + 2);
+    return label.atoi();
+}

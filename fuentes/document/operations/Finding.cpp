@@ -1,0 +1,197 @@
+// Which elements the document holds, and where they lie.
+#include "document/FileNameIndex.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TConjuntoElemsGPS.h"
+#include "document/collections/TVecBalizasPOIs.h"
+#include "document/collections/TVecRutas.h"
+#include "document/collections/TVecVuelos.h"
+#include "elements/lifetime/ElementLinks.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
+#include "waypoints/TBaliza.h"
+#include "waypoints/TBalizas.h"
+#include "waypoints/routes/TRuta.h"
+
+// ---- Is it loaded?
+//
+// The pointer may have outlived its element, so its parents can only be asked once it is known to live: from
+// the first time that it was found, for it gets a number then, which dies with it.
+
+bool TDatos_VarnoGPS::IsListedFile(const TElementoGPS* e) {
+    return Tracks().Contains(e) || Balizas().Contains(e) || Rutas().Contains(e) || POIs().Contains(e);
+}
+
+bool TDatos_VarnoGPS::HoldsLivingElement(const TElementoGPS& e) {
+    const TElementoGPS* file = &e;  // the one of its ancestors that a collection lists
+    for (; file->padre; file = file->padre) {
+        if (IsListedFile(file->padre))
+            return (file == &e && e.padre->Indice_Subobjeto(&e) >= 0) || file->padre->Busca_Elemento_GPS(e);
+        for (const ColeccionDocumento& c : colecciones_)
+            if (c.nodo.get() == file->padre)
+                return c.nodo->Busca_Elemento_GPS(*file) && (file == &e || file->Busca_Elemento_GPS(e));
+    }
+    return false;
+}
+
+bool TDatos_VarnoGPS::Verifica_Objeto(const TElementoGPS* e) {
+    if (!e) return false;
+    if (IsListedFile(e) || (HasNumber(e) && HoldsLivingElement(*e))) return true;
+    const auto holds = [e](const TElementoGPS* node) {
+        return node && (node == e || node->Busca_Elemento_GPS(*e));
+    };
+    if (holds(prestado) || holds(marinePois_.get()) || e == vacio_.get() || e == navigationPreview_.get() ||
+        provisionales.Busca_Numero(e) >= 0)
+        return true;
+    // The folders answer by hash; the POIs are the most.
+    const auto other = [&](const ColeccionDocumento& c) {
+        return c.nodo.get() != &POIs() && holds(c.nodo.get());
+    };
+    if (!holds(Coleccion(OBJ_Dispositivo)) && std::ranges::none_of(colecciones_, other) && !holds(&POIs()))
+        return false;
+    Numero_Elemento(const_cast<TElementoGPS*>(e));
+    return true;
+}
+
+// TODO(navigation): Busca_MovingMap; and here, the track of a mobile
+TVolGPS* TDatos_VarnoGPS::Busca_Vuelo(const TElementoGPS* e) { return Tracks().list.Find(e); }
+TRuta* TDatos_VarnoGPS::Busca_Ruta(const TElementoGPS* e) { return Rutas().list.Find(e); }
+TBalizas* TDatos_VarnoGPS::Busca_Balizas(const TElementoGPS* e) { return Balizas().list.Find(e); }
+TBalizas* TDatos_VarnoGPS::Busca_ArchivoBalizasDe(const TBaliza*) { return Balizas().BalizasUserC(); }
+
+TTrackRutaBase* TDatos_VarnoGPS::Busca_TrackRuta(const TElementoGPS* e) {
+    if (TVolGPS* track = Busca_Vuelo(e)) return track;
+    return Busca_Ruta(e);
+}
+
+TBaliza* TDatos_VarnoGPS::Busca_Waypoint(const TElementoGPS* e) {
+    if (IsListedFile(e) || !TDatos_VarnoGPS::Verifica_Objeto(e) || e->Tipo() != OBJ_Baliza) return nullptr;
+    for (const TElementoGPS* above = e->padre; above; above = above->padre)
+        if (Busca_Balizas(above) || Busca_TrackRuta(above))
+            return dynamic_cast<TBaliza*>(const_cast<TElementoGPS*>(e));
+    return nullptr;
+}
+
+TMapa* TDatos_VarnoGPS::Busca_Mapa(const TElementoGPS* e) {
+    if (!e) return nullptr;
+    for (int i = 0; i < Mapas().Numero(); i++)
+        if (TMapa* map = Mapas().ElemN(i))
+            if (TMapa* found = map == e ? map : map->Busca_Mapa(e)) return found;
+    return nullptr;
+}
+
+// TODO(dem3d): Busca_Relieve, Localiza_Relieve_Proximo, Pinta_Relieve_Vect; and here, the map of an elevation
+// model
+TMapa* TDatos_VarnoGPS::Busca_MapaRel(const TElementoGPS* e) { return Busca_Mapa(e); }
+
+// ---- By name
+
+void TDatos_VarnoGPS::ForEachFile(const std::function<void(TElementoGPS&)>& visit) {
+    for (const ColeccionDocumento& c : colecciones_) {
+        TElementoGPS* node = c.nodo.get();
+        if (!node || !c.anyade) continue;
+        for (int i = 0, count = node->Numero(); i < count; i++)
+            if (TElementoGPS* e = node->ElemN(i); e && (node == &Conjuntos() || !IsMemberOfSet(*e)))
+                visit(*e);
+    }
+}
+
+TElementoGPS* TDatos_VarnoGPS::Busca_Elemento_GPS_nom(const TStringNomFitx& name) {
+    if (!fileNames_)
+        fileNames_ = std::make_unique<FileNameIndex>(
+            [this](const FileNameIndex::Visitor& visit) { ForEachFile(visit); },
+            [this](const TElementoGPS* e) {
+                return TDatos_VarnoGPS::Verifica_Objeto(e) &&
+                       (!IsMemberOfSet(*e) || e->padre == &Conjuntos());
+            });
+    if (TElementoGPS* file = fileNames_->Find(name)) return file;
+    TElementoGPS* photos = Coleccion(OBJ_Cjto_Fotos);
+    return photos ? photos->Busca_Elemento_GPS_nom(name) : nullptr;
+}
+
+// ---- By kind
+
+void TDatos_VarnoGPS::ObtenTodosElemsTipo(VectorP<TElementoGPS>& found, TTipoObjetoGPS kind) {
+    TObtenHijosParams wanted{.tipo = kind};
+    VectorP<TElementoGPS> members(10, 10, false);
+    Rutas().ObtenHijos_Adv(found, &wanted);
+    Balizas().ObtenHijos_Adv(found, &wanted);
+    Tracks().ObtenHijos_Adv(found, &wanted);
+    Conjuntos().ObtenHijos_Adv(members, &wanted);
+    for (TElementoGPS& member : members)
+        if (!IsListedFile(&member)) found.Anyade(member);
+}
+
+void TDatos_VarnoGPS::ObtenTodosElems_Trk(VectorP<TVolGPS>& found) {
+    VectorP<TElementoGPS> tracks(10, 10, false);
+    ObtenTodosElemsTipo(tracks, OBJ_Track);
+    for (TElementoGPS& e : tracks)
+        if (TVolGPS* track = Busca_Vuelo(&e)) found.Anyade(track);
+}
+
+void TDatos_VarnoGPS::GetElemsPintar(TTipoObjetoGPS kind, VectorP<TElementoGPS>& found) {
+    const auto add = [&](TElementoGPS& file) {
+        if (!IsMemberOfSet(file) || IsShown(*file.padre)) found.Anyade(file);
+    };
+    if (kind == OBJ_Balizas && Balizas().bits.visible) Balizas().ForEach(add);
+    if (kind == OBJ_Ruta && Rutas().bits.visible) Rutas().ForEach(add);
+    if (kind != OBJ_Track || !Tracks().bits.visible) return;
+    for (const bool live : {false, true})
+        for (TVolGPS& track : Tracks())
+            if (track.en_vivo == live) add(track);
+}
+
+// ---- Extent
+
+void TDatos_VarnoGPS::Incre_Extremos(TRectCoord& area, bool bySettings) {
+    const auto& chosen = Config->Vistas;
+    const auto addAll = [&](bool all) {
+        for (const ColeccionDocumento& c : colecciones_) {
+            TElementoGPS* node = c.nodo.get();
+            if (!node || node == &POIs()) continue;
+            if (node == &Balizas()) {
+                if (all || chosen.Centrar_Waypoints) Balizas().Incre_Extremos_B(area, false);
+                continue;
+            }
+            const TTipoObjetoGPS kind = node->Tipo();
+            const bool wanted = kind == OBJ_Cjto_Tracks     ? chosen.Centrar_Tracks.GetValor()
+                                : kind == OBJ_Cjto_Rutas    ? chosen.Centrar_Waypoints.GetValor()
+                                : kind == OBJ_Cjto_Mapas    ? chosen.Centrar_Mapas.GetValor()
+                                : kind == OBJ_Cjto_Relieves ? chosen.Centrar_Relieves.GetValor()
+                                                            : true;
+            if (all || wanted) node->Incre_Extremos(area);
+        }
+    };
+    addAll(!bySettings);
+    if (bySettings && !area.lleno) addAll(true);
+    if (!area.lleno) Balizas().Incre_Extremos_B(area, true);
+    constexpr float marginOfOnePoint = 5000;
+    if (area.lleno && area.Solo_1_Punto()) area.Expandete(marginOfOnePoint);
+}
+
+// ---- Alarms
+
+// TODO(navigation): both forms first ask the fleet for a mobile nearby (TControlFlota::Busca_Proximidad)
+TElementoGPS* TDatos_VarnoGPS::Busca_Proximidad(const TPuntoCoord& position, float course, float speed,
+                                                float& distance) {
+    float toPoi = -1;
+    TElementoGPS* waypoint = Balizas().Busca_Proximidad(position, course, speed, distance);
+    TElementoGPS* poi = POIs().Busca_Proximidad(position, course, speed, toPoi);
+    if (!poi || (waypoint && std::abs(distance) <= std::abs(toPoi))) return waypoint;
+    distance = toPoi;
+    return poi;
+}
+
+bool TDatos_VarnoGPS::Busca_Proximidad(const TPuntoCoord& position, float course, float speed,
+                                       float& distance, VectorS<TBaliza*>& found) {
+    const int first = found.Numero();
+    const bool waypoints = Balizas().Busca_Proximidad(position, course, speed, distance, found);
+    const int firstPoi = found.Numero();
+    float toPoi = -1;
+    if (POIs().Busca_Proximidad(position, course, speed, toPoi, found) &&
+        (!waypoints || std::abs(toPoi) < std::abs(distance))) {
+        found.Swap(first, firstPoi);
+        distance = toPoi;
+    }
+    return found.Numero() > 0;
+}

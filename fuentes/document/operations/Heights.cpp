@@ -1,0 +1,115 @@
+// Heights from the open elevation models.
+#include "base/threads/TProcesosLentos.h"
+#include "document/GroundHeights.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecVuelos.h"
+#include "document/operations/RouteLine.h"
+#include "files/translations/TIdiomaDef.h"
+#include "polylines/feature/TPolilineaCoords.h"
+#include "tracks/TVolGPS.h"
+#include "waypoints/TBaliza.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+constexpr float noHeight = -9999, lowestHeight = -998;
+
+void RunHeightJob(std::function<void(TMonitorProc*)> work, int waitMs = 0) {
+    TProcesosLentos job;
+    job.Func = [](void* data, DString&, TMonitorProc* monitor) {
+        (*static_cast<decltype(work)*>(data))(monitor);
+        return true;
+    };
+    job.Datos = &work;
+    job.Texto = PtrIdiomaDef->DudazUZI[37];  // "Ground altitude"
+    job.Titulo = PtrIdiomaDef->DudazUZI[1];
+    job.Espera_ms = waitMs;
+    job.Mostrar_Error = true;
+    job.Ejecuta();
+}
+
+// Answers how many points got one.
+int TakeGroundHeights(TVolGPS& track, GroundHeights& ground, bool asAltitudes, TMonitorProc* monitor) {
+    constexpr int pointsOfStep = 4096;
+    TMonitorProc::Start(monitor, track.NumeroPuntos() / pointsOfStep + 1);
+    int seen = 0, taken = 0;
+    for (TPuntVol& point : track.puntos) {
+        if (monitor && ++seen % pointsOfStep == 0 && !monitor->Incre()) break;
+        const float height = ground.HeightAt(point.Coord, noHeight, nullptr);
+        if (height <= lowestHeight) continue;
+        taken++;
+        point.AlturaSuelo = height;
+        if (asAltitudes) point.SetAltura(height);
+    }
+    return taken;
+}
+
+}  // namespace
+
+float TDatos_VarnoGPS::Altura_Suelo(const TPuntoCoord& p, bool slow, float unknown) {
+    constexpr int waitMs = 2000;
+    if (!HasGround()) return unknown;
+    if (!slow) return ground->HeightAt(p, unknown, nullptr);
+    float height = unknown;
+    RunHeightJob([&](TMonitorProc* monitor) { height = ground->HeightAt(p, unknown, monitor); }, waitMs);
+    return height;
+}
+
+bool TDatos_VarnoGPS::HasGround() const { return ground && ground->HasModels(); }
+
+bool TDatos_VarnoGPS::Calcula_Altura_Suelo(TElementoGPS* e, TAltServer* server, DString& message,
+                                           bool markChanged, bool overwrite) {
+    auto* track = dynamic_cast<TVolGPS*>(e);
+    if (!track) {
+        if (!e || !server) return false;
+        e->ApoyaSuelo(*server, nullptr);
+        e->TeModifique();
+        return false;
+    }
+    int taken = 0;
+    const bool asAltitudes = overwrite || !track->Vuelo_con_Alturas();
+    if (HasGround())
+        RunHeightJob(
+            [&](TMonitorProc* monitor) { taken = TakeGroundHeights(*track, *ground, asAltitudes, monitor); });
+    if (taken) {
+        if (markChanged) track->TeModifique();
+        track->recalcular = true;
+        track->Recalculate();
+    }
+    message = taken ? PtrIdiomaDef->Vuelos[117]
+                    : PtrIdiomaDef->Menu[1191];  // "... were computed", "No elevation ..."
+    return taken > 0;
+}
+
+void TDatos_VarnoGPS::Proyecta_Vuelos() {
+    if (!HasGround() || !ground->Son_Todos_DEMS()) return;
+    DString message;
+    for (TVolGPS& track : Tracks())
+        if (!track.Vuelo_con_TrackSuelo()) Calcula_Altura_Suelo(&track, nullptr, message, false, false);
+}
+
+bool TDatos_VarnoGPS::Calcula_Alturas_Ruta(TRuta& route) {
+    if (!HasGround()) return false;
+    for (TBaliza& waypoint : route)
+        if (const float height = ground->HeightAt(waypoint.Coord, noHeight, nullptr); height > lowestHeight)
+            waypoint.Coord.alt = std::max(waypoint.Coord.alt, height);
+    TPolilineaCoords& line = *route.GetPolilineaCoords();
+    line.Vacia();
+    for (int leg = 0; leg + 1 < route.Numero(); leg++) {
+        if (route[leg].Polilinea) continue;
+        const int first = line.puntos.Numero();
+        ground->AppendProfile(route[leg].Coord, route[leg + 1].Coord, line);
+        if (line.puntos.Numero() > first) line.puntos[first].SetAux(firstWaypointTag + leg);
+    }
+    line.VerticesChanged();
+    return true;
+}
+
+bool TDatos_VarnoGPS::CalculaAlturasWaypoints(TBalizasBase& file, DString&) {
+    bool changed = false;
+    for (TBaliza& waypoint : file)
+        if (const float height = Altura_Suelo(waypoint.Coord, false, noHeight); height > noHeight + 1)
+            changed |= std::exchange(waypoint.Coord.alt, height) != height;
+    if (changed) file.TeModifique();
+    return true;
+}

@@ -1,0 +1,85 @@
+// Parts of maps, and maps that scripts ask for.
+#include "base/MessageBoxCodes.h"
+#include "base/TRegistroUsuario.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/TMapaDownload.h"
+#include "elements/filetypes/FileNameDialog.h"
+#include "files/translations/TIdiomaDef.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "vectormaps/TMapaVectorialBase.h"
+
+// TODO(dem3d): CrearSubDEMSelect with its worker func_crear_subdem
+// TODO(geocoding): GetLocalizacion, Coords_a_Geocode, Geocode_a_Coords, GetAdvGeocodingCaps, GetCountryList
+// TODO(navigation): RefreshNetCategory, from the selected mobile into `categoria_red`
+
+bool TDatos_VarnoGPS::MsgUnSoloMapaRaster() {
+    const int open = Mapas().EsVacio() ? 0 : Mapas().Numero();
+    if (open == 1) return true;
+    const auto& texts = PtrIdiomaDef->DudazUZI;
+    MessageBoxGPS(open ? texts[95] : texts[66], texts[1],
+                  MB_Ok);  // "Only one map may be open", "No map is open"
+    return false;
+}
+
+bool TDatos_VarnoGPS::CrearSubmapaSelect(TMapa* source, TMapa& target, const TRectCoord& area, bool,
+                                         TMonitorProc* monitor) {
+    const bool intoFile = !source;
+    if (intoFile && !MsgUnSoloMapaRaster()) return false;
+    if (intoFile) source = Mapas().ElemN(0);
+    if (!source || !source->vectorMap) return false;
+
+    const bool editable = source->VectorialEditable();
+    TStringNomFitx name;
+    if (intoFile &&
+        !Get_Nombre_Archivo(editable ? TA_MapasVectoriales : TA_MapasVectorialesFast, name, GNA_Guardar,
+                            PtrIdiomaDef->Mapas[78]))  // "Save the part of the map"
+        return false;
+    target.vectorMap.reset();
+    target.vectorFile = editable ? "part.MPV" : "part.MPVF";  // the extension chooses the kind
+    target.SetNewMapaVectorial();
+    target.vectorFile = name;
+    if (!target.vectorMap) return false;
+    target.vectorMap->nombre = name;
+
+    DString error;
+    const bool cut = target.vectorMap->CreaTrozo(*source->vectorMap, area, intoFile, error, monitor);
+    if (intoFile && !cut) MessageBoxGPS(error, PtrIdiomaDef->DudazUZI[1], MB_Error);
+    // TODO(mapindex): register the new file (Anyade_Chart_Lista_Marcos)
+    return cut;
+}
+
+bool TDatos_VarnoGPS::DescargaMapa2006(const char* script, TStringNomFitx& file, TRectCoord&, int mode,
+                                       const char*) {
+    constexpr int byScript = 1;
+    TMapaDownload download;
+    return mode == byScript && download.Lee_Script2006(script) && DescargaMapa2006b(download, nullptr, file);
+}
+
+bool TDatos_VarnoGPS::DescargaMapa2006b(TMapaDownload& download, TRectCoord*, TStringNomFitx& file) {
+    if (download.requiredVersion > Version_Programa_100()) {
+        DString text;  // "This needs a newer version"
+        text.Dsprintf("%s (%.2f)", PtrIdiomaDef->DudazUZI[49], download.requiredVersion / 100.0);
+        MessageBoxGPS(text, PtrIdiomaDef->DudazUZI[1], MB_Error);
+        return false;
+    }
+    if (download.kind != TMapaDownload::AtPrivateAddress)
+        return download.downloadModule.strlen() && DescargaMapa2006c(download, file);
+    file = download.privateAddress;
+    return true;
+}
+
+bool TDatos_VarnoGPS::DescargaMapa2006c(TMapaDownload& download, TStringNomFitx&) {
+    DString text = PtrIdiomaDef->Mapas[20220];  // "... download module %s, which doesn't exist"
+    text.Sustituye("%s", download.downloadModule);
+    MessageBoxGPS(text, PtrIdiomaDef->DudazUZI[1], MB_Error);
+    return false;
+}
+
+const char16_t* TDatos_VarnoGPS::GetCountryKeyboard() const { return TIdiomaDef::GetKeyboard(); }
+bool TDatos_VarnoGPS::IsRightToLeft() const { return TIdiomaDef::IsRightToLeft(); }
+
+const char16_t* TDatos_VarnoGPS::GetCountryMapKeyboard() {
+    const TMapaVectorialBase* map = Mapas().GetDefaultRoutingMap();
+    const char16_t* own = map ? map->GetCountryKeyboard() : nullptr;
+    return own ? own : TIdiomaDef::GetStaticCountryKeyboard();
+}

@@ -1,0 +1,165 @@
+// Opening and closing files, and the members of sets in their collections.
+#include "document/TDatos_VarnoGPS.h"
+#include "document/TLoadedElements.h"
+#include "document/collections/TConjuntoElemsGPS.h"
+#include "document/collections/TVecBalizasPOIs.h"
+#include "document/collections/TVecRutas.h"
+#include "document/collections/TVecVuelos.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "elements/lifetime/TThreadBlockElem.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
+#include "formats/gpx/TGestorGPXvarno.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
+#include "waypoints/TBalizas.h"
+#include "waypoints/routes/TRuta.h"
+
+bool TDatos_VarnoGPS::ReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name, const char* options,
+                               VectorP<TElementoGPS>& read, DString& error, TMonitorProc* monitor) {
+    if (kind == OBJ_Intercambio) {
+        TGestorGPXvarno reader;
+        const bool ok = reader.Lee(name, name, read, error, monitor);
+        // What can't be written back whole asks for a name when it is saved.
+        for (TElementoGPS& part : read) part.bits.nuevo = reader.damaged || part.Tipo() == OBJ_Mapa;
+        return ok;
+    }
+    std::unique_ptr<TElementoGPS> e(CreaElementoGPS(kind, nullptr));
+    if (!e) {
+        error = PtrIdiomaDef->DudazUZI[20205];  // "This kind of file can't be opened"
+        return false;
+    }
+    // TODO(mapindex): when a map fails, read the file that Busca_Mapa_ConNombre knows by that name
+    if (!ElemsIO.Abre_Elemento_noTh(*e, name, options, error, monitor)) return false;
+    read.Anyade(e.release());
+    return true;
+}
+
+// Its only element, or else a set of them all.
+static std::unique_ptr<TElementoGPS> ExchangeFileOf(const TStringNomFitx& name, VectorP<TElementoGPS>& read) {
+    if (read.Numero() == 1) {
+        std::unique_ptr<TElementoGPS> only(read.Eliminado_Objeto(0));
+        only->nombre = name;
+        only->bits.modificado = false;
+        return only;
+    }
+    auto set = std::make_unique<TConjuntoElemsGPS>(nullptr);
+    set->nombre = name;
+    bool incomplete = false;
+    for (const TElementoGPS& part : read) incomplete |= part.bits.nuevo;
+    set->InsertaElems(read);
+    set->bits.nuevo = incomplete;
+    return set;
+}
+
+bool TDatos_VarnoGPS::AddMap(TMapa& map, const char* options, DString& error, TMonitorProc* monitor) {
+    const TThreadBlockElem block(Mapas(), true, "TDatos_VarnoGPS::Abrir_Archivo_Chart");
+    map.SetPadre(&Mapas());
+    // TODO(mapindex): register it unless the options hold "/noindex"; add Anyade_Chart_Lista_Marcos and _DEMs
+    return Mapas().Anyade_Chart(&map, error, monitor, options);
+}
+
+TElementoGPS* TDatos_VarnoGPS::AddReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name,
+                                           const char* options, VectorP<TElementoGPS>& read, DString& error,
+                                           TMonitorProc* monitor) {
+    std::unique_ptr<TElementoGPS> file = kind == OBJ_Intercambio
+                                             ? ExchangeFileOf(name, read)
+                                             : std::unique_ptr<TElementoGPS>(read.Eliminado_Objeto(0));
+    auto* map = dynamic_cast<TMapa*>(file.get());
+    if (map && map->Tipo() == OBJ_Mapa ? !AddMap(*map, options, error, monitor)
+                                       : !Anyade_Objeto(file.get(), error)) {
+        if (!error.strlen())
+            error = PtrIdiomaDef->DudazUZI[20206];  // "The file can't be added to the open data"
+        return nullptr;
+    }
+    if (kind == OBJ_Intercambio) Modificado_Objetos(false, file.get());
+    return file.release();
+}
+
+TElementoGPS* TDatos_VarnoGPS::Abre_Archivo_pr(TTipoObjetoGPS kind, const TStringNomFitx& name,
+                                               const char* options, DString& error, TMonitorProc* monitor) {
+    VectorP<TElementoGPS> read;
+    if (!ReadFile(kind, name, options, read, error, monitor)) return nullptr;
+    return AddReadFile(kind, name, options, read, error, monitor);
+}
+
+TMapa* TDatos_VarnoGPS::Abrir_Archivo_Chart(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
+                                            const char* options) {
+    return static_cast<TMapa*>(Abre_Archivo_pr(OBJ_Mapa, name, options, error, monitor));
+}
+
+TElementoGPS* TDatos_VarnoGPS::Abrir_Perfil_xml(const TStringNomFitx& name, DString& error,
+                                                TMonitorProc* monitor) {
+    return Abre_Archivo_pr(OBJ_Intercambio, name, nullptr, error, monitor);
+}
+
+bool TDatos_VarnoGPS::Anyade_Archivo_Balizas(TBalizas& file) {
+    return Balizas().Anyade_Archivo_Balizas(file);
+}
+
+void TDatos_VarnoGPS::Abre_BalizasPoi(TMonitorProc*) {
+    POIs().InitInBackground([this] {
+        Modificado_Objetos(false, nullptr);
+        InvalidateAll(nullptr);
+    });
+}
+
+void TDatos_VarnoGPS::Reabriendo_Archivo(TElementoGPS* e) {
+    constexpr int firstMapStaysPrimary = 1;
+    if (e && e->Tipo() == OBJ_Mapa && Config->Mapa.PrimaryMapMode != firstMapStaysPrimary)
+        Mapas().Set_Primario(static_cast<TMapa*>(e));
+}
+
+void TDatos_VarnoGPS::Cierra_Elementos_Inexistentes() {
+    const auto vanished = [](const TElementoGPS* e) {
+        return e && !e->bits.nuevo && !e->Modificado() && !IsMemberOfSet(*e) && e->nombre.Path_Absoluto() &&
+               !TFitxUtils::Verifica_Existencia_Archivo(e->nombre);
+    };
+    const auto close = [&](auto& collection) {
+        for (int i = collection.Numero(); i-- > 0;)
+            if (vanished(collection.ElemN(i))) collection.list.Elimina(i);
+    };
+    close(Balizas());
+    close(Tracks());
+    close(Rutas());
+    for (int i = Mapas().Numero(); i-- > 0;)
+        if (vanished(Mapas().ElemN(i))) Mapas().Cierra__Chart(Mapas().ElemN(i), true);
+}
+
+// ---- Members of sets
+
+bool TDatos_VarnoGPS::Conjunto_Arbol_Anyade(TElementoGPS& e) {
+    DString error;
+    if (auto* track = dynamic_cast<TVolGPS*>(&e)) Tracks().Anyade_Trk(*track, -1, false);
+    if (auto* route = dynamic_cast<TRuta*>(&e)) Rutas().Anyade(*route, -1, false);
+    if (auto* file = dynamic_cast<TBalizas*>(&e)) Balizas().Anyade(*file, error, -1, false);
+    if (auto* map = dynamic_cast<TMapa*>(&e); map && !Busca_Mapa(map)) {
+        // Whichever of the two deletes it, the other has let go: see TConjuntoElemsGPS::Destroying.
+        TElementoGPS* set = map->padre;
+        Mapas().Anyade_Chart(map, error, nullptr, nullptr);
+        map->SetPadre(set);
+    }
+    if (e.Tipo() == OBJ_Conjunto)
+        for (int i = 0; i < e.Numero(); i++)
+            if (TElementoGPS* member = e.ElemN(i)) Conjunto_Arbol_Anyade(*member);
+    return true;
+}
+
+bool TDatos_VarnoGPS::Conjunto_Arbol_Cierra(TElementoGPS& e) {
+    if (e.Tipo() == OBJ_Conjunto) {
+        for (int i = e.Numero(); i-- > 0;)
+            if (TElementoGPS* member = e.ElemN(i)) Conjunto_Arbol_Cierra(*member);
+        return true;
+    }
+    if (!IsMemberOfSet(e)) return true;
+    if (Balizas().IsActiveElem(e)) Balizas().Set_Active(nullptr);
+    if (Busca_Mapa(&e)) {
+        TElementoGPS* set = e.padre;
+        Mapas().Saca_Hijo(e);
+        e.padre = set;
+        return true;
+    }
+    return Tracks().list.EliminaP_sinDelete(&e) || Rutas().list.EliminaP_sinDelete(&e) ||
+           Balizas().list.EliminaP_sinDelete(&e);
+}

@@ -1,0 +1,45 @@
+// Small questions of panels.
+#include "document/TDatosDiaCalendario.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TConjuntoElemsGPS.h"
+#include "document/collections/TVecBalizas.h"
+#include "document/collections/TVecRutas.h"
+#include "document/collections/TVecVuelos.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "tracks/TVolGPS.h"
+#include "waypoints/TBaliza.h"
+#include "waypoints/TBalizas.h"
+
+void TDatos_VarnoGPS::GetDatosDiaCalendario(TDatosDiaCalendario& day) {
+    constexpr double secondsOfDay = 86400;
+    TTemps midnight, utc;
+    midnight.Set_Fecha(day.day);
+    Pasa_a_UTC(midnight, utc);
+    const double start = utc.Segs1970(), end = start + secondsOfDay;
+    const auto add = [&](TElementoGPS& e) { day.objects.Anyade(-1).image = GetIconD(e); };
+    for (TBalizas& file : Balizas())
+        for (TBaliza& waypoint : file)
+            if (waypoint.Temps >= start && waypoint.Temps <= end) add(waypoint);
+    for (TVolGPS& track : Tracks())
+        if (track.NumeroPuntos() && track.Hora__Salida().Segs1970() < end &&
+            track.Hora__Llegada().Segs1970() >= start)
+            add(track);
+}
+
+TDibIG* TDatos_VarnoGPS::GetIconD(TElementoGPS& e) {
+    int index = -1;
+    TStringNomFitx file;
+    return e.GetIcon(index, file);
+}
+
+bool TDatos_VarnoGPS::HayFotos() {
+    const TElementoGPS* photos = Coleccion(OBJ_Cjto_Fotos);
+    return photos && photos->TieneHijos();
+}
+
+bool TDatos_VarnoGPS::HayElementos3DReal() { return HasGround() || Mapas().HayVectorialesPintables3D(); }
+
+bool TDatos_VarnoGPS::SoloCargadoActiveWPT() {
+    return Balizas().Numero() == 1 && Balizas().Active() && !Conjuntos().Numero() && Mapas().EsVacio() &&
+           !Tracks().Numero() && !Rutas().Numero();
+}

@@ -1,0 +1,136 @@
+// What lies under the mouse.
+#include "canvas/IDCcoord.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/FileCollection.h"
+#include "geo/plane/Segments.h"
+#include "polylines/feature/TPolilineaCoords.h"
+#include "settings/TConfig.h"
+#include "waypoints/TBalizas.h"
+#include "waypoints/routes/TRuta.h"
+
+// TODO(mapindex): Localiza_Extremo_Chart_Proximo and Pintar_Marcos_Charts, through the index's boxes; and
+// Localiza_Zona_Proxima, which finds nothing
+
+namespace {
+
+// Measures lines against a pixel. Only those that pass near it are projected.
+class LinePicker {
+public:
+    LinePicker(const IDCcoord& idc, const TPointIG& pixel, float reach)
+        : idc_(idc), pixel_(pixel.vec2D()), best_(reach) {
+        for (const float dx : {-reach, reach})
+            for (const float dy : {-reach, reach}) {
+                TPuntoCoord corner;
+                bounded_ &= idc.cvar_inv(vector2D(pixel.x + dx, pixel.y + dy), corner);
+                lon_.Add(corner.lon);
+                lat_.Add(corner.lat);
+            }
+    }
+
+    bool IsNearer(const TPuntoCoord& a, const TPuntoCoord& b) {
+        if (bounded_ && !MayPassNear(a, b)) return false;
+        vector2D from, to;
+        if (!idc_.cvar(a, from) || !idc_.cvar(b, to)) return false;
+        const double distance = Distancia_Punto_Segmento(pixel_, from, to, nullptr);
+        if (distance < 0 || distance >= best_) return false;
+        best_ = float(distance);
+        return true;
+    }
+    float Best() const { return best_; }  // pixels
+
+private:
+    struct Span {
+        double low = HUGE_VAL, high = -HUGE_VAL;
+        void Add(double v) { low = std::min(low, v), high = std::max(high, v); }
+        bool Touches(double a, double b, double margin) const {
+            return std::min(a, b) - margin <= high && std::max(a, b) + margin >= low;
+        }
+    };
+
+    // A straight line on the screen bends away from the box of its ends, by less than its length.
+    bool MayPassNear(const TPuntoCoord& a, const TPuntoCoord& b) const {
+        const double length = std::abs(double(a.lon) - b.lon) + std::abs(double(a.lat) - b.lat);
+        return lon_.Touches(a.lon, b.lon, length) && lat_.Touches(a.lat, b.lat, length);
+    }
+
+    const IDCcoord& idc_;
+    const vector2D pixel_;
+    Span lon_, lat_;
+    bool bounded_ = true;
+    float best_;
+};
+
+bool IsNearerLeg(LinePicker& picker, TRuta& route, int leg) {
+    const TPolilineaCoords* path = route[leg].Polilinea.get();
+    if (!path || path->puntos.Numero() < 2) return picker.IsNearer(route[leg].Coord, route[leg + 1].Coord);
+    bool nearer = false;
+    const auto vertices = path->Vertices();
+    for (size_t i = 1; i < vertices.size(); i++) nearer |= picker.IsNearer(vertices[i - 1], vertices[i]);
+    return nearer;
+}
+
+// As TBalizas::Pick, for the waypoints of a route or track.
+TBaliza* PickOfLine(TBalizasBase& list, IDCcoord& idc, const TPuntoCoord& place, const TPointIG& pixel,
+                    int& distance) {
+    constexpr int widestLabel = 200;  // pixels
+    TBaliza* nearest = nullptr;
+    for (TBaliza* waypoint : list.WaypointsNear(place, (distance + widestLabel) * idc.EscalaMpix())) {
+        int own = INT_MAX;
+        if (waypoint->bits.visible) waypoint->IsPointOver(idc, pixel, own);
+        if (own <= distance) nearest = waypoint, distance = own;
+    }
+    return nearest;
+}
+
+template <class T>
+std::vector<T*> Painted(TDatos_VarnoGPS& document, std::initializer_list<TTipoObjetoGPS> kinds) {
+    VectorP<TElementoGPS> files(10, 10, false);
+    for (const TTipoObjetoGPS kind : kinds) document.GetElemsPintar(kind, files);
+    std::vector<T*> painted;
+    for (TElementoGPS& file : files)
+        if (file.bits.visible) painted.push_back(static_cast<T*>(&file));
+    return painted;
+}
+
+}  // namespace
+
+int TDatos_VarnoGPS::Compara_Punto_Balizas(TBalizasBase& list, const TPuntoCoord& place, float& best,
+                                           const TPointIG& pixel, IDCcoord& idc) {
+    int distance = int(Config->Tolerancia_Pixels);
+    auto* file = dynamic_cast<TBalizas*>(&list);
+    const TBaliza* nearest =
+        file ? file->Pick(idc, pixel, distance) : PickOfLine(list, idc, place, pixel, distance);
+    if (!nearest || (best >= 0 && float(distance) > best)) return -1;  // of equal ones the last is on top
+    best = float(distance);
+    return list.Busca(nearest);
+}
+
+TBaliza* TDatos_VarnoGPS::Localiza_Baliza(const TPointIG& pixel, const TPuntoCoord& place, float& best,
+                                          IDCcoord& idc) {
+    best = -1;
+    TBaliza* nearest = nullptr;
+    for (TBalizasBase* list : Painted<TBalizasBase>(*this, {OBJ_Ruta, OBJ_Balizas}))
+        if (const int i = Compara_Punto_Balizas(*list, place, best, pixel, idc); i >= 0)
+            nearest = &(*list)[i];
+    // TODO(navigation): else the marker waypoint of a mobile within 9 pixels (|dx| + |dy|)
+    return nearest;
+}
+
+TRuta* TDatos_VarnoGPS::Localiza_Ruta(const TPuntoCoord& place, float& best, int& waypoint,
+                                      const TPointIG& pixel, int& leg, IDCcoord& idc) {
+    best = -1;
+    waypoint = leg = -1;
+    TRuta* nearest = nullptr;
+    const std::vector<TRuta*> routes = Painted<TRuta>(*this, {OBJ_Ruta});
+    for (TRuta* route : routes)
+        if (const int i = Compara_Punto_Balizas(*route, place, best, pixel, idc); i >= 0)
+            nearest = route, waypoint = i;
+    if (nearest) return nearest;
+
+    LinePicker picker(idc, pixel, Config->Tolerancia_Pixels);
+    for (TRuta* route : routes)
+        for (int i = 0; i + 1 < route->Numero(); i++)
+            if (IsNearerLeg(picker, *route, i)) nearest = route, leg = i;
+    if (nearest) best = picker.Best();
+    return nearest;
+}

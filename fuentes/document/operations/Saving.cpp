@@ -1,0 +1,88 @@
+// Saving what has changed.
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TConjuntoElemsGPS.h"
+#include "document/collections/TVecVuelos.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "maps/element/TMapa.h"
+#include "tracks/TVolGPS.h"
+
+namespace {
+
+// The collections, in the order in which the user is asked.
+constexpr TTipoObjetoGPS savedAlone[] = {OBJ_Cjto_Balizas, OBJ_Cjto_Tracks, OBJ_Cjto_Rutas, OBJ_Cjto_Mapas};
+constexpr TTipoObjetoGPS savedOnRequest[] = {OBJ_Cjto_Relieves, OBJ_Cjto_Fotos, OBJ_Conjunto};
+
+// The changed files of a collection, without the members of sets.
+void AddChanged(TElementoGPS* collection, VectorP<TElementoGPS>& changed) {
+    for (int i = 0; collection && i < collection->Numero(); i++) {
+        TElementoGPS* e = collection->ElemN(i);
+        if (e && e->Modificado() && (e->padre == collection || !IsMemberOfSet(*e))) changed.Anyade(e);
+    }
+}
+
+bool AskToSave(VectorP<TElementoGPS>& changed, bool ask) {
+    for (TElementoGPS& e : changed)
+        if (!ElemsIO.Guarda_Elemento_Preguntando(e, ask)) return false;
+    return true;
+}
+
+bool AskToSave(TElementoGPS* collection, bool ask) {
+    VectorP<TElementoGPS> changed(10, 10, false);
+    AddChanged(collection, changed);
+    return AskToSave(changed, ask);
+}
+
+}  // namespace
+
+void TDatos_VarnoGPS::Obten_Modificados(VectorP<TElementoGPS>& changed) {
+    for (const TTipoObjetoGPS kind : savedAlone) AddChanged(Coleccion(kind), changed);
+    for (const TTipoObjetoGPS kind : savedOnRequest) AddChanged(Coleccion(kind), changed);
+}
+
+void TDatos_VarnoGPS::GetElemParaGuardar(VectorP<TElementoGPS>& changed) {
+    VectorP<TElementoGPS> all(10, 10, false);
+    for (const TTipoObjetoGPS kind : savedAlone) AddChanged(Coleccion(kind), all);
+    for (TElementoGPS& e : all)
+        if (const TVolGPS* track = Busca_Vuelo(&e); !track || !track->en_vivo) changed.Anyade(e);
+}
+
+bool TDatos_VarnoGPS::Guarda_Elementos_autoguardar() {
+    VectorP<TElementoGPS> changed(10, 10, false), due(10, 10, false);
+    GetElemParaGuardar(changed);
+    for (TElementoGPS& e : changed)
+        if (e.bits.autoguardar && e.nombre.strlen()) due.Anyade(e);
+    return due.Numero() && ElemsIO.Guarda_Elementos(due, false);
+}
+
+bool TDatos_VarnoGPS::Guardar_Todo(bool ask) {
+    VectorP<TElementoGPS> changed(10, 10, false);
+    Obten_Modificados(changed);
+    return AskToSave(changed, ask);
+}
+
+bool TDatos_VarnoGPS::Guarda_Vuelos_Preguntando(bool ask) {
+    return AskToSave(Coleccion(OBJ_Cjto_Tracks), ask);
+}
+bool TDatos_VarnoGPS::Guarda_Rutas_Preguntando(bool ask) { return AskToSave(Coleccion(OBJ_Cjto_Rutas), ask); }
+bool TDatos_VarnoGPS::Guarda_Mapas_Preguntando(bool ask) { return AskToSave(Coleccion(OBJ_Cjto_Mapas), ask); }
+bool TDatos_VarnoGPS::Guardar_Relieves_Preguntando(bool ask) {
+    return AskToSave(Coleccion(OBJ_Cjto_Relieves), ask);
+}
+
+bool TDatos_VarnoGPS::Guarda_Mapa_Preguntando(TMapa& map, bool ask) {
+    return IsMemberOfSet(map) || ElemsIO.Guarda_Elemento_Preguntando(map, ask);
+}
+
+bool TDatos_VarnoGPS::Guarda_Elementos(VectorP<TElementoGPS>& list, bool oneByOne) {
+    VectorP<TElementoGPS> files(list.Numero(), 10, false);
+    std::unordered_set<const TElementoGPS*> taken;
+    for (TElementoGPS& e : list) {
+        TElementoGPS* set = IsMemberOfSet(e) ? e.padre->GetPersistentElem() : nullptr;
+        if (taken.insert(set ? set : &e).second) files.Anyade(set ? set : &e);
+    }
+    return ElemsIO.Guarda_Elementos(files, oneByOne);
+}
+
+bool TDatos_VarnoGPS::Pregunta_Firma_Editable(TElementoGPS& e, bool changesPoints) {
+    return e.Pregunta_Firma_Editable(changesPoints);
+}

@@ -1,0 +1,64 @@
+// The document's share of the moving map: the track that it records, and the clock of what is played.
+#include "base/TRegistroUsuario.h"
+#include "document/KeepAside.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecVuelos.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
+#include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
+
+// TODO(navigation): Inicia_Moving_Map, Ini_Simulador and Ev_Timer_Animador, which need the fleet. The timer
+// calls TAnimador09::Advance once a tick, and Ev_Timer_Animador doesn't move the clock.
+
+namespace {
+
+void DescribeRecorder(TVolGPS& track) {
+    const auto& live = Config->TiempoReal;
+    track.ancho_metros = live.Espesor_m_Track_MovingMap;
+    track.ancho = live.Espesor__Track_Movingmap;
+    track.bits.visible = live.Show_Current_Track_In_Map;
+    DString version, login, machine;
+    GetSWVersion(version);
+    version.Elimina_Frase("_Version__");
+    Registro.GetDatosLogin(login, machine);
+    track.Set_Datos_GPS("VarnoGPS WX", version, machine, "", "");
+    // TODO(flights): Firma_Vuelo_VarnoGPS when the setting DefaultTrackFormat is 2
+}
+
+}  // namespace
+
+TVolGPS* TDatos_VarnoGPS::Crea_Track_MovingMap(const TStringNomFitx& name, bool& creado) {
+    const int listed = Tracks().Pos_Vuelo(name);
+    creado = listed < 0;
+    if (!creado) return &Tracks()[listed];
+
+    auto track = std::make_unique<TVolGPS>(&Tracks());
+    DescribeRecorder(*track);
+    TStringNomFitx file = name;
+    if (DString error; TFitxUtils::Tamanyo_Archivo_b(name) > 0 && !track->Lee(name, error, nullptr)) {
+        if (!KeepUnreadableFileAside(name, error))
+            file = FreeNameBeside(name, PtrIdiomaDef->DudazUZI[20204]);  // "new"
+        track = std::make_unique<TVolGPS>(&Tracks());
+        DescribeRecorder(*track);
+    }
+    if (track->NumeroPuntos()) track->ultimo_guardado = TTemps(track->puntos.Last().Temps);
+    track->nombre = file;
+    track->en_vivo = true;
+    Tracks().Anyade_Trk(*track);
+    return track.release();
+}
+
+TTrackRutaBase* TDatos_VarnoGPS::GetAnimationTrack() {
+    return animador.track = Busca_TrackRuta(animador.track);
+}
+
+float TAnimador09::Get_Velocidad_Anim() const {
+    constexpr float winding = 20;
+    if (pausado) return 0;
+    return Config->Play.Velocidad / divisor_velocidad * (rebobinando ? -winding : avanzando ? winding : 1);
+}
+
+void TAnimador09::Advance(int milliseconds) {
+    tiempo += double(float(milliseconds) * Get_Velocidad_Anim() / 1000);
+}

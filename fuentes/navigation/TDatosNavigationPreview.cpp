@@ -1,0 +1,24 @@
+#include "navigation/TDatosNavigationPreview.h"
+
+#include "document/TDatos_VarnoGPS.h"
+#include "document/TLoadedElements.h"
+#include "elements/fields/TCampos.h"
+#include "files/translations/TIdiomaDef.h"
+
+void TDatosNavigationPreview::Obten_Campos_Props(TCampos& fields) {
+    nombre = PtrIdiomaDef->Menu[1082];  // "Navigation preview"
+    fields.Anyade(CAMPO_NavNavigatingTo);
+    // TODO(navigation): with `movil`, the time or distance to go, by its GetTrainingCampo and
+    // Navegacion_Activada
+    fields.Anyade(CAMPO_PanelActiveAlarms);
+}
+
+bool TDatosNavigationPreview::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value,
+                                                        TParamsRetValCampo& p) {
+    return padre && padre->Retorna_Val_Campo_Global2(field, value, p);
+}
+
+TElementoGPS& TDatos_VarnoGPS::NavigationPreview() {
+    if (!navigationPreview_) navigationPreview_ = std::make_unique<TDatosNavigationPreview>(cargados_->padre);
+    return *navigationPreview_;
+}

@@ -1,0 +1,15 @@
+#pragma once
+#include "elements/TElementoGPS.h"
+
+class TDatosMovilMovingMap;
+
+// What the navigation panel shows before a trip begins. The values are those of its parent, the map view.
+class TDatosNavigationPreview : public TElementoGPS {
+public:
+    explicit TDatosNavigationPreview(TElementoGPS* parent) : TElementoGPS(OBJ_Navigation_Preview, parent) {}
+
+    TDatosMovilMovingMap* movil = nullptr;  // whose navigation it is; not owned
+
+    void Obten_Campos_Props(TCampos& fields) override;
+    bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) override;
+};

@@ -1,0 +1,66 @@
+#include <algorithm>
+#include <numbers>
+
+#include "tools/PackData/PackData.h"
+#include "tools/PackData/Words.h"
+
+// The program's sounds, played from the tones of sounds.txt into WAV files of 16 bits, mono.
+
+namespace {
+
+using namespace words;
+
+const Path sounds = "symbols/sounds.txt";
+constexpr int samplesPerSecond = 22050, loudness = 20000;
+constexpr double fadeSamples = 150;  // without it each tone begins and ends with a click
+constexpr double longestToneMs = 10000;
+
+void Put(std::string& bytes, int value, int size) {
+    for (int i = 0; i < size; i++) bytes += char(value >> 8 * i);
+}
+
+bool AppendTone(std::string& samples, const std::string& tone) {
+    const std::vector<std::string> parts = Split(tone, ':'), pitches = Split(parts[0], '>');
+    double from = 0, to = 0, ms = 0;
+    if (parts.size() != 2 || !Number(pitches.front(), from) || !Number(pitches.back(), to) ||
+        !Number(parts[1], ms) || ms <= 0 || ms > longestToneMs)
+        return false;
+    const int count = int(ms * samplesPerSecond / 1000);
+    double phase = 0;
+    for (int i = 0; i < count; i++) {
+        phase += 2 * std::numbers::pi * std::lerp(from, to, double(i) / count) / samplesPerSecond;
+        const double fade = std::min({1.0, i / fadeSamples, (count - i) / fadeSamples});
+        Put(samples, int(loudness * fade * std::sin(phase)), 2);
+    }
+    return true;
+}
+
+std::string Wav(const std::string& samples) {
+    constexpr int formatSize = 16, pcm = 1, channels = 1, sampleSize = 2, headerRest = 36;
+    std::string file = "RIFF";
+    Put(file, headerRest + int(samples.size()), 4);
+    file += "WAVEfmt ";
+    Put(file, formatSize, 4);
+    for (const int value : {pcm, channels}) Put(file, value, 2);
+    for (const int value : {samplesPerSecond, samplesPerSecond * sampleSize}) Put(file, value, 4);
+    for (const int value : {sampleSize, 8 * sampleSize}) Put(file, value, 2);
+    file += "data";
+    Put(file, int(samples.size()), 4);
+    return file + samples;
+}
+
+const Packer packer("Sounds", {sounds}, [](Packing& p) {
+    for (const PackLine& line : p.Lines(sounds)) {
+        const std::vector<std::string> parts = Split(line.text, '|');
+        std::string samples;
+        const auto append = [&](const std::string& tone) {
+            return tone.empty() || AppendTone(samples, tone);
+        };
+        if (parts.size() == 2 && std::ranges::all_of(Split(parts[1], ' '), append))
+            p.Write("symbols/sounds/" + parts[0] + ".wav", Wav(samples));
+        else
+            p.Error(sounds, line.number, "this line isn't: name | hertz:milliseconds ...");
+    }
+});
+
+}  // namespace

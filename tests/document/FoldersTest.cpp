@@ -1,0 +1,110 @@
+#include <sys/stat.h>
+
+#include <thread>
+
+#include "WithDocument.h"
+#include "document/folders/TManagerFilesMain.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TValCampo.h"
+
+namespace fs = std::filesystem;
+
+class Folders : public WithDocument {
+protected:
+    const Path tracks = docs / "VarnoGPS/tracks";
+
+    TManagerFiles& Shown() { return Child(*document->Coleccion(OBJ_Dispositivo), 0); }
+    static TManagerFiles& Child(TElementoGPS& parent, size_t i) {
+        return dynamic_cast<TManagerFiles&>(*Children(parent).at(i));
+    }
+    bool ComesToShow(TElementoGPS& folder, const std::string& names) {
+        for (int tries = 0; tries < 2000 && Names(folder) != names; tries++)
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        return Names(folder) == names;
+    }
+};
+
+TEST_F(Folders, LargeOnesAreGroupedByDate) {
+    for (const char* name : {"2014-01-01.plt", "walk.plt"}) Escribe(tracks / name, "");
+    for (int day = 1; day <= 8; day++) Escribe(tracks / ("2015-06-0" + std::to_string(day) + ".plt"), "");
+    EXPECT_EQ(Children(Shown()).size(), 10u);
+    for (const char* name : {"2015-07-01.plt", "2015-07-02.plt", "2015-07-03.plt"})
+        Escribe(tracks / name, "");
+    document->ClearManagerFiles();
+    EXPECT_EQ(Names(Shown()), "2015|2014|walk.plt");
+    TManagerFiles& year = Child(Shown(), 0);
+    EXPECT_EQ(Names(year), "2015-07|2015-06");
+    VectorP<TElementoGPS> flat(10, 10, false);
+    EXPECT_EQ(Shown().ObtenHijos_MF(flat, false, nullptr), 13);
+    Shown().DirModificat();
+    EXPECT_EQ(&Child(Shown(), 0), &year);
+}
+
+TEST_F(Folders, AnEntryShowsItsSummaryAndItsTickOpensIt) {
+    Save(NewTrack("x"), tracks / "a.trk");
+    Escribe(tracks / "b.trk", "\1damaged");
+    TManagerFiles& entry = Child(Shown(), 0);
+    TValCampo distance, climb;
+    EXPECT_TRUE(entry.Retorna_Val_Campo_Global1(CAMPO_TrackDistanceWithClimbs, distance, true, false));
+    EXPECT_TRUE(entry.Retorna_Val_Campo_Global1(CAMPO_TrackTotalClimb, climb, true, false));
+    EXPECT_NEAR(distance.valor, 445, 2);
+    EXPECT_NEAR(climb.valor, 20, 5);
+    DString text;
+    EXPECT_TRUE(entry.Retorna_Descripcion_Listas(text));
+    EXPECT_FALSE(Child(Shown(), 1).Retorna_Descripcion_Listas(text));
+
+    entry.Modifica_Visible(true);
+    EXPECT_EQ(document->Tracks().Numero(), 1);
+    document->ClearManagerFiles();
+    EXPECT_FALSE(document->Verifica_Objeto(&entry));
+    EXPECT_TRUE(Child(Shown(), 0).IsLoadChecked() && document->Verifica_Objeto(&entry));
+    entry.Modifica_Visible(false);
+    EXPECT_FALSE(document->Tracks().Numero() || entry.IsLoadChecked());
+    document->Abre_Archivo_pr(OBJ_Track, entry.nombre, nullptr, error, nullptr);
+    EXPECT_TRUE(entry.IsLoadChecked());
+}
+
+TEST_F(Folders, OnlyWhatHoldsTracksIsListed) {
+    Escribe(tracks / "Alps, 2023/a.plt", "");
+    Escribe(tracks / "notes.wpt", "");
+    Escribe(tracks / "places.gpx", R"(<gpx><wpt lat="1" lon="1"/></gpx>)");
+    Save(NewTrack("x"), tracks / "ride.gpx");
+    fs::create_directories(tracks / "empty/empty");
+    fs::create_directory_symlink(tracks, tracks / "Alps, 2023/circle");
+    fs::create_symlink(tracks / "none", tracks / "dangling.trk");
+    mkfifo((tracks / "pipe.trk").c_str(), 0600);
+    EXPECT_EQ(Names(Shown()), "Alps, 2023|ride.gpx");
+    EXPECT_EQ(Names(Child(Shown(), 0)), "a.plt");
+}
+
+TEST_F(Folders, ChangesShowByThemselves) {
+    fs::create_directories(tracks / "empty");
+    TManagerFiles& shown = Shown();
+    EXPECT_EQ(Names(shown), "");
+    Escribe(tracks / "empty/a.plt", "");
+    ASSERT_TRUE(ComesToShow(shown, "empty"));
+    Escribe(tracks / "empty/b.plt", "");
+    EXPECT_TRUE(ComesToShow(Child(shown, 0), "a.plt|b.plt"));
+    fs::remove_all(tracks / "empty");
+    EXPECT_TRUE(ComesToShow(shown, ""));
+    EXPECT_GT(root.notices, 0);
+}
+
+TEST_F(Folders, ClearingWaitsForTheWorker) {
+    for (int i = 0; i < 300; i++)
+        Escribe(tracks / std::to_string(i % 3) / ("t" + std::to_string(i) + ".trk"), "x");
+    TManagerFiles& shown = Shown();
+    std::jthread worker([&](std::stop_token stop) {
+        while (!stop.stop_requested()) {
+            VectorP<TElementoGPS> flat(10, 10, false);
+            shown.ObtenHijos_MF(flat, false, nullptr);
+        }
+    });
+    for (int i = 0; i < 50; i++) {
+        document->ClearManagerFiles();
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    worker = {};
+    VectorP<TElementoGPS> flat(10, 10, false);
+    EXPECT_EQ(shown.ObtenHijos_MF(flat, false, nullptr), 300);
+}

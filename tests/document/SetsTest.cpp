@@ -1,0 +1,84 @@
+#include "WithDocument.h"
+#include "document/TLoadedElements.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TValCampo.h"
+
+class Sets : public WithDocument {
+protected:
+    const Path file = raiz / "trip.gpx";
+
+    TConjuntoElemsGPS& OpenTrip() {
+        Escribe(file, R"(<gpx version="1.1" xmlns="http://www.topografix.com/GPX/1/1">
+<wpt lat="41" lon="2"><name>Hut</name></wpt><wpt lat="41.1" lon="2"><name>Peak</name></wpt>
+<rte><name>Plan</name><rtept lat="41" lon="2"/><rtept lat="41.1" lon="2"/></rte>
+<trk><name>Up</name><trkseg><trkpt lat="41" lon="2"/><trkpt lat="41.001" lon="2"/></trkseg></trk></gpx>)");
+        return dynamic_cast<TConjuntoElemsGPS&>(*document->Abrir_Perfil_xml(file.c_str(), error, nullptr));
+    }
+    int Reported(TTipoObjetoGPS kind) {
+        VectorP<TElementoGPS> found(5, 5, false);
+        document->ObtenTodosElemsTipo(found, kind);
+        return found.Numero();
+    }
+    int FeaturesByGdal(const char* layer) {
+        const Path listing = raiz / "listing";
+        EXPECT_EQ(
+            std::system(("ogrinfo -so " + file.string() + " " + layer + " >" + listing.string()).c_str()), 0);
+        return DString(Lee(listing).c_str()).GetParam("Feature Count: ", "\n").atoi();
+    }
+};
+
+TEST_F(Sets, ATrackDraggedInIsSavedWithAllInTheOneFile) {
+    TConjuntoElemsGPS& set = OpenTrip();
+    EXPECT_FALSE(set.Modificado());
+    EXPECT_EQ(Names(document->Cargados()), "trip.gpx");
+    EXPECT_EQ(document->Busca_Elemento_GPS_nom(file.c_str()), &set);
+    TVolGPS& track = Open(NewTrack(raiz / "down.trk"));
+    ASSERT_TRUE(set.Aceptas_Drag(track, false) && track.ChangeParent(set));
+    EXPECT_TRUE(document->Busca_Vuelo(&track));
+    EXPECT_EQ(Reported(OBJ_Track), 2);
+    TValCampo value;
+    EXPECT_TRUE(set.Retorna_Val_Campo_Global1(CAMPO_TracksNumberOfPoints, value, true, false));
+    EXPECT_EQ(value.texto, "7");
+
+    track.TeModifique();
+    EXPECT_TRUE(document->Guardar_Todo(true));
+    EXPECT_EQ(messages.size(), 1u);
+    EXPECT_FALSE(set.Modificado() || track.Modificado() || std::filesystem::exists(raiz / "down.trk"));
+    EXPECT_EQ(FeaturesByGdal("tracks"), 2);
+    EXPECT_EQ(FeaturesByGdal("routes"), 1);
+    EXPECT_EQ(FeaturesByGdal("waypoints"), 2);
+}
+
+TEST_F(Sets, MembersAreInTheirCollectionExactlyWhileInTheSet) {
+    TConjuntoElemsGPS& set = OpenTrip();
+    TConjuntoElemsGPS* nested = set.CreaNuevo();
+    EXPECT_NE(nested->nombre, document->Conjuntos().CreaNuevo()->nombre);
+    TVolGPS& deep = Open(NewTrack("deep.trk"));
+    ASSERT_TRUE(deep.ChangeParent(*nested));
+    EXPECT_EQ(document->Conjuntos().GetPadre2(&deep), nested);
+    EXPECT_EQ(deep.GetPersistentElem(), &set);
+    document->Tracks().Vacia();
+    EXPECT_EQ(Reported(OBJ_Track), 2);
+
+    nested->bits.visible = false;
+    VectorP<TElementoGPS> painted(5, 5, false);
+    document->GetElemsPintar(OBJ_Track, painted);
+    EXPECT_EQ(painted.Numero(), 1);
+
+    delete &document->Rutas()[0];
+    EXPECT_TRUE(set.Modificado() && !document->Rutas().Numero());
+    TVolGPS& up = document->Tracks()[0];
+    ASSERT_TRUE(up.ChangeParent(document->Tracks()));
+    EXPECT_TRUE(up.IsFile() && up.bits.nuevo);
+    EXPECT_TRUE(set.UnLoad());
+    EXPECT_EQ(Children(document->Tracks()), std::vector<TElementoGPS*>{&up});
+    EXPECT_EQ(document->Balizas().Numero(), 0);
+}
+
+TEST_F(Sets, AFileWithOneElementIsThatElement) {
+    Save(NewTrack("x"), file);
+    TElementoGPS* opened = document->Abrir_Perfil_xml(file.c_str(), error, nullptr);
+    ASSERT_TRUE(document->Busca_Vuelo(opened));
+    EXPECT_TRUE(opened->nombre == file.c_str() && !opened->Modificado());
+    EXPECT_FALSE(document->Abrir_Perfil_xml((raiz / "none.gpx").c_str(), error, nullptr));
+}
