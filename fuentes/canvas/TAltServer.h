@@ -1,6 +1,10 @@
 #pragma once
+#include "base/Platform.h"
 #include "geo/math/Vector3D.h"
 #include "geo/positions/TPuntoCoord.h"
+
+class TDibIG;
+struct TMatriz3;
 
 // The heights of the ground that a 3D view asks for; who has elevation models answers.
 class TAltServer {
@@ -13,4 +17,30 @@ public:
     // True: the point has the ground's height now. `pending` is above 0 while heights are still being read.
     virtual bool FillAltsCoord(TPuntoCoord& /*point*/, int& /*pending*/) { return false; }
     virtual bool GetCoordsPantallaSuperf(const TPointIG& pixel, TPuntoCoord& surface) = 0;
+    // The heights below a raster cell: a top-down grid of 16-bit metres whose outer samples lie on the cell's
+    // edges. `retry`: the tick count from which more will be known, 0 when all is.
+    virtual bool FillAltsDem(TDibIG& /*grid*/, const TMatriz3& /*cellToView*/, int /*width*/, int /*height*/,
+                             int /*tileSize*/, int /*level*/, unsigned& /*retry*/, int& /*resolution*/) {
+        return false;
+    }
+
+    // Heights are worked out while a picture is painted, for 32 ms at most; each coarser level of detail gets
+    // half as much. RestartTimer is false once that is spent; else StopTimer follows the work.
+    void ResetTimer() { busyMs_ = 0, level_ = 0, overBudget = false; }
+    bool RestartTimer() {
+        startMs_ = GetTickCountAdvD();
+        const bool spent = busyMs_ > (BudgetMs >> level_);
+        overBudget |= spent;
+        return !spent;
+    }
+    void StopTimer() { busyMs_ += GetTickCountAdvD() - startMs_; }
+    void SetMultiResLevelTimer(int level) {
+        if (level != level_) busyMs_ = 0, level_ = level;
+    }
+    bool overBudget = false;
+
+private:
+    static constexpr int BudgetMs = 32;
+    double startMs_ = 0, busyMs_ = 0;
+    int level_ = 0;
 };

@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <memory>
 
 #include "base/TTemps.h"
@@ -15,11 +16,11 @@ struct TFontIG;
 
 // A waypoint: a named place with a symbol, a style and perhaps a radius. Also the point of a route.
 //
-// Its five texts lie packed in `nombre`, which nobody else reads. In a list it keeps its address. Who changes
+// Its name is `nombre`; the other texts lie packed in one block. In a list it keeps its address. Who changes
 // `Coord`, `Radio` or `NivZoom` of a listed one calls its TeModifique, or the list's after changing many.
 class TBaliza : public TElementoGPS {
 public:
-    enum EText : int { Name, Description, Symbol, Overlay, Url, TextCount };
+    enum EText : int { Name, Description, Symbol, Overlay, Url, GpxComment, GpxType, TextCount };
     enum ESelection : int { Selected = 1, Pointed = 2, Alarmed = 4 };  // bits, for painting
     enum EFound : int { FoundName = 1, FoundLatitude = 2, FoundLongitude = 4, FoundPosition = 6 };
     static constexpr float NoAltitude = -9999;
@@ -169,6 +170,9 @@ private:
     friend class TBalizasBase;
 
     void ForgetIcon();
+    void Pack(const std::array<const char*, TextCount>& texts);
+
+    std::unique_ptr<char[]> texts_;  // how many follow the name, in one byte, then each with its zero
 
     // Its list's: where it stood when last asked, and what the index of boxes holds for it.
     struct Listing {
@@ -197,5 +201,7 @@ public:
     void SetFont(IDC& dc) override;
 };
 
-// "12.3 km  45°": from a to b, in the user's units. Appends.
-void String_Distancia_Rumbo_S(DString& text, const TPuntoCoord& a, const TPuntoCoord& b);
+// Appends three lines: the distance from a to b, that with climbs (`given`, when it is above 0), and the
+// bearing.
+void String_Distancia_Rumbo_S(const TPuntoCoord& a, const TPuntoCoord& b, DString& text, bool = false,
+                              float given = -1);

@@ -105,6 +105,8 @@ public:
                      bool submenu) const override;
 
 private:
+    bool paintedLabels_ = true;
+
     bool Lee_WPT(const TStringNomFitx& file, DString& error, TMonitorProc* monitor, bool headerOnly);
     bool Lee_WPT_OZI(const DString& firstLine, TFicheroZKV& file, DString& error, TMonitorProc* monitor);
     bool Lee_WPT_fs(const DString& firstLine, TFicheroZKV& file, DString& error, TMonitorProc* monitor);

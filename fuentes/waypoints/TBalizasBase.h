@@ -122,8 +122,9 @@ protected:
     void TakeAll(TBalizasBase& other);             // appends its waypoints
     void MarkChanged();                            // TeModifique, when what is derived has been kept true
     void ForgetDerived();
-    float ZoomLimit() const;                         // the largest NivZoom, when all have one; else -1
-    virtual void ListChanged(bool /*reordered*/) {}  // waypoints came, went, moved or changed their order
+    void PutInListOrder(std::vector<TBaliza*>& some) const;
+    float ZoomLimit() const;       // the largest NivZoom, when all have one; else -1
+    virtual void ListChanged() {}  // waypoints came, went, moved or changed their order
 
 private:
     friend class TBaliza;
@@ -135,6 +136,7 @@ private:
 
     void WaypointChanged(TBaliza& waypoint);
     void Account(const TBaliza& waypoint) const;
+    void AccountNewcomers() const;
     void Unindex(const TBaliza& waypoint) const;
     static IndexBox ListedBox(const TBaliza& waypoint);
     const BoxIndex& Index() const;

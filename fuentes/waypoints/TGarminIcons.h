@@ -13,7 +13,7 @@ struct TGarminIcons {
     static DString Busca_StrIcon(int number);         // unknown: "_garminID" and the number
     static const char* Busca_StrIconG12(int number);  // unknown: ""
     static const char* Busca_StrIconOZI(int number);
-    static const char* Busca_StrIconMLR(int code);
+    static DString Busca_StrIconMLR(int code);  // unknown: that character
     static const char* Busca_StrIconMag(const char* code);
     static const char* Busca_StrIconMapsource(const char* text);  // unknown: the text itself
 

@@ -205,7 +205,9 @@ bool TContenedor::WriteBinary(TFicheroStreamElementoGPS& s) {
     out << fitxers.Numero();
     for (const TFitxCont& file : fitxers) {
         WriteText(s, file.comentario);
-        WriteText(s, StoredAttachmentName(file.nombre));
+        DString stored = StoredAttachmentName(file.nombre);
+        s.MakeStoredNameUnique(file.nombre, stored);
+        WriteText(s, stored);
         out << static_cast<signed char>(file.tipo_fitx) << static_cast<signed char>(file.accion);
         s.Adjunta_Archivo(file.nombre);
     }

@@ -34,5 +34,7 @@ public:
     TFicheroStreamElementoGPS& operator=(const TFicheroStreamElementoGPS&) = delete;
     virtual ~TFicheroStreamElementoGPS() = default;
 
+    // May change the name under which a file is to be stored, when another one has it already.
+    virtual void MakeStoredNameUnique(const TStringNomFitx&, DString&) {}
     virtual void Adjunta_Archivo(const TStringNomFitx&) {}  // stores a file with the element, where it can
 };

@@ -25,9 +25,6 @@ public:
     // After a success `error` may hold a note ("@..."): the attachments that aren't stored.
     bool EndSave(DString& error);
 
-    // Answers the name under which the file will be stored.
-    DString Adjunta_Archivo(const TStringNomFitx& file);
-
 private:
     struct State;
     std::unique_ptr<State> state_;

@@ -167,18 +167,20 @@ private:
         int points;
     };
 
-    void ListChanged(bool) override { ForgetDistances(); }
+    void ListChanged() override { ForgetDistances(); }
     const std::vector<Progress>& FromStart() const;
     int LegAtTime(const TTempsUTC& t) const;
     bool AlongLeg(int leg, double metres, TPuntoCoord& position, float& heading);
     void StyleLeg(TPolilineaCoords& path) const;
     void StyleLegs();
+    void MeasureLegs();
     void InsertByHand(TBaliza& waypoint, int position);
     void CloseFaiTriangle();
     bool Lee_OZI(const DString& firstLine, TFicheroZKV& file, DString& error);
     bool Lee_RTE_Magellan(const DString& firstLine, TFicheroZKV& file, DString& error);
     bool Lee_GPX(const TStringNomFitx& file, DString& error, TMonitorProc* monitor);
     bool Lee_TXT(const TStringNomFitx& file, DString& error);
+    bool Guarda_RTE(const TStringNomFitx& file, DString& error, TMonitorProc* monitor);
     bool BecomeFirstOf(VectorP<TRuta>& routes);
 
     mutable std::vector<Progress> fromStart_;  // empty while it is due

@@ -1,0 +1,251 @@
+#include "formats/container/TBinaryFormatParser.h"
+
+#include "drawing/bitmaps/TDibIGyMask.h"
+#include "elements/attachments/TContenedor.h"
+#include "elements/filetypes/FileTypes.h"
+#include "elements/filetypes/TFicheroStreamElementoGPS.h"
+#include "elements/richtext/TVarnoRichTextFormatParser.h"
+#include "files/archives/TArchivoMultiple.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/io/FileTransaction.h"
+#include "files/io/TFicheroZKVdatos.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geo/positions/TRectCoord.h"
+#include "waypoints/WaypointTexts.h"
+
+namespace {
+
+constexpr char Magic[] = "VarnoGPS.BWPT", MainEntry[] = "main.data", BadBlock[] = "Error reading BWPT file";
+constexpr int UsualVersion = 10, NewestVersion = 11, BlockBytes = 65535;
+constexpr int EndMarker = 1, BlockMarker = 2, Zlib = 1, BinaryStream = 2;
+constexpr long long MostExpansion = 1040;  // of zlib
+constexpr int Reading = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario,
+              Writing = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario;
+
+bool Fail(DString& error, const char* text) {
+    error = text;
+    return false;
+}
+
+// The files that go into the archive, each once and under a name of its own.
+class Attachments {
+public:
+    struct Entry {
+        TStringNomFitx file;
+        DString stored;
+    };
+
+    void Name(const TStringNomFitx& file, DString& stored) {
+        if (const auto known = places_.find(file.c_str()); known != places_.end()) {
+            stored = entries[known->second].stored;
+            return;
+        }
+        const TStringNomFitx wanted = stored;
+        for (int number = 2; !taken_.insert(Key(stored)).second; number++) {
+            TStringNomFitx numbered = wanted;
+            numbered.StrcatNom(DString("_") << number);
+            stored = numbered;
+        }
+        places_[file.c_str()] = entries.size();
+        entries.push_back({file, stored});
+    }
+
+    std::vector<Entry> entries;
+
+private:
+    static std::string Key(DString name) {
+        name.A_Minusculas();
+        return name.c_str();
+    }
+
+    std::map<std::string, size_t> places_;
+    std::set<std::string> taken_{MainEntry};
+};
+
+class TFicheroStreamElementoGPS_BFP : public TFicheroStreamElementoGPS {
+public:
+    TFicheroStreamElementoGPS_BFP(TFicheroZKV& file, Attachments& attachments)
+        : TFicheroStreamElementoGPS(file), attachments_(attachments) {}
+
+    void MakeStoredNameUnique(const TStringNomFitx& file, DString& stored) override {
+        attachments_.Name(file, stored);
+    }
+
+private:
+    Attachments& attachments_;
+};
+
+// Packs one attachment. `readable` tells a file that can't be had from an archive that can't be written.
+bool Store(TArchivoMultipleWrite& archive, const Attachments::Entry entry, Attachments& all, bool& readable,
+           DString& error) {
+    constexpr int Rgb565 = 565;
+    const TTipoObjetoGPS kind = TipoExtension(entry.file, OBJ_Contenedor, TA_Ninguno, true);
+    TStringNomFitx stored = entry.stored;
+    TFicheroZKV source;
+    readable = kind != OBJ_Video && source.Abre(entry.file, Reading);
+    if (!readable) return true;
+    if (kind == OBJ_Texto) {
+        TVarnoRichTextFormatParser page(entry.file);
+        VectorS<TStringNomFitx> pictures;
+        page.ParseImgToBinayFile(entry.file, pictures);
+        page.ToUTF8WithBom();
+        for (const TStringNomFitx& picture : pictures) {
+            DString name = StoredAttachmentName(picture);
+            all.Name(picture, name);
+        }
+        return archive.AddFile(entry.stored, page.Content(), page.ContentLenght(), stored, error);
+    }
+    TDibIGyMask picture;
+    if (!stored.es_extension("vbmp") || entry.file.es_extension("vbmp") || !picture.Lee(entry.file, error))
+        return archive.AddFile(entry.stored, source, "", error);
+    picture.Bits_Per_Pixel() == 32 ? picture.ConvertDIB_16xAlpha(true) : picture.ConvertDIB_Bits(16, Rgb565);
+    TFicheroZKVdatos converted(Writing);
+    int size = 0;
+    if (!picture.Guarda_VBMP(converted, error)) return false;
+    const TBuferFitx bytes = converted.Cierra_Retornando_Ptr(size);
+    return bytes && archive.AddFile(entry.stored, bytes.get(), size, stored, error);
+}
+
+}  // namespace
+
+// ---- Writing
+
+struct TBinaryFormatParserSave::State {
+    TStringNomFitx target, staged;
+    FileTransaction transaction;
+    TFicheroZKV file;
+    TFicheroZKVdatos block{Writing, BlockBytes};
+    Attachments attachments;
+    int version = UsualVersion, objects = 0;
+
+    // Writes the first bytes of the block, which hold `objects`, and keeps the rest.
+    bool Guarda_Block_BWPT(int length) {
+        std::vector<char> bytes(size_t(block.FileSize()));
+        block.LeeBytesPos(0, bytes.data(), std::ssize(bytes));
+        block.Posicionate(0);
+        block.PonTokenBin(bytes.data() + length, std::ssize(bytes) - length);
+        block.SetEndOfFile();
+        int packedLength = 0;
+        const TBuferFitx packed = Enzipa_MEM_MEM(bytes.data(), length, packedLength);
+        file << BlockMarker << 0 << Zlib << packedLength << length << std::exchange(objects, 0);
+        return packed && file.PonTokenBin(packed.get(), packedLength);
+    }
+
+    bool WriteArchive(DString& error) {
+        TArchivoMultipleWrite archive;
+        TStringNomFitx main = MainEntry;
+        if (!archive.Create(target, error) || !archive.AddFile(staged, main, error)) return false;
+        DString left;
+        for (size_t i = 0; i < attachments.entries.size(); i++) {  // pages add their pictures
+            bool readable = true;
+            if (!Store(archive, attachments.entries[i], attachments, readable, error)) return false;
+            if (!readable) left << "\n" << attachments.entries[i].file;
+        }
+        if (!archive.CloseCreate(&error)) return false;
+        error = left.strlen() ? DString("@") << PtrIdiomaDef->Balizas[WT_NotStored] << left : DString();
+        return true;
+    }
+};
+
+TBinaryFormatParserSave::TBinaryFormatParserSave(const TStringNomFitx& file)
+    : state_(std::make_unique<State>()) {
+    state_->target = file;
+}
+
+TBinaryFormatParserSave::~TBinaryFormatParserSave() = default;
+
+bool TBinaryFormatParserSave::InitSave(TElementoGPS& owner, DString& error, const char* options, int count) {
+    State& s = *state_;
+    if (const char* option = options ? std::strstr(options, "/version=") : nullptr)
+        s.version = std::atoi(std::strchr(option, '=') + 1);
+    s.staged = s.transaction.Stage(s.target);
+    if (!s.file.Abre(s.staged, Writing))
+        return TFicheroZKV::ComposeStringError(error, Writing, s.target), false;
+    TRectCoord extents;
+    double west, south, east, north;
+    owner.Incre_Extremos(extents);
+    extents.Exporta_LatLon84(west, south, east, north);
+    s.file << Magic << s.version << float(west) << float(south) << float(east) << float(north) << count << 0
+           << BlockBytes;
+    return true;
+}
+
+bool TBinaryFormatParserSave::AddObject(TElementoGPS& object, DString& error) {
+    State& s = *state_;
+    const int before = s.block.PosActual();
+    TFicheroStreamElementoGPS_BFP stream(s.block, s.attachments);
+    stream.formato = BinaryStream;
+    stream.version = s.version;
+    if (!object.GravaStream(stream)) return Fail(error, stream.error);
+    bool written = s.block.PosActual() <= BlockBytes || !s.objects || s.Guarda_Block_BWPT(before);
+    s.objects++;
+    if (s.block.PosActual() > BlockBytes) written = written && s.Guarda_Block_BWPT(s.block.PosActual());
+    if (!written) TFicheroZKV::ComposeStringError(error, Writing, s.target);
+    return written;
+}
+
+bool TBinaryFormatParserSave::EndSave(DString& error) {
+    State& s = *state_;
+    const bool written = !s.objects || s.Guarda_Block_BWPT(s.block.PosActual());
+    s.file << EndMarker;
+    if (!s.file.CierraEx(written) || !written)
+        return TFicheroZKV::ComposeStringError(error, Writing, s.target), false;
+    return s.attachments.entries.empty() ? s.transaction.Commit(error) : s.WriteArchive(error);
+}
+
+// ---- Reading
+
+TBinaryFormatParserRead::TBinaryFormatParserRead() = default;
+TBinaryFormatParserRead::~TBinaryFormatParserRead() = default;
+
+bool TBinaryFormatParserRead::OpenFileRead(const TStringNomFitx& file, DString& error) {
+    name_ = file;
+    TStringNomFitx entry = file;
+    entry << MainEntry;
+    return file_.Abre(entry, Reading) || file_.Abre(file, Reading, &error);
+}
+
+bool TBinaryFormatParserRead::InitRead(TElementoGPS&, DString& error, TRectCoord& extents, int& count) {
+    DString magic;
+    file_ >> magic >> version_;
+    if (magic == Magic && version_ > NewestVersion)
+        return Fail(error, "VarnoGPS Binary file: version error.");
+    float west, south, east, north;
+    int reserved, blockBytes;
+    file_ >> west >> south >> east >> north >> count >> reserved >> blockBytes;
+    if (magic != Magic || file_.eof() || count < 0)
+        return Fail(error, "VarnoGPS Binary file: File is corrupted");
+    if (west || south || east || north) extents.Importa_LatLon84(west, south, east, north);
+    return true;
+}
+
+bool TBinaryFormatParserRead::Lee_Block_BWPT(DString& error) {
+    int marker = 0, reserved, method, packedLength = 0, length = 0;
+    file_ >> marker;
+    if (marker == EndMarker) return Fail(error, "");
+    file_ >> reserved >> method >> packedLength >> length >> objectsLeft_;
+    const bool plausible = marker == BlockMarker && packedLength > 0 &&
+                           packedLength <= file_.FileSize64() - file_.PosActual64() &&
+                           length >= objectsLeft_ && length <= packedLength * MostExpansion &&
+                           objectsLeft_ > 0;
+    std::vector<unsigned char> packed(plausible ? packedLength : 0);
+    block_.reset();
+    bytes_.resize(plausible ? length : 0);
+    if (!plausible || !file_.LeeTokenBin(packed.data(), packedLength) ||
+        !Desenzipa_MEM_MEM(packed.data(), packedLength, bytes_.data(), length)) {
+        objectsLeft_ = 0;
+        return Fail(error, BadBlock);
+    }
+    block_ = std::make_unique<TFicheroZKVdatos>(Reading, bytes_.data(), length);
+    return true;
+}
+
+bool TBinaryFormatParserRead::ReadObject(TElementoGPS& object, DString& error) {
+    if (!objectsLeft_ && !Lee_Block_BWPT(error)) return false;
+    TFicheroStreamElementoGPS stream(*block_);
+    stream.formato = BinaryStream;
+    stream.version = version_;
+    stream.nom_fitx = name_;
+    objectsLeft_--;
+    return object.LeeStream(stream) || Fail(error, stream.error.strlen() ? stream.error.c_str() : BadBlock);
+}

@@ -1,0 +1,150 @@
+// A waypoint file on the map and on paper.
+#include "canvas/IDCcoord.h"
+#include "elements/fields/Fields.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geo/datums/TListaDatums.h"
+#include "waypoints/TBalizas.h"
+#include "waypoints/WaypointTexts.h"
+#include "waypoints/WaypointTools.h"
+
+namespace {
+
+constexpr size_t MostWithLabels = 100, MostWithSymbols = 5000;
+constexpr int MostInMiniature = 20;
+constexpr int LabelReach = 200;  // pixels beside the window from which a label may reach in
+
+struct Shown {
+    TBaliza* waypoint;
+    TPointIG at;
+    int radius;  // pixels
+};
+
+// What may show in the window: its ground, and a margin for symbols and labels.
+std::vector<TBaliza*> Candidates(const TBalizas& file, const IDCcoord& dc, double margin) {
+    const TRectCoordf& seen = dc.visible_rect;
+    if (!seen.Lleno()) return file.WaypointsIn(-180, -90, 180, 90, false);
+    const TRectIG window = dc.GetClientRectV();
+    const double share = margin / std::max(1, std::min(window.Ancho(), window.Alto()));
+    const double east = (seen.e - seen.w) * share, north = (seen.n - seen.s) * share;
+    return file.WaypointsIn(seen.w - std::abs(east), seen.s - north, seen.e + std::abs(east), seen.n + north,
+                            false);
+}
+
+std::vector<Shown> ShownAmong(const std::vector<TBaliza*>& candidates, const IDCcoord& dc,
+                              const TRectIG& area, bool hideFound) {
+    std::vector<Shown> shown;
+    shown.reserve(candidates.size());
+    for (TBaliza* waypoint : candidates) {
+        TPointIG at;
+        if (!waypoint->bits.visible || !dc.cvar(waypoint->Coord, at, dc.modo == View3D)) continue;
+        const double scale = dc.EscalaPuntY(at.y), radius = scale * waypoint->CalculaRadioPintar();
+        if (at.x + radius < area.left || at.x - radius >= area.right || at.y + radius < area.top ||
+            at.y - radius >= area.bottom)
+            continue;
+        if (waypoint->VisibleNivZoom(scale) && !(hideFound && waypoint->IsGeocacheFound()))
+            shown.push_back({waypoint, at, TruncInt(radius)});
+    }
+    return shown;
+}
+
+// In painting order, unless they are only dots.
+std::vector<Shown> ShownOf(const TBalizas& file, const IDCcoord& dc) {
+    const int reach = int(SymbolReach * dc.screen_scale);
+    TRectIG area = dc.GetClientRectV();
+    area.Inflate(reach, reach);
+    std::vector<Shown> shown = ShownAmong(Candidates(file, dc, reach), dc, area, file.HidesFoundGeocaches());
+    if (shown.size() <= MostWithSymbols)
+        std::ranges::sort(shown, {}, [&](const Shown& s) { return file.Busca(s.waypoint); });
+    return shown;
+}
+
+double ScaleAtBottom(const IDCcoord& dc) { return dc.EscalaPuntY(dc.GetClientRectV().bottom); }
+
+}  // namespace
+
+bool TBalizas::VisibleNivZoom(double pixelsPerMetre) const {
+    return WithinZoomLimit(ZoomLimit(), pixelsPerMetre);
+}
+
+void TBalizas::Pinta_(IDCcoord& dc, bool namedOnly, TTElementoGPS_Sels* sels) {
+    if (!bits.visible || !Numero() || (dc.miniature && Numero() > MostInMiniature) ||
+        !VisibleNivZoom(ScaleAtBottom(dc)))
+        return;
+    const bool in3D = dc.modo == View3D;
+    if (in3D && dc.alt_server) ApoyaSuelo(*dc.alt_server, nullptr);
+    const std::vector<Shown> shown = ShownOf(*this, dc);
+    const bool labels = !dc.miniature && shown.size() <= MostWithLabels,
+               dots = shown.size() > MostWithSymbols;
+    paintedLabels_ = labels;
+    if (in3D) dc.Desactiva_Matrix4x4_OpenGL();
+    for (const auto& [waypoint, at, radius] : shown)
+        if (!namedOnly || waypoint->nombre.strlen() || *waypoint->GetSubString(TBaliza::Symbol))
+            waypoint->Pinta2w(dc, at, radius, labels, labels, sels ? sels->GetSelMask(waypoint, -1) : 0,
+                              dots);
+    if (in3D) dc.Activa_Matrix4x4_OpenGL(0, true);
+}
+
+void TBalizas::Pinta_MarkEnter(IDCcoord& dc) {
+    for (TBaliza& waypoint : *this)
+        if (waypoint.nombre.Vista().starts_with('0')) waypoint.Pinta(dc);
+}
+
+void TBalizas::Pinta_Drag(IDCcoord& dc, const TPointIG& to, int i, int mode) {
+    constexpr int Moving = 1;
+    if (mode == Moving && Existe(i)) (*this)[i].Pinta_Drag(dc, to, -1, mode);
+}
+
+TBaliza* TBalizas::Pick(IDCcoord& dc, const TPointIG& pixel, int& distance) {
+    if (!bits.visible || !Numero()) return nullptr;
+    const int reach = std::max(std::min(distance, LabelReach),
+                               int((paintedLabels_ ? LabelReach : SymbolReach) * dc.screen_scale));
+    const TRectIG area(pixel.x - reach, pixel.y - reach, pixel.x + reach, pixel.y + reach);
+    TRectCoord ground;
+    std::vector<TBaliza*> candidates;
+    if (dc.modo != View3D && dc.cvar_inv(area, ground) && ground.lleno) {
+        TRectCoordf degrees;
+        degrees.Importa_RectCoord(ground);
+        candidates = WaypointsIn(degrees.w, degrees.s, degrees.e, degrees.n);
+    } else {
+        PutInListOrder(candidates = Candidates(*this, dc, 0));
+    }
+    const std::vector<Shown> near = ShownAmong(candidates, dc, area, HidesFoundGeocaches());
+    TBaliza* best = nullptr;
+    for (const Shown& s : std::views::reverse(near)) {
+        TPointIG test = pixel;
+        const bool over = near.size() <= MostWithSymbols &&
+                          s.waypoint->Pinta2w(dc, s.at, 0, paintedLabels_, paintedLabels_, 0, false, &test);
+        const int away =
+            over ? 0 : TruncInt(std::abs(double(s.at.x) - pixel.x) + std::abs(double(s.at.y) - pixel.y));
+        if (best ? away >= distance : away > distance) continue;
+        best = s.waypoint;
+        distance = away;
+        if (over) break;
+    }
+    return best;
+}
+
+bool TBalizas::Imprime_Lista(IDC& dc, const TRectIG& page, int& next) {
+    constexpr double Leading = 1.1, ColumnGap = 1.2;
+    const TSizeIG name = dc.GetTextExtent("wwwwwwwwwww");
+    const int row = std::max(1, int(name.cy * Leading)), second = int(name.cx * ColumnGap);
+    const int third = second + int(dc.GetTextExtent("31T x=432100 y=4654321 XX").cx * ColumnGap);
+    int y = page.top + row;
+    if (!next) {
+        dc.TextOut(page.left, y, nombre.nom_fitx_ext());
+        dc.TextOut(page.left, y += 2 * row,
+                   DString(PtrIdiomaDef->Balizas[WT_Datum]) << ": " << Datums->Indica_Datum_Usado_Display());
+        y += 2 * row;
+        for (const auto& [field, x] : {std::pair{CAMPO_WaypointName, 0},
+                                       {CAMPO_WaypointCoordinates, second},
+                                       {CAMPO_WaypointDescription, third}}) {
+            DString title;
+            Nombre_Campo(field, title);
+            dc.TextOut(page.left + x, y, title);
+        }
+        y += 2 * row;
+    }
+    for (bool first = true; next < Numero() && (first || y + row < page.bottom); y += row, first = false)
+        (*this)[next++].Imprime_Datos(dc, {page.left, y}, second, third);
+    return next < Numero();
+}

@@ -1,0 +1,95 @@
+// Which waypoints of a file set off an alarm, and other questions of distance.
+#include <numbers>
+
+#include "elements/fields/Fields.h"
+#include "geo/positions/Distances.h"
+#include "settings/TConfig.h"
+#include "waypoints/TBalizas.h"
+
+namespace {
+
+constexpr double Pi = std::numbers::pi;
+constexpr double ConeAhead = Pi / 6, ConeWhileWarned = Pi / 2, ConeOfDirection = Pi / 4;
+constexpr double BehindMetres = 50;
+constexpr float LeastHeading = -0.5f;  // below: unknown
+
+// The rules of one search.
+struct Alarm {
+    const TPuntoCoord& position;
+    float heading;
+    bool cameras, warned;
+    float cameraRadius =
+        cameras ? Config->TiempoReal.DefaultRADAR_radius.GetValor() : 0;  // negative: for all
+    bool plainOnesToo = Config->TiempoReal.SaveNearWaypoints || Config->TiempoReal.Waypoint_Alarm;
+    float defaultRadius =
+        cameraRadius >= 1 ? cameraRadius : Config->Rutas.Radio_Default_Balizas_Ruta.GetValor();
+
+    double Reach() const { return std::max(defaultRadius, -cameraRadius); }
+
+    int RadiusOf(const TBaliza& waypoint) const {
+        const int radius = cameraRadius < 0 ? int(-cameraRadius) : waypoint.Radio.AsInt();
+        return radius > 0 ? radius : int(defaultRadius);
+    }
+
+    // Its distance, negative just behind.
+    std::optional<double> SetOffBy(const TBaliza& waypoint) const {
+        if (!plainOnesToo && !waypoint.Contenedor) return {};
+        const double distance = Distancia(waypoint.Coord, position);
+        if (distance < 0 || distance >= RadiusOf(waypoint)) return {};
+        if (heading < LeastHeading) return distance;
+        if (waypoint.GetRumbo() >= 0 &&
+            std::abs(Diferencia_Rumbos(waypoint.GetRumbo(), heading)) >= ConeOfDirection)
+            return {};
+        const double aside =
+            cameras ? Diferencia_Rumbos(Demora_Coords(position, waypoint.Coord, false), double(heading)) : 0;
+        if (std::abs(aside) < (warned ? ConeWhileWarned : ConeAhead)) return distance;
+        return distance < BehindMetres ? std::optional(-distance) : std::nullopt;
+    }
+};
+
+}  // namespace
+
+bool TBalizas::Busca_Proximidad(const TPuntoCoord& position, float heading, float, float& distance,
+                                VectorS<TBaliza*>& found) {
+    const Alarm alarm{position, heading, IsRadar(), std::exchange(lastNear, -1) >= 0};
+    distance = -1;
+    if (!AlarmsAreOn()) return false;
+    const int first = found.Numero();
+    int nearest = -1;
+    for (TBaliza* waypoint : WaypointsNear(position, alarm.Reach())) {
+        const std::optional<double> away = alarm.SetOffBy(*waypoint);
+        if (!away) continue;
+        const int place = found.Anyade(waypoint);
+        if (nearest >= 0 && std::abs(float(*away)) >= std::abs(distance)) continue;
+        nearest = place;
+        distance = float(*away);
+    }
+    if (nearest < 0) return false;
+    found.Swap(first, nearest);
+    lastNear = Busca(found[first]);
+    return true;
+}
+
+TBaliza* TBalizas::Busca_Proximidad(const TPuntoCoord& position, float heading, float speed,
+                                    float& distance) {
+    VectorS<TBaliza*> found;
+    return Busca_Proximidad(position, heading, speed, distance, found) ? found[0] : nullptr;
+}
+
+void TBalizas::Ordena_Proximidad(const TPuntoCoord& position) {
+    SortBy(CAMPO_WaypointDistance, 1, &position);
+}
+
+void TBalizas::Calcula_Centro(TPuntoCoord& centre) const {
+    double lon = 0, lat = 0;
+    int count = 0;
+    for (const TBaliza& waypoint : *this)
+        if (waypoint.Coord.Rellenado()) lon += waypoint.Coord.Lon(), lat += waypoint.Coord.Lat(), count++;
+    if (count) centre.Set_Grados(lon / count, lat / count);
+}
+
+double TBalizas::Distancia_a_la_mas_Cercana(int i) const {
+    const TBaliza& waypoint = (*this)[i];
+    const int nearest = Localiza_Proxima_Baliza(waypoint.Coord, &waypoint);
+    return nearest < 0 ? -1 : Distancia(waypoint.Coord, (*this)[nearest].Coord);
+}

@@ -1,0 +1,66 @@
+// The context menu of a waypoint.
+#include "base/TRegistroUsuario.h"
+#include "commands/Commands.h"
+#include "elements/attachments/TContenedor.h"
+#include "files/translations/TIdiomaDef.h"
+#include "waypoints/TBalizas.h"
+#include "waypoints/WaypointTexts.h"
+#include "waypoints/WaypointTools.h"
+
+namespace {
+
+void AddOpening(TVectorComandas& menu, const VectorP<TFitxCont>& files) {
+    const char* open = PtrIdiomaDef->Balizas[WT_OpenFile];
+    if (files.Numero() == 1)
+        return menu.Anyade_Comanda(CMD_OpenElement, true,
+                                   DString(open) << " " << files[0].nombre.nom_fitx_ext());
+    menu.Anyade_Comanda(CMD_OpenElement, true, PtrIdiomaDef->Balizas[WT_OpenAttachments]);
+    TVectorComandas each;
+    for (const TFitxCont& file : files)
+        each.Anyade_Comanda(CMD_OpenElement, false, file.nombre.nom_fitx_ext(), file.nombre);
+    menu.Anyade_Popup(open, each);
+}
+
+bool AddShortMenu(const TBaliza& waypoint, TVectorComandas& menu, unsigned flags) {
+    if (flags & CME_Solo_Elemento_2)
+        AddCommands(menu, {CMD_Properties});
+    else if (flags & MenuOfSearchResult)
+        AddCommands(menu, {CMD_Properties, CMD_ZoomToThisPoint});
+    else if (flags & CME_Solo_Elemento)
+        AddCommands(menu, {CMD_GoToWaypoint, CMD_ZoomToThisPoint});
+    else if (flags & MenuOfListRow)
+        AddCommands(
+            menu, {waypoint.IsGeoCache() ? CMD_PropertiesOfWaypoint : CMD_GoToWaypoint, CMD_ZoomToThisPoint});
+    else if (flags & MenuOfNewItems)
+        AddCommands(menu, {CMD_PropertiesOfWaypoint, CMD_NewWaypoint, CMD_ZoomToThisPoint});
+    else
+        return false;
+    return true;
+}
+
+}  // namespace
+
+int TBaliza::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
+    if (AddShortMenu(*this, menu, flags)) return true;
+    const bool inTree = flags & CME_Arbol, in3D = flags & CME_3D;
+    const TTipoObjetoGPS owner = padre ? padre->Tipo() : OBJ_Ninguno;
+
+    if (inTree) AddCommands(menu, {CMD_ZoomToThisPoint, CMD_Separator});
+    menu.Anyade_Comanda(CMD_PropertiesOfWaypoint, true);
+    if (!bits.solo_lectura) menu.Anyade_Comanda(CMD_DeleteWaypoint);
+    if (!in3D) menu.Anyade_Comanda(CMD_ProjectNewWaypoint);
+    if (*GetURL()) menu.Anyade_Comanda(CMD_OpenWebAddress, true);
+    if (owner != OBJ_Track && TieneHijos()) AddOpening(menu, Contenedor->fitxers);
+    TVectorComandas attach;
+    AddCommands(attach, {CMD_AttachFile, CMD_NewPage});
+    menu.Anyade_Popup(PtrIdiomaDef->Balizas[WT_Attach], attach);
+
+    menu.Anyade_Comanda(CMD_Separator);
+    if (menu.Busca(CMD_AnchorHere) < 0) AddCommands(menu, {CMD_AnchorHere, CMD_Separator});
+    if (!in3D && !bits.solo_lectura) Anyade_Command_Popup_SendTo(menu, this, OBJ_Ninguno);
+    if (!in3D) menu.Anyade_Comanda(CMD_GoToWaypoint);
+    if (Registro.EsModoProto()) AddCommands(menu, {CMD_StartSimulatorHere, CMD_EndSimulatorHere});
+    if (inTree && owner == OBJ_Ruta) AddCommands(menu, {CMD_MoveUp, CMD_MoveDown});
+    if (inTree && owner == OBJ_Balizas) static_cast<const TBalizas*>(padre)->Anyade_Submenu_OrderBy(menu);
+    return true;
+}

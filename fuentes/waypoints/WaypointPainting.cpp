@@ -1,0 +1,396 @@
+// How one waypoint looks: on the map, in hints, in lists and on paper.
+#include <numbers>
+
+#include "canvas/IDCcoord.h"
+#include "drawing/symbols/TCacheBMP.h"
+#include "elements/attachments/TContenedor.h"
+#include "elements/fields/TCampos.h"
+#include "elements/fields/TValCampo.h"
+#include "geo/positions/Distances.h"
+#include "settings/TConfig.h"
+#include "waypoints/TBaliza.h"
+#include "waypoints/WaypointTools.h"
+
+namespace {
+
+constexpr int LargestSymbol = 32, MissingSymbol = 16, SymbolMargin = 4, LabelFrame = 2;
+constexpr int TransparentText = 4, NoAmpersand = 0x800;
+constexpr int SmallStockFont = 2, FlagTreeIcon = 19;
+
+// Where the pieces of a waypoint lie on the screen.
+struct Layout {
+    TPointIG symbolAt, backgroundAt;
+    TDibIGyMask* background = nullptr;
+    bool symbolShown = false;
+    int size = 0;  // of the symbol, before scaling
+    TRectIG symbolBox, labelBox;
+    DString label;
+};
+
+bool Inside(const TRectIG& r, const TPointIG& p) {
+    return p.x >= r.left && p.x < r.right && p.y >= r.top && p.y < r.bottom;
+}
+
+DString Obten_String_Altura(const TBaliza& w) {
+    constexpr double WholeFrom = 10;
+    const double altitude = Unidades.Convierte_a_Usuario(w.Coord.alt, MAG_Altitud);
+    DString text;
+    std::abs(altitude) > WholeFrom ? text << int(std::lround(altitude)) : text << altitude;
+    return text << " " << Unidades.Nombre_Unidad_Mag(MAG_Altitud);
+}
+
+DString LabelText(const TBaliza& w, bool name, bool description) {
+    DString text;
+    const auto add = [&](const char* separator, const char* piece) {
+        if (*piece) text << (text.strlen() ? separator : "") << piece;
+    };
+    if (name && w.Modo.Shows(ShowName)) add("", w.nombre);
+    if (w.Modo.Shows(ShowAltitude) && w.HasAltitude()) add("  ", Obten_String_Altura(w));
+    if (description && w.Modo.Shows(ShowDescription)) add("\r\n", w.GetSubString(TBaliza::Description));
+    if (w.Modo.Shows(ShowUrl)) add("\r\n", w.GetURL());
+    return text;
+}
+
+TSizeIG LabelSize(IDC& dc, const DString& text) {
+    TSizeIG size;
+    for (const auto words : std::views::split(text.Vista(), '\n')) {
+        const std::string_view line(words.begin(), words.end());
+        const TSizeIG extent = dc.GetTextExtent(line.empty() ? " " : line.data(),
+                                                std::max(1, int(line.size()) - line.ends_with('\r')));
+        size = {std::max(size.cx, extent.cx), size.cy + extent.cy};
+    }
+    return size;
+}
+
+TRectIG Posiciona_Rect_Texto(unsigned position, const TPointIG& at, const TSizeIG& box, int gap) {
+    if (position == TextDefault) position = Config->Balizas.TextPos.GetValor();
+    TPointIG corner(at.x - box.cx / 2, at.y - box.cy / 2);
+    if (position == TextAbove)
+        corner.y = at.y - gap - box.cy;
+    else if (position == TextBelow)
+        corner.y = at.y + gap;
+    else if (position == TextLeft)
+        corner.x = at.x - gap - box.cx;
+    else if (position != TextCentred)
+        corner.x = at.x + gap;
+    return {corner, box};
+}
+
+// A pin stands on the place with its tip, and holds the symbol in its head.
+void Calc_Pinta_SelecSenyal_2D(TBaliza& w, float scale, int selection, Layout& l) {
+    const bool pictured = w.Verifica_Carga_DIB();
+    const unsigned style = w.Modo.FondoSimbolo == BackgroundDefault
+                               ? unsigned(Config->Balizas.WptBackgroundMode.GetValor())
+                               : w.Modo.FondoSimbolo;
+    const bool pin = pictured && style == BackgroundPin;
+    l.background = CacheBMP->Carga_DIB_BkWpt(selection, pin, pictured && style != BackgroundNone);
+    l.size = pictured ? w.Icono->Width() : MissingSymbol;
+    if (l.background && pictured) {
+        const int width = l.background->Width(), height = std::abs(l.background->Height());
+        if (pin && width < height) {
+            l.symbolAt.y -= int((height - width / 2) * scale);
+            l.backgroundAt.y -= int(height / 2 * scale);
+        }
+        l.size = std::max(l.size, width);
+    }
+    l.size = std::min(l.size, LargestSymbol);
+}
+
+Layout LayOut(TBaliza& w, IDCcoord& dc, const TPointIG& at, bool name, bool description, int selection) {
+    Layout l;
+    l.symbolAt = l.backgroundAt = at;
+    l.symbolShown = w.Modo.Shows(ShowSymbol);
+    const float scale = dc.screen_scale * Config->Balizas.Wpt_Icon_Scale;
+    if (l.symbolShown) Calc_Pinta_SelecSenyal_2D(w, scale, selection, l);
+    const int gap = int((l.size + SymbolMargin) * scale / 2);
+    if (l.symbolShown)
+        l.symbolBox = {l.symbolAt.x - gap, l.symbolAt.y - gap, l.symbolAt.x + gap,
+                       std::max(l.symbolAt.y + gap, at.y + 1)};
+    if (name || description) l.label = LabelText(w, name, description);
+    if (!l.label.strlen()) return l;
+    w.SetFont(dc);
+    TSizeIG box = LabelSize(dc, l.label);
+    if (selection) box = {box.cx + 2 * LabelFrame, box.cy + 2 * LabelFrame};
+    l.labelBox = Posiciona_Rect_Texto(l.symbolShown ? w.Modo.PosTexto : unsigned(TextCentred), l.symbolAt,
+                                      box, gap + int(dc.screen_scale));
+    return l;
+}
+
+void Pinta_SelectOver(IDCcoord& dc, int selection, const Layout& l) {
+    constexpr std::pair<int, TColorIG> Rings[] = {
+        {10, TColoresIG::Black}, {12, TColoresIG::White}, {14, TColoresIG::Black}, {16, TColoresIG::White}};
+    constexpr int PointedRadius = 5;
+    if (l.background) {
+        dc.Pinta_Icono_2D(l.backgroundAt, *l.background, false, l.size);
+    } else if (selection & TBaliza::Selected) {
+        for (const auto& [radius, colour] : Rings) {
+            dc.SetPen(colour);
+            dc.Circle(l.backgroundAt, radius * dc.screen_scale);
+        }
+    } else if (selection & TBaliza::Pointed) {
+        dc.SetBrush(TColoresIG::LtRed);
+        dc.CircleSolid(l.backgroundAt, PointedRadius * dc.screen_scale);
+    }
+}
+
+void Pinta_Icono(const TBaliza& w, IDCcoord& dc, const TPointIG& at) {
+    constexpr int CrossArm = 3;
+    if (w.Icono) {
+        dc.Pinta_Icono_2D(at, *w.Icono, w.Codigo == 0);
+    } else {
+        dc.SetPen(w.TextColour());
+        dc.Cruz(at, int(CrossArm * dc.screen_scale));
+    }
+}
+
+void PaintLabel(const TBaliza& w, IDC& dc, int selection, const Layout& l) {
+    constexpr TColorIG LightFrame = 0xCDCDCD, DarkFrame = 0x6F6F6F;
+    constexpr int MiddleGrey = 128;
+    const bool alarmed = selection & TBaliza::Alarmed;
+    const TColorIG ink = alarmed ? TColoresIG::White : w.TextColour();
+    const TColorIG paper = alarmed              ? TColoresIG::LtRed
+                           : w.Modo.FondoTransp ? ink.OppositeBW()
+                                                : w.BackgroundColour();
+    TRectIG textBox = l.labelBox;
+    if (selection || !w.Modo.FondoTransp) {
+        dc.SetPen(paper);
+        dc.SetBrush(paper);
+        dc.Rectangle(l.labelBox);
+    }
+    if (selection) textBox.Inflate(-LabelFrame, -LabelFrame);
+    dc.SetTextColor(ink);
+    dc.SetBkColor(paper);
+    dc.SetBkMode(TransparentText);
+    dc.SetTextAlign(0);
+    dc.DrawTextA(l.label, textBox, NoAmpersand);
+    if (!selection) return;
+    dc.SetPen(paper.MediaGrisQuick() < MiddleGrey ? LightFrame : DarkFrame);
+    dc.Rectangle_Vacio(l.labelBox);
+}
+
+void Pinta_Radio(const TBaliza& w, IDCcoord& dc) {
+    constexpr double LeastPixels = 4, FewestSides = 24, MostSides = 2500;
+    const double metres = w.Radio.AsFloat(), pixels = dc.Escala() * metres;
+    if (pixels <= LeastPixels) return;
+    const int sides = int(std::clamp(pixels / 2, FewestSides, MostSides));
+    std::vector<TPointIG> ring;
+    for (int i = 0; i <= sides; i++) {
+        TPuntoCoord edge;
+        Calcula_Punto_con_Rumbo_y_Dist(w.Coord, edge, 2 * std::numbers::pi * (i % sides) / sides, metres);
+        if (TPointIG pixel; dc.cvar(edge, pixel)) ring.push_back(pixel);
+    }
+    dc.SetPen(Config->Balizas.Circle_Color.GetValor(),
+              int(Config->Balizas.Circle_Thinkness * dc.screen_scale));
+    dc.Polyline(ring.data(), int(ring.size()), nullptr, 1, dc.anti_aliasing);
+}
+
+TDibIGyMask* FindSymbol(const TStringNomFitx& name, const TElementoGPS* owner) {
+    if (TDibIGyMask* found = CacheBMP->Carga_DIB_searching(name, false)) return found;
+    if (!owner || !owner->nombre.Path_Absoluto()) return nullptr;
+    TStringNomFitx beside = name.nom_fitx_ext();
+    beside.Set_Path_del_Fitx(owner->nombre);
+    return CacheBMP->Carga_DIB_nomfitx(beside, false, false);
+}
+
+TDibIGyMask* WithOverlay(const TBaliza& w, TDibIGyMask* symbol) {
+    DString joined = w.GetSubString(TBaliza::Symbol);
+    joined << "_" << w.SubCodigo;
+    if (TDibIGyMask* known = CacheBMP->Carga_DIB_short(joined)) return known;
+    TStringNomFitx name = symbol->nom_fitx;
+    name.Set_nom_fitx_sinext(TStringNomFitx(w.GetSubString(TBaliza::Overlay)).nom_fitx_sinext());
+    TDibIGyMask* overlay = CacheBMP->Carga_DIB_searching(name, false);
+    if (!overlay || overlay->Size() != symbol->Size()) return symbol;
+    TDibIGyMask both = *symbol;
+    both.BitBltAlpha(*overlay);
+    return CacheBMP->Carga_DIB_TDibIG(joined, both);
+}
+
+DString RegisteredText(TBaliza& w, const char* key) {
+    TValCampo value;
+    TParamsRetValCampo how;
+    const TEnumCampo field = BuscaCampoRegistrado(key);
+    if (field != CAMPO_Ninguno) w.Retorna_Val_Campo_Global2(field, value, how);
+    return value.texto;
+}
+
+void AddDepths(TBaliza& w, DString& hint) {
+    const DString from = RegisteredText(w, "EXT/navionics:POI/DRVAL1"),
+                  to = RegisteredText(w, "EXT/navionics:POI/DRVAL2");
+    if (from.strlen() && to.strlen()) hint << " [" << from << "..." << to << "]";
+    if (const DString contour = RegisteredText(w, "EXT/navionics:POI/VALDCO"); contour.strlen())
+        hint << " [" << contour << "]";
+}
+
+TCampos SummaryFields() {
+    TCampos fields;
+    fields << Config->Campos.Campos_Resumen_Waypoint.d_str();
+    return fields;
+}
+
+// An arrow at the left of `row`, which then begins behind it.
+void PaintDirection(IDC& dc, TRectIG& row, double bearing) {
+    constexpr int Indent = 15, Gap = 5;
+    constexpr double Length = 0.4;
+    const int side = row.Alto();
+    const TPointIG centre(row.left + Indent + side / 2, row.top + side / 2);
+    const TPointIG half(int(std::lround(std::sin(bearing) * side * Length)),
+                        int(std::lround(-std::cos(bearing) * side * Length)));
+    dc.SetPen(dc.text_color);
+    dc.SetBrush(dc.text_color);
+    dc.Flecha(centre - half, centre + half, side / 2, 0, true, 0, -1, 0.5f);
+    row.left += Indent + side + Gap;
+}
+
+}  // namespace
+
+bool TBaliza::Verifica_Carga_DIB() {
+    if (Icono || Modo.IconoFallido) return Icono;
+    if (*GetSubString(Symbol)) Icono = FindSymbol(GetSubString(Symbol), padre);
+    if (Icono && *GetSubString(Overlay)) Icono = WithOverlay(*this, Icono);
+    Modo.IconoFallido = !Icono;
+    return Icono;
+}
+
+TDibIG* TBaliza::GetIcon(int& index, TStringNomFitx& file) {
+    index = -1;
+    file = Verifica_Carga_DIB() ? Icono->nom_fitx.c_str() : "";
+    return Icono;
+}
+
+TDibIG* TRkBaliza::GetIcon(int& index, TStringNomFitx& file) {
+    if (!TBaliza::GetIcon(index, file)) index = FlagTreeIcon;
+    return Icono;
+}
+
+void TBaliza::SetFont(IDC& dc) { dc.SetFont(Fuente ? *Fuente : Config->Balizas.Fuente.f2()); }
+void TRkBaliza::SetFont(IDC& dc) { dc.SetFontStock(SmallStockFont); }
+
+// ---- On the map
+
+bool TBaliza::VisibleNivZoom(double pixelsPerMetre) const {
+    return bits.visible && WithinZoomLimit(NivZoom.AsFloat(), pixelsPerMetre);
+}
+
+float TBaliza::CalculaRadioPintar() const {
+    constexpr float LeastRadius = 0.1f;
+    if (!Modo.Shows(ShowCircle)) return 0;
+    if (Radio.AsFloat() > LeastRadius) return Radio.AsFloat();
+    return Contenedor ? Config->Rutas.Radio_Default_Balizas_Ruta.GetValor() : 0;
+}
+
+bool TBaliza::Visible(IDCcoord& dc) const {
+    TPointIG at;
+    return VisibleNivZoom(dc.Escala()) && dc.cvar(Coord, at, dc.modo == View3D) &&
+           dc.Punto_Visible(at, float(dc.Escala() * CalculaRadioPintar()) + SymbolReach * dc.screen_scale);
+}
+
+void TBaliza::Pinta(IDCcoord& dc, bool name, bool description, int selection, bool whole) {
+    TPointIG at;
+    if (Visible(dc) && dc.cvar(Coord, at, dc.modo == View3D))
+        Pinta2w(dc, at, TruncInt(dc.Escala() * CalculaRadioPintar()), name, description, selection, !whole);
+}
+
+void TBaliza::Pinta_Elemento(IDCcoord& dc, TParamsSubTDib*, TTElementoGPS_Sels* sels) {
+    Pinta(dc, true, true, sels ? sels->GetSelMask(this, -1) : 0);
+}
+
+bool TBaliza::Pinta2w(IDCcoord& dc, const TPointIG& at, int radiusPixels, bool name, bool description,
+                      int selection, bool onlyDot, TPointIG* test) {
+    if (onlyDot && !test && !selection) return dc.SetPixel(at, TextColour()), false;
+    const Layout l = LayOut(*this, dc, at, name && !onlyDot, description && !onlyDot, selection);
+    if (test) return Inside(l.symbolBox, *test) || Inside(l.labelBox, *test);
+    if (dc.modo != View3D && radiusPixels > 1 && Modo.Shows(ShowCircle) && Config->Balizas.Draw_Circle)
+        Pinta_Radio(*this, dc);
+    if (l.symbolShown) {
+        Pinta_SelectOver(dc, selection, l);
+        Pinta_Icono(*this, dc, l.symbolAt);
+    }
+    if (l.label.strlen()) PaintLabel(*this, dc, selection, l);
+    return false;
+}
+
+bool TBaliza::IsPointOver(IDCcoord& dc, const TPointIG& pixel, int& distance) {
+    TPointIG at, test = pixel;
+    distance = INT_MAX;
+    if (!dc.cvar(Coord, at, dc.modo == View3D)) return false;
+    const bool over = Pinta2w(dc, at, 0, true, true, 0, false, &test);
+    distance = over ? 0 : TruncInt(std::abs(double(at.x) - pixel.x) + std::abs(double(at.y) - pixel.y));
+    return over;
+}
+
+bool TBaliza::Pinta_Icono_3D(IDCcoord& dc, int selection) {
+    constexpr int AsMark = 6;
+    TPuntoCoord place = Coord;
+    if (!HasAltitude()) place.alt = 0;
+    vector3D at;
+    if (!Verifica_Carga_DIB() || !dc.Coord_a_Proy(place, at)) return false;
+    dc.PintaSenyal3D(at, *Icono, 0);
+    TDibIG* mark = selection & Selected  ? CacheBMP->Carga_DIB_punt_track_selected(true)
+                   : selection & Pointed ? CacheBMP->Carga_DIB_punt_track_signaled(true)
+                                         : nullptr;
+    if (mark) dc.PintaSenyal3D(at, *mark, AsMark);
+    return true;
+}
+
+void TBaliza::Pinta_Drag(IDCcoord& dc, const TPointIG& to, int, int) {
+    dc.SetPen(RubberBandColour());
+    if (TPointIG at; dc.cvar(Coord, at)) dc.Line(at, to);
+}
+
+void TBaliza::Hint_Elemento(THintElementoParams& p) {
+    constexpr int AnchorRight = 4, AnchorDown = 8;
+    DString& hint = p.texto = "";
+    if (IsNavionicsPOI()) return AddDepths(*this, hint << nombre);
+    DString position;
+    Coord.Coord_a_String(position);
+    if (!Modo.Shows(ShowName)) hint << nombre << "  ";
+    if (HasAltitude()) hint << Obten_String_Altura(*this) << "  ";
+    hint << position << "  ";
+    if (*GetSubString(Description) && !Modo.Shows(ShowDescription))
+        hint << "\r\n" << GetSubString(Description);
+    if (padre && padre->nombre.strlen()) hint << "\r\n" << padre->nombre.nom_fitx_ext();
+
+    TPointIG at;
+    if (!p.idc || !p.idc->cvar(Coord, at, p.idc->modo == View3D)) return;
+    const Layout l = LayOut(*this, *p.idc, at, true, true, 0);
+    const TRectIG& above = Modo.PosTexto == TextAbove && l.symbolShown ? l.symbolBox : l.labelBox;
+    if (l.label.strlen()) p.pantalla = {above.left + AnchorRight, above.bottom + AnchorDown};
+}
+
+// ---- In lists and on paper
+
+void TBaliza::Imprime_Datos(IDC& dc, const TPointIG& at, int positionColumn, int descriptionColumn) {
+    const int side = dc.GetTextExtent("w").cy;
+    if (Verifica_Carga_DIB())
+        dc.StretchDIBits_Mask(TRectIG(at, TSizeIG{side, side}),
+                              {0, 0, Icono->Width(), std::abs(Icono->Height())}, *Icono);
+    DString position;
+    Coord.Coord_a_String(position);
+    dc.TextOut(at.x + side + side / 4, at.y, nombre);
+    dc.TextOut(at.x + positionColumn, at.y, position);
+    dc.TextOut(at.x + descriptionColumn, at.y, GetSubString(Description));
+}
+
+bool TBaliza::Retorna_Descripcion_Listas(DString& text) {
+    Obten_String_Campos(text, SummaryFields(), false);
+    return true;
+}
+
+bool TBaliza::Pinta_Descripcion_Listas(IDC& dc, const TRectIG& r) {
+    TCampos fields = SummaryFields();
+    TRectIG row = r;
+    TValCampo bearing;
+    TParamsRetValCampo inRadians{.internacional = true};
+    if (fields.Busca(CAMPO_WaypointRelativeBearing) >= 0 &&
+        Retorna_Val_Campo_Global2(CAMPO_WaypointRelativeBearing, bearing, inRadians))
+        PaintDirection(dc, row, bearing.valor);
+    fields.Elimina(CAMPO_WaypointRelativeBearing);
+    dc.SetBkMode(TransparentText);
+    Pinta_Lista_Campos(dc, row, fields);
+    return true;
+}
+
+double TBaliza::GetHeightOnTreeView() {
+    constexpr double WithSecondLine = 2.6;
+    return Config->Campos.Campos_Resumen_Waypoint.d_str().strlen() ? WithSecondLine : 1;
+}

@@ -1,0 +1,54 @@
+#include "waypoints/WaypointTools.h"
+
+#include "commands/Commands.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TValCampo.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geo/positions/Distances.h"
+#include "polylines/feature/TPolilineaCoords.h"
+#include "settings/TConfig.h"
+#include "waypoints/TBaliza.h"
+
+std::unique_ptr<TPolilineaCoords> CopyOfPath(const TPolilineaCoords& path, TElementoGPS* owner) {
+    auto copy = std::make_unique<TPolilineaCoords>(path);
+    copy->SetPadre(owner);
+    return copy;
+}
+
+DString SymbolOfNewRoutePoints() {
+    const DString own = Config->Rutas.Simbolo_WP_Ruta.d_str();
+    return own.strlen() ? own : Config->Balizas.Simbolo.d_str();
+}
+
+void AddCommands(TVectorComandas& menu, std::initializer_list<int> commands) {
+    for (const int command : commands) menu.Anyade_Comanda(command);
+}
+
+void ClearValue(TValCampo& value) {
+    value.texto = "";
+    value.valor = 0;
+}
+
+DString LengthText(double metres) {
+    DString text;
+    TEnumUnidades unit{};
+    Unidades.Convierte_a_Longitud_Oportuna(metres, unit, text, true, 0, true);
+    return text;
+}
+
+void String_Distancia_Rumbo_S(const TPuntoCoord& a, const TPuntoCoord& b, DString& text, bool, float given) {
+    const double distance = Distancia(a, b);
+    DString bearing;
+    Abreviacion_Campo(CAMPO_BearingToCursor, bearing);
+    text << PtrIdiomaDef->DudazUZI[7] << "= " << LengthText(distance) << "\r\n"  // "Length"
+         << PtrIdiomaDef->Vuelos[167] << "= "
+         << LengthText(given > 0 ? given : DistanciaAlts2(a, b, distance)) << "\r\n"
+         << bearing << "="
+         << DString().Dsprintf("%03d",
+                               int(Unidades.Convierte_a_Usuario(Demora_Coords(a, b, false), MAG_Angulo)))
+         << PtrIdiomaDef->DudazUZI[97];  // "°"
+}
+
+TColorIG RubberBandColour() {
+    return Config->Windows.Vision_Nocturna ? TColoresIG::White : TColoresIG::Black;
+}

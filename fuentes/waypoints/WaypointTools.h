@@ -1,0 +1,36 @@
+#pragma once
+#include <memory>
+
+#include "base/DString.h"
+#include "geo/colours/TColorIG.h"
+
+class TElementoGPS;
+class TPolilineaCoords;
+class TValCampo;
+class TVectorComandas;
+
+// What the sources of waypoints, their files and routes share.
+
+// Answers of Dragable and PuedeCopiarCortarPegarBorrar.
+enum : int { DragRefused = 0, DragCopies = 1, DragAsFile = 2, DragMoves = 3, AllEditCommands = 15 };
+
+// Where a context menu is asked for, beside EFlagsContextMenuElemGPS; bits.
+enum : unsigned { MenuOfListRow = 0x08, MenuOfNewItems = 0x40, MenuOfSearchResult = 0x200 };
+
+std::unique_ptr<TPolilineaCoords> CopyOfPath(const TPolilineaCoords& path, TElementoGPS* owner);
+
+DString SymbolOfNewRoutePoints();   // by the settings; may be ""
+DString LengthText(double metres);  // in the unit that suits it
+void AddCommands(TVectorComandas& menu, std::initializer_list<int> commands);
+void ClearValue(TValCampo& value);
+
+// When the ground is asked again for heights that were still being read.
+constexpr unsigned GroundRetryMs = 3000;
+
+constexpr int View3D = 2;        // a drawing context's `modo`
+constexpr int SymbolReach = 48;  // pixels that a pin and its symbol reach from their place
+
+inline bool WithinZoomLimit(float limit, double pixelsPerMetre) {
+    return limit <= 0 || pixelsPerMetre <= 1e-7 || 100 / pixelsPerMetre <= limit;
+}
+TColorIG RubberBandColour();

@@ -1,0 +1,201 @@
+#include "waypoints/files/WaypointLines.h"
+
+#include "base/TCodePageHelper.h"
+#include "base/TMonitorProc.h"
+#include "devices/TErrorPr.h"
+#include "devices/nmea/TComandaNMEA.h"
+#include "files/TFicheroZKV.h"
+#include "files/translations/TIdiomaDef.h"
+#include "formats/gpx/TGestorGPXvarno.h"
+#include "geo/datums/TListaDatums.h"
+#include "settings/TConfig.h"
+#include "waypoints/TBalizasBase.h"
+#include "waypoints/WaypointTexts.h"
+
+namespace {
+
+constexpr int Utf8OrWestern = 1;
+
+DString DataOf(const DString& line) {
+    DString data = line.SubString(1);
+    data.Saca_EspaciosTabs_AntesDespues();
+    return data;
+}
+
+}  // namespace
+
+WaypointLineReader::WaypointLineReader(TBalizasBase& list, TFicheroZKV& file, bool headerOnly)
+    : list_(list), file_(file), headerOnly_(headerOnly) {}
+
+WaypointLineReader::~WaypointLineReader() = default;
+
+bool WaypointLineReader::Read(DString line, DString& error, TMonitorProc* monitor,
+                              const std::function<void(char, const char*)>& other) {
+    do {
+        if (line.strlen() && !TakeLine(line, error) && other) other(line.c_str()[0], DataOf(line));
+        ReportPosition(monitor, file_);
+        if (failed_ || TMonitorProc::HayStop(monitor)) return false;
+    } while (!finished_ && file_.get_linea_CR(line));
+    return FinishReading(list_, skipped_, file_.Nombre(), error);
+}
+
+bool WaypointLineReader::TakeLine(const DString& line, DString& error) {
+    switch (line[0]) {
+        case 'B':
+            if (const int page = TCodePageHelper::CodepageNameToNum(DataOf(line))) file_.Codepage = page;
+            return true;
+        case 'G':
+            datum = Datums->Obten_Datum_Str(DataOf(line));
+            failed_ = datum < 0;
+            if (failed_)
+                error << PtrIdiomaDef->DudazUZI[56] << DataOf(line) << "\n"
+                      << file_.Nombre();  // "Unknown datum: "
+            return true;
+        case 'U':
+            form = EProyeccion(DataOf(line).atoi());
+            return true;
+        case 'z':
+            if (headerOnly_) TakeExtents(DataOf(line));
+            return true;
+        case 'W':
+        case 'm':
+            TakeWaypoint(line);
+            return true;
+        case 'w':
+        case 't':
+            if (!begun_ && !model_) model_ = std::make_unique<TBaliza>();
+            if (TBaliza* styled = begun_ ? last : model_.get()) styled->Lee_Linea_WPT_Ext(line);
+            return true;
+        case 'a':
+            if (!begun_) list_.Lee_Linea_Contenedor(line);
+            if (last) last->Lee_Linea_Contenedor(line);
+            return true;
+        case 'e':
+            if (line[1] == 'e' || !begun_) return true;
+            failed_ = !(last ? last->ReadExtension(file_, error) : TBaliza().ReadExtension(file_, error));
+            return true;
+        default:
+            return false;
+    }
+}
+
+void WaypointLineReader::TakeWaypoint(const DString& line) {
+    auto waypoint = std::make_unique<TBaliza>();
+    DString reason;
+    const bool usual = line[0] == 'W';
+    if (usual && model_) waypoint->Importa_Props(*model_);
+    begun_ = true;
+    last = nullptr;
+    if (usual ? waypoint->Lee_Linea_WPT(line, datum, reason, form)
+              : waypoint->Lee_Linea_m(line, datum, reason, form))
+        list_.Anyade(*(last = waypoint.release()), -1, false);
+    else
+        skipped_++;
+}
+
+void WaypointLineReader::TakeExtents(const DString& data) {
+    const TPalabrasStr edges(data, ",");
+    finished_ = edges.Numero == 4;
+    if (finished_)
+        list_.extremos.Importa_LatLon84(Datof(edges[0]), Datof(edges[1]), Datof(edges[2]), Datof(edges[3]));
+}
+
+bool OpenTextForReading(TFicheroZKV& file, const TStringNomFitx& name, DString& error) {
+    if (!file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, &error)) return false;
+    if (!file.Lee_BOM() && !file.Codepage) file.Codepage = Utf8OrWestern;
+    return true;
+}
+
+void ReportPosition(TMonitorProc* monitor, TFicheroZKV& file) {
+    if (!monitor) return;
+    if (monitor->Posicion < 0 || monitor->Numero < file.PosActual()) monitor->Numero = file.FileSize();
+    monitor->Posicion = file.PosActual();
+}
+
+bool FinishReading(TBalizasBase& list, int skipped, const TStringNomFitx& file, DString& error) {
+    list.TeGuarde();
+    if (!skipped) return true;
+    list.bits.nuevo = true;
+    error = list.Numero() ? "@" : "";
+    error << DString().Dsprintf(PtrIdiomaDef->Balizas[WT_LinesSkipped], file.c_str(), skipped);
+    return list.Numero() > 0;
+}
+
+EProyeccion WriteTextHeader(TFicheroZKV& file) {
+    const int form = Config->Coordenadas.Sistema_Guardar;
+    if (const char* page = TCodePageHelper::CodepageNumToName(DUString::default_codepage); *page)
+        file.fprintf("B  %s\r\n", page);
+    file.fprintf("G  %s\r\n", Datums->Indica_Datum_Usado_Internal().c_str());
+    if (form) file.fprintf("U  %d\r\n", form);
+    return EProyeccion(form);
+}
+
+void WriteExtentsLine(TFicheroZKV& file, TElementoGPS& e) {
+    TRectCoord extents;
+    double west, south, east, north;
+    if (!e.Incre_Extremos(extents)) return;
+    extents.Exporta_LatLon84(west, south, east, north);
+    file.fprintf("z  %.6f,%.6f,%.6f,%.6f\r\n", west, south, east, north);
+}
+
+bool WriteTextFile(const TStringNomFitx& name, DString& error, const std::function<bool(TFicheroZKV&)>& write,
+                   bool withMark) {
+    constexpr int Safely = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto | TFicheroZKV::MF_Seguro;
+    TFicheroZKV file;
+    if (!file.Abre(name, Safely | (withMark ? 0 : TFicheroZKV::MF_SinBOM), &error)) return false;
+    if (withMark) file.Guarda_BOM(DUString::default_codepage);
+    const bool written = write(file);
+    return file.CierraEx(written, &error) && written;
+}
+
+bool WriteGpxFile(const TStringNomFitx& name, TElementoGPS& e, DString& error, TMonitorProc* monitor) {
+    VectorP<TElementoGPS> one{1, 1, false};
+    one.Anyade(e);
+    return TGestorGPXvarno().Guarda(name, one, error, monitor);
+}
+
+bool UnknownFormat(const TStringNomFitx& file, DString& error) {
+    error = "Unknown file format: ";
+    error << file;
+    return false;
+}
+
+bool ReadOziHeader(TFicheroZKV& file, int& datum, DString& error) {
+    DString line;
+    file.get_linea_CR(line);
+    datum = Datums->Obten_Datum_Str(line);
+    if (datum < 0) error << PtrIdiomaDef->DudazUZI[56] << line;  // "Unknown datum: "
+    for (int reserved = 2; reserved; reserved--) file.get_linea_CR(line);
+    return datum >= 0;
+}
+
+bool ReadMagellanWaypoint(const char* line, TBalizasBase& list) {
+    TComandaNMEA sentence;
+    TErrorPr reason;
+    auto waypoint = std::make_unique<TBaliza>();
+    try {
+        if (!sentence.Lee(line, reason)) return false;
+        sentence.Lee_Baliza_Mag(*waypoint);
+    } catch (const TErrorPr&) {
+        return false;
+    }
+    list.Anyade(*waypoint.release(), -1, false);
+    return true;
+}
+
+bool WriteMagellanFile(const TStringNomFitx& name, const char* format, const TBalizasBase& list,
+                       const DString& more, DString& error) {
+    const auto write = [&](TFicheroZKV& file) {
+        file.fprintf("%s\r\n", format);
+        for (const TBaliza& waypoint : list) {
+            TComandaNMEA_Tx sentence("PMGNWPL", "");
+            DString line;
+            sentence.Pon_Baliza_Mag(waypoint);
+            sentence.Forma_Str_Enviar(line);
+            file.fprintf("%s", line.c_str());
+        }
+        file.fprintf("%s$PMGNCMD,END*3D\r\n", more.c_str());
+        return true;
+    };
+    return WriteTextFile(name, error, write, false);
+}

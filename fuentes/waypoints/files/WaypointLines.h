@@ -1,0 +1,70 @@
+#pragma once
+#include <functional>
+#include <memory>
+
+#include "base/DString.h"
+#include "base/TStringNomFitx.h"
+#include "geo/projections/EProyeccion.h"
+
+class TBaliza;
+class TBalizasBase;
+class TElementoGPS;
+class TFicheroZKV;
+class TMonitorProc;
+
+// What the text files of waypoints and routes (WPT, RTE) have in common. See docs/waypoint-files.md.
+
+// Takes the lines of one file into a list. A bad waypoint is skipped with the lines that belong to it.
+class WaypointLineReader {
+public:
+    WaypointLineReader(TBalizasBase& list, TFicheroZKV& file, bool headerOnly);
+    ~WaypointLineReader();
+
+    // From `firstLine` to the end. `other` gets the lines of kinds that aren't known here: their letter and
+    // data.
+    bool Read(DString firstLine, DString& error, TMonitorProc* monitor,
+              const std::function<void(char letter, const char* data)>& other = {});
+
+    TBaliza* last = nullptr;  // null before the first, and after a bad one
+    int datum = -1;
+    EProyeccion form = PROY_UTM;
+
+private:
+    bool TakeLine(const DString& line, DString& error);  // false: it is of another kind
+    void TakeWaypoint(const DString& line);
+    void TakeExtents(const DString& data);
+
+    TBalizasBase& list_;
+    TFicheroZKV& file_;
+    std::unique_ptr<TBaliza> model_;  // the style of all, from lines before the first waypoint
+    bool headerOnly_, begun_ = false, finished_ = false, failed_ = false;
+    int skipped_ = 0;
+};
+
+bool OpenTextForReading(TFicheroZKV& file, const TStringNomFitx& name, DString& error);
+void ReportPosition(TMonitorProc* monitor, TFicheroZKV& file);
+
+// Marks an element as just read. With skipped lines it asks for a name when saved, and `error` becomes a
+// note. False when there was nothing else.
+bool FinishReading(TBalizasBase& list, int skipped, const TStringNomFitx& file, DString& error);
+
+// The lines "B", "G" and "U"; answers the form of the positions that are to follow.
+EProyeccion WriteTextHeader(TFicheroZKV& file);
+void WriteExtentsLine(TFicheroZKV& file, TElementoGPS& e);
+
+// Writes a text file beside the old one, which stays unless all goes well.
+bool WriteTextFile(const TStringNomFitx& name, DString& error, const std::function<bool(TFicheroZKV&)>& write,
+                   bool withMark = true);
+bool WriteGpxFile(const TStringNomFitx& name, TElementoGPS& e, DString& error, TMonitorProc* monitor);
+bool UnknownFormat(const TStringNomFitx& file, DString& error);  // false
+
+// The forms of an element's stream.
+enum : int { StreamText = 1, StreamBinary = 2, StreamGpx = 3 };
+
+// ---- Of other programs' files
+
+bool ReadOziHeader(TFicheroZKV& file, int& datum, DString& error);    // the three lines after the first
+bool ReadMagellanWaypoint(const char* sentence, TBalizasBase& list);  // appends; false: it is bad
+// The format sentence, one for each waypoint, `more`, and the end.
+bool WriteMagellanFile(const TStringNomFitx& name, const char* format, const TBalizasBase& list,
+                       const DString& more, DString& error);

@@ -1,0 +1,145 @@
+// Waypoint files of all kinds are written.
+#include "base/TMonitorProc.h"
+#include "elements/attachments/TContenedor.h"
+#include "elements/filetypes/TFicheroStreamElementoGPS.h"
+#include "files/TFicheroZKV.h"
+#include "files/markup/TGestorXML.h"
+#include "files/markup/TItemXML.h"
+#include "files/translations/TIdiomaDef.h"
+#include "formats/container/TBinaryFormatParser.h"
+#include "formats/dbf/TShapesDBFParser.h"
+#include "formats/gpx/TGestorGPXvarno.h"
+#include "geo/projections/TProyeccion.h"
+#include "polylines/convert/TDibujoVectorial.h"
+#include "waypoints/TBalizas.h"
+#include "waypoints/WaypointTexts.h"
+#include "waypoints/files/WaypointLines.h"
+
+namespace {
+
+// For CAD programs each waypoint is a label and a cross, for others a point.
+bool Draw(const TBalizas& list, bool forCad, TDibujoVectorial& drawing) {
+    constexpr double ArmDegrees = 0.0001, ArmUnits = 5;
+    constexpr std::pair<int, int> Cross[] = {{0, 0}, {0, -1}, {0, 0}, {1, 0},
+                                             {0, 0}, {0, 1},  {0, 0}, {-1, 0}};
+    ProyeccionExport.SetUnidadMetros(false);
+    const double arm = ProyeccionExport.Get_Proyeccion() == PROY_LatLon ? ArmDegrees : ArmUnits;
+    for (const TBaliza& waypoint : list) {
+        TPuntoCoord position = waypoint.Coord;
+        vector3D at;
+        position.Convierte_Datum(-1, DatumExport);
+        if (!ProyeccionExport.Coords_a_Proyeccion(position, at, DatumExport)) return false;
+        at.z = waypoint.HasAltitude() ? waypoint.Coord.alt : 0;
+        TPolilinea9& mark = drawing.polylines.emplace_back();
+        mark.tipo = forCad ? TPolilinea9::Line : TPolilinea9::Point;
+        for (const auto& [x, y] : std::span(Cross, forCad ? std::size(Cross) : 1))
+            mark.vertices.emplace_back(at.x + x * arm, at.y + y * arm, at.z);
+        if (forCad) drawing.labels.push_back({at, waypoint.nombre});
+    }
+    return true;
+}
+
+}  // namespace
+
+bool TBalizasBase::GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc*, const char*) {
+    if (!file.es_extension("UPT") || !Guarda_UPT_Magellan(file, error)) return false;
+    nombre = file;
+    return true;
+}
+
+bool TBalizasBase::Guarda_UPT_Magellan(const TStringNomFitx& file, DString& error) const {
+    return WriteMagellanFile(
+        file, "$PMGNFMT,%WPL,LAT,HEMI,LON,HEMI,ALT,UNIT,NAME,MSG,ICON,CHKSUM,%META,ASCII", *this, "", error);
+}
+
+bool TBalizas::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
+                           const char* options) {
+    const TStringNomFitx file = name;  // it may be its own
+    error = "";
+    if (file.es_extension("UPT")) return TBalizasBase::GravateComo(file, error, monitor, options);
+    for (const char* drawing : {"E00", "DGN", "SHP", "DWG", "DXF"})
+        if (file.es_extension(drawing)) return Guarda_Export_Vectorial(file, error, monitor);
+    const bool saved = file.es_extension("GPX") || file.es_extension("KML") || file.es_extension("KMZ")
+                           ? Guarda_GPX(file, error, monitor)
+                       : file.es_extension("BWPT") ? Guarda_BWPT(file, error, monitor, options)
+                       : file.es_extension("WPT")  ? Guarda_WPT(file, error, monitor)
+                                                   : UnknownFormat(file, error);
+    if (!saved) return false;
+    nombre = file;
+    readFromOzi = false;
+    TeGuarde();
+    return true;
+}
+
+bool TBalizas::Guarda_WPT(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {
+    if (readFromOzi && file.Vista() == nombre.Vista()) {
+        error =
+            "VarnoGPS cannot save waypoints in the OZI original format. To save in VarnoGPS format, select "
+            "'Save Waypoints As'";
+        return false;
+    }
+    return WriteTextFile(file, error, [&](TFicheroZKV& text) { return Guarda_WPT(text, monitor); });
+}
+
+bool TBalizas::Guarda_WPT(TFicheroZKV& file, TMonitorProc* monitor) {
+    const EProyeccion form = WriteTextHeader(file);
+    WriteExtentsLine(file, *this);
+    if (database) file.fprintf("D  %s\r\n", database->nombre.c_str());
+    if (Contenedor) Contenedor->Guarda_WPT(file);
+    TMonitorProc::Start(monitor, Numero());
+    for (const TBaliza& waypoint : *this) {
+        waypoint.Grava_Linea_WPT(file, form, -1, true);
+        if (monitor && !monitor->Incre()) return false;
+    }
+    file.fprintf("\r\n\r\n");
+    return true;
+}
+
+bool TBalizas::Guarda_GPX(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {
+    return WriteGpxFile(file, *this, error, monitor);
+}
+
+bool TBalizas::Guarda_BWPT(const TStringNomFitx& file, DString& error, TMonitorProc* monitor,
+                           const char* options) {
+    TBinaryFormatParserSave container(file);
+    if (!container.InitSave(*this, error, options, Numero())) return false;
+    TMonitorProc::Start(monitor, Numero());
+    bool timed = false;
+    for (TBaliza& waypoint : *this) {
+        timed |= waypoint.Temps >= 1;
+        if (!container.AddObject(waypoint, error) || (monitor && !monitor->Incre())) return false;
+    }
+    if (!container.EndSave(error)) return false;
+    if (timed) error << (error.strlen() ? "\n" : "@") << PtrIdiomaDef->Balizas[WT_TimesNotStored];
+    return true;
+}
+
+bool TBalizas::Guarda_Export_Vectorial(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {
+    TDibujoVectorial drawing;
+    if (!Draw(*this, file.es_extension("DWG") || file.es_extension("DXF"), drawing))
+        return error = "Error in Coordinates", false;
+    // TODO(mapindex): in place of the next line: if (!Guarda_Dibujo_Vectorial(file, drawing,
+    // ProyeccionExport, error, DatumExport, monitor)) return false;
+    if (!drawing.polylines.empty() || !Numero()) return UnknownFormat(file, error);
+    if (!file.es_extension("SHP")) return true;
+
+    TCampos columns;
+    for (TEnumCampo field :
+         {CAMPO_WaypointName, CAMPO_WaypointDescription, CAMPO_WaypointSymbolName, CAMPO_WaypointAltitude})
+        columns.Anyade(field);
+    VectorP<TElementoGPS> rows{Numero(), 1, false};
+    for (TBaliza& waypoint : *this) rows.Anyade(waypoint);
+    TStringNomFitx table = file;
+    table.Cambia_Ext(file.extension() == "SHP" ? "DBF" : "dbf");
+    TShapesDBFParser attributes;
+    return attributes.Crea(table, columns, rows, error, monitor) && attributes.Cierra(&error);
+}
+
+bool TBalizas::GravaStream(TFicheroStreamElementoGPS& s) {
+    if (s.formato == StreamText) return Guarda_WPT(*s.fichero, s.monitor);
+    TItemXML gpx("gpx");
+    DString note;
+    Anyade_Items_GPX_Varno(gpx);
+    return s.formato == StreamGpx && Guarda_GPX_wpt(gpx, "wpt", note, s.monitor) &&
+           TGestorXML().Guarda(*s.fichero, gpx, s.error);
+}

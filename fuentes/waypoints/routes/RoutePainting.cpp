@@ -1,0 +1,236 @@
+// A route on the map, and the rubber bands of its editing.
+#include "base/Platform.h"
+#include "canvas/IDCcoord.h"
+#include "canvas/TAltServer.h"
+#include "polylines/feature/TPolilineaCoords.h"
+#include "settings/TConfig.h"
+#include "waypoints/WaypointTools.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+constexpr int SelectedExtraWidth = 2;
+constexpr double ShortestLegPixels = 5;                                // shorter ones are drawn together
+constexpr double ScaleOfVisibleLegs = 0.025, ScaleOfTurnArrows = 0.2;  // pixels a metre
+constexpr double FaiHidesLegsFrom = 2;                                 // metres
+constexpr size_t MostWithLabels = 100, MostWithSymbols = 5000;
+constexpr float ArrowLiftMetres = 2;
+
+// One painting of a route.
+class RoutePainter {
+public:
+    RoutePainter(TRuta& route, IDCcoord& dc, TTElementoGPS_Sels* sels)
+        : route_(route),
+          dc_(dc),
+          sels_(sels),
+          window_(dc.GetClientRectV()),
+          extra_(sels && sels->GetSelMask(&route, -1) ? SelectedExtraWidth : 0),
+          width_(int((route.width + extra_) * dc.screen_scale)) {}
+
+    void Legs(int first, int last) {
+        const bool straightOnes =
+            route_.faiMode == TRuta::NoFai || route_.Distancia_Triangilo_Fai_Restando() < FaiHidesLegsFrom;
+        const double shortest = ShortestLegPixels / std::max(dc_.Escala(), 1e-12);
+        if (route_.roadPath) route_.roadPath->lastVisibleLeg = -1;
+        for (int from = first, to; from < last; from = to) {
+            for (to = from + 1; to < last && route_.Distancia_entre_wpt(from, to + 1) < shortest;) to++;
+            if (to == from + 1 && route_[from].Polilinea)
+                Path(*route_[from].Polilinea);
+            else if (straightOnes)
+                Straight(from, to);
+        }
+    }
+
+    void Waypoints(int first, int last, bool symbols) {
+        const bool turnArrows = route_.roadPath && Config->TiempoReal.DrawOnRoadRouteArrows;
+        std::vector<std::pair<int, TPointIG>> shown;
+        for (int i = first; i <= last; i++) {
+            const TBaliza& w = route_[i];
+            TPointIG at;
+            if ((w.nombre.strlen() || *w.GetSubString(TBaliza::Symbol)) && NearWindow(w.Coord) &&
+                Pixel(w.Coord, at) && dc_.Punto_Visible(at, SymbolReach))
+                shown.emplace_back(i, at);
+        }
+        const bool labels = shown.size() <= MostWithLabels, dots = shown.size() > MostWithSymbols;
+        for (const auto& [i, at] : shown) {
+            TBaliza& w = route_[i];
+            if (turnArrows) TurnArrow(i);
+            if ((symbols && !route_.roadPath) || i == route_.Numero() - 1)
+                w.Pinta2w(dc_, at, TruncInt(dc_.Escala() * w.CalculaRadioPintar()), labels, labels,
+                          Selection(i), dots);
+        }
+    }
+
+    // The corners are the inner waypoints; the outer two are start and finish.
+    void ContestTriangle() {
+        constexpr TColorIG Green = 0x00AA00;
+        const int last = route_.Numero() - 1;
+        TPointIG a, b;
+        dc_.SetPen(Green, width_ + 2);
+        for (int i = 1; i < last; i++)
+            if (Segment(i, i + 1 < last ? i + 1 : 1, a, b)) route_.Pinta_Flecha(dc_, a, b);
+        dc_.SetPen(TColoresIG::LtRed, width_ + 1);
+        if (Segment(0, last, a, b)) dc_.Line(a, b);
+    }
+
+private:
+    static TPuntoCoord OnTheMap(TPuntoCoord p) {
+        if (!TAttrLines::IsAltitude(p.alt)) p.alt = 0;
+        return p;
+    }
+    bool Pixel(const TPuntoCoord& p, TPointIG& at) const {
+        return dc_.cvar(OnTheMap(p), at, dc_.modo == View3D);
+    }
+    bool NearWindow(const TPuntoCoord& p) const {
+        const TRectCoordf& seen = dc_.visible_rect;
+        return !seen.Lleno() || seen.Punto_Interior(p, (seen.n - seen.s) / 8);
+    }
+    bool InWindow(const TPointIG& p) const {
+        return p.x >= window_.left && p.x < window_.right && p.y >= window_.top && p.y < window_.bottom;
+    }
+    int Selection(int i) const {
+        return sels_ ? sels_->GetSelMask(&route_[i], -1) |
+                           (sels_->indice_sub == i ? sels_->GetSelMask(&route_, i) : 0)
+                     : 0;
+    }
+
+    bool Segment(int from, int to, TPointIG& a, TPointIG& b) const {
+        const TPuntoCoord &p = route_[from].Coord, &q = route_[to].Coord;
+        vector3D u, v;
+        return (!dc_.visible_rect.Lleno() || dc_.visible_rect.Linea_Contacto(p, q)) &&
+               dc_.cvarw(OnTheMap(p), u) && dc_.cvarw(OnTheMap(q), v) && dc_.ClipLineW(u, v, a, b);
+    }
+
+    void Straight(int from, int to) {
+        TPointIG a, b;
+        if (!Segment(from, to, a, b)) return;
+        dc_.SetPen(route_.color, width_);
+        if (!route_.roadPath && dc_.modo != View3D && to == from + 1) return route_.Pinta_Flecha(dc_, a, b);
+        dc_.Line(a, b);
+        if (route_.roadPath && (InWindow(a) || InWindow(b)) && dc_.Escala() > ScaleOfVisibleLegs)
+            route_.roadPath->lastVisibleLeg = to + 1;
+    }
+
+    void Line(TPolilineaCoords& line, TColorIG colour, int pixels, float metres, int mode) {
+        TAttrLines& style = line.Act_AttrLines();
+        const TAttrLines own = style;
+        style.color = colour;
+        style.ancho_pix = pixels;
+        style.ancho_metros = metres;
+        line.Pinta(dc_, mode, -1, -1, nullptr, false);
+        style = own;
+    }
+
+    void Path(TPolilineaCoords& path) {
+        if (!dc_.visible_rect.Lleno() || path.rect.Rect_Contacto(TRectCoordi(dc_.visible_rect)))
+            Line(path, route_.color, route_.width + extra_, route_.widthMetres, PAINT_Normal);
+    }
+
+    void TurnArrow(int i) {
+        constexpr TColorIG Outline = 0x0E1B27, Inside = 0x24B4A1;
+        constexpr float InsideShare = 0.7f;
+        if (!route_.roadPath->Existe(i)) return;
+        TPuntRutaOnRoad& entry = (*route_.roadPath)[i];
+        if (!entry.geometry || dc_.EscalaPunt(route_[i].Coord) <= ScaleOfTurnArrows) return;
+        Line(*entry.geometry, Outline, route_.width, route_.widthMetres, PAINT_Normal);
+        Line(*entry.geometry, Inside, route_.width / 2, route_.widthMetres * InsideShare,
+             entry.arrows ? PAINT_Arrow : PAINT_Normal);
+    }
+
+    TRuta& route_;
+    IDCcoord& dc_;
+    TTElementoGPS_Sels* sels_;
+    TRectIG window_;
+    int extra_, width_;
+};
+
+void BandTo(const TRuta& route, IDCcoord& dc, int i, const TPointIG& to) {
+    if (TPointIG from; route.Existe(i) && dc.cvar(route[i].Coord, from)) dc.Line(from, to);
+}
+
+}  // namespace
+
+void TRuta::Pinta_(IDCcoord& dc, TTElementoGPS_Sels* sels, int first, int last, bool symbols) {
+    constexpr int LeastForTriangle = 4;
+    if (!bits.visible || !Numero()) return;
+    first = std::max(first, 0);
+    if (!Existe(last)) last = Numero() - 1;
+    const bool in3D = dc.modo == View3D;
+    if (in3D && dc.alt_server) ApoyaSuelo(*dc.alt_server, nullptr);
+    if (in3D) dc.Desactiva_Matrix4x4_OpenGL();
+    RoutePainter painter(*this, dc, sels);
+    painter.Legs(first, last);
+    painter.Waypoints(first, last, symbols);
+    if (contestTriangle && Numero() >= LeastForTriangle) painter.ContestTriangle();
+    if (in3D) dc.Activa_Matrix4x4_OpenGL(0, true);
+}
+
+void TRuta::Pinta_Flecha(IDC& dc, const TPointIG& a, const TPointIG& b) const {
+    constexpr int LongHead = 20, ShortHead = 10;
+    const double length = std::abs(double(a.x) - b.x) + std::abs(double(a.y) - b.y);
+    const int head = int((length < LongHead * dc.screen_scale ? ShortHead : LongHead) * dc.screen_scale);
+    dc.Flecha(a, b, head, head / 2, false);
+}
+
+void TRuta::Pinta_Linea_Over1(IDCcoord& dc, int index, const TPointIG& pointer, const TBaliza* target,
+                              bool show, bool moving) {
+    constexpr double LeastMove = 20;
+    if (!Existe(index) || (!index && Numero() > 1 && !moving)) index = -1;
+    dc.Borra_Over1();
+    if (!show && !moving) return;
+    TPointIG at = pointer;
+    if (moving && index >= 0 && dc.cvar((*this)[index].Coord, at) &&
+        std::hypot(at.x - pointer.x, at.y - pointer.y) < LeastMove)
+        return;
+    if (!target || !dc.cvar(target->Coord, at)) at = pointer;
+    dc.Init_Over1();
+    dc.SetPen(RubberBandColour());
+    BandTo(*this, dc, moving ? index - 1 : index, at);
+    BandTo(*this, dc, index + 1, at);
+    for (int reach = 4; target && reach <= 5; reach++)
+        dc.Rectangle_Vacio({at.x - reach, at.y - reach, at.x + reach, at.y + reach});
+    dc.Fin_Over1();
+}
+
+void TRuta::Pinta_Cursor(IDCcoord& dc, int index, TAlternativasRuta*) {
+    constexpr int LegWidth = 3, Dotted = 2;
+    TPointIG at;
+    if (!Existe(index) || !dc.cvar((*this)[index].Coord, at)) return;
+    dc.SetPen(TColoresIG::LtRed);
+    for (const int radius : {3, 6, 9}) dc.Circle(at, radius * dc.screen_scale);
+    if (!index || (*this)[index].Polilinea) return;
+    dc.SetPen(color, LegWidth);
+    BandTo(*this, dc, index + 1, at);
+    dc.SetBrush(TColoresIG::White);
+    dc.SetPen(color, 1, Dotted);
+    BandTo(*this, dc, index + 1, at);
+}
+
+void TRuta::Pinta_Drag(IDCcoord& dc, const TPointIG& pointer, int index, int mode) {
+    constexpr int Moving = 1;
+    if (!Existe(index)) return;
+    dc.SetPen(RubberBandColour());
+    BandTo(*this, dc, mode == Moving && Numero() > 1 ? index - 1 : index, pointer);
+    BandTo(*this, dc, index + 1, pointer);
+}
+
+void TRuta::ApoyaSuelo(TAltServer& heights, int*) {
+    if (!groundDue || GetTickCountAdv() < groundDue || !heights.FillAltsHayDems() || !heights.RestartTimer())
+        return;
+    int missing = 0;
+    const auto lay = [&](TPuntoCoord& point, float lift) {
+        int pending = 0;
+        if (heights.FillAltsCoord(point, pending)) point.alt += lift;
+        missing = std::max(missing, pending);
+    };
+    const auto layLine = [&](TPolilineaCoords* line, float lift) {
+        for (TPuntoCoord& vertex : line ? line->Vertices() : std::span<TPuntoCoord>()) lay(vertex, lift);
+    };
+    for (int i = 0; i < Numero(); i++) {
+        lay((*this)[i].Coord, 0);
+        layLine((*this)[i].Polilinea.get(), 0);
+        if (roadPath && roadPath->Existe(i)) layLine((*roadPath)[i].geometry.get(), ArrowLiftMetres);
+    }
+    groundDue = missing ? GetTickCountAdv() + GroundRetryMs : 0;
+    heights.StopTimer();
+}
