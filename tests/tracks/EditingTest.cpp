@@ -1,0 +1,227 @@
+#include "elements/ElementFactory.h"
+#include "elements/undo/TUndoEditElementoGPS.h"
+#include "polylines/feature/TPolilineaCoords.h"
+#include "base/TMonitorProc.h"
+#include "tracks/WithTracks.h"
+#include "tracks/editing/LeastSquares.h"
+#include "tracks/editing/TReductorPuntosTrack.h"
+#include "tracks/editing/TrackTools.h"
+#include "waypoints/routes/TRuta.h"
+
+class Editing : public WithTracks {
+protected:
+    // "0 1 2|3 4 5 6 7"
+    static void FillWithBreak(TVolGPS& t) {
+        FillStraight(t, 8);
+        t.puntos[3].Estado.joined = false;
+        t.RecalculateTodo();
+    }
+};
+
+TEST_F(Editing, BreaksAndSectionsStayBetweenTheirStretches) {
+    const std::pair<std::function<void(TVolGPS&)>, const char*> cases[] = {
+        {[](TVolGPS& t) { t.Invertir(); }, "7 6 5 4 3|2 1 0"},
+        {[](TVolGPS& t) { t.Elimina_Punto(3, true); }, "0 1 2|4 5 6 7"},
+        {[](TVolGPS& t) { t.Elimina_Punto(2, true); }, "0 1|3 4 5 6 7"},
+        {[](TVolGPS& t) { t.Elimina_Subtrack({{}, true, 150, 350}); }, "0 1|5 6 7"},
+        {[](TVolGPS& t) { t.Crea_Nuevo_Tramo(2); }, "0 1 2|3 4 5 6 7"},
+        {[](TVolGPS& t) { t.Crea_Nuevo_Tramo(3); }, "S0 1 2|3|S3 4 5 6 7"},
+        {[](TVolGPS& t) { t.Crea_Nuevo_Tramo(5), t.Invertir(); }, "S7 6 5|S5 4 3|2 1 0"},
+        {[](TVolGPS& t) { t.Crea_Nuevo_Tramo(5), t.Elimina_Punto(6, true); }, "S0 1 2|3 4 5|S6 7"},
+        {[](TVolGPS& t) { t.Crea_Nuevo_Tramo(5), t.CancelaCambioTramoTrackEn(6); }, "0 1 2|3 4 5 5 6 7"},
+        {[](TVolGPS& t) { t.Crea_Nuevo_Tramo(5), t.Cambia_Inicio_Tramo(6, 2); }, "S0 1 2|S3 4 5 5 6 7"},
+        {[](TVolGPS& t) { t.puntos[3].CreateDatosTramo(), t.CancelaCambioTramoTrackEn(3); }, "0 1 2|3 4 5 6 7"},
+        {[](TVolGPS& t) { t.Crea_Nuevo_Tramo(5), t.Elimina_Tramo(1); }, "5 6 7"},
+        {[](TVolGPS& t) { t.Tramos_Cancelar_Microcortes(); }, "0 1 2 3 4 5 6 7"},
+        {[](TVolGPS& t) { t.Cambiar_Punto_Inicio(5); }, "5 6 7 0 1 2|3 4"},
+        {[](TVolGPS& t) { t.Borra_Despues_de(TTemps(kNoon + 70)); }, "0 1 2|3 4 5 6 7"},
+        {[](TVolGPS& t) {
+             TVolPolilinea line(t);
+             TReductorPuntosTrack(line).Reduce(4);
+         },
+         "0 2|3 7"}};
+    for (const auto& [edit, shape] : cases) {
+        TVolGPS edited;
+        FillWithBreak(edited);
+        edit(edited);
+        EXPECT_EQ(Shape(edited), shape);
+        EXPECT_FALSE(edited.recalcular) << shape;
+        EXPECT_TRUE(std::ranges::is_sorted(edited.puntos, {}, [](auto& p) { return p.Temps.segs; })) << shape;
+        ASSERT_EQ(edited.Numero(), 2) << shape;
+        EXPECT_STREQ(edited[0].GetSubString(TBaliza::Symbol), "Flag_green") << shape;
+        EXPECT_EQ(edited[1].Codigo, edited.NumeroPuntos() - 1) << shape;
+    }
+}
+
+TEST_F(Editing, LivePointsGoInByTheirTime) {
+    FillStraight(track, 3);
+    EXPECT_EQ(track.Anyade_Punto_Temps_cp(Point(At(0, 201), 20), 20), -1);
+    EXPECT_EQ(track.Anyade_Punto_Temps_cp(Point(At(0, 900), 50), 20), 3);
+    EXPECT_EQ(Shape(track), "0 1 2|9");
+    EXPECT_NEAR(track.distancia, 200, 0.1);
+    EXPECT_EQ(track.Anyade_Punto_Temps(*new TPuntVol(Point(At(0, 500), 35)), 20), 3);
+    EXPECT_EQ(Shape(track), "0 1 2 5 9");
+}
+
+TEST_F(Editing, SplittingSharesOrSeparatesThePoints) {
+    FillStraight(track, 1000);
+    track.nombre = "/tracks/day.trk";
+    VectorP<TVolGPS> pieces;
+    EXPECT_FALSE(track.Parte_en_Vuelos(TVolGPS::kSplitBySize, pieces, 249));
+    ASSERT_TRUE(track.Parte_en_Vuelos(TVolGPS::kSplitBySize, pieces, 250));
+    ASSERT_EQ(pieces.Numero(), 5);
+    EXPECT_EQ(Shape(pieces[4]), "996 997 998 999");
+    EXPECT_EQ(pieces[4].nombre, "/tracks/day-5.trk");
+
+    track.Anyade_Punto_Temps_cp(Point(At(0, 0), 20000), 60);
+    for (int i = 1; i < 4; i++) track.Anyade_Punto_Temps_cp(Point(At(0, 100 * i), 20000 + 10 * i), 60);
+    EXPECT_TRUE(track.Hay_Interrupciones());
+    pieces.Vacia();
+    ASSERT_TRUE(track.Parte_en_Vuelos(TVolGPS::kSplitAtPauses, pieces, 0));
+    TVolGPS rest;
+    pieces[1].Corta_Track(2, rest);
+    EXPECT_EQ(Shape(pieces[1]) + ", " + Shape(rest), "0 1 2, 2 3");
+}
+
+TEST_F(Editing, TracksJoinAtTheirNearestEndsOrInTime) {
+    TVolGPS before, after;
+    FillStraight(track, 3, 100, 1000, 100);
+    FillStraight(before, 3, -100, 800, 0);
+    FillStraight(after, 3, 100, 1400, 110);
+    track.nombre = "a.trk", after.nombre = "b.trk";
+    VectorP<TVolGPS> list(3, 3, false);
+    for (TVolGPS* each : {&track, &after, &before}) list.Anyade(each);
+    DString error;
+    EXPECT_FALSE(Une_Tracks(list, error, false, true, false));
+    EXPECT_THAT(error.c_str(), testing::HasSubstr("a.trk and b.trk"));
+    list.Swap(0, 1);
+    ASSERT_TRUE(Une_Tracks(list, error, false, false, true));
+    EXPECT_EQ(Shape(track), "S6 7 8|S10 11 12|S14 15 16");
+    EXPECT_EQ(track.puntos[0].DatosTramo()->Color, before.color);
+    EXPECT_EQ(track.nombre, "a_unified.trk");
+
+    TVolGPS between;
+    FillStraight(between, 4, 100, 2000, 105);
+    between.puntos[2].Temps = kNoon + 120.0005;
+    after.Importa_Puntos_Merge(between);
+    EXPECT_EQ(Shape(after), "20 14 21 15 16 23");
+}
+
+TEST_F(Editing, WildPointsAndWaitingAreRemoved) {
+    FillStraight(track, 12);
+    track.puntos[5].Coord = At(600000, 500);
+    track.puntos[7].SetAltura(12000);
+    Config->TiempoReal.Proteccion_Aberrantes = true;  // unknown satellites aren't few
+    track.Elimina_Puntos_Aberrantes();
+    EXPECT_EQ(Shape(track), "0 1 2 3 4 6 7 8 9 10 11");
+    EXPECT_EQ(track.altura_max, 100);
+
+    TVolGPS flight;
+    for (int i = 0; i < 30; i++) flight.puntos.Anyade(Point(At(i % 2, 100 * std::clamp(i - 10, 0, 6)), 10 * i));
+    flight.Recalculate();
+    EXPECT_TRUE(flight.Hay_Parados_Despegue_Aterrizaje());
+    flight.Elimina_Parado_Despegue_Aterrizaje(false);
+    EXPECT_EQ(Shape(flight), "0 0 1 2 3 4 5 6");
+
+    TVolGPS stroll;
+    FillStraight(stroll, 20, 5);
+    stroll.Elimina_Parado_Despegue_Aterrizaje(false);
+    EXPECT_EQ(stroll.NumeroPuntos(), 20);
+}
+
+TEST_F(Editing, MissingFixesAreFilledIn) {
+    FillStraight(track, 8);
+    for (int i : {0, 3, 4, 7}) track.puntos[i].Estado.valid_fix = false, track.puntos[i].Coord = At(0, 9000);
+    TVolGPS reckoned;
+    reckoned.Asigna_Vuelo(track);
+    track.Interpola_Puntos_Erroneos();
+    EXPECT_EQ(Shape(track), "1 1 2 3 4 5 6 6");
+    reckoned.Calculate_Intermediate_Points_Acc();
+    EXPECT_EQ(Shape(reckoned), "90 1 2 3 4 5 6 90");
+
+    const double mean[] = {10, 12}, change[] = {2, 2};
+    double speeds[3];
+    Calculate_Real_Speed(3, mean, change, speeds);
+    EXPECT_THAT(speeds, testing::Pointwise(testing::DoubleNear(1e-9), {9, 11, 13}));
+}
+
+TEST_F(Editing, ReducingKeepsCornersAndWaypoints) {
+    for (int i = 0; i <= 400; i++) track.puntos.Anyade(Point(At(std::max(i - 200, 0) * 50, std::min(i, 200) * 50), i * 10));
+    track.puntos[77].Asocia_Icono_Descr("", "Spring");
+    track.Recalculate();
+    TVolGPS copy;
+    copy.Asigna_Vuelo(track);
+    TVolPolilinea line(track);
+    EXPECT_FALSE(TReductorPuntosTrack(line).Reduce(500));
+    EXPECT_TRUE(TReductorPuntosTrack(line).Reduce(40));
+    EXPECT_EQ(track.NumeroPuntos(), 40);
+    EXPECT_NEAR(track.distancia, 20000, 400);
+    EXPECT_STREQ(track[1].GetSubString(TBaliza::Name), "Spring");
+    int remain;
+    EXPECT_EQ(ReductorTrack_DP(copy, -1, -1, remain), 3);
+}
+
+TEST_F(Editing, ADroppedWaypointGoesToItsPointAndIntoTheRoute) {
+    FillStraight(track, 20);
+    const auto drop = [&](const char* name, const TPuntoCoord& place, DString& message) {
+        auto waypoint = std::make_unique<TBaliza>();
+        waypoint->SetSubString(TBaliza::Name, name);
+        waypoint->Coord = place;
+        TParamsInsertaHijo where;
+        if (track.Inserta_Hijo(*waypoint, where, message)) waypoint.release();
+        return where.copiado;
+    };
+    DString message;
+    EXPECT_FALSE(drop("Far", At(500, 700), message));
+    EXPECT_THAT(message.c_str(), testing::HasSubstr("400 m"));
+    const TElementoGPS* hut = drop("Hut", At(30, 700), message);
+    EXPECT_EQ(hut, track.RetoraBalizaPunto(7));
+    EXPECT_TRUE(drop("Well", At(30, 701), message));  // doesn't replace the first
+    EXPECT_EQ(track.Numero(), 4);
+    EXPECT_NEAR(track.Distancia_entre_wpt(0, 1), 700, 0.1);
+
+    TRuta route;
+    TMonitorProc monitor;
+    Convierte_Track_a_Ruta(track, route, TRACKRUTA_WithPaths, 0, monitor);
+    std::string names;
+    for (const TBaliza& waypoint : route) names += std::string(waypoint.GetSubString(TBaliza::Name)) + " ";
+    EXPECT_EQ(names, "Start Hut Well End ");
+    EXPECT_EQ(route[0].Polilinea->puntos.Numero(), 8);
+
+    track.Crea_Pk_Punt(12, 12.5);
+    track.Recalculate();
+    EXPECT_NEAR(track.Calcula_Pk_Punt(15), 12.9, 0.001);
+    EXPECT_NEAR(track.Calcula_Pk_Punt(10), 1, 0.001);
+}
+
+TEST_F(Editing, UndoBringsEverythingBack) {
+    struct View : TVisorUndo {
+        bool Conoce(const TElementoGPS*) override { return true; }
+        void Elimina(TElementoGPS*) override {}
+        TElementoGPS* Seleccionado(int&) override { return nullptr; }
+        void Selecciona(TElementoGPS*, int) override {}
+    } view;
+    const auto factory = std::exchange(ElementFactory, [](TTipoObjetoGPS kind, TElementoGPS* parent) -> TElementoGPS* {
+        return kind == OBJ_Track ? static_cast<TElementoGPS*>(new TVolGPS(parent)) : new TPuntVol(parent);
+    });
+    TElementoGPS root(OBJ_Otro, nullptr);
+    TVolGPS hike(&root);
+    FillWithBreak(hike);
+    hike.registro_g = "ABC", hike.nombre_corto = "Hike";
+    TUndoEditElementoGPS undo;
+    undo.visor = &view;
+
+    ASSERT_TRUE(undo.Empila(hike, undo.MODIFICA, false));
+    hike.Invertir();
+    EXPECT_EQ(hike.Tipo_Firma(), TVolGPS::kUnsigned);
+    ASSERT_TRUE(undo.Undo());
+    EXPECT_EQ(hike.Tipo_Firma(), TVolGPS::kForeignSignature);
+    EXPECT_EQ(hike.nombre_corto, "Hike");
+
+    ASSERT_TRUE(undo.Empila(hike.puntos[3], undo.BORRA, false));
+    hike.Elimina_SubObjeto(3);
+    ASSERT_TRUE(undo.Undo());
+    EXPECT_EQ(Shape(hike), "0 1 2|3 4 5 6 7");
+    EXPECT_NEAR(hike.distancia, 600, 0.1);
+    ElementFactory = factory;
+}

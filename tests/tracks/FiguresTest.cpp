@@ -1,0 +1,255 @@
+#include "base/TMonitorProc.h"
+#include "commands/Commands.h"
+#include "elements/fields/TCampos.h"
+#include "files/markup/CJSON.h"
+#include "tracks/TDatosPuntoTrack.h"
+#include "tracks/WithTracks.h"
+#include "tracks/editing/TReductorPuntosTrack.h"
+
+using Figures = WithTracks;
+
+namespace {
+
+std::vector<double> AllFigures(TVolGPS& t) {
+    t.UpdateEnergy();
+    std::vector<double> all{t.distancia, t.distancia_3d, t.intervalo_medio, t.altura_min, t.altura_max, t.vario_min,
+                            t.vario_max, t.pulso_medio, t.velocidad_max, t.tiempo_parado, t.tiempo_subiendo,
+                            t.energia, t.energia_estimada, t.pendiente_min, t.pendiente_max, t.extremos.Ancho(),
+                            t.Calcula_Ascension_Acumulada(-1, -1, true), double(t.varios_tramos)};
+    for (const TPuntVol& point : t.puntos) all.push_back(point.DistAcum);
+    for (const TTramoTrack& section : *t.tramos) all.insert(all.end(), {1.0 * section.first, 1.0 * section.last});
+    for (const TBaliza& waypoint : t) all.push_back(waypoint.Codigo);
+    return all;
+}
+
+}  // namespace
+
+// Planimeter -e 6371000 0 gives a perimeter of 39004.04 m and 93244278 m² for this ring.
+TEST_F(Figures, LengthAndAreaAreThoseOfTheSphere) {
+    int i = 0;
+    for (auto [lon, lat] : {std::pair(3.0, 41.0), {3.1, 41.0}, {3.1, 41.1}, {3.0, 41.1}, {3.0, 41.0}})
+        track.puntos.Anyade(Point(TPuntoCoord(TPuntoGrados(lon, lat)), 600 * i++));
+    track.Recalculate();
+    EXPECT_NEAR(track.Distancia_Total(), 39004.04, 0.1);
+    EXPECT_NEAR(track.Area_Track(), -93244278, 93244278 * 0.002);  // measured on the ellipsoid
+}
+
+TEST_F(Figures, BreaksAndStopsAddNoDistanceAndCuttingChangesNoOtherStep) {
+    FillStraight(track, 100);
+    track.puntos[50].Estado.joined = false;
+    for (int i = 0; i < 30; i++) track.puntos.Anyade(Point(At(i % 2 * 0.3, 9900), 1000 + 10 * i));
+    track.TeModifique();
+    EXPECT_NEAR(track.distancia, 9800, 1);
+    EXPECT_EQ(track.puntos[50].DistAcum, track.puntos[49].DistAcum);
+    EXPECT_NEAR(Field(track, CAMPO_TrackHighestSpeed).valor, 10, 0.01);
+    track.Elimina_Inicio(60);
+    EXPECT_NEAR(track.distancia, 3900, 1);
+    EXPECT_NEAR(Field(track, CAMPO_TrackHighestSpeed).valor, 10, 0.01);
+    const std::vector<double> once = AllFigures(track);
+    track.RecalculateTodo();
+    EXPECT_EQ(AllFigures(track), once);
+}
+
+TEST_F(Figures, AWildFixSetsNoTopSpeed) {
+    FillStraight(track, 40);
+    track.puntos[20].Coord = At(7000, 2000);
+    track.puntos[20].VelSuelo = 700, track.puntos[19].VelSuelo = 10;
+    track.TeModifique();
+    EXPECT_NEAR(track.Velocidad_Maxima(), 10, 0.1);
+}
+
+TEST_F(Figures, AppendingGivesWhatRecalculatingGives) {
+    for (int mode : {TVolGPS::kUserSections, TVolGPS::kDistanceLegs, TVolGPS::kTimeLegs}) {
+        Config->Tracks.TrackLegMode = mode;
+        Config->Tracks.TrackLegTimeInterval = 200;
+        TVolGPS live;
+        Wanderer way(7 + mode);
+        for (int i = 0; i < 900; i++) {
+            live.Anyade_Punto_Temps_cp(way.Next(), 60);
+            if (i % 53 && i > 12) continue;
+            TVolGPS whole;
+            whole.Asigna_Vuelo(live);
+            ASSERT_THAT(AllFigures(live), testing::Pointwise(testing::DoubleNear(1e-6), AllFigures(whole))) << i;
+        }
+    }
+}
+
+TEST_F(Figures, ACancelledRecalculationStaysDueAndATextChangesNoFigure) {
+    FillStraight(track, 10);
+    track.puntos.EliminaUltim();
+    track.recalcular = true;
+    TMonitorProc monitor;
+    monitor.Cancelar();
+    track.Recalculate(true, false, true, &monitor);
+    EXPECT_TRUE(track.recalcular);
+    track.UpdateEnergy();
+    EXPECT_NEAR(track.distancia, 800, 0.1);
+    EXPECT_TRUE(Edit(track, CAMPO_TrackNotes, 0, "Windy") && Edit(track, CAMPO_TrackColour, 255));
+    EXPECT_TRUE(track.Modificado());
+    EXPECT_FALSE(track.recalcular || track.recalcular_energia);
+}
+
+TEST_F(Figures, SmallDipsStayInsideAClimb) {
+    const std::pair<std::vector<float>, float> cases[] = {
+        {{100, 104, 108, 106, 112}, 12}, {{100, 103, 100, 103}, 0}, {{100, 110, 104, 108}, 10}, {{-9999, 100, -9999, 120}, 20}};
+    for (const auto& [altitudes, climb] : cases) {
+        TVolGPS hike;
+        for (float altitude : altitudes) hike.puntos.Anyade(Point(At(0, 100 * hike.NumeroPuntos()), 0, altitude));
+        hike.Recalculate();
+        EXPECT_EQ(Field(hike, CAMPO_TrackTotalClimb).valor, climb);
+    }
+}
+
+TEST_F(Figures, ACircleHasItsRadiusTurnsAndSlope) {
+    for (int i = 0; i < 130; i++)  // clockwise, 60 seconds a turn, climbing 1 m/s
+        track.puntos.Anyade(Point(At(100 * std::sin(i * M_PI / 30), 100 * std::cos(i * M_PI / 30)), i, 500.0f + i));
+    track.Recalculate();
+    EXPECT_NEAR(*track.PointValue(CAMPO_SignedTurningRadius, 40), 100, 5);
+    EXPECT_NEAR(track.Vario(40), 1, 1e-4);
+    EXPECT_NEAR(track.Calcula_Pendiente_Punto(40), 1 / 10.51, 1e-3);
+    EXPECT_NEAR(Field(track, CAMPO_TrackSteepestClimb).valor, 1 / 10.51, 1e-3);
+    EXPECT_EQ(Text(track, CAMPO_TrackTurnsToRight), "2");
+    EXPECT_EQ(Text(track, CAMPO_TrackTurnsToLeft), "0");
+    EXPECT_NEAR(track.Potencia_Punto(40), 80 * 9.8, 0.1);
+    track.puntos[40].SetHRMPulso(150);
+    EXPECT_NEAR(track.Potencia_Estimada_Punto(40, 2), (94.635 - 55.0969 + 15.904 + 5.0425) * 16.666, 0.1);
+    track.puntos[40].SetRPMCadencia(0);
+    EXPECT_EQ(track.Potencia_Estimada_Punto(40, 2), 0);
+}
+
+TEST_F(Figures, TimesBecomePositionsAndValues) {
+    FillStraight(track, 10);
+    for (auto [seconds, position] : {std::pair(50.0, 5.0), {50.0005, 5}, {45, 4.5}, {-5, 0}, {95, 9.5}})
+        EXPECT_DOUBLE_EQ(track.Posicion_TiempoFd(kNoon + seconds, true), position);
+    EXPECT_EQ(track.Posicion_TiempoFd(kNoon + 95, false), -1);
+    EXPECT_EQ(track.Posicion_TiempoI(TTemps(kNoon + 32), false), 4);
+    EXPECT_NEAR(track.Duracion_Entre_Posiciones(150, 420), 27, 0.01);
+
+    TVolGPS pacific;
+    pacific.puntos.Anyade(Point(TPuntoCoord(TPuntoGrados(179.999, 0)), 0, 100));
+    pacific.puntos.Anyade(Point(TPuntoCoord(TPuntoGrados(-179.997, 0)), 100, 200));
+    pacific.Recalculate();
+    TDatosPuntoTrack data;
+    data.wanted |= data.kCourse | data.kAsBearing | data.kSpeed;
+    ASSERT_TRUE(pacific.Datos_Por_Tiempo(TTemps(kNoon + 50), data));
+    EXPECT_NEAR(data.position.Lon(), -179.999, 1e-6);
+    EXPECT_EQ(data.position.alt, 150);
+    EXPECT_NEAR(data.course, M_PI / 2, 1e-4);
+}
+
+TEST_F(Figures, LegsCarryTheirRemainder) {
+    Config->Tracks.TrackLegMode = TVolGPS::kDistanceLegs;
+    FillStraight(track, 10, 300);
+    ASSERT_EQ(track.tramos->Numero(), 3);
+    TTramoTrack& second = (*track.tramos)[1];
+    EXPECT_EQ(std::pair(second.first, second.last), std::pair(4, 7));
+    EXPECT_EQ(Text(second, CAMPO_ShownName), "2.0 Km");
+    EXPECT_NEAR(Field(second, CAMPO_TrackDistance).valor, 900, 0.1);
+    EXPECT_EQ(Text(second, CAMPO_TrackDuration), "00:00:30");
+    EXPECT_FALSE(second.Campo_Global_Editable(CAMPO_TrackColour));
+    TTempsUTC time(kNoon + 5);
+    for (double next : {40, 70, 90}) track.FF_Next(time), EXPECT_EQ(time.Segs1970(), kNoon + next);
+}
+
+TEST_F(Figures, OddTracksAnswerEveryFieldAndEdit) {
+    const auto degrees = [](double lon, double lat) { return TPuntoCoord(TPuntoGrados(lon, lat)); };
+    const TPuntoCoord nowhere;
+    const std::vector<std::pair<TPuntoCoord, double>> cases[] = {
+        {},
+        {{At(0, 0), 0}},
+        {{At(0, 0), -kNoon}, {At(0, 50), -kNoon}},
+        {{nowhere, 0}, {nowhere, 1}, {nowhere, 2}, {nowhere, 3}, {nowhere, 4}},
+        {{At(0, 0), 5}, {At(0, 0), 5}, {nowhere, 5}, {At(9, 0), 5}, {At(0, 0), 5}},
+        {{At(0, 0), 50}, {At(0, 90), 40}, {At(90, 0), 45}, {At(300, 300), 10}, {At(900, 0), 0}},
+        {{degrees(0, 89.9), 0}, {degrees(90, 90), 900}, {degrees(180, 89.9), 1800}, {degrees(-179, 89.8), 2700}}};
+    const std::function<void(TVolGPS&)> edits[] = {
+        [](TVolGPS&) {},
+        [](TVolGPS& t) { t.Invertir(); },
+        [](TVolGPS& t) { t.Crea_Nuevo_Tramo(0), t.Cambiar_Punto_Inicio(1), t.Elimina_Tramo(0); },
+        [](TVolGPS& t) { t.Elimina_Parado_Despegue_Aterrizaje(false), t.Elimina_Puntos_Aberrantes(); },
+        [](TVolGPS& t) { t.Interpola_Puntos_Erroneos(), t.Calcula_Aceleraciones_Puntos(), t.Calculate_Intermediate_Points_Acc(); },
+        [](TVolGPS& t) { t.Asigna_Fecha_Velocidad(TTemps(kNoon), 2), t.Inserta_Punto(1, At(5, 5), true); },
+        [](TVolGPS& t) { t.Desplaza_Todo({10, 10}, 1, 1, 1), t.Eliminar_Repetidos(), t.Importa_Puntos(t, 0, 9, true, true, true); },
+        [](TVolGPS& t) {
+            TVolPolilinea line(t);
+            TReductorPuntosTrack(line).Reduce(3);
+        }};
+    for (const auto& points : cases) {
+        for (const auto& edit : edits) {
+            TVolGPS odd;
+            for (const auto& [place, seconds] : points) odd.puntos.Anyade(Point(place, seconds, -9999));
+            odd.Recalculate();
+            edit(odd);
+            DString summary;
+            odd.Obten_Str_Datos(summary);
+            EXPECT_LT(summary.strstr("nan"), 0);
+            odd.Obten_String_Datos_Diario(summary);
+            for (int field = 1; field < 410; field++) {
+                for (int i = -1; i < odd.NumeroPuntos(); i++) {
+                    TValCampo value;
+                    TElementoGPS& asked = i < 0 ? static_cast<TElementoGPS&>(odd) : odd.puntos[i];
+                    asked.Retorna_Val_Campo_Global1(TEnumCampo(field), value, true, false);
+                    ASSERT_TRUE(std::isfinite(value.valor)) << field << " of case " << &points - cases;
+                }
+            }
+        }
+    }
+}
+
+TEST_F(Figures, TheHintNamesItsFields) {
+    FillStraight(track, 10);
+    track.Set_Hora_Local(0, false);
+    THintElementoParams hint;
+    hint.indice = 5, hint.indice_sel = 2;
+    track.Hint_Elemento(hint);
+    EXPECT_THAT(hint.texto.c_str(), testing::ContainsRegex("15-11-2023\r\n.*12:00:50\r\n.*100 m\r\n.*: 5\r\n.*: (0.3|300)"));
+}
+
+TEST_F(Figures, RangesAreKeptUntilTheTrackChanges) {
+    FillStraight(track, 200);
+    double low, high;
+    ASSERT_TRUE(track.Retorna_Extremos_Campo(CAMPO_GroundSpeed, low, high, true, -1, -1));
+    EXPECT_NEAR(high, 10, 0.01);
+    EXPECT_FALSE(track.Retorna_Extremos_Campo(CAMPO_HeartRate, low, high, true, -1, -1));
+    track.Anyade_Punto_cp(Point(At(0, 20100), 2000));
+    ASSERT_TRUE(track.Retorna_Extremos_Campo(CAMPO_GroundSpeed, low, high, false, -1, -1));
+    EXPECT_NEAR(high, 72, 0.1);
+    EXPECT_FALSE(track.Retorna_Extremos_Campo(CAMPO_GroundSpeed, low, high, true, 5, 4));
+}
+
+TEST_F(Figures, CategoriesHaveOrderTextsAndFilters) {
+    VectorP<TValCampo> choices;
+    ASSERT_TRUE(track.Get_Lista_Campo(nullptr, CAMPO_CategoryActivity, choices));
+    EXPECT_EQ(choices.Numero(), 26);
+    EXPECT_EQ(choices[3].valor, 25);
+    EXPECT_EQ(choices[25].valor, 23);
+    EXPECT_TRUE(Edit(track, CAMPO_CategoryTerrain, 0, "1,5"));
+    EXPECT_EQ(Text(track, CAMPO_CategoryTerrain), "Asphalt,Path");
+    EXPECT_EQ(Text(track, CAMPO_CategoryLanguage), "Not set");
+    Config->Tracks.Filtro_Categoria_Dificultad = 3;
+    for (auto [value, passes] : {std::pair(3, true), {-1, true}, {4, false}})
+        EXPECT_EQ(TCategoria(CAMPO_CategoryDifficulty, char(value)).TrackFiltrado(), passes);
+    DString json;
+    TCategoria::Get_Descripciones()->PrintUnformatted(json);
+    EXPECT_GT(json.strstr(R"({"id":25,"order":4,"name":"Electric bike"})"), 0);
+    EXPECT_LT(json.strstr("_???_"), 0);
+}
+
+TEST_F(Figures, AReadOnlyTrackHasNoTools) {
+    const auto commands = [&] {
+        TVectorComandas menu;
+        track.SetMenuPopup(menu, CME_Mapa, 1);
+        std::set<int> all;
+        for (const TItemComanda& item : menu) {
+            all.insert(item.id);
+            if (item.submenu)
+                for (const TItemComanda& below : *item.submenu) all.insert(below.id);
+        }
+        return all;
+    };
+    FillStraight(track, 3);
+    EXPECT_THAT(commands(), testing::IsSupersetOf({CMD_ReverseTrack, CMD_BeginSectionHere, CMD_DeleteSelection}));
+    EXPECT_FALSE(commands().contains(CMD_CompareTracks));
+    track.bits.solo_lectura = true;
+    EXPECT_FALSE(commands().contains(CMD_ReverseTrack) || commands().contains(CMD_BeginSectionHere));
+}
