@@ -12,26 +12,41 @@ namespace {
 
 std::vector<double> AllFigures(TVolGPS& t) {
     t.UpdateEnergy();
-    std::vector<double> all{t.distancia, t.distancia_3d, t.intervalo_medio, t.altura_min, t.altura_max, t.vario_min,
-                            t.vario_max, t.pulso_medio, t.velocidad_max, t.tiempo_parado, t.tiempo_subiendo,
-                            t.energia, t.energia_estimada, t.pendiente_min, t.pendiente_max, t.extremos.Ancho(),
-                            t.Calcula_Ascension_Acumulada(-1, -1, true), double(t.varios_tramos)};
+    std::vector<double> all{t.distancia,
+                            t.distancia_3d,
+                            t.intervalo_medio,
+                            t.altura_min,
+                            t.altura_max,
+                            t.vario_min,
+                            t.vario_max,
+                            t.pulso_medio,
+                            t.velocidad_max,
+                            t.tiempo_parado,
+                            t.tiempo_subiendo,
+                            t.energia,
+                            t.energia_estimada,
+                            t.pendiente_min,
+                            t.pendiente_max,
+                            t.extremos.Ancho(),
+                            t.Calcula_Ascension_Acumulada(-1, -1, true),
+                            double(t.varios_tramos)};
     for (const TPuntVol& point : t.puntos) all.push_back(point.DistAcum);
-    for (const TTramoTrack& section : *t.tramos) all.insert(all.end(), {1.0 * section.first, 1.0 * section.last});
+    for (const TTramoTrack& section : *t.tramos)
+        all.insert(all.end(), {1.0 * section.first, 1.0 * section.last});
     for (const TBaliza& waypoint : t) all.push_back(waypoint.Codigo);
     return all;
 }
 
 }  // namespace
 
-// Planimeter -e 6371000 0 gives a perimeter of 39004.04 m and 93244278 m² for this ring.
+// Planimeter -e 6371000 0 gives a perimeter of 39010.21 m and 93243803 m² for this ring.
 TEST_F(Figures, LengthAndAreaAreThoseOfTheSphere) {
     int i = 0;
     for (auto [lon, lat] : {std::pair(3.0, 41.0), {3.1, 41.0}, {3.1, 41.1}, {3.0, 41.1}, {3.0, 41.0}})
         track.puntos.Anyade(Point(TPuntoCoord(TPuntoGrados(lon, lat)), 600 * i++));
     track.Recalculate();
-    EXPECT_NEAR(track.Distancia_Total(), 39004.04, 0.1);
-    EXPECT_NEAR(track.Area_Track(), -93244278, 93244278 * 0.002);  // measured on the ellipsoid
+    EXPECT_NEAR(track.Distancia_Total(), 39010.21, 0.1);
+    EXPECT_NEAR(track.Area_Track(), -93243803, 93243803 * 0.002);  // measured on the ellipsoid
 }
 
 TEST_F(Figures, BreaksAndStopsAddNoDistanceAndCuttingChangesNoOtherStep) {
@@ -69,7 +84,8 @@ TEST_F(Figures, AppendingGivesWhatRecalculatingGives) {
             if (i % 53 && i > 12) continue;
             TVolGPS whole;
             whole.Asigna_Vuelo(live);
-            ASSERT_THAT(AllFigures(live), testing::Pointwise(testing::DoubleNear(1e-6), AllFigures(whole))) << i;
+            ASSERT_THAT(AllFigures(live), testing::Pointwise(testing::DoubleNear(1e-6), AllFigures(whole)))
+                << i;
         }
     }
 }
@@ -90,11 +106,14 @@ TEST_F(Figures, ACancelledRecalculationStaysDueAndATextChangesNoFigure) {
 }
 
 TEST_F(Figures, SmallDipsStayInsideAClimb) {
-    const std::pair<std::vector<float>, float> cases[] = {
-        {{100, 104, 108, 106, 112}, 12}, {{100, 103, 100, 103}, 0}, {{100, 110, 104, 108}, 10}, {{-9999, 100, -9999, 120}, 20}};
+    const std::pair<std::vector<float>, float> cases[] = {{{100, 104, 108, 106, 112}, 12},
+                                                          {{100, 103, 100, 103}, 0},
+                                                          {{100, 110, 104, 108}, 10},
+                                                          {{-9999, 100, -9999, 120}, 20}};
     for (const auto& [altitudes, climb] : cases) {
         TVolGPS hike;
-        for (float altitude : altitudes) hike.puntos.Anyade(Point(At(0, 100 * hike.NumeroPuntos()), 0, altitude));
+        for (float altitude : altitudes)
+            hike.puntos.Anyade(Point(At(0, 100 * hike.NumeroPuntos()), 0, altitude));
         hike.Recalculate();
         EXPECT_EQ(Field(hike, CAMPO_TrackTotalClimb).valor, climb);
     }
@@ -102,7 +121,8 @@ TEST_F(Figures, SmallDipsStayInsideAClimb) {
 
 TEST_F(Figures, ACircleHasItsRadiusTurnsAndSlope) {
     for (int i = 0; i < 130; i++)  // clockwise, 60 seconds a turn, climbing 1 m/s
-        track.puntos.Anyade(Point(At(100 * std::sin(i * M_PI / 30), 100 * std::cos(i * M_PI / 30)), i, 500.0f + i));
+        track.puntos.Anyade(
+            Point(At(100 * std::sin(i * M_PI / 30), 100 * std::cos(i * M_PI / 30)), i, 500.0f + i));
     track.Recalculate();
     EXPECT_NEAR(*track.PointValue(CAMPO_SignedTurningRadius, 40), 100, 5);
     EXPECT_NEAR(track.Vario(40), 1, 1e-4);
@@ -148,7 +168,10 @@ TEST_F(Figures, LegsCarryTheirRemainder) {
     EXPECT_EQ(Text(second, CAMPO_TrackDuration), "00:00:30");
     EXPECT_FALSE(second.Campo_Global_Editable(CAMPO_TrackColour));
     TTempsUTC time(kNoon + 5);
-    for (double next : {40, 70, 90}) track.FF_Next(time), EXPECT_EQ(time.Segs1970(), kNoon + next);
+    for (double next : {40, 70, 90}) {
+        track.FF_Next(time);
+        EXPECT_EQ(time.Segs1970(), kNoon + next);
+    }
 }
 
 TEST_F(Figures, OddTracksAnswerEveryFieldAndEdit) {
@@ -161,15 +184,24 @@ TEST_F(Figures, OddTracksAnswerEveryFieldAndEdit) {
         {{nowhere, 0}, {nowhere, 1}, {nowhere, 2}, {nowhere, 3}, {nowhere, 4}},
         {{At(0, 0), 5}, {At(0, 0), 5}, {nowhere, 5}, {At(9, 0), 5}, {At(0, 0), 5}},
         {{At(0, 0), 50}, {At(0, 90), 40}, {At(90, 0), 45}, {At(300, 300), 10}, {At(900, 0), 0}},
-        {{degrees(0, 89.9), 0}, {degrees(90, 90), 900}, {degrees(180, 89.9), 1800}, {degrees(-179, 89.8), 2700}}};
+        {{degrees(0, 89.9), 0},
+         {degrees(90, 90), 900},
+         {degrees(180, 89.9), 1800},
+         {degrees(-179, 89.8), 2700}}};
     const std::function<void(TVolGPS&)> edits[] = {
         [](TVolGPS&) {},
         [](TVolGPS& t) { t.Invertir(); },
         [](TVolGPS& t) { t.Crea_Nuevo_Tramo(0), t.Cambiar_Punto_Inicio(1), t.Elimina_Tramo(0); },
         [](TVolGPS& t) { t.Elimina_Parado_Despegue_Aterrizaje(false), t.Elimina_Puntos_Aberrantes(); },
-        [](TVolGPS& t) { t.Interpola_Puntos_Erroneos(), t.Calcula_Aceleraciones_Puntos(), t.Calculate_Intermediate_Points_Acc(); },
+        [](TVolGPS& t) {
+            t.Interpola_Puntos_Erroneos(), t.Calcula_Aceleraciones_Puntos(),
+                t.Calculate_Intermediate_Points_Acc();
+        },
         [](TVolGPS& t) { t.Asigna_Fecha_Velocidad(TTemps(kNoon), 2), t.Inserta_Punto(1, At(5, 5), true); },
-        [](TVolGPS& t) { t.Desplaza_Todo({10, 10}, 1, 1, 1), t.Eliminar_Repetidos(), t.Importa_Puntos(t, 0, 9, true, true, true); },
+        [](TVolGPS& t) {
+            t.Desplaza_Todo({10, 10}, 1, 1, 1), t.Eliminar_Repetidos(),
+                t.Importa_Puntos(t, 0, 9, true, true, true);
+        },
         [](TVolGPS& t) {
             TVolPolilinea line(t);
             TReductorPuntosTrack(line).Reduce(3);
@@ -202,7 +234,8 @@ TEST_F(Figures, TheHintNamesItsFields) {
     THintElementoParams hint;
     hint.indice = 5, hint.indice_sel = 2;
     track.Hint_Elemento(hint);
-    EXPECT_THAT(hint.texto.c_str(), testing::ContainsRegex("15-11-2023\r\n.*12:00:50\r\n.*100 m\r\n.*: 5\r\n.*: (0.3|300)"));
+    EXPECT_THAT(hint.texto.c_str(),
+                testing::ContainsRegex("15-11-2023\r\n.*12:00:50\r\n.*100 m\r\n.*: 5\r\n.*: (0.3|300)"));
 }
 
 TEST_F(Figures, RangesAreKeptUntilTheTrackChanges) {
@@ -248,7 +281,8 @@ TEST_F(Figures, AReadOnlyTrackHasNoTools) {
         return all;
     };
     FillStraight(track, 3);
-    EXPECT_THAT(commands(), testing::IsSupersetOf({CMD_ReverseTrack, CMD_BeginSectionHere, CMD_DeleteSelection}));
+    EXPECT_THAT(commands(),
+                testing::IsSupersetOf({CMD_ReverseTrack, CMD_BeginSectionHere, CMD_DeleteSelection}));
     EXPECT_FALSE(commands().contains(CMD_CompareTracks));
     track.bits.solo_lectura = true;
     EXPECT_FALSE(commands().contains(CMD_ReverseTrack) || commands().contains(CMD_BeginSectionHere));

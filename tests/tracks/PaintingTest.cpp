@@ -51,7 +51,9 @@ protected:
                 if (picture.GetPixel(x, y) != TColoresIG::White) return picture.GetPixel(x, y);
         return TColoresIG::White;
     }
-    bool InWindow(const TPuntoCoord& place) const { return TRectIG(9, 9, kWidth - 9, kHeight - 9).Contains({Pixel(place), Pixel(place)}); }
+    bool InWindow(const TPuntoCoord& place) const {
+        return TRectIG(9, 9, kWidth - 9, kHeight - 9).Contains({Pixel(place), Pixel(place)});
+    }
 
     IDC_VarnoGPS view;
     TDibIGrasterizable picture;
@@ -63,7 +65,9 @@ TEST_F(Painting, APauseIsAGapAndSectionsHaveTheirColours) {
     track.Crea_Nuevo_Tramo(6)->Datos()->Color = TColoresIG::LtBlue;
     Look(At(0, 450), 0.5);
     Paint();
-    for (auto [north, colour] : {std::pair(150, TColoresIG::LtRed), {250, TColoresIG::White}, {350, TColoresIG::LtRed},
+    for (auto [north, colour] : {std::pair(150, TColoresIG::LtRed),
+                                 {250, TColoresIG::White},
+                                 {350, TColoresIG::LtRed},
                                  {650, TColoresIG::LtBlue}})
         EXPECT_TRUE(Looks(Ink(At(0, north)), colour)) << north;
     Paint({.inicio = 3.5, .fin = 4.25});
@@ -97,7 +101,8 @@ TEST_F(Painting, EveryPointInSightIsNearInkAndFewVerticesAreDrawn) {
             EXPECT_LT(track.Cache().painted_vertices - before, 10000) << scale;
             for (int i = 0; i < track.NumeroPuntos(); i += 7) {
                 const TPuntoCoord& place = track.puntos[i].Coord;
-                ASSERT_TRUE(!InWindow(place) || Ink(place, 8) != TColoresIG::White) << mode << ' ' << scale << ' ' << i;
+                ASSERT_TRUE(!InWindow(place) || Ink(place, 8) != TColoresIG::White)
+                    << mode << ' ' << scale << ' ' << i;
             }
             view.Cancela_Vista_3D(true);
         }
@@ -105,7 +110,8 @@ TEST_F(Painting, EveryPointInSightIsNearInkAndFewVerticesAreDrawn) {
 }
 
 TEST_F(Painting, AStepAcrossTheDateLineDoesntCrossTheWorld) {
-    for (double lon : {170.0, 179.0, -179.0, -170.0}) track.puntos.Anyade(Point(TPuntoCoord(TPuntoGrados(lon, 10)), lon));
+    for (double lon : {170.0, 179.0, -179.0, -170.0})
+        track.puntos.Anyade(Point(TPuntoCoord(TPuntoGrados(lon, 10)), lon));
     track.Recalculate();
     Look(TPuntoCoord(TPuntoGrados(0, 0)), 1.8e-5, "Mercator");
     Paint();
@@ -114,7 +120,8 @@ TEST_F(Painting, AStepAcrossTheDateLineDoesntCrossTheWorld) {
 }
 
 TEST_F(Painting, AStraightRoadKeepsItsColours) {
-    for (int i = 0; i < 2000; i++) track.puntos.Anyade(Point(At(0, i * 5), i < 900 ? i : i < 1100 ? 900 + (i - 900) * 5 : i + 800));
+    for (int i = 0; i < 2000; i++)
+        track.puntos.Anyade(Point(At(0, i * 5), i < 900 ? i : i < 1100 ? 900 + (i - 900) * 5 : i + 800));
     track.Recalculate();
     TColorVariableParams scale;
     scale.SetDegradadoNormal();
@@ -135,8 +142,12 @@ TEST_F(Painting, HighlightsArrowsAndMarksShow) {
     TRectCoord extent;
     ASSERT_TRUE(track.Incre_Extremos(extent));
     Look(extent.Centro(), 500 / extent.Tamanyo());
-    Paint({.resalte = TDatosPintarTrack::kSelected, .punto_senyalado = 30, .sel_primero = 60, .subtrack_inicio = 250,
-           .subtrack_fin = 330, .antialias = true});
+    Paint({.resalte = TDatosPintarTrack::kSelected,
+           .punto_senyalado = 30,
+           .sel_primero = 60,
+           .subtrack_inicio = 250,
+           .subtrack_fin = 330,
+           .antialias = true});
     Keep("highlights");
     Paint({.resalte = TDatosPintarTrack::kNavigated});
     Keep("navigated");
@@ -165,7 +176,8 @@ TEST_F(Painting, PicksAndRectanglesFindWhatAWalkFinds) {
 
         for (int round = 0; round < 25; round++) {
             const TPointIG mouse(way.Below(kWidth), way.Below(kHeight));
-            const auto closest = std::ranges::min_element(pixels, {}, [&](auto& p) { return DistanciaTx(p, mouse); });
+            const auto closest =
+                std::ranges::min_element(pixels, {}, [&](auto& p) { return DistanciaTx(p, mouse); });
             float distance = -1;
             int point = -1, segment = -1;
             ASSERT_TRUE(track.PickPoint(view, mouse, distance, point));
@@ -199,16 +211,23 @@ TEST_F(Painting, TheKeptPictureHasNoSeams) {
     std::vector<TColorIG> kept;
     for (int i = 0; i < kWidth * kHeight; i++) kept.push_back(picture.GetPixel(i % kWidth, i / kWidth));
 
+    const auto different = [&](int tolerance) {
+        int count = 0;
+        for (int i = 0; i < kWidth * kHeight; i++)
+            count += !Compara_Colores(kept[i], picture.GetPixel(i % kWidth, i / kWidth), uint8_t(tolerance));
+        return count;
+    };
+    const auto inked = std::ssize(kept) - std::ranges::count(kept, TColoresIG::White);
+    EXPECT_GT(inked, 10000);
+
+    TrackLayer fresh;
+    fresh.min_vertices = 0;
+    Paint([&] { fresh.Paint(view, items); });
+    EXPECT_LT(different(0), inked / 1000);
     Paint([&] {
         for (auto& [each, request] : items) each->Pinta(view, request);
     });
-    int inked = 0, different = 0;
-    for (int i = 0; i < kWidth * kHeight; i++) {
-        inked += kept[i] != TColoresIG::White;
-        different += !Compara_Colores(kept[i], picture.GetPixel(i % kWidth, i / kWidth), 12);
-    }
-    EXPECT_GT(inked, 10000);
-    EXPECT_LT(different, inked / 100);
+    EXPECT_LT(different(12), inked / 20);  // long lines are drawn in pieces there
 }
 
 TEST_F(Painting, InThreeDimensionsItFliesOverItsShadow) {
@@ -223,6 +242,7 @@ TEST_F(Painting, InThreeDimensionsItFliesOverItsShadow) {
     track.Recalculate();
     track.ancho = 4;
     Config->_3D.Modo_Pintar_Track_Suelo_3D = 1;
+    Config->_3D.Use_3D_Fog = false;
 
     GLContext context(kWidth, kHeight);
     ASSERT_TRUE(context.ok);

@@ -17,8 +17,10 @@ TEST_F(Points, TheAltitudeShownIsTheOneThereIsOrTheChosenOne) {
 
 TEST_F(Points, SensorsKeepTheirRanges) {
     TPuntVol point;
-    for (auto [set, read] : {std::pair(30, -1), {31, 31}, {284, 284}, {285, -1}})
-        point.SetHRMPulso(set), EXPECT_EQ(point.GetHRMPulso(), read);
+    for (auto [set, read] : {std::pair(30, -1), {31, 31}, {284, 284}, {285, -1}}) {
+        point.SetHRMPulso(set);
+        EXPECT_EQ(point.GetHRMPulso(), read);
+    }
     EXPECT_EQ(point.SetRPMVelocidad(63), 252);
     EXPECT_EQ(point.SetRPMVelocidad(-0.1f), 255);
     for (int stored = 0; stored < 255; stored++) {

@@ -9,13 +9,14 @@
 // What is left of the line between two vertices near the window.
 struct LinePainter::Step {
     vector2D from, to;
-    int first, last;              // the vertices' points
+    int first, last;                 // the vertices' points
     double first_share, last_share;  // of the whole line, where it was cut
 };
 
 namespace {
 
-constexpr int kFlatRim = 4000;  // pixels: lines are cut far outside, so that they don't change with the window
+constexpr int kFlatRim =
+    4000;  // pixels: lines are cut far outside, so that they don't change with the window
 constexpr size_t kMostVertices = 4000;  // of one polyline
 constexpr size_t kMostMarkerIcons = 9999;
 
@@ -44,7 +45,8 @@ vector2D PixelAt(const vector3D& a, const vector3D& b, double share) {
 }
 
 bool Near(const TRectIG& area, const vector2D& p, int rim) {
-    return p.x >= area.left - rim && p.x <= area.right + rim && p.y >= area.top - rim && p.y <= area.bottom + rim;
+    return p.x >= area.left - rim && p.x <= area.right + rim && p.y >= area.top - rim &&
+           p.y <= area.bottom + rim;
 }
 
 }  // namespace
@@ -84,9 +86,16 @@ void LinePainter::DrawFlat(IDCcoord& dc, const Drawn& drawn) const {
             flush();
             continue;
         }
-        const Step step{PixelAt(a, b, enter), PixelAt(a, b, leave), vertices[k - 1].index, vertices[k].index,
-                        enter, leave};
+        const Step step{PixelAt(a, b, enter),
+                        PixelAt(a, b, leave),
+                        vertices[k - 1].index,
+                        vertices[k].index,
+                        enter,
+                        leave};
         if (line.empty()) add(step.from, k - 1);
+        const int pieces = int(distancia(step.from, step.to) / longest_piece) + 1;
+        for (int piece = 1; piece < pieces; piece++)
+            add(step.from + (step.to - step.from) * piece / pieces, k);
         add(step.to, k);
         if (leave < 1 || line.size() >= kMostVertices) flush();
         if (arrows || wind) steps.push_back(step);
@@ -121,7 +130,8 @@ void LinePainter::DrawMarkers(IDCcoord& dc, const Drawn& drawn) const {
 void LinePainter::DrawArrows(IDCcoord& dc, const LineStyle& style, std::span<const Step> steps) const {
     constexpr int kLeastGap = 200;  // pixels
     const double factor = dc.screen_scale > 2 ? dc.screen_scale * 0.5 : 1;
-    const int length = int(std::max(15, 5 * style.width) * factor), head = int(std::max(9, 3 * style.width) * factor);
+    const int length = int(std::max(15, 5 * style.width) * factor),
+              head = int(std::max(9, 3 * style.width) * factor);
     const double gap = std::max(kLeastGap, 4 * length) / dc.Escala();
     const float least_speed = Config->TiempoReal.MinSpeed_Moving2;
     const bool timed = !track_.sin_fecha && !track_.duracion_nula;
@@ -129,7 +139,8 @@ void LinePainter::DrawArrows(IDCcoord& dc, const LineStyle& style, std::span<con
     dc.SetBrush(style.colour);
     for (const Step& step : steps) {
         const double first = track_.puntos[step.first].DistAcum, last = track_.puntos[step.last].DistAcum;
-        const double from = std::lerp(first, last, step.first_share), to = std::lerp(first, last, step.last_share);
+        const double from = std::lerp(first, last, step.first_share),
+                     to = std::lerp(first, last, step.last_share);
         vector2D direction = step.to - step.from;
         const double most = direction.norma() / length + 1;  // a short line may stand for a long stay
         if (!direction.Normalizate()) continue;
@@ -137,7 +148,8 @@ void LinePainter::DrawArrows(IDCcoord& dc, const LineStyle& style, std::span<con
         for (int count = 0; at <= to && count < most; at += gap, count++) {
             const vector2D middle = step.from + (step.to - step.from) * ((at - from) / (to - from));
             if (!Near(view_.Area(), middle, length)) continue;
-            if (timed && track_.Velocidad_Punto_Inst(track_.Posicion_Distancia(at), 2) <= least_speed) continue;
+            if (timed && track_.Velocidad_Punto_Inst(track_.Posicion_Distancia(at), 2) <= least_speed)
+                continue;
             dc.Flecha(ScreenTransform::Round(middle - direction * length),
                       ScreenTransform::Round(middle + direction * length), length, head, true, 1);
         }
@@ -167,8 +179,8 @@ void LinePainter::DrawWind(IDCcoord& dc, std::span<const Step> steps) const {
 }
 
 void LinePainter::FlatSymbol(int point, bool pointed) const {
-    const TDibIGyMask* icon =
-        pointed ? CacheBMP->Carga_DIB_punt_track_signaled(false) : CacheBMP->Carga_DIB_punt_track_selected(false);
+    const TDibIGyMask* icon = pointed ? CacheBMP->Carga_DIB_punt_track_signaled(false)
+                                      : CacheBMP->Carga_DIB_punt_track_selected(false);
     if (const auto pixel = view_.Pixel(track_.puntos[point]); pixel && icon)
         dc_.Pinta_Icono_2D(ScreenTransform::Round(*pixel), *icon, false);
 }

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int kWidestIn3D = 6;
+constexpr int kWidestIn3D = 6, kWidestSection = 100;
 constexpr double kMarkerSpacing = 7;  // pixels between points, from which on they get markers
 constexpr int kMarkersWhereClimbing = 2;
 constexpr int kLabelReach = 200;          // pixels
@@ -83,7 +83,8 @@ std::pair<double, double> LinePainter::Range(int first, int last) const {
 
 Outline::Detail LinePainter::DetailFor(const LineStyle& style) const {
     Outline::Detail detail;
-    detail.margin += 5 * style.screen_width + 30;  // also for arrows and markers
+    const bool symbols = request_.con_puntos || Config->Tracks.DrawTrackArrows || !view_.Flat();
+    detail.margin = symbols ? 5 * style.screen_width + 40 : style.screen_width + 2;
     detail.thinning = 5 * std::sqrt(std::max(track_.ancho, 1)) * (track_.estilo_linea ? 2 : 1);
     detail.skip_invalid = Config->Tracks.Ignore_Error_Points2;
     if (solid_) detail.longest_line = kLongestOverHills;
@@ -101,12 +102,12 @@ void LinePainter::Lines() {
     if (!(boxes_.Root().flags & TrackBox::kSectionStart)) return Lines(0, 0, track_.NumeroPuntos() - 1);
 
     // The sections in sight. Each has the step that leads into it.
-    const int margin = DetailFor(LineStyle(track_, 0, dc_, request_)).margin;
     const int end = track_.NumeroPuntos() - 1;
     int painted = -1;
     const auto paint = [&](int first, int last) {
         for (first = std::max(first, painted + 1); first <= last; first = painted + 1) {
-            const int start = std::max(boxes_.Find(track_.puntos, TrackBox::kSectionStart, 0, first, true), 0);
+            const int start =
+                std::max(boxes_.Find(track_.puntos, TrackBox::kSectionStart, 0, first, true), 0);
             const int next = boxes_.Find(track_.puntos, TrackBox::kSectionStart, first + 1, end);
             painted = next < 0 ? end : next - 1;
             Lines(start, std::max(start - 1, 0), painted);
@@ -115,7 +116,7 @@ void LinePainter::Lines() {
     boxes_.Walk(
         int(from), int(std::ceil(to)),
         [&](const TrackBox& box, int, int last) {
-            return last > painted && !box.Empty() && view_.Look(box, margin).visible;
+            return last > painted && !box.Empty() && view_.Look(box, kWidestSection).visible;
         },
         [&](const TrackBox&, int first, int last) { paint(first, last); });
 }
@@ -153,7 +154,9 @@ void LinePainter::Symbols(int first, int last) {
                 for (int i = leaf_first; i <= leaf_last; i++) paint(i);
             });
     };
-    const auto symbol = [&](int i, bool pointed) { solid_ ? SolidSymbol(i, pointed) : FlatSymbol(i, pointed); };
+    const auto symbol = [&](int i, bool pointed) {
+        solid_ ? SolidSymbol(i, pointed) : FlatSymbol(i, pointed);
+    };
 
     if (request_.con_iconos || solid_)
         each_in_sight(TrackBox::kWaypoint, int(from), int(to), [&](int i) {

@@ -30,9 +30,11 @@ public:
     LinePainter(TVolGPS& track, std::span<IDCcoord* const> targets, const ScreenTransform& view,
                 TDatosPintarTrack& request);
 
-    void Lines();                                       // of all sections
+    void Lines();                                        // of all sections
     void Lines(int section_start, int first, int last);  // of these points
-    void Symbols(int first, int last);  // waypoints, and the selected and pointed points
+    void Symbols(int first, int last);                   // waypoints, and the selected and pointed points
+
+    double longest_piece = INFINITY;  // pixels; longer lines are drawn in several
 
 private:
     struct Drawn {

@@ -6,7 +6,6 @@
 namespace {
 
 constexpr double kHalfTurn = TPuntoCoord::Limite, kTurn = 2 * kHalfTurn, kDegree = kHalfTurn / 180;
-constexpr double kMetresPerUnit = 0.01864;
 constexpr double kLargestBox = 20 * kDegree;  // that its corners can stand for
 constexpr double kLowestGround = -450, kHighestGround = 8900;
 constexpr int kGrid = 5;  // samples across the area
@@ -15,7 +14,8 @@ double Gap(double low, double high, double value) { return std::max({low - value
 
 double LongitudeGap(double west, double east, double lon) {
     const double gap = Gap(west, east, lon);
-    return gap < kHalfTurn / 2 ? gap : std::min({gap, Gap(west, east, lon - kTurn), Gap(west, east, lon + kTurn)});
+    return gap < kHalfTurn / 2 ? gap
+                               : std::min({gap, Gap(west, east, lon - kTurn), Gap(west, east, lon + kTurn)});
 }
 
 template <class Matrix>
@@ -39,7 +39,10 @@ ScreenTransform::ScreenTransform(const IDCcoord& dc)
       to_screen_(dc.world_to_screen),
       to_world_(dc.screen_to_world),
       to_screen4_(dc.world_to_screen4),
-      area_(dc.GetClientRectV()) {
+      area_(dc.GetClientRectV()),
+      eye_(dc.eye),
+      ground_under_eye_(dc.ground_under_eye),
+      focal_length_(Solid() ? dc.DistOjo_to_Pixelsmetro(1) : 0) {
     MeasureArea();
 }
 
@@ -97,8 +100,8 @@ void ScreenTransform::MeasureArea() {
             TPuntoCoord place;
             if (!Place(corner + vector2D(cell.x * column, cell.y * row), place)) return;
             const double origin = row || column ? grid[0][0].x : place.lon;
-            const vector2D p = grid[row][column] = {origin + std::remainder(place.lon - origin, kTurn),
-                                                    double(place.lat)};
+            const vector2D p =
+                grid[row][column] = {origin + std::remainder(place.lon - origin, kTurn), double(place.lat)};
             west_ = std::min(west_, p.x), east_ = std::max(east_, p.x);
             south_ = std::min(south_, p.y), north_ = std::max(north_, p.y);
         }
@@ -121,7 +124,8 @@ void ScreenTransform::MeasureArea() {
     const double span = (east_ - west_) / kHalfTurn, curve = (east_ - west_) * span / 8;  // between samples
     west_ -= curve, east_ += curve, south_ -= curve, north_ += curve;
     units_per_pixel_ = units_per_pixel_ * (1.05 + span);
-    per_unit_ = per_unit;
+    per_unit_ =
+        std::exp2(std::ceil(4 * std::log2(per_unit)) / 4);  // in steps: panning mustn't change the detail
 }
 
 vector3D ScreenTransform::Homogeneous(const vector2D& p, double height) const {
@@ -150,6 +154,16 @@ TPointIG ScreenTransform::Round(const vector2D& pixel) {
     return {TruncInt(std::floor(pixel.x + 0.5)), TruncInt(std::floor(pixel.y + 0.5))};
 }
 
+// By the distance from the eye. The ground is taken to rise no steeper than 45° from below the eye.
+double ScreenTransform::PixelsPerMetre(const TrackBox& box, const vector2D (&corners)[4]) const {
+    const vector2D centre = (corners[0] + corners[2]) / 2;
+    const double away = distancia(centre, eye_.vec2D()), radius = distancia(centre, corners[0]);
+    const double top =
+        std::max<double>(box.high, std::min(ground_under_eye_ + away + radius, kHighestGround));
+    return focal_length_ /
+           std::max(std::hypot(std::max(away - radius, 0.0), std::max(eye_.z - top, 0.0)), 1.0);
+}
+
 // By the corners of a square around the box, from the lowest ground to above the highest.
 ScreenTransform::Footprint ScreenTransform::Project(const TrackBox& box, int margin) const {
     Footprint print;
@@ -160,14 +174,17 @@ ScreenTransform::Footprint ScreenTransform::Project(const TrackBox& box, int mar
     int placed = 0;
     for (int k = 0; k < 4; k++) {
         TPuntoCoord place;
-        place.lon = TruncInt(std::clamp(centre.x + (k == 1 || k == 2 ? half : -half), 1 - kHalfTurn, kHalfTurn - 2));
-        place.lat = TruncInt(std::clamp(centre.y + (k >= 2 ? half : -half), 1 - kHalfTurn / 2, kHalfTurn / 2 - 2));
+        place.lon =
+            TruncInt(std::clamp(centre.x + (k == 1 || k == 2 ? half : -half), 1 - kHalfTurn, kHalfTurn - 2));
+        place.lat =
+            TruncInt(std::clamp(centre.y + (k >= 2 ? half : -half), 1 - kHalfTurn / 2, kHalfTurn / 2 - 2));
         placed += projection_.Coords_a_Proyeccion(place, corners[k], -1);
     }
     print.hidden = placed == 0 && half < kDegree;
     if (placed < 4) return print;
 
-    const double heights[] = {std::min<double>(box.low, kLowestGround), std::max<double>(box.high, kHighestGround)};
+    const double heights[] = {std::min<double>(box.low, kLowestGround),
+                              std::max<double>(box.high, kHighestGround)};
     unsigned beyond_all = ~0u;  // a bit for each side
     double longest_edge = 0;
     print.bounded = true;
@@ -177,18 +194,27 @@ ScreenTransform::Footprint ScreenTransform::Project(const TrackBox& box, int mar
         for (int k = 0; k < 4; k++) {
             const vector3D v = Homogeneous(corners[k], height);
             beyond_all &= (v.x < (area_.left - margin) * v.z) | (v.x > (area_.right + margin) * v.z) << 1 |
-                          (v.y < (area_.top - margin) * v.z) << 2 | (v.y > (area_.bottom + margin) * v.z) << 3 |
-                          (v.z <= 0) << 4;
+                          (v.y < (area_.top - margin) * v.z) << 2 |
+                          (v.y > (area_.bottom + margin) * v.z) << 3 | (v.z <= 0) << 4;
             print.bounded &= v.z > 0;
             const vector2D p = pixels[k] = v.vec2D() / v.z;
-            print.pixels.left = std::min(print.pixels.left, p.x), print.pixels.right = std::max(print.pixels.right, p.x);
-            print.pixels.top = std::min(print.pixels.top, p.y), print.pixels.bottom = std::max(print.pixels.bottom, p.y);
+            print.pixels.left = std::min(print.pixels.left, p.x),
+            print.pixels.right = std::max(print.pixels.right, p.x);
+            print.pixels.top = std::min(print.pixels.top, p.y),
+            print.pixels.bottom = std::max(print.pixels.bottom, p.y);
         }
-        for (int k = 0; k < 4; k++) longest_edge = std::max(longest_edge, distancia(pixels[k], pixels[(k + 1) % 4]));
+        for (int k = 0; k < 4; k++)
+            longest_edge = std::max(longest_edge, distancia(pixels[k], pixels[(k + 1) % 4]));
     }
     print.hidden = beyond_all != 0;
-    if (print.bounded) print.per_unit = longest_edge / (2 * half);
-    if (print.bounded && Solid()) print.per_metre = print.per_unit / kMetresPerUnit;
+    if (Solid()) {
+        print.per_metre = PixelsPerMetre(box, corners);
+        print.per_unit = print.per_metre *
+                         std::max(distancia(corners[0], corners[1]), distancia(corners[1], corners[2])) /
+                         (2 * half);
+    } else if (print.bounded) {
+        print.per_unit = longest_edge / (2 * half);
+    }
     return print;
 }
 
@@ -205,7 +231,8 @@ ScreenTransform::Sight ScreenTransform::Look(const TrackBox& box, int margin) co
             per_unit_, 0};
 }
 
-ScreenTransform::Probe::Probe(const ScreenTransform& view, const vector2D& pixel) : view_(view), pixel_(pixel) {
+ScreenTransform::Probe::Probe(const ScreenTransform& view, const vector2D& pixel)
+    : view_(view), pixel_(pixel) {
     if (view.per_unit_ == 0 || !view.Place(pixel, place_)) place_ = TPuntoCoord();
 }
 

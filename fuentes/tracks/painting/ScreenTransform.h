@@ -65,6 +65,7 @@ private:
     bool Shows(const IDCcoord& dc) const;
     bool Place(const vector2D& pixel, TPuntoCoord& place) const;
     void MeasureArea();
+    double PixelsPerMetre(const TrackBox& box, const vector2D (&corners)[4]) const;
     Footprint Project(const TrackBox& box, int margin) const;
 
     int mode_, handle_, ground_mode_;
@@ -72,6 +73,8 @@ private:
     TMatriz3 to_screen_, to_world_;
     TMatriz4 to_screen4_;
     TRectIG area_;
+    vector3D eye_;  // of a 3D view
+    double ground_under_eye_, focal_length_;
 
     // The area of a flat view in stored units, known when `per_unit_` is. It may reach beyond 180°.
     double west_ = 0, east_ = 0, south_ = 0, north_ = 0;

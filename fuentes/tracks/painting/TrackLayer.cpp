@@ -17,23 +17,37 @@ constexpr uint32_t kBlack = 0, kWhite = 0xFFFFFF;
 constexpr double kDetailDrift = 1.25;  // panning far north or south changes the detail that a map needs
 constexpr int kLeastBand = 64;         // pixels of a strip for one thread
 
-// Draws into a block of pixels, at the scale of a view.
+// A piece of paper for one band of the picture, at the scale of a view. It is larger than the band, because a
+// line that is cut at its edge shifts a little.
 class Sheet : public IDCcoord {
 public:
-    Sheet(const IDCcoord& view, Pixels& pixels, const TRectIG& whole, const TRectIG& part)
-        : scale_(view.Escala()) {
+    static constexpr int kRim = 48;
+
+    Sheet(const IDCcoord& view, const TRectIG& band, uint32_t colour)
+        : scale_(view.Escala()),
+          band_(band),
+          stride_(band.Ancho() + 2 * kRim),
+          pixels_(size_t(stride_) * (band.Alto() + 2 * kRim), colour) {
         screen_scale = view.screen_scale;
         avoid_color = view.avoid_color;
-        width = float(whole.right), height = float(whole.bottom);
-        raster_.Init16(whole.right, whole.bottom, 0, pixels.data());
-        raster_.SelectClipRect(part);
+        width = float(stride_), height = float(band.Alto() + 2 * kRim);
+        raster_.Init16(stride_, int(height), 0, pixels_.data());
         BeginPaintRasterizer(&raster_);
     }
     ~Sheet() override { EndPaint(); }
     double Escala() const override { return scale_; }
 
+    void CopyTo(Pixels& picture, int picture_width) const {
+        for (int row = 0; row < band_.Alto(); row++)
+            std::copy_n(&pixels_[size_t(row + kRim) * stride_ + kRim], band_.Ancho(),
+                        &picture[size_t(band_.top + row) * picture_width + band_.left]);
+    }
+
 private:
     double scale_;
+    TRectIG band_;
+    int stride_;
+    Pixels pixels_;
     TRasterizerZKV16s raster_;
 };
 
@@ -47,7 +61,8 @@ bool Rests(const Item& item) {
 }
 
 bool Highlighted(const TDatosPintarTrack& request) {
-    return request.resalte || request.con_puntos || request.subtrack_inicio >= 0 || request.marcar_seleccionados;
+    return request.resalte || request.con_puntos || request.subtrack_inicio >= 0 ||
+           request.marcar_seleccionados;
 }
 
 // All that the picture depends on, but for the view.
@@ -61,12 +76,13 @@ std::vector<double> KeyOf(const IDCcoord& dc, std::span<const Item> items) {
         key.push_back(setting);
     const TColorVariableParams* scale = nullptr;
     for (const auto& [track, request] : items) {
-        key.insert(key.end(), {double(track->Version()), double(track->NumeroPuntos()), double(track->color.color),
-                               double(track->ancho), track->ancho_metros, double(request.grosor),
-                               double(request.grosor_extra), request.grosor_metros, double(request.alfa),
-                               double(request.antialias), double(!track->color_scale)});
+        key.insert(key.end(), {double(track->Version()), double(track->NumeroPuntos()),
+                               double(track->color.color), double(track->ancho), track->ancho_metros,
+                               double(request.grosor), double(request.grosor_extra), request.grosor_metros,
+                               double(request.alfa), double(request.antialias), double(!track->color_scale)});
         if (!track->color_scale || std::exchange(scale, track->color_scale) == track->color_scale) continue;
-        for (const TColorDeg& stop : scale->degradado) key.insert(key.end(), {stop.Valor(), double(stop.color.color)});
+        for (const TColorDeg& stop : scale->degradado)
+            key.insert(key.end(), {stop.Valor(), double(stop.color.color)});
     }
     return key;
 }
@@ -96,16 +112,21 @@ struct TrackLayer::Picture {
 };
 
 void TrackLayer::Picture::DrawBand(const IDCcoord& dc, const TRectIG& band, std::span<const Item> items) {
-    Sheet black(dc, on_black, Whole(), band), white(dc, on_white, Whole(), band);
-    black.rasterizer->Clear16(kBlack);
-    white.rasterizer->Clear16(kWhite);
+    Sheet black(dc, band, kBlack), white(dc, band, kWhite);
     IDCcoord* const sheets[] = {&black, &white};
-    const ScreenTransform part = view->Shifted(shift, band);
+    const TPointIG corner(Sheet::kRim, Sheet::kRim);
+    const ScreenTransform part = view->Shifted(shift + corner - TPointIG(band.left, band.top),
+                                               {corner, TSizeIG{band.Ancho(), band.Alto()}});
     for (const Item& item : items) {
         TDatosPintarTrack request = item.request;
         request.con_puntos = false;
-        if (item.track->PreCalculosPintar(request)) LinePainter(*item.track, sheets, part, request).Lines();
+        if (!item.track->PreCalculosPintar(request)) continue;
+        LinePainter painter(*item.track, sheets, part, request);
+        painter.longest_piece = Sheet::kRim * 2 / 3;
+        painter.Lines();
     }
+    black.CopyTo(on_black, Whole().right);
+    white.CopyTo(on_white, Whole().right);
 }
 
 void TrackLayer::Picture::Draw(const IDCcoord& dc, const TRectIG& strip, std::span<const Item> items) {
@@ -131,7 +152,8 @@ void TrackLayer::Picture::Scroll(Pixels& pixels, const TPointIG& by) const {
 }
 
 // False: nothing of it can be used.
-bool TrackLayer::Picture::Follow(const IDCcoord& dc, const ScreenTransform& now, std::span<const Item> items) {
+bool TrackLayer::Picture::Follow(const IDCcoord& dc, const ScreenTransform& now,
+                                 std::span<const Item> items) {
     const std::optional<vector2D> move = now.MoveSince(*view);
     const auto [least, most] = std::minmax({now.PixelsPerUnit(), view->PixelsPerUnit()});
     if (!move || most > least * kDetailDrift) return false;
