@@ -1,0 +1,139 @@
+// Waypoint files: nothing is lost on saving, and any input is survived.
+#include "document/WithDocument.h"
+#include "elements/attachments/TContenedor.h"
+#include "geo/positions/Distances.h"
+#include "support/KillWriter.h"
+#include "support/Mutations.h"
+
+using testing::HasSubstr;
+using testing::Not;
+
+class WaypointFiles : public WithDocument {
+protected:
+    TBalizas list;
+
+    void SetUp() override {
+        WithDocument::SetUp();
+        TBaliza& hut = AddWaypoint(list, "Old_hut ñ", -3.25, 40.5);
+        hut.SetAllSubStrings("Old_hut ñ", "Water, wood\nand beds", "Flag, Blue");
+        hut.SetURL("https://example.org/a,b");
+        hut.Coord.alt = 1234;
+        hut.Radio.Set(250);
+        hut.SetTextColour(TColorIG(255, 0, 0));
+        AddWaypoint(list, "No altitude", 179.9, -12).Coord.alt = TBaliza::NoAltitude;
+    }
+
+    std::string Saved(TBalizas& some, const char* name) {
+        EXPECT_TRUE(some.GravateComo((raiz / name).c_str(), error)) << error.c_str();
+        return Lee(raiz / name);
+    }
+    bool Read(TBalizas& into, const char* name, const std::string& bytes) {
+        Escribe(raiz / name, bytes);
+        return into.Lee((raiz / name).c_str(), error);
+    }
+};
+
+TEST_F(WaypointFiles, EachFormatGivesBackWhatItHolds) {
+    for (const std::string_view name : {"a.wpt", "a.bwpt", "a.gpx"}) {
+        SCOPED_TRACE(name);
+        TBalizas back;
+        ASSERT_TRUE(Read(back, name.data(), Saved(list, name.data()))) << error.c_str();
+        ASSERT_EQ(back.Numero(), 2);
+        const TBaliza& hut = back[back.Busca("Old_hut ñ")];
+        EXPECT_LT(Distancia(hut.Coord, list[0].Coord), 0.1);
+        EXPECT_EQ(hut.Coord.alt, 1234);
+        for (const int text : {TBaliza::Description, TBaliza::Url})
+            EXPECT_STREQ(hut.GetSubString(text), list[0].GetSubString(text));
+        EXPECT_FALSE(back[back.Busca("No altitude")].HasAltitude());
+        if (name == "a.gpx") continue;
+        EXPECT_STREQ(hut.GetSubString(TBaliza::Symbol), "Flag, Blue");
+        EXPECT_EQ(hut.Radio.AsInt(), 250);
+        EXPECT_EQ(hut.ColorTexto == list[0].ColorTexto, name == "a.wpt");
+    }
+}
+
+TEST_F(WaypointFiles, AGeocacheStaysWholeThroughWptAndGpx) {
+    TBalizas caches, again;
+    ASSERT_TRUE(Read(caches, "caches.gpx",
+                     R"(<gpx version="1.0" xmlns:groundspeak="http://www.groundspeak.com/cache/1/0">
+<wpt lat="45" lon="6"><name>GC1</name><cmt>short</cmt><desc>long</desc><type>Geocache|Multi</type>
+<groundspeak:cache><groundspeak:name>Oak</groundspeak:name>
+<groundspeak:encoded_hints>Under &amp; behind</groundspeak:encoded_hints></groundspeak:cache></wpt></gpx>)"));
+    EXPECT_TRUE(caches.IsGeoCache());
+    const std::string gpx = Saved(caches, "saved.gpx");
+    for (const char* piece : {"<cmt>short", "<desc>long", "<type>Geocache|Multi", "<extensions>",
+                              "xmlns:groundspeak=", "Under &amp; behind"})
+        EXPECT_THAT(gpx, HasSubstr(piece));
+
+    caches[0].Radio.Set(30);
+    ASSERT_TRUE(Read(again, "caches.wpt", Saved(caches, "caches.wpt"))) << error.c_str();
+    EXPECT_EQ(again[0].Radio.AsInt(), 30);
+    EXPECT_THAT(Saved(again, "again.gpx"), HasSubstr("Under &amp; behind"));
+}
+
+TEST_F(WaypointFiles, PhotosSurviveSavingTwiceAndMoving) {
+    Escribe(raiz / "one/view.jpg", "first"), Escribe(raiz / "two/view.jpg", "second");
+    Escribe(raiz / "main.data", "a stranger's");
+    list[0].CreateContenedor()->Anyade_Archivo((raiz / "one/view.jpg").c_str(), "", TipoCont_Foto);
+    list[1].CreateContenedor()->Anyade_Archivo((raiz / "two/view.jpg").c_str(), "", TipoCont_Foto);
+    TBalizas opened, moved;
+    ASSERT_TRUE(Read(opened, "photos.bwpt", Saved(list, "photos.bwpt")));
+    const std::string twice = Saved(opened, "photos.bwpt");
+    for (const char* gone : {"one", "two", "photos.bwpt"}) std::filesystem::remove_all(raiz / gone);
+
+    ASSERT_TRUE(Read(moved, "elsewhere/photos.bwpt", twice)) << error.c_str();
+    for (const auto& [name, bytes] : {std::pair("Old_hut ñ", "first"), {"No altitude", "second"}}) {
+        TFicheroZKV photo;
+        DString line;
+        ASSERT_TRUE(photo.Abre(moved[moved.Busca(name)].Contenedor->Busca_Tipo(TipoCont_Foto)));
+        photo.get_linea_CR(line);
+        EXPECT_EQ(line, bytes);
+    }
+    EXPECT_EQ(Lee(raiz / "main.data"), "a stranger's");
+}
+
+TEST_F(WaypointFiles, ForeignFormatsAreRead) {
+    const std::pair<const char*, const char*> files[] = {
+        {"ozi.wpt",
+         "OziExplorer Waypoint File Version 1.1\nWGS 84\nReserved 2\nReserved 3\n"
+         "1,Caf\xE9,45.5,6.25,,0,1,3,0,65535,,0,0,0,-777\n"},
+        {"cache.loc",
+         R"(<loc><waypoint><name id="Café">Oak</name><coord lat="45.5" lon="6.25"/></waypoint></loc>)"},
+    };
+    for (const auto& [name, bytes] : files) {
+        TBalizas read;
+        ASSERT_TRUE(Read(read, name, bytes)) << name << error.c_str();
+        ASSERT_EQ(read.Numero(), 1) << name;
+        EXPECT_STREQ(read[0].nombre.c_str(), "Café");
+        EXPECT_LT(Distancia(read[0].Coord, Place(6.25, 45.5)), 0.1);
+        EXPECT_TRUE(read[0].Coord.alt == 0 || !read[0].HasAltitude());
+    }
+}
+
+TEST_F(WaypointFiles, BadLinesAreSkippedWithTheirStyleAndTold) {
+    TBalizas read;
+    ASSERT_TRUE(Read(read, "bad.wpt", Saved(list, "bad.wpt") + "W  broken\r\nw Skull,0,-1.0,0,0,0,39,,900\r\n"));
+    ASSERT_EQ(read.Numero(), 2);
+    EXPECT_EQ(read[read.Busca("No altitude")].Radio.AsInt(), 0);
+    EXPECT_THAT(error.c_str(), HasSubstr("1"));
+    EXPECT_TRUE(read.bits.nuevo);
+}
+
+TEST_F(WaypointFiles, AFailedSaveLeavesTheFileAndTheName) {
+    for (const char* name : {"full.wpt", "full.bwpt", "full.gpx", "full.upt"}) {
+        Escribe(raiz / name, "old");
+        list.nombre = "mine.wpt";
+        {
+            const FullDisk full(20);
+            EXPECT_FALSE(list.GravateComo((raiz / name).c_str(), error)) << name;
+        }
+        EXPECT_EQ(Lee(raiz / name), "old");
+        EXPECT_STREQ(list.nombre.c_str(), "mine.wpt");
+    }
+}
+
+TEST_F(WaypointFiles, DamagedFilesAreSurvived) {
+    for (const char* name : {"m.wpt", "m.bwpt", "m.gpx", "m.upt"})
+        ForEachMutatedFile(name, Saved(list, name), 150,
+                           [&](const TStringNomFitx& file) { TBalizas().Lee(file, error); });
+}

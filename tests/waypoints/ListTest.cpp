@@ -1,0 +1,139 @@
+// Lists of waypoints: searches by place, alarms, painting; symbols, geocache visits and take-off sites.
+#include <random>
+
+#include "canvas/IDC_VarnoGPS.h"
+#include "document/WithDocument.h"
+#include "drawing/bitmaps/TDibIGrasterizable.h"
+#include "drawing/text/TFontRender.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TValCampo.h"
+#include "files/TFicheroZKV.h"
+#include "geo/positions/Distances.h"
+#include "waypoints/TBasedatosDespegues.h"
+#include "waypoints/TGarminIcons.h"
+#include "waypoints/TGeocache_Visits.h"
+
+using WaypointList = WithDocument;
+
+TEST_F(WaypointList, SearchesAgreeWithAPlainWalkAfterRandomEdits) {
+    std::mt19937 random(7);
+    const auto somewhere = [&] {  // on both sides of 180°
+        const double lon = std::uniform_real_distribution(179.0, 181.0)(random);
+        return Place(lon > 180 ? lon - 360 : lon, std::uniform_real_distribution(60.0, 61.0)(random));
+    };
+    TBalizas list;
+    for (int round = 0; round < 600; round++) {
+        const int action = list.Numero() < 5 ? 0 : int(random() % 5);
+        if (action <= 2) {
+            auto* added = new TBaliza;
+            added->Coord = somewhere();
+            added->Radio.Set(float(random() % 3 * 4000));
+            list.Anyade(*added, int(random() % (list.Numero() + 1)));
+        } else if (TBaliza& chosen = list[int(random() % list.Numero())]; action == 3) {
+            chosen.Coord = somewhere();
+            chosen.TeModifique();
+        } else {
+            list.Elimina(list.Busca(&chosen));
+        }
+
+        const TPuntoCoord here = somewhere();
+        double nearest = 1e9, nearestAlarm = 1e9;
+        for (const TBaliza& waypoint : list) {
+            const double metres = Distancia(here, waypoint.Coord);
+            nearest = std::min(nearest, metres);
+            if (metres < waypoint.Radio.AsFloat()) nearestAlarm = std::min(nearestAlarm, metres);
+        }
+        ASSERT_NEAR(Distancia(here, list[list.Localiza_Proxima_Baliza(here)].Coord), nearest, nearest * 0.01);
+        float distance = 0;
+        const TBaliza* alarm = list.Busca_Proximidad(here, -1, 0, distance);
+        ASSERT_NEAR(alarm ? distance : 1e9, nearestAlarm, 40) << round;
+    }
+}
+
+TEST_F(WaypointList, WaypointsKeepTheirAddressesAndKnowTheirPlaces) {
+    TBalizas list, other;
+    TBaliza& first = AddWaypoint(list, "first", 1, 45);
+    for (int i = 0; i < 300; i++) AddWaypoint(list, "more", 1, 44 - i * 0.01);
+    list.Reordena(TBalizasBase::FuncOrdenarBalizas_latitud);
+    list.CompactaQ();
+    ASSERT_TRUE(list.Existe(list.Busca(&first)));
+    EXPECT_EQ(&list[list.Busca(&first)], &first);
+    list.Swap(other);
+    EXPECT_EQ(first.padre, &other);
+    EXPECT_EQ(list.Busca(&first), -1);
+}
+
+TEST_F(WaypointList, AFileHasAZoomLimitOnlyWhenAllItsWaypointsHaveOne) {
+    constexpr double FarAway = 0.0001;
+    TBalizas list;
+    AddWaypoint(list, "near only", 1, 45).NivZoom.Set(100);
+    list.TeModifique();
+    EXPECT_FALSE(list.VisibleNivZoom(FarAway));
+    AddWaypoint(list, "always", 1, 46);
+    EXPECT_TRUE(list.VisibleNivZoom(FarAway));
+}
+
+TEST_F(WaypointList, WhatIsPaintedIsPickedAndAFoundGeocacheLeavesTheMap) {
+    FontRender.Init();
+    TDibIGrasterizable picture;
+    picture.Crea(500, 400);
+    picture.Rellena(TColorIG(220, 235, 210));
+    IDC_VarnoGPS view;
+    view.BeginPaint(picture);
+    TProyeccion mercator;
+    mercator.Set_Proyeccion(PROY_Mercator);
+    view.Set_Proyeccion(mercator);
+    view.Posiciona_Centro_y_Escala(Place(6, 45), 0.1f);
+
+    TBalizas list;
+    TBaliza& cache = AddWaypoint(list, "GC1234", 6.01, 45.005);
+    cache.SetSubString(TBaliza::Symbol, "Closed Box");
+    TBaliza& hut = AddWaypoint(list, "Hut", 5.99, 45);
+    hut.SetAllSubStrings("Hut", "Open in summer", "Lodgind");
+    hut.Radio.Set(500);
+    AddWaypoint(list, "Spring", 6.008, 44.995);
+    list.TeModifique();
+    list.Pinta_(view, false, nullptr);
+    if (TFicheroZKV out; getenv("PICTURES") && out.Abre((Path(getenv("PICTURES")) / "waypoints.bmp").c_str(),
+                                                        TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario))
+        picture.Save_BMP_FicheroZKV(out, true);
+
+    const auto pickedAt = [&](const TBaliza& waypoint) {
+        TPointIG pixel;
+        view.cvar(waypoint.Coord, pixel);
+        int within = 5;
+        return list.Pick(view, pixel, within);
+    };
+    EXPECT_EQ(pickedAt(hut), &hut);
+    EXPECT_EQ(pickedAt(cache), &cache);
+    Config->Balizas.Hide_Found_Geocaches = true;
+    TValCampo found(0, "Found it", nullptr);
+    ASSERT_TRUE(cache.Modifica_Campo_Global2(CAMPO_WaypointVisit, found, error)) << error.c_str();
+    geocache_visits.Vacia();  // as at the next start
+    EXPECT_TRUE(cache.IsGeocacheFound());
+    EXPECT_EQ(pickedAt(cache), nullptr);
+    view.EndPaint();
+    geocache_visits.Vacia();
+    FontRender.Delete();
+}
+
+TEST_F(WaypointList, SymbolsAreTranslatedBothWays) {
+    EXPECT_STREQ(GarminIcons.MapSourceText("Lodgind"), "Lodging");
+    EXPECT_STREQ(GarminIcons.Busca_StrIconMapsource("lodging"), "Lodgind");
+    EXPECT_EQ(GarminIcons.Busca_StrIcon(GarminIcons.Busca_GarminID("Lodgind")), "Lodgind");
+    EXPECT_EQ(GarminIcons.Busca_StrIcon(54321), "_garminID54321");
+    EXPECT_STREQ(GarminIcons.MapSourceText("my own"), "my own");
+}
+
+TEST_F(WaypointList, TakeOffSitesAreKeptButNeverOverADamagedFile) {
+    DString name;
+    TBasedatosDespegues().Anyade_Despegue(Place(1, 42), "Col");
+    EXPECT_TRUE(TBasedatosDespegues().Obten_Despegue(Place(1, 42.005), name));
+    EXPECT_EQ(name, "Col");
+    EXPECT_FALSE(TBasedatosDespegues().Obten_Despegue(Place(1, 42.02), name));
+
+    const std::string damaged = Lee(appdata / "takeoffs.wpt") + "W  broken\r\n";
+    Escribe(appdata / "takeoffs.wpt", damaged);
+    TBasedatosDespegues().Anyade_Despegue(Place(2, 42), "Other");
+    EXPECT_EQ(Lee(appdata / "takeoffs.wpt"), damaged);
+}

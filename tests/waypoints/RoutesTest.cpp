@@ -1,0 +1,93 @@
+// Routes: measures, editing, copies and files.
+#include "document/WithDocument.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TCampos.h"
+#include "elements/fields/TValCampo.h"
+#include "geo/positions/Distances.h"
+#include "support/Mutations.h"
+
+class Routes : public WithDocument {
+protected:
+    TRuta route;
+
+    void SetUp() override {
+        WithDocument::SetUp();
+        // Clockwise around a tenth of a degree, across the edge of a UTM zone.
+        route.Anyade_coord(Place(5.95, 0), "A");
+        route.Anyade_coord(Place(5.95, 0.1), "B");
+        route.Anyade_coord(Place(6.05, 0.1), "C");
+        route.Anyade_coord(Place(6.05, 0), "D");
+    }
+
+    static std::string Names(const TRuta& some) {
+        std::string names;
+        for (const TBaliza& waypoint : some) names += waypoint.nombre.c_str();
+        return names;
+    }
+    const double side = Distancia(Place(5.95, 0), Place(5.95, 0.1));
+};
+
+TEST_F(Routes, AreMeasured) {
+    const float altitudes[] = {100, TBaliza::NoAltitude, 400, 300};
+    for (int i = 0; i < route.Numero(); i++) route[i].Coord.alt = altitudes[i];
+    EXPECT_NEAR(route.Distancia_Total(), 3 * side, side * 0.01);
+    EXPECT_NEAR(route.Area_Signed(), side * side, side * side * 0.01);
+    EXPECT_NEAR(route.Rumbo_Tramo(2), std::numbers::pi / 2, 0.01);
+    EXPECT_EQ(route.Altura_Min(), 100);
+    EXPECT_EQ(route.Ascension_Acumulada(), 300);
+}
+
+TEST_F(Routes, DistancesFollowEdits) {
+    const double before = route.Distancia_Total();
+    ASSERT_TRUE(route.Inserta_Waypoint_Coord(Place(6, 0.11)));
+    EXPECT_LT(Distancia(route[2].Coord, Place(6, 0.11)), 1);
+    EXPECT_GT(route.Distancia_Total(), before + 100);
+    route.Elimina_Baliza(2);
+    route.Inversion_Total();
+    EXPECT_EQ(Names(route), "DCBA");
+    EXPECT_NEAR(route.Distancia_Total(), before, 0.1);
+    TPuntoCoord further = Place(6.05, -0.1);
+    route[0].Desplaza_a(further);
+    EXPECT_NEAR(route.Distancia_Total(), before + side, 1);
+}
+
+TEST_F(Routes, ACloneIsEqualInEverything) {
+    route.SetColor(TColorIG(1, 2, 3));
+    route.width = 7, route.widthMetres = 40, route.faiMode = TRuta::FaiTriangle;
+    TRuta copy;
+    TElementoGPS::TParamsClonate into{OBJ_Ruta, &copy};
+    ASSERT_TRUE(route.Clonate(into));
+    EXPECT_EQ(Names(copy), Names(route));
+    EXPECT_EQ(std::tie(copy.color, copy.width, copy.widthMetres, copy.faiMode),
+              std::tie(route.color, route.width, route.widthMetres, route.faiMode));
+    EXPECT_EQ(copy[0].padre, &copy);
+}
+
+TEST_F(Routes, AreSavedAndReadBack) {
+    route.SetColor(TColorIG(10, 20, 30));
+    for (const std::string_view name : {"Up, and down.rte", "Up, and down.gpx"}) {
+        ASSERT_TRUE(route.GravateComo((raiz / name).c_str(), error)) << error.c_str();
+        TRuta back;
+        ASSERT_TRUE(back.Lee((raiz / name).c_str(), error)) << error.c_str();
+        EXPECT_EQ(Names(back), "ABCD");
+        EXPECT_NEAR(back.Distancia_Total(), route.Distancia_Total(), 0.1);
+        EXPECT_TRUE(back.color == route.color || name.ends_with("gpx"));
+        ForEachMutatedFile(name.data(), Lee(raiz / name), 150,
+                           [&](const TStringNomFitx& file) { TRuta().Lee(file, error); });
+    }
+}
+
+TEST_F(Routes, OddOnesAnswerEveryField) {
+    TRuta odd;
+    for (const double lon : {179.9, 179.9, -179.9, -179.8}) {
+        TCampos fields;
+        odd.Obten_Campos_Props(fields);
+        for (int i = 0; i < fields.Numero(); i++) {
+            TValCampo value;
+            odd.Retorna_Val_Campo_Global1(fields[i].campo, value, false, true);
+            EXPECT_THAT(value.texto.c_str(), testing::Not(testing::HasSubstr("nan"))) << fields[i].campo;
+        }
+        odd.Anyade_coord(Place(lon, 10), "x");
+    }
+    EXPECT_LT(odd.Distancia_Total(), 40000);
+}
