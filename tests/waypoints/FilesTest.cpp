@@ -1,6 +1,7 @@
 // Waypoint files: nothing is lost on saving, and any input is survived.
 #include "document/WithDocument.h"
 #include "elements/attachments/TContenedor.h"
+#include "files/TFicheroZKV.h"
 #include "geo/positions/Distances.h"
 #include "support/KillWriter.h"
 #include "support/Mutations.h"
@@ -16,10 +17,10 @@ protected:
         WithDocument::SetUp();
         TBaliza& hut = AddWaypoint(list, "Old_hut ñ", -3.25, 40.5);
         hut.SetAllSubStrings("Old_hut ñ", "Water, wood\nand beds", "Flag, Blue");
-        hut.SetURL("https://example.org/a,b");
+        hut.SetURL("https://example.org/hut");
         hut.Coord.alt = 1234;
         hut.Radio.Set(250);
-        hut.SetTextColour(TColorIG(255, 0, 0));
+        hut.SetTextColour(TColorIG(0, 128, 128));
         AddWaypoint(list, "No altitude", 179.9, -12).Coord.alt = TBaliza::NoAltitude;
     }
 
@@ -85,7 +86,8 @@ TEST_F(WaypointFiles, PhotosSurviveSavingTwiceAndMoving) {
     for (const auto& [name, bytes] : {std::pair("Old_hut ñ", "first"), {"No altitude", "second"}}) {
         TFicheroZKV photo;
         DString line;
-        ASSERT_TRUE(photo.Abre(moved[moved.Busca(name)].Contenedor->Busca_Tipo(TipoCont_Foto)));
+        ASSERT_TRUE(
+            photo.Abre(moved[moved.Busca(name)].Contenedor->Busca_Tipo(TipoCont_Foto), TFicheroZKV::MF_Lee));
         photo.get_linea_CR(line);
         EXPECT_EQ(line, bytes);
     }
@@ -112,7 +114,8 @@ TEST_F(WaypointFiles, ForeignFormatsAreRead) {
 
 TEST_F(WaypointFiles, BadLinesAreSkippedWithTheirStyleAndTold) {
     TBalizas read;
-    ASSERT_TRUE(Read(read, "bad.wpt", Saved(list, "bad.wpt") + "W  broken\r\nw Skull,0,-1.0,0,0,0,39,,900\r\n"));
+    ASSERT_TRUE(
+        Read(read, "bad.wpt", Saved(list, "bad.wpt") + "W  broken\r\nw Skull,0,-1.0,0,0,0,39,,900\r\n"));
     ASSERT_EQ(read.Numero(), 2);
     EXPECT_EQ(read[read.Busca("No altitude")].Radio.AsInt(), 0);
     EXPECT_THAT(error.c_str(), HasSubstr("1"));

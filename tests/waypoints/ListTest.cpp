@@ -77,7 +77,6 @@ TEST_F(WaypointList, WhatIsPaintedIsPickedAndAFoundGeocacheLeavesTheMap) {
     FontRender.Init();
     TDibIGrasterizable picture;
     picture.Crea(500, 400);
-    picture.Rellena(TColorIG(220, 235, 210));
     IDC_VarnoGPS view;
     view.BeginPaint(picture);
     TProyeccion mercator;
