@@ -5,42 +5,42 @@
 // values are 0: read the whole record, and ask Ok() once.
 class RecordReader {
 public:
-    explicit RecordReader(TFicheroZKV& file)
-        : file_(file), size_(file.FileSize64()), binary_(!(file.Modo() & TFicheroZKV::MF_Texto)) {}
+    explicit RecordReader(TFicheroZKV& file) : file_(file), binary_(!(file.Modo() & TFicheroZKV::MF_Texto)) {}
 
     bool Ok() const { return ok_; }
     bool Fail() { return ok_ = false; }
 
-    // Whether so many items of that size in a binary file can still follow; fails when not.
-    bool Fits(long long count, size_t size) {
-        const long long least = binary_ ? static_cast<long long>(size) : 1;
-        return (ok_ && count >= 0 && count * least <= size_ - file_.PosActual64()) || Fail();
+    // Runs `read`, which takes so many bytes of a binary file.
+    template <class Reading>
+    void Take(long long bytes, Reading read) {
+        if (!ok_ || file_.eof()) return void(Fail());
+        const long long start = file_.PosActual64();
+        read();
+        if (binary_ && file_.PosActual64() - start < bytes) Fail();
+    }
+
+    // Whether room may be taken for so many items: they are few, or the file is long enough. Fails when not.
+    bool MayReserve(long long count, long long itemSize) {
+        constexpr int few = 1000;  // asking for the file's size is slow
+        if (!ok_ || count < 0) return Fail();
+        return count < few || count * (binary_ ? itemSize : 1) <= file_.FileSize64() - file_.PosActual64() || Fail();
     }
 
     template <class T>
     T Read() {
         T value{};
-        if (Fits(1, sizeof value)) file_ >> value;
+        Take(sizeof value, [&] { file_ >> value; });
         return value;
     }
 
-    DString Text() {
+    DString Text() {  // one that is cut leaves the file at its end
         DString text;
-        if (binary_) {  // its length, its bytes and a zero
-            const long long start = file_.PosActual64();
-            const long long length = file_.AnchoLongitud == 2 ? Read<unsigned short>()
-                                     : file_.AnchoLongitud == 1 ? Read<unsigned char>()
-                                                                : Read<int>();
-            if (!Fits(length + 1, 1)) return text;
-            file_.Posicionate64(start);
-        }
-        file_ >> text;
+        Take(file_.AnchoLongitud + 1, [&] { file_ >> text; });
         return text;
     }
 
 private:
     TFicheroZKV& file_;
-    long long size_;
     bool binary_, ok_ = true;
 };
 

@@ -27,7 +27,7 @@ enum Blocks { HasStyle = 1, HasFont = 2, HasRings = 4, HasRouting = 8 };
 constexpr int StreamVersion = WithFlags;
 constexpr int GpxStream = 3;
 constexpr size_t RoutingBlockSize = 38;
-constexpr size_t UtmVertexSize = 22, DegreesVertexSize = 24;
+constexpr int UtmVertexSize = 22, DegreesVertexSize = 24;
 constexpr int MostVertices = 15'000'000;  // that one block holds
 
 bool HasVertexValues(const TPolilineaCoords& feature, const TFicheroZKV& file) {
@@ -89,7 +89,7 @@ void ReadStyle(RecordReader& in, TAttrLines& style) {
 
 void ReadRings(RecordReader& in, TPolilineaCoords& feature) {
     const int rings = in.Read<int>();
-    if (!in.Fits(rings, sizeof(int))) return;
+    if (!in.MayReserve(rings, sizeof(int))) return;
     feature.poly_counts = std::make_unique<TPolyCounts>(TPolyCounts{rings, 1});
     for (int i = 0; i < rings; i++) feature.poly_counts->counts[i] = in.Read<int>();
 }
@@ -186,7 +186,7 @@ void WriteTail(const TPolilineaCoords& feature, TFicheroZKV& file, int version) 
     if (version < WithIcon) return;
     const TDibIGyMask* icon = feature.attr_lines ? feature.attr_lines->icono : nullptr;
     file << (icon != nullptr);
-    if (icon) file << icon->ICONFILE.nom_fitx_sinext();
+    if (icon) file << icon->nom_fitx.nom_fitx_sinext();
 }
 
 }  // namespace
@@ -195,14 +195,14 @@ bool TPolilineaCoords::Lee_Fitx(TFicheroZKV& file, EProyeccion form) {
     RecordReader in(file);
     const int kind = in.Read<int>(), count = in.Read<int>();
     const bool withValues = HasVertexValues(*this, file);
-    const size_t size = (form == PROY_UTM ? UtmVertexSize : DegreesVertexSize) + (withValues ? sizeof(int64_t) : 0);
-    if (!in.Fits(count, size) || count > MostVertices) return false;
+    const int size = form == PROY_UTM ? UtmVertexSize : DegreesVertexSize;
+    if (!in.MayReserve(count, size) || count > MostVertices) return false;
 
     tipo = ETipoPolil(uint8_t(kind));
     puntos.Num_Maximo(puntos.Numero() + count, true);
-    for (int i = 0; i < count; i++) {
+    for (int i = 0; i < count && in.Ok(); i++) {
         TPuntoCoord& p = puntos.Anyade();
-        p.Lee(file, form);
+        in.Take(size, [&] { p.Lee(file, form); });
         if (withValues) p.SetAux(in.Read<long long>());
     }
     VerticesChanged();

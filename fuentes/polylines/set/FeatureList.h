@@ -36,6 +36,7 @@ public:
     // Those whose rectangles touch the box, in list order.
     std::vector<TPolilineaCoords*> Touching(const TRectCoordi& box);
     TRectCoordi Extent();  // of all
+    void PrepareEdits();   // Extent will be asked after each one
     void DropIndex();      // before most features change
     void RectChanged(TPolilineaCoords& feature, const TRectCoordi& former);
 

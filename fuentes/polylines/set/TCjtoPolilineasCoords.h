@@ -186,6 +186,7 @@ private:
     void UpdateExtent();
     void Uncount(TPolilineaCoords& feature);
     int Split(int line, int from, int to);
+    void SendSelected(int position);
     bool TakesKind(ETipoPolil kind) const;
 
     bool rowsInOrder_ = true;

@@ -21,6 +21,7 @@ struct TFuncDivisibleParams {
     const int* idx_extremos = nullptr;               // those in the cell
     int num_extremos = 0;
 
+    bool dividing = false;  // more cells follow: positions must not shift
     std::shared_ptr<LineEnds> lineEnds;  // of the whole set, kept from cell to cell
 
     bool TakesLayer(int id) const;

@@ -1,0 +1,440 @@
+#include "polylines/paint/FeaturePainter.h"
+
+#include <numbers>
+
+#include "canvas/IDCcoord.h"
+#include "drawing/bitmaps/TDibIGyMask.h"
+#include "drawing/opengl/IDCOpenGL.h"
+#include "polylines/layers/TCapaPolilineas.h"
+#include "polylines/paint/RoadMarks.h"
+#include "polylines/paint/TurnedText.h"
+#include "settings/TConfig.h"
+
+namespace {
+
+constexpr int LastDashStyle = 5, DottedStyle = 3, MarkedStyle = 9, OtherMarkedStyle = 11;  // of pens
+constexpr int HollowBrush = 1;
+constexpr int Opaque = 255;
+constexpr int TransparentText = 4, OpaqueText = 5;
+constexpr int SmallFont = 2;
+constexpr int WidestPen = 4000;
+constexpr int ArrowheadVertices = 4;
+constexpr double SpacedVertices = 20;  // pixels; closer ones leave no room for names and marks
+
+bool IsEditing(int mode) { return mode == PAINT_Editing || mode == PAINT_Editing3D; }
+
+TColorIG ColourOfKind(ETipoPolil kind) {
+    return kind == POLIL__RIO      ? TColoresIG::LtBlue
+           : kind == POLIL__ARISTA ? TColoresIG::Black
+           : kind == POLIL__NIVEL  ? TColorIG(Config->Colores.Color_Linea_Nivel)
+                                   : TAttrLines::NoColour;
+}
+
+TColorIG FirstSet(std::initializer_list<TColorIG> colours) {
+    for (const TColorIG colour : colours)
+        if (TAttrLines::IsSet(colour)) return colour;
+    return TColoresIG::Black;
+}
+
+template <class T>
+T OwnOrLayers(T own, T layers) {
+    return own > 0 || !(layers > 0) ? own : layers;
+}
+
+const TAttrLines* StyleOfLayer(const TPolilineaCoords& feature) { return feature.capa ? feature.capa->AttrLines() : nullptr; }
+
+}  // namespace
+
+// A feature's own style, completed by its layer's.
+struct FeaturePainter::Look {
+    TColorIG line, fill;
+    int penStyle, brushStyle, opacity;
+    int width;  // pixels
+    float metres;
+    const TDibIGyMask* icon;
+
+    Look(const TPolilineaCoords& feature, const TAttrLines* layerStyle, TColorIG plainFill) {
+        static constexpr TAttrLines unset;
+        const TAttrLines& own = feature.attr_lines ? *feature.attr_lines : unset;
+        const TAttrLines& layer = layerStyle ? *layerStyle : unset;
+        line = FirstSet({own.color, ColourOfKind(feature.tipo), layer.color});
+        fill = FirstSet({own.color_relleno, layer.color_relleno, plainFill});
+        penStyle = std::max<int>(OwnOrLayers(own.estilo_linea, layer.estilo_linea), 0);
+        brushStyle = std::max(OwnOrLayers(own.FillStyle(), layer.FillStyle()), 0);
+        const auto translucent = [](int alpha) { return alpha > 0 && alpha < Opaque; };
+        opacity = translucent(own.alfa) ? own.alfa : translucent(layer.alfa) ? layer.alfa : Opaque;
+        width = std::min(OwnOrLayers(own.ancho_pix, layer.ancho_pix), WidestPen);
+        if (width < 0) width = 1;
+        metres = OwnOrLayers(own.ancho_metros, layer.ancho_metros);
+        icon = own.icono ? own.icono : layer.icono;
+    }
+
+    void WidenSelected() {
+        if (width && (penStyle < 1 || penStyle > LastDashStyle)) width += 2;
+    }
+
+    void WidenToGround(double scale) { width = std::clamp(TruncInt(scale * metres), width, std::max(width, WidestPen)); }
+
+    // Lines of two colours need room.
+    void FitPenStyle(Stroke stroke) {
+        constexpr int narrowest = 3;
+        if (penStyle == CasedRoad && width < narrowest) {
+            if (fill != TColoresIG::White) line = fill;
+            penStyle = 0;
+        } else if (penStyle == CasedRoad && stroke != Stroke::Whole) {
+            penStyle = stroke == Stroke::Inside ? IDC::EstiloInterior : 0;
+        } else if (penStyle > LastDashStyle && penStyle != MarkedStyle && penStyle != OtherMarkedStyle) {
+            width = std::max(width, narrowest);
+        }
+    }
+};
+
+FeaturePainter::FeaturePainter(IDCcoord& dc)
+    : dc_(dc), scale_(dc.Escala()), smooth_(Config->Mapa.AntiAliasing), path_(dc) {}
+
+bool FeaturePainter::PixelOf(const TPolilineaCoords& feature, int vertex, TPointIG& pixel) const {
+    return feature.puntos_proy.Existe(vertex) && feature.puntos.Existe(vertex) &&
+           dc_.cvar_matrix(vector3D(feature.puntos_proy[vertex], feature.puntos[vertex].alt), pixel);
+}
+
+bool FeaturePainter::Paint(TPolilineaCoords& feature, const TAttrLines* layerStyle, const Request& request) {
+    const int count = feature.puntos.Numero(), mode = request.mode;
+    if (!count || !feature.bits.visible || feature.puntos_proy.Numero() != count) return false;
+    const Look look(feature, layerStyle, TColoresIG::Black);
+    const bool area = feature.IsArea() || mode == PAINT_FillOnly;
+    const bool in3D = dc_.EnOpenGL() && dc_.modo == 2;
+    if (request.stroke == Stroke::Inside && (area || in3D || count == 1 || look.penStyle != CasedRoad)) return false;
+
+    if (in3D) {
+        PaintIn3D(feature, look, mode);
+    } else if (count == 1) {
+        PaintPoint(feature, look, mode);
+    } else {
+        if (area && mode != PAINT_Editing && mode != PAINT_Highlighted && look.brushStyle != HollowBrush) {
+            const bool filled = Fill(feature, layerStyle, mode);
+            if (mode == PAINT_Normal || mode == PAINT_FillOnly) return filled;
+        }
+        PaintLine(feature, look, request);
+    }
+    return true;
+}
+
+// ---- Areas
+
+bool FeaturePainter::Fill(TPolilineaCoords& feature, const TAttrLines* layerStyle, int mode) {
+    if (feature.puntos_proy.Numero() < 3) return false;
+    Look look(feature, layerStyle, TColoresIG::White);
+    look.WidenToGround(scale_);
+    dc_.SetHatchBrush(look.fill, look.brushStyle);
+    if (feature.tipo != POLIL__POLIGONO && mode != PAINT_FillOnly) {
+        dc_.SetPen(look.line);
+        if (feature.tipo == POLIL__POLIGTRANGS) FillQuadrilaterals(feature);
+        return true;
+    }
+
+    path_.TraceAreas(feature, look.width);
+    const bool outlined = look.width > 0 && (look.brushStyle || look.line != look.fill);
+    const int total = int(path_.points.size());
+    if (path_.counts.size() > 1)
+        dc_.AlphaBlend_PolyPolygon_i(path_.points.data(), path_.counts.data(), int(path_.counts.size()), look.opacity);
+    else if (total > 3)
+        dc_.AlphaBlend_Polygon_i(path_.points.data(), total - 1, look.opacity);
+    else if (total && !outlined)
+        dc_.SetPixel(path_.points[0], look.fill);
+    if (outlined) StrokePath(look, 0);
+    return true;
+}
+
+void FeaturePainter::FillQuadrilaterals(TPolilineaCoords& feature) {
+    constexpr int corners = 4;
+    for (int first = 0; first + corners <= feature.puntos.Numero(); first += corners) {
+        TPointIG pixels[corners];
+        bool seen = true;
+        for (int i = 0; i < corners; i++) seen &= PixelOf(feature, first + i, pixels[i]);
+        if (seen) dc_.Polygon(pixels, corners);
+    }
+}
+
+// ---- Lines
+
+// `leastWidth` above 0: the line is as wide on the ground as its style says, which varies in perspective.
+void FeaturePainter::StrokePath(const Look& look, int leastWidth) {
+    if (path_.points.size() == 1 && look.width <= 2) return dc_.SetPixel(path_.points[0], look.line);
+    if (look.penStyle > LastDashStyle) dc_.SetBrush(look.fill);
+    dc_.SetPen(look.line, look.width, look.penStyle);
+    const TPointIG* piece = path_.points.data();
+    for (const int count : path_.counts) {
+        const TPointIG dot[] = {*piece, *piece + TPointIG(1, 0)};
+        if (count == 1)
+            dc_.Polyline(dot, 2, nullptr, look.width);
+        else if (leastWidth)
+            dc_.PolylineGvar(piece, count, look.metres, leastWidth);
+        else
+            dc_.Polyline(piece, count, nullptr, look.width, smooth_);
+        piece += count;
+    }
+}
+
+void FeaturePainter::PaintLine(TPolilineaCoords& feature, Look look, const Request& request) {
+    constexpr size_t mostWidePoints = 15000;
+    const int mode = request.mode;
+    if (mode == PAINT_Editing) look.WidenSelected();
+    const int leastWidth = std::max(look.width, 1);
+    look.WidenToGround(scale_);
+    path_.TraceLines(feature, look.width);
+    if (path_.points.size() > mostWidePoints) look.width = 1;
+    if (mode == PAINT_Highlighted) {
+        look.line = look.line.Negative2();
+        look.fill = look.fill.Negative2();
+        look.width = 1;
+    } else {
+        look.FitPenStyle(request.stroke);
+    }
+    if (request.stroke == Stroke::Inside) {
+        if (look.penStyle == IDC::EstiloInterior) StrokePath(look, 0);
+        return;
+    }
+
+    const bool tapered = dc_.modo != 0 && look.metres > 0.5 && request.stroke == Stroke::Whole;
+    if (look.width > 0 || tapered) StrokePath(look, tapered ? leastWidth : 0);
+    if (mode == PAINT_Arrow) PaintArrowhead(feature, look.line);
+    if (feature.tipo_dato_aux == TPolilineaCoords::KilometreValues) PaintKilometres(feature);
+    if (path_.points.size() > 1) Annotate(feature, look, mode);
+    if (IsEditing(mode)) PaintSelection(feature, look, request);
+}
+
+void FeaturePainter::PaintArrowhead(TPolilineaCoords& feature, TColorIG colour) {
+    TPointIG head[ArrowheadVertices];
+    for (int i = 0; i < ArrowheadVertices; i++)
+        if (!PixelOf(feature, feature.puntos.Numero() - ArrowheadVertices + i, head[i])) return;
+    dc_.SetBrush(colour);
+    dc_.Polygon(head, ArrowheadVertices);
+}
+
+void FeaturePainter::PaintKilometres(TPolilineaCoords& feature) {
+    constexpr double leastScale = 0.1;
+    if (scale_ <= leastScale) return;
+    dc_.SetFontStock(SmallFont);
+    dc_.SetTextColor(TColoresIG::Black);
+    dc_.SetBkColor(TColoresIG::White);
+    dc_.SetBkMode(OpaqueText);
+    dc_.SetTextAlign(0);
+    dc_.SetBrush(TColoresIG::LtRed);
+    for (int i = 0; i < feature.puntos.Numero(); i++) {
+        const double kilometre = feature.puntos[i].GetDatoAux(TPolilineaCoords::KilometreValues);
+        TPointIG p;
+        if (!(kilometre > -0.5) || !PixelOf(feature, i, p) || !dc_.GetClientRectV().Touches({p, p})) continue;
+        dc_.CircleSolid(p, 4);
+        dc_.TextOut(p + TPointIG(3, 3), DString("pk") << TruncInt(kilometre + 0.1));
+    }
+    dc_.SetBkMode(TransparentText);
+}
+
+// Direction, name and what routing knows go with the longest piece in sight.
+void FeaturePainter::Annotate(TPolilineaCoords& feature, const Look& look, int mode) {
+    const bool labelled = feature.sentido || feature.nombre.strlen();
+    const bool inspected = feature.ext_routing && (mode == PAINT_Editing || mode == PAINT_Highlighted);
+    if (!labelled && !inspected) return;
+
+    std::span<const TPointIG> longest;
+    double longestLength = 0;
+    const TPointIG* piece = path_.points.data();
+    for (const int count : path_.counts) {
+        double length = 0;
+        for (int i = 1; i < count; i++) length += (piece[i] - piece[i - 1]).Modulo();
+        if (length > longestLength) longestLength = length, longest = {piece, size_t(count)};
+        piece += count;
+    }
+    if (longestLength <= SpacedVertices * double(longest.size())) return;
+    if (labelled)
+        labels_.push_back({&feature, {longest.begin(), longest.end()}, look.line, look.width,
+                           longestLength / double(longest.size() - 1), false});
+    if (!inspected) return;
+
+    const int last = feature.puntos.Numero() - 1;
+    TPointIG ends[4];
+    if (PixelOf(feature, 0, ends[0]) && PixelOf(feature, 1, ends[1]) && PixelOf(feature, last - 1, ends[2]) &&
+        PixelOf(feature, last, ends[3]))
+        feature.Pinta_Info_ExtRouting(dc_, ends, last == 1 ? 2 : 4, look.width);
+}
+
+void FeaturePainter::PaintSelection(TPolilineaCoords& feature, const Look& look, const Request& request) {
+    const int first = request.firstSelected, last = request.lastSelected < 0 ? first : request.lastSelected;
+    if (TPointIG a, b; first == last && !feature.Complex_Segmento_Singular(first, false) && PixelOf(feature, first, a) &&
+                       PixelOf(feature, first + 1, b)) {
+        const bool thin = look.width < 4;
+        dc_.SetPen(thin ? look.line : look.line.Negative(), thin ? look.width + 1 : look.width / 2, look.penStyle);
+        dc_.Line(a, b);
+    }
+    if (look.width > 5) {  // where it really runs
+        Look axis = look;
+        axis.width = 1;
+        axis.penStyle = DottedStyle;
+        axis.line = look.line.Negative();
+        StrokePath(axis, 0);
+    }
+    constexpr int plain = 1, selected = 2;
+    const bool withAltitudes = feature.tipo == POLIL__ARISTA || feature.tipo == POLIL__RIO;
+    TPointIG previous(INT_MIN, INT_MIN);
+    for (int i = 0; i < feature.puntos.Numero(); i++)
+        feature.Pinta_Punto(dc_, i, i == first || (i > first && i <= last) ? selected : plain, withAltitudes, previous);
+}
+
+// ---- Points
+
+void FeaturePainter::PaintPoint(TPolilineaCoords& feature, const Look& look, int mode) {
+    TPointIG centre;
+    if (!PixelOf(feature, 0, centre)) return;
+    const int iconWidth = look.icon ? dc_.Pinta_Icono_2D(centre, *look.icon, false) : 0;
+    const bool named = feature.nombre.strlen() && (mode != PAINT_Normal || !feature.capa || feature.capa->etiquetar);
+    if (named && (mode != PAINT_Normal || labels_.size() < 4 * TEtiquetasIDC::max_etiquetas))
+        labels_.push_back({&feature, {centre + TPointIG(iconWidth / 2, 0)}, look.line, 0, 0, mode != PAINT_Normal});
+    if (!named && !look.icon) {
+        dc_.SetPen(TColoresIG::Black);
+        dc_.SetBrush(TColoresIG::Black);
+        dc_.Cruz(centre, 5);
+        dc_.Rectangle(centre - TPointIG(2, 2), centre + TPointIG(3, 3));
+    }
+    if (mode == PAINT_Normal) return;
+    dc_.SetPen(TColoresIG::LtRed, mode == PAINT_Highlighted ? 1 : 2);
+    dc_.Circle(centre, 5);
+}
+
+void FeaturePainter::PaintPointLabel(const Label& label) {
+    constexpr double pixelsPerFontMetre = 1.6;
+    constexpr int smallest = 8, largest = 400, gap = 9;
+    constexpr int measureOnly = 0x400, plainAmpersand = 0x800;
+    const TAttrFont* font = label.feature->attr_font.get();
+    if (font) {
+        const int height = TruncInt(font->tamanyo * pixelsPerFontMetre * scale_);
+        if (height < smallest) return;
+        dc_.SetFont(font->fuente ? font->fuente : "Arial", std::min(height, largest));
+    } else {
+        dc_.SetFontStock(SmallFont);
+    }
+    dc_.SetTextColor(label.selected ? TColoresIG::Black : label.colour);
+    const DString text = label.feature->LabelText();
+    const TPointIG start = label.points[0] + TPointIG(TruncInt(gap * dc_.screen_scale), 0);
+    if (font && font->angulo && !label.selected) {
+        const double angle = font->angulo * std::numbers::pi / 180;
+        const vector2D along(std::cos(angle), -std::sin(angle));
+        const TurnedText turned(dc_, text);
+        turned.Paint(label.points[0].vec2D() + along * (gap + turned.Width() / 2.0), along);
+        return;
+    }
+
+    TRectIG box(0, 0, WidestPen, WidestPen);
+    dc_.DrawTextA(text, box, measureOnly | plainAmpersand);
+    box.Desplaza(start.x - box.left, start.y - box.Centro().y);
+    if (!dc_.InsertLabel(box) && !label.selected) return;
+    dc_.SetBkColor(TColoresIG::Yellow);
+    dc_.SetBkMode(label.selected ? OpaqueText : TransparentText);
+    dc_.DrawTextA(text, box, plainAmpersand);
+    dc_.SetBkMode(TransparentText);
+}
+
+// Places are named before lines, and what lies on top before what lies below.
+void FeaturePainter::PaintLabels() {
+    for (const Label& label : labels_ | std::views::reverse)
+        if (label.points.size() == 1) PaintPointLabel(label);
+    for (const Label& label : labels_ | std::views::reverse) {
+        if (label.points.size() == 1) continue;
+        const std::string_view name = label.feature->nombre.Vista();
+        Pinta_Flechas_y_Labels(dc_, label.points.data(), int(label.points.size()), label.width, label.spacing,
+                               label.colour, label.feature->sentido, std::string(name.substr(0, name.find('|'))).c_str());
+    }
+    labels_.clear();
+}
+
+// ---- With OpenGL
+
+void FeaturePainter::PaintIn3D(TPolilineaCoords& feature, const Look& look, int mode) {
+    constexpr int lineStrip = 3, triangleFan = 6;
+    const auto draw = [&](std::span<vector3Df> points, int kind) {
+        dc_.EnOpenGL()->DrawElements_f(&points[0].x, int(points.size()), kind);
+    };
+    const float lift = mode == PAINT_Arrow ? 1 : 0;
+    const auto vertex = [&](int i) {
+        return vector3Df{float(feature.puntos_proy[i].x), float(feature.puntos_proy[i].y), feature.puntos[i].alt + lift};
+    };
+    const bool area = feature.IsArea() || mode == PAINT_FillOnly;
+    dc_.paint_count++;
+
+    const TAttrLines* own = feature.attr_lines.get();
+    if (!area && feature.puntos.Numero() == 2 && own && own->altura_techo > own->altura + 0.1f) {  // a wall
+        vector3Df wall[] = {vertex(0), vertex(1), vertex(1), vertex(0)};
+        wall[2].z = wall[3].z = own->altura;
+        dc_.SetPen(TColoresIG::LtGreen);
+        return draw(wall, triangleFan);
+    }
+
+    Look pen = look;
+    if (mode == PAINT_Editing) pen.WidenSelected();
+    area ? dc_.SetPen(look.fill) : dc_.SetPen(look.line, pen.width, look.penStyle);
+    std::vector<vector3Df> points;
+    feature.ForEachRing([&](int first, int count) {
+        points.clear();
+        for (int i = first; i < first + count; i++) points.push_back(vertex(i));
+        if (mode == PAINT_Arrow && count >= ArrowheadVertices) {
+            draw(std::span(points).last(ArrowheadVertices), triangleFan);
+            points.resize(count - ArrowheadVertices + 1);
+        } else if (area || feature.IsClosedKind()) {
+            points.push_back(vertex(first));
+        }
+        draw(points, lineStrip);
+    });
+}
+
+// ---- What a feature offers
+
+bool TPolilineaCoords::Polilinea_Visible(IDCcoord& dc) const {
+    if (!attr_lines || !(attr_lines->max_mpix > 0)) return true;
+    return dc.Escala() >= 1e-8 && 1 / dc.Escala() <= attr_lines->max_mpix;
+}
+
+int TPolilineaCoords::Pinta(IDCcoord& dc, int mode, int firstSelected, int lastSelected, const TAttrLines* layerStyle,
+                            bool check) {
+    if (!bits.visible || (check && mode == PAINT_Normal && !Polilinea_Visible(dc))) return 0;
+    if (!Calcula_Puntos_Proy(static_cast<unsigned short>(dc.hProyeccion()))) return 0;
+    FeaturePainter painter(dc);
+    const bool drawn = painter.Paint(*this, layerStyle ? layerStyle : StyleOfLayer(*this), {mode, firstSelected, lastSelected});
+    painter.PaintLabels();
+    return drawn;
+}
+
+void TPolilineaCoords::Pinta_Elemento(IDCcoord& dc, TParamsSubTDib*, TTElementoGPS_Sels* selection) {
+    constexpr unsigned selected = 1, pointedAt = 2;
+    const unsigned state = selection ? selection->flags_pintar : 0;
+    const int mode = state & selected ? PAINT_Editing : state & pointedAt ? PAINT_Highlighted : PAINT_Normal;
+    Pinta(dc, mode, selection ? int(selection->indice_sub) : -1, -1, nullptr, true);
+}
+
+int TPolilineaCoords::Pinta_Poligono(IDCcoord& dc, const TAttrLines* layerStyle, int mode) {
+    return Calcula_Puntos_Proy(static_cast<unsigned short>(dc.hProyeccion())) && FeaturePainter(dc).Fill(*this, layerStyle, mode);
+}
+
+void TPolilineaCoords::Pinta_Punto(IDCcoord& dc, int i, int state, bool withAltitude, TPointIG& previous) {
+    constexpr int markerSpacing = 7, selected = 2;
+    TPointIG p;
+    if (!state || !puntos_proy.Existe(i) || !dc.cvar_matrix(puntos_proy[i], p)) return;
+    const bool crowded = DistanciaTx(p, std::exchange(previous, p)) <= markerSpacing;
+    if ((crowded && state != selected) || !dc.GetClientRectV().Touches({p, p})) return;
+
+    const auto square = [&](int half, TColorIG colour) {
+        dc.SetBrush(colour);
+        dc.Rectangle(TRectIG(p.x - half, p.y - half, p.x + half + 1, p.y + half + 1));
+    };
+    int twin;
+    const bool endsRing = Complex_Punto_Doble(i, twin), last = i == puntos.Numero() - 1;
+    const TColorIG fill = endsRing ? TColoresIG::LtRed : last ? TColoresIG::Gray : TColoresIG::LtGray;
+    if (state != selected) {
+        square(2, fill);
+    } else {
+        const bool end = i == 0 || last;
+        square(4, end && !endsRing ? TColoresIG::Black : fill);
+        square(end ? 2 : 1, TColoresIG::White);
+    }
+    if (!withAltitude || !(puntos[i].alt > -0.5)) return;
+    dc.SetBkColor(TColoresIG::White);
+    dc.TextOut(p + TPointIG(markerSpacing, 0), DString() << puntos[i].alt);
+}

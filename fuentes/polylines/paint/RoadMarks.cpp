@@ -1,0 +1,148 @@
+#include "polylines/paint/RoadMarks.h"
+
+#include "canvas/IDCcoord.h"
+#include "polylines/paint/TurnedText.h"
+#include "polylines/set/TCjtoPolilineasCoords.h"
+#include "settings/TConfig.h"
+
+namespace {
+
+constexpr int AgainstThePoints = 0x80;
+constexpr int TransparentText = 4, OpaqueText = 5;
+
+TPointIG Between(const TPointIG& a, const TPointIG& b, double share) {
+    return TPointIG(a.vec2D() + (b - a).vec2D() * share);
+}
+
+TPointIG Scaled(vector2D direction, double length) {
+    return direction.Normalizate() ? TPointIG(direction * length) : TPointIG();
+}
+
+void PaintOneWayArrow(IDC& dc, TPointIG from, TPointIG to, int size, bool against) {
+    if (against) std::swap(from, to);
+    dc.SetPen(TColoresIG::Black, std::max(size / 10, 1));
+    dc.SetBrush(TColoresIG::Black);
+    dc.Flecha(from, to, size, size, true);
+}
+
+// On the line where that is wide enough, else above it.
+void PaintName(IDC& dc, const TPointIG& from, const TPointIG& to, int lineWidth, double room, const char* name, int codepage) {
+    constexpr double widthPerTextHeight = 1.2, mostGrowth = 4;
+    constexpr int smallest = 5;
+    vector2D along = (to - from).vec2D();
+    if (!along.Normalizate()) return;
+    if (along.x < 0) along = -along;
+
+    TFontIG font = Config->Graficas.Fuente.f();
+    dc.SetFont(font);
+    const int height = dc.GetTextExtent(name, -1, codepage).cy;
+    if (height < smallest) return;
+    const double growth = lineWidth / (widthPerTextHeight * height);
+    if (growth > 1) {
+        font.lfHeight = TruncInt(font.lfHeight * std::min(growth, mostGrowth));
+        dc.SetFont(font);
+    }
+    const TurnedText text(dc, name, codepage);
+    if (text.Width() > room) return;
+    const double aside = (lineWidth + text.Height()) / 2.0;
+    text.Paint(Between(from, to, 0.5).vec2D() + along.perpendicular() * aside, along);
+}
+
+}  // namespace
+
+void Pinta_Flechas_y_Labels(IDC& dc, const TPointIG* points, int n, int size, double spacing, TColorIG colour,
+                            int oneWay, const char* name, int codepage) {
+    constexpr int roomForName = 70;
+    if (n < 2) return;
+    int anchor = n / 3;
+    const int arrowSize = std::min(size, TruncInt(spacing / 2));
+    if (uint8_t(oneWay) && arrowSize > 2) {
+        const TPointIG &from = points[anchor], &to = points[anchor + 1];
+        PaintOneWayArrow(dc, from, n == 2 ? Between(from, to, 0.5) : to, arrowSize, oneWay & AgainstThePoints);
+        anchor = std::min(anchor + 1, n - 2);
+    }
+    if (!name || !*name || spacing <= roomForName) return;
+    dc.SetTextColor(colour);
+    PaintName(dc, points[anchor], points[anchor + 1], size, (n - 1) * spacing, name, codepage);
+}
+
+void Pinta_Bola_NumStreet(IDC& dc, const TPointIG& centre, int, int number, const TColorIG& colour) {
+    constexpr TColorIG ball = 0xEAEAEA;
+    dc.ClearLabels();
+    DString text;
+    text << number;
+    const TSizeIG size = dc.GetTextExtent(text);
+    const TPointIG half(size.cx / 2, size.cy / 2);
+    const float radius = float(TruncInt(half.Modulo()) + 2);
+    dc.SetBrush(ball);
+    dc.CircleSolid(centre, radius);
+    dc.SetPen(colour);
+    dc.Circle(centre, radius);
+    dc.SetTextColor(TColoresIG::Black);
+    dc.SetTextAlign(0);
+    dc.SetBkColor(ball);
+    dc.SetBkMode(OpaqueText);
+    dc.TextOut(centre - half, text);
+    dc.SetBkMode(TransparentText);
+}
+
+void Pinta_Bolas_NumStreet(IDC& dc, const TPointIG& end, const TPointIG& anchor, const TPointIG& direction, int left,
+                           int right, int width) {
+    constexpr TColorIG grey = 0x6F6E6F;
+    constexpr int smallFont = 2;
+    const TPointIG leftwards = Scaled(direction.vec2D().perpendicular(), 3 * width);
+    for (const auto& [number, centre] : {std::pair(left, anchor + leftwards), std::pair(right, anchor - leftwards)}) {
+        if (number == 0 || number == -1) continue;
+        dc.SetFontStock(smallFont);
+        dc.SetPen(grey);
+        dc.Line(centre, end);
+        Pinta_Bola_NumStreet(dc, centre, 0, uint16_t(number), grey);
+    }
+}
+
+void Pinta_Info_ExtRouting2(IDCcoord& dc, const TPointIG* points, int n, int width, const TExtRoutingInfo* road) {
+    constexpr int tooShortSquared = 50;
+    if (n < 2 || !road || !road->TieneStreetNums() || Distancia2(points[0], points[n - 1]) < tooShortSquared) return;
+    const double inwards = n == 2 ? 0.25 : 0.5;
+    const TPointIG &first = points[0], &second = points[1], &lastButOne = points[n - 2], &last = points[n - 1];
+    Pinta_Bolas_NumStreet(dc, first, Between(first, second, inwards), second - first, road->left_start_adress,
+                          road->right_start_adress, width);
+    Pinta_Bolas_NumStreet(dc, last, Between(last, lastButOne, inwards), last - lastButOne, road->left_end_adress,
+                          road->right_end_adress, width);
+}
+
+void Pinta_Restriccion2(IDCcoord& dc, int width, const TPointIG& junction, const TPointIG& before,
+                        const TPointIG& start, const TPointIG& next) {
+    dc.SetPen(TColoresIG::DarkRed, width / 4);
+    dc.SetBrush(TColoresIG::DarkRed);
+    dc.Line(junction - Scaled((junction - before).vec2D(), 4 * width), junction);
+    dc.Flecha(junction, junction + Scaled((next - start).vec2D(), 4 * width), 2 * width, 2 * width, true);
+    dc.SetPen(TColoresIG::LtRed, width / 4);
+    dc.Circle(junction, float(3 * width));
+}
+
+void TPolilineaCoords::Pinta_Info_ExtRouting(IDCcoord& dc, const TPointIG* points, int n, int width) {
+    if (!ext_routing) return;
+    Pinta_Info_ExtRouting2(dc, points, n, width, ext_routing.get());
+    if (!ext_routing->id) return;
+    for (const int id : {ext_routing->start_restrict_1, ext_routing->start_restrict_2})
+        Pinta_Restriccion(dc, true, points, n, width, id);
+    for (const int id : {ext_routing->end_restrict_1, ext_routing->end_restrict_2})
+        Pinta_Restriccion(dc, false, points, n, width, id);
+}
+
+void TPolilineaCoords::Pinta_Restriccion(IDCcoord& dc, bool atStart, const TPointIG* points, int n, int width, int id) {
+    constexpr int touchingSquared = 2;
+    const TCjtoPolilineasCoords* set = OwnerSet();
+    const int position = id && set && n >= 2 ? set->Busca_Polilinea_Id(id) : -1;
+    if (position < 0) return;
+    const std::span<const TPuntoCoord> other = (*set)[position].Vertices();
+    TPointIG first, last, next;
+    if (other.size() < 2 || !dc.cvar(other.front(), first) || !dc.cvar(other.back(), last)) return;
+
+    const TPointIG &junction = points[atStart ? 0 : n - 1], &before = points[atStart ? 1 : n - 2];
+    const int toFirst = Distancia2(junction, first), toLast = Distancia2(junction, last);
+    if (toFirst == toLast || std::min(toFirst, toLast) > touchingSquared) return;
+    if (dc.cvar(other[toFirst < toLast ? 1 : other.size() - 2], next))
+        Pinta_Restriccion2(dc, width, junction, before, toFirst < toLast ? first : last, next);
+}

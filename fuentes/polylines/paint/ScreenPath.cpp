@@ -1,0 +1,140 @@
+#include "polylines/paint/ScreenPath.h"
+
+#include "canvas/IDCcoord.h"
+#include "geo/clipping/PerspectiveClip.h"
+#include "polylines/feature/TPolilineaCoords.h"
+
+namespace {
+
+constexpr int Margin = 100;  // pixels around the screen: symbols and names reach in from there
+constexpr double Far = 1e15;
+constexpr TRectIGd Everywhere(-Far, Far, Far, -Far);
+
+}  // namespace
+
+ScreenPath::ScreenPath(IDCcoord& dc) : dc_(dc), window_(Everywhere) {
+    if (dc.modo != 0) {
+        if (!(dc.visible_box.Ancho() > 0 && dc.visible_box.Alto() > 0)) return;
+        window_ = dc.visible_box;
+        window_.Inflate(window_.Ancho() / 10, window_.Alto() / 10);
+        return;
+    }
+    TRectIG screen = dc.GetClientRectV();
+    screen.Inflate(Margin, Margin);
+    TRect4d corners;
+    corners.Importa(screen);
+    for (vector2D& corner : corners.corner)
+        if (!dc.cvar_inv_matrix(vector2D(corner), corner)) return;
+    corners.Rect_Excrito(window_);
+    pixel_ = distancia(corners.corner[0], corners.corner[1]) / screen.Ancho();
+}
+
+TRectCoordi ScreenPath::GroundInSight() const {
+    constexpr int32_t limit = TPuntoCoord::Limite - 1;
+    const TRectCoordi world(INT32_MIN, -limit, INT32_MAX, limit);
+    // Wide views hold poles and edges of the projection, which their border doesn't tell of.
+    constexpr double widestRegular = 3'000'000;
+    if (!dc_.Proyeccion() || std::max(window_.Ancho(), window_.Alto()) > widestRegular) return world;
+
+    constexpr int steps = 4;
+    TRectCoordi seen;
+    for (int row = 0; row <= steps; row++)
+        for (int column = 0; column <= steps; column++) {
+            const vector2D p(window_.left + window_.Ancho() * column / steps, window_.bottom + window_.Alto() * row / steps);
+            TPuntoCoord place;
+            if (!dc_.Proyeccion()->Proyeccion_a_Coords(p, place, -1) || !place.Rellenado()) return world;
+            seen.Incrementa(place);
+        }
+    return int64_t(seen.e) - seen.w > limit ? world : seen;
+}
+
+void ScreenPath::TraceLines(const TPolilineaCoords& feature, int width) { Trace(feature, width, false); }
+
+void ScreenPath::TraceAreas(const TPolilineaCoords& feature, int width) { Trace(feature, width, true); }
+
+void ScreenPath::Trace(const TPolilineaCoords& feature, int width, bool filled) {
+    points.clear();
+    counts.clear();
+    const std::span<const vector2D> all = feature.puntos_proy.Bloque();
+    if (all.size() != feature.Vertices().size()) return;
+    TRectIGd window = window_;
+    if (width > Margin) window.Inflate(width * pixel_, width * pixel_);
+    const bool closed = filled || feature.IsClosedKind();
+
+    feature.ForEachRing([&](int first, int count) {
+        if (dc_.modo == 2 || dc_.use4_for_3d) return AddLifted(feature, first, count, closed);
+        const std::span<const vector2D> ring = all.subspan(first, count);
+        if (count <= TPolilineaCoords::ChunkSize && std::ranges::all_of(ring, [&](const vector2D& p) { return window.Contains(p); }))
+            return AddPiece(ring, closed);
+
+        Gather(feature, first, count, window);
+        if (filled) {
+            Recorta_Anillo(gathered_, window, ring_);
+            return AddPiece(ring_, true);
+        }
+        if (closed) gathered_.push_back(ring[0]);
+        pieces_.puntos.clear();
+        pieces_.finales.clear();
+        Recorta_Linea(gathered_, window, pieces_);
+        size_t start = 0;
+        for (const size_t end : pieces_.finales) {
+            AddPiece(std::span(pieces_.puntos).subspan(start, end - start), false);
+            start = end;
+        }
+    });
+}
+
+// The way from a chunk's first vertex straight to its last stays in its box, so it may stand for the chunk.
+void ScreenPath::Gather(const TPolilineaCoords& feature, int first, int count, const TRectIGd& window) {
+    constexpr int size = TPolilineaCoords::ChunkSize;
+    const std::span<const vector2D> all = feature.puntos_proy.Bloque();
+    const std::span<const IndexBox> chunks = feature.Chunks();
+    const IndexBox seen{window.left, window.bottom, window.right, window.top};
+    const auto negligible = [&](const IndexBox& box) {
+        return !box.Touches(seen) || (box.maxX - box.minX < pixel_ && box.maxY - box.minY < pixel_);
+    };
+    gathered_.clear();
+    const int end = first + count;
+    for (int i = first; i < end;) {
+        gathered_.push_back(all[i]);
+        i += i % size == 0 && i + size < end && i / size < int(chunks.size()) && negligible(chunks[i / size]) ? size : 1;
+    }
+}
+
+void ScreenPath::AddPiece(std::span<const vector2D> piece, bool closed) {
+    if (piece.empty()) return;
+    pixels_.resize(piece.size());
+    inFront_.resize(piece.size());
+    AppendPixels(closed, dc_.cvar_matrix(piece, pixels_, inFront_.data()));
+}
+
+void ScreenPath::AddLifted(const TPolilineaCoords& feature, int first, int count, bool closed) {
+    pixels_.resize(count);
+    inFront_.resize(count);
+    bool allInFront = true;
+    for (int i = 0; i < count; i++) {
+        inFront_[i] = dc_.cvar_matrix(vector3D(feature.puntos_proy[first + i], feature.puntos[first + i].alt), pixels_[i]);
+        allInFront &= inFront_[i];
+    }
+    AppendPixels(closed, allInFront);
+}
+
+void ScreenPath::AppendPixels(bool closed, bool allInFront) {
+    int count = int(pixels_.size());
+    if (!allInFront) {
+        if (std::ranges::count(inFront_, 0) == count) return;
+        pixels_.emplace_back();
+        inFront_.emplace_back();
+        ClipPerspectiveYDownW(count, 2 * dc_.GetClientRectV().Alto(), closed, pixels_.data(), inFront_.data(), closed);
+        if (count < 1) return;
+    }
+    const size_t start = points.size();
+    points.push_back(pixels_[0]);
+    for (int i = 1; i < count; i++) {
+        const TPointIG step = pixels_[i] - points.back();
+        if (step.x < -1 || step.x > 1 || step.y < -1 || step.y > 1) points.push_back(pixels_[i]);
+    }
+    const TPointIG& end = pixels_[closed ? 0 : count - 1];
+    if (points.back() != end) points.push_back(end);
+    counts.push_back(int(points.size() - start));
+}

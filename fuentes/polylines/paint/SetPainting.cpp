@@ -1,0 +1,65 @@
+#include "base/threads/Parallel.h"
+#include "canvas/IDCcoord.h"
+#include "polylines/layers/TCapasPolilineasGlobal.h"
+#include "polylines/paint/FeaturePainter.h"
+#include "polylines/set/ShownFilter.h"
+#include "polylines/set/TCjtoPolilineasCoords.h"
+
+namespace {
+
+using Features = std::span<TPolilineaCoords* const>;
+using Stroke = FeaturePainter::Stroke;
+
+// The first picture of a large set projects it on all cores.
+void ProjectAhead(Features features, const TProyeccion& projection) {
+    constexpr size_t runLength = 4096;
+    if (features.size() < 4 * runLength || features[features.size() / 2]->puntos_proy.Numero()) return;
+    ParallelRuns(features.size(), runLength, [&](size_t begin, size_t end) {
+        for (TPolilineaCoords* feature : features.subspan(begin, end - begin)) {
+            // Repairing a vertex would change the set's index.
+            if (std::ranges::all_of(feature->Vertices(), &TPuntoCoord::Verifica_NoAberrante)) feature->Project(projection);
+        }
+    });
+}
+
+}  // namespace
+
+void TCjtoPolilineasCoords::Pinta(IDCcoord& dc) {
+    if (!dc.Proyeccion()) return;
+    const TProyeccion& projection = *dc.Proyeccion();
+    const float scale = float(dc.EscalaMpix());
+    FeaturePainter painter(dc);
+    ShownFilter filter(*this, scale);
+    std::vector<TPolilineaCoords*> seen = lineas.Touching(painter.GroundInSight());
+    std::erase_if(seen, [&](TPolilineaCoords* feature) { return !filter.Shows(*feature); });
+    ProjectAhead(seen, projection);
+
+    for (size_t next = 0; next < seen.size();) {
+        const TCapaPolilineas* layer = seen[next]->capa;
+        const TAttrLines* style = layer ? layer->AttrLines() : nullptr;
+        const bool cased = ordenado_por_capa && style && style->estilo_linea == FeaturePainter::CasedRoad;
+        const size_t first = next;
+        for (; next < seen.size() && seen[next]->capa == layer; next++)
+            if (seen[next]->Project(projection))
+                painter.Paint(*seen[next], style, {.stroke = cased ? Stroke::Outline : Stroke::Whole});
+        for (size_t i = first; cased && i < next; i++) painter.Paint(*seen[i], style, {.stroke = Stroke::Inside});
+    }
+    painter.PaintLabels();
+}
+
+void TCjtoPolilineasCoords::Pinta__Sels(IDCcoord& dc, int mode) {
+    SetFont_Puntos(dc);
+    TPolilineaCoords* feature = Selected();
+    if (!feature) return;
+    TAttrLines style;
+    if (CapasGlobal.EsPintable(0, feature->capa_id, style))
+        if (const TCapaPolilineas* layer = LayerOf(*feature)) style = *layer->AttrLines();
+    feature->Pinta(dc, mode, punto_ini_sel, punto_fin_sel, &style, true);
+}
+
+void TCjtoPolilineasCoords::SetFont_Puntos(IDCcoord& dc) {
+    dc.SetFont(fuente_puntos);
+    dc.SetTextColor(TColoresIG::Black);
+    dc.SetBkColor(TColoresIG::White);
+    dc.SetPen(TColoresIG::Black);
+}

@@ -1,0 +1,158 @@
+#include "polylines/set/FeatureList.h"
+
+namespace {
+
+constexpr int FewestIndexed = 64;  // fewer are simply walked
+
+IndexBox BoxOf(const TRectCoordi& r) { return {double(r.w), double(r.s), double(r.e), double(r.n)}; }
+BoxIndex::Id IdOf(const TPolilineaCoords& feature) { return reinterpret_cast<BoxIndex::Id>(&feature); }
+TPolilineaCoords* FeatureOf(BoxIndex::Id id) { return reinterpret_cast<TPolilineaCoords*>(id); }
+
+void Grow(TRectCoordi& all, const TRectCoordi& r) {
+    if (!r.Lleno()) return;
+    all = all.Lleno() ? TRectCoordi(std::min(all.w, r.w), std::min(all.s, r.s), std::max(all.e, r.e), std::max(all.n, r.n)) : r;
+}
+
+// A reader may have left it unmade.
+const TRectCoordi& RectOf(TPolilineaCoords& feature) {
+    if (!feature.rect.Lleno()) feature.Crea_Rects();
+    return feature.rect;
+}
+
+}  // namespace
+
+FeatureList::~FeatureList() {
+    for (TPolilineaCoords& feature : *this) feature.padre = nullptr;
+}
+
+int FeatureList::Anyade(TPolilineaCoords* feature) {
+    const int position = VectorP::Anyade(feature);
+    if (indexed_ && RectOf(*feature).Lleno()) index_.Insert(BoxOf(feature->rect), IdOf(*feature));
+    feature->list_ = this;
+    feature->order_ = nextOrder_++;
+    return position;
+}
+
+int FeatureList::Busca_Numero(const TPolilineaCoords* feature) const {
+    if (!feature || feature->list_ != this) return -1;
+    int low = 0, high = int(std::min<int64_t>(feature->order_, Numero() - 1));
+    if (Existe(high) && &(*this)[high] == feature) return high;
+    while (low <= high) {
+        const int middle = low + (high - low) / 2;
+        int filled = middle;
+        while (filled <= high && !Existe(filled)) filled++;
+        if (filled <= high && &(*this)[filled] == feature) return filled;
+        if (filled <= high && (*this)[filled].order_ < feature->order_)
+            low = filled + 1;
+        else
+            high = middle - 1;
+    }
+    return -1;
+}
+
+void FeatureList::Release(TPolilineaCoords& feature) {
+    if (indexed_ && !(feature.rect.Lleno() ? index_.Remove(BoxOf(feature.rect), IdOf(feature)) : !feature.puntos.Numero()))
+        DropIndex();
+    feature.list_ = nullptr;
+}
+
+TPolilineaCoords* FeatureList::Eliminado_Objeto(int i) {
+    if (Existe(i)) Release((*this)[i]);
+    return VectorP::Eliminado_Objeto(i);
+}
+
+void FeatureList::Elimina_sinDesp(int i) {
+    if (Existe(i)) Release((*this)[i]);
+    VectorP::Elimina_sinDesp(i);
+}
+
+void FeatureList::Vacia(bool deleting) {
+    DropIndex();
+    for (TPolilineaCoords& feature : *this) feature.list_ = nullptr;
+    VectorP::Vacia(deleting);
+    nextOrder_ = 0;
+}
+
+void FeatureList::Renumber() {
+    for (nextOrder_ = 0; nextOrder_ < Numero(); nextOrder_++)
+        if (Existe(int(nextOrder_))) (*this)[int(nextOrder_)].order_ = nextOrder_;
+}
+
+void FeatureList::Desplaza(int from, int to) {
+    VectorP::Desplaza(from, to);
+    Renumber();
+}
+
+void FeatureList::Reorder(std::span<const int> positions) {
+    VectorP<TPolilineaCoords> ordered(int(positions.size()), 16);
+    for (const int position : positions) ordered.Anyade((*this)[position]);
+    VectorP::Vacia(false);
+    VectorP::Swap(ordered);
+    Renumber();
+}
+
+void FeatureList::DropIndex() {
+    indexed_ = false;
+    index_.Clear();
+}
+
+void FeatureList::BuildIndex() {
+    if (indexed_) return;
+    std::vector<BoxIndex::Entry> entries;
+    entries.reserve(Numero());
+    for (TPolilineaCoords& feature : *this)
+        if (RectOf(feature).Lleno()) entries.push_back({BoxOf(feature.rect), IdOf(feature)});
+    index_.Build(entries);
+    indexed_ = true;
+}
+
+void FeatureList::RectChanged(TPolilineaCoords& feature, const TRectCoordi& former) {
+    const TRectCoordi& now = feature.rect;
+    if (!indexed_ || (now.w == former.w && now.s == former.s && now.e == former.e && now.n == former.n)) return;
+    if (former.Lleno() && !index_.Remove(BoxOf(former), IdOf(feature))) return DropIndex();
+    if (now.Lleno()) index_.Insert(BoxOf(now), IdOf(feature));
+}
+
+std::vector<TPolilineaCoords*> FeatureList::Touching(const TRectCoordi& box) {
+    std::vector<TPolilineaCoords*> found;
+    if (Numero() >= FewestIndexed) {
+        BuildIndex();
+        const size_t many = FewestIndexed + Numero() / 16;  // from here on, walking is quicker than sorting
+        const bool few = index_.ForEachTouching(BoxOf(box), [&](BoxIndex::Id id) {
+            if (FeatureOf(id)->rect.Rect_Contacto(box)) found.push_back(FeatureOf(id));
+            return found.size() < many;
+        });
+        if (few) {
+            std::ranges::sort(found, {}, [](const TPolilineaCoords* feature) { return feature->order_; });
+            return found;
+        }
+        found.clear();
+    }
+    for (TPolilineaCoords& feature : *this)
+        if (RectOf(feature).Lleno() && feature.rect.Rect_Contacto(box)) found.push_back(&feature);
+    return found;
+}
+
+TRectCoordi FeatureList::Extent() {
+    TRectCoordi all;
+    if (!indexed_) {
+        for (TPolilineaCoords& feature : *this) Grow(all, RectOf(feature));
+        return all;
+    }
+    // The index knows it within its rounding, and a feature at each side gives the exact place, or nearly.
+    IndexBox b;
+    if (!index_.Bounds(b)) return all;
+    for (const IndexBox& side : {IndexBox{b.minX, b.minY, b.minX, b.maxY}, IndexBox{b.maxX, b.minY, b.maxX, b.maxY},
+                                 IndexBox{b.minX, b.minY, b.maxX, b.minY}, IndexBox{b.minX, b.maxY, b.maxX, b.maxY}}) {
+        int visited = 0;
+        index_.ForEachTouching(side, [&](BoxIndex::Id id) {
+            Grow(all, FeatureOf(id)->rect);
+            return ++visited < FewestIndexed;
+        });
+    }
+    return all;
+}
+
+void FeatureList::PrepareEdits() {
+    if (Numero() >= FewestIndexed) BuildIndex();
+}

@@ -1,0 +1,337 @@
+#include "polylines/set/TCjtoPolilineasCoords.h"
+
+#include "base/TMonitorProc.h"
+#include "elements/fields/Fields.h"
+#include "elements/filetypes/TFicheroStreamElementoGPS.h"
+#include "files/TFicheroZKV.h"
+#include "files/translations/TDiccionarioZKV.h"
+#include "formats/dbf/TDatosShapeDBF.h"
+#include "formats/dbf/TShapesDBFParser.h"
+#include "geo/math/Matrices.h"
+#include "geo/positions/Distances.h"
+#include "geo/projections/TListaProyecciones.h"
+#include "polylines/set/TLabelCoord.h"
+
+TCjtoPolilineasCoords::TCjtoPolilineasCoords(TElementoGPS* parent)
+    : TElementoGPS(OBJ_Cjto_Polilineas, parent), niveles(nullptr, true) {
+    capas.featureSet = niveles.featureSet = this;
+    SetPadre(parent);
+    for (int level = 0; level < LevelCount; level++) niveles.AddLayer(level).nombre = DString() << level;
+    if (ListaProyecciones) proyeccion.Set_Proyeccion(PROY_UTM);
+    fuente_puntos.Create("Arial", 12, 1, false);
+}
+
+TCjtoPolilineasCoords::~TCjtoPolilineasCoords() { capas.padre = niveles.padre = nullptr; }
+
+void TCjtoPolilineasCoords::SetPadre(TElementoGPS* parent) {
+    padre = parent;
+    capas.padre = niveles.padre = parent ? parent : this;
+}
+
+// ---- Members
+
+int TCjtoPolilineasCoords::Busca_Polilinea(const TElementoGPS* e) const {
+    if (lineas.Existe(linea_sel) && &lineas[linea_sel] == e) return linea_sel;
+    for (int i = Numero() - 1; i >= 0; i--)
+        if (lineas.Existe(i) && &lineas[i] == e) return i;
+    return -1;
+}
+
+int TCjtoPolilineasCoords::Busca_Polilinea_Id(int roadId) const {
+    for (int i = 0; i < Numero(); i++)
+        if (lineas.Existe(i) && lineas[i].ext_routing && lineas[i].ext_routing->id == roadId) return i;
+    return -1;
+}
+
+TPolilineaCoords& TCjtoPolilineasCoords::NewFeature() { return lineas[lineas.Anyade(new TPolilineaCoords(this))]; }
+
+int TCjtoPolilineasCoords::Anyade(TPolilineaCoords& feature) {
+    feature.padre = this;
+    feature.capa = nullptr;
+    const int position = lineas.Anyade(feature);
+    LayerOf(feature);
+    feature.Incre_Extremos(extremos);
+    if (dbf) AttachRow(feature, position);
+    return position;
+}
+
+void TCjtoPolilineasCoords::AttachRow(TPolilineaCoords& feature, int position) {
+    auto row = std::make_unique<TDatosShapeDBF>(&feature);
+    if (dbf->NuevoDatosShape(*row, rowsInOrder_ ? std::min(position, dbf->Numero()) : dbf->Numero()) < 0) return;
+    if (feature.datos_dbf && feature.datos_dbf->parser != dbf.get()) row->Asigna(*feature.datos_dbf);
+    feature.datos_dbf = std::move(row);
+}
+
+// Row i becomes that of feature i again.
+void TCjtoPolilineasCoords::AlignRows() {
+    if (!dbf) return;
+    std::vector<int> rows;
+    for (const TPolilineaCoords& feature : lineas)
+        rows.push_back(feature.datos_dbf && feature.datos_dbf->parser == dbf.get() ? feature.datos_dbf->record : -1);
+    rowsInOrder_ = std::ranges::equal(rows, std::views::iota(0, std::max(dbf->Numero(), 0))) || dbf->KeepRows(rows);
+    if (!rowsInOrder_) return;
+    int record = 0;
+    for (TPolilineaCoords& feature : lineas) {
+        if (!feature.datos_dbf) feature.datos_dbf = std::make_unique<TDatosShapeDBF>(&feature);
+        dbf->GetDatosShape(record++, *feature.datos_dbf);
+    }
+}
+
+int TCjtoPolilineasCoords::Anyade_Label(const TLabelCoord& label) {
+    TPolilineaCoords& point = NewFeature();
+    point.tipo = POLIL__PUNTO;
+    point.nombre = label.texto;
+    point.capa_id = label.capa_id;
+    point.AddVertex(label);
+    point.Crea_Rects();
+    return Numero() - 1;
+}
+
+void TCjtoPolilineasCoords::Append(const TCjtoPolilineasCoords& other) {
+    const auto known = capas.ById();
+    for (const TCapaPolilineas& layer : other.capas.lista)
+        if (!known.contains(layer.idcapa)) capas.AddLayer(layer.idcapa) = layer;
+    for (int i = 0, count = other.Numero(); i < count; i++)
+        if (other.lineas.Existe(i)) NewFeature().CopyExactly(other[i]);
+    TeModifique();
+}
+
+void TCjtoPolilineasCoords::Uncount(TPolilineaCoords& feature) {
+    TCapaPolilineas* layer = std::exchange(feature.capa, {});
+    if (layer && layer->num_entidades > 0 && layer->GetPolilineas() == this) layer->num_entidades--;
+}
+
+bool TCjtoPolilineasCoords::Saca_Hijo(TElementoGPS& child) {
+    if (child.Tipo() != OBJ_Polilinea) return false;
+    auto& feature = static_cast<TPolilineaCoords&>(child);
+    const int position = lineas.Busca_Numero(&feature);
+    if (position < 0) return false;
+    if (position == linea_sel) ResetEditing();
+    if (position < linea_sel) linea_sel--;
+    Uncount(feature);
+    lineas.Eliminado_Objeto(position);
+    if (dbf) feature.datos_dbf.reset();
+    AlignRows();
+    return true;
+}
+
+void TCjtoPolilineasCoords::Elimina(int i) {
+    TPolilineaCoords* feature = &lineas[i];
+    if (padre && padre->DeleteElement(feature, 0)) return AlignRows();
+    Saca_Hijo(*feature);
+    delete feature;
+    FeatureChanged();
+}
+
+void TCjtoPolilineasCoords::EliminaP(TPolilineaCoords* feature) {
+    if (const int position = Busca_Polilinea(feature); position >= 0) Elimina(position);
+}
+
+void TCjtoPolilineasCoords::RemoveLeavingGap(int i) {
+    if (!lineas.Existe(i)) return;
+    if (i == linea_sel) ResetEditing();
+    Uncount(lineas[i]);
+    lineas.Elimina_sinDesp(i);
+}
+
+void TCjtoPolilineasCoords::CloseGaps() {
+    const TPolilineaCoords* selected = Selected();
+    lineas.Compacta();
+    linea_sel = lineas.Busca_Numero(selected);
+    AlignRows();
+}
+
+void TCjtoPolilineasCoords::Reorder(std::span<const int> positions) {
+    const TPolilineaCoords* selected = Selected();
+    lineas.Reorder(positions);
+    linea_sel = lineas.Busca_Numero(selected);
+    AlignRows();
+}
+
+void TCjtoPolilineasCoords::Vacia() {
+    ResetEditing();
+    lineas.Vacia();
+    capas.Vacia();
+    extremos.Vacia();
+    ordenado_por_capa = false;
+}
+
+void TCjtoPolilineasCoords::SetType(char kind) {
+    for (TPolilineaCoords& feature : lineas) feature.tipo = ETipoPolil(kind);
+}
+
+bool TCjtoPolilineasCoords::TakesKind(ETipoPolil kind) const {
+    return !padre || !padre->nombre.es_extension("shp") || !lineas.Existe(0) || lineas[0].tipo == kind;
+}
+
+bool TCjtoPolilineasCoords::Puede_Nuevos_Poligonos() const { return TakesKind(POLIL__POLIGONO); }
+bool TCjtoPolilineasCoords::Puede_Nuevas_Lineas() const { return TakesKind(POLIL__LINEA); }
+bool TCjtoPolilineasCoords::Puede_Nuevos_Puntos() const { return TakesKind(POLIL__PUNTO); }
+
+// ---- Layers and extent
+
+TCapaPolilineas* TCjtoPolilineasCoords::LayerOf(TPolilineaCoords& feature) {
+    TCapaPolilineas* layer = feature.capa;
+    if (layer && layer->idcapa == feature.capa_id && layer->GetCapasMain() == &capas) return layer;
+    Uncount(feature);
+    feature.capa = layer = capas.Busca(feature.capa_id);
+    if (layer) layer->num_entidades++;
+    return layer;
+}
+
+void TCjtoPolilineasCoords::MoveToLayer(TPolilineaCoords& feature, int id) {
+    feature.capa_id = id;
+    LayerOf(feature);
+}
+
+void TCjtoPolilineasCoords::UpdateExtent() {
+    extremos.Vacia();
+    extremos.Incrementa(lineas.Extent());
+}
+
+void TCjtoPolilineasCoords::Crea_Rects(TMonitorProc* monitor) {
+    auto layers = capas.ById();
+    capas.Reset_num_entidades();
+    for (TPolilineaCoords& feature : lineas) {
+        TCapaPolilineas*& layer = layers[feature.capa_id];
+        if (!layer) (layer = &capas.AddLayer(feature.capa_id))->nombre = DString("Layer-") << feature.capa_id;
+        if (feature.capa != layer) feature.capa = layer;
+        layer->num_entidades++;
+        feature.Crea_Rects();
+        if (TMonitorProc::HayStop(monitor)) break;
+    }
+    UpdateExtent();
+}
+
+void TCjtoPolilineasCoords::TeModifique(TeModifiqueParam* p) {
+    const auto layers = capas.ById();
+    capas.Reset_num_entidades();
+    for (TPolilineaCoords& feature : lineas) {
+        const auto found = layers.find(feature.capa_id);
+        TCapaPolilineas* layer = found == layers.end() ? nullptr : found->second;
+        if (feature.capa != layer) feature.capa = layer;
+        if (layer) layer->num_entidades++;
+    }
+    UpdateExtent();
+    TElementoGPS::TeModifique(p);
+}
+
+void TCjtoPolilineasCoords::FeatureChanged(TeModifiqueParam* p) {
+    lineas.PrepareEdits();
+    UpdateExtent();
+    TElementoGPS::TeModifique(p);
+}
+
+bool TCjtoPolilineasCoords::Incre_Extremos(TRectCoord& r) {
+    r.Incrementa(extremos);
+    return Numero() || extremos.lleno;
+}
+
+void TCjtoPolilineasCoords::Cambia_Datums_Todo(int from, int to) {
+    lineas.DropIndex();
+    for (TPolilineaCoords& feature : lineas) feature.Cambia_Datums_Todo(from, to);
+    UpdateExtent();
+}
+
+double TCjtoPolilineasCoords::Calcula_Escala() const {
+    constexpr double pixelsPerSegment = 3, ofPoints = 1000;
+    double length = 0;
+    size_t segments = 0;
+    bool points = false;
+    for (const TPolilineaCoords& feature : lineas) {
+        const std::span<const TPuntoCoord> vertices = feature.Vertices();
+        points |= vertices.size() == 1;
+        for (size_t i = 1; i < vertices.size(); i++, segments++) length += Distancia(vertices[i - 1], vertices[i]);
+    }
+    if (!segments) return points ? ofPoints : 1;
+    const double mean = length / double(segments);
+    return mean < 0.000001 ? 1 : pixelsPerSegment / mean;
+}
+
+bool TCjtoPolilineasCoords::Calcula_Puntos_Proy(unsigned short projection) {
+    if (!projection) return false;
+    const TProyeccionStock plane(projection);
+    for (TPolilineaCoords& feature : lineas) feature.Project(plane);
+    return true;
+}
+
+void TCjtoPolilineasCoords::Transforma_Puntos_Matrix(const TMatriz3& matrix, const TProyeccion* projection) {
+    if (!projection) return;
+    lineas.DropIndex();
+    for (TPolilineaCoords& feature : lineas) {
+        if (!feature.Project(*projection)) continue;
+        for (int i = 0; i < feature.puntos.Numero(); i++)
+            if (TPuntoCoord moved; projection->Proyeccion_a_Coords(matrix * feature.puntos_proy[i], moved, -1))
+                feature.puntos[i].Set_xy_i({moved.lon, moved.lat});
+        feature.VerticesChanged();
+    }
+    Crea_Rects();
+}
+
+// ---- As an element
+
+int TCjtoPolilineasCoords::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*) {
+    for (TPolilineaCoords& feature : lineas) children.Anyade(feature);
+    return children.Numero();
+}
+
+bool TCjtoPolilineasCoords::Busca_Elemento_GPS(const TElementoGPS& e) const { return &e == this || Busca_Polilinea(&e) >= 0; }
+
+bool TCjtoPolilineasCoords::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString&) {
+    if (p.copia || &child == this) return false;
+    const auto take = [&](TPolilineaCoords& feature) {
+        feature.UseProjection(static_cast<unsigned short>(proyeccion.GetHandle()));
+        feature.Crea_Rects();
+        if (!capas.Busca(feature.capa_id)) capas.AddLayer(feature.capa_id).nombre = DString("Layer-") << feature.capa_id;
+        Anyade(feature);
+        if (feature.datos_dbf && (!dbf || feature.datos_dbf->parser != dbf.get())) feature.datos_dbf.reset();
+    };
+    if (child.Tipo() == OBJ_Polilinea) {
+        auto& feature = static_cast<TPolilineaCoords&>(child);
+        if (feature.OwnerSet() == this) return LayerOf(feature), true;
+        if (feature.OwnerSet()) feature.OwnerSet()->Saca_Hijo(feature);
+        take(feature);
+    } else if (child.Tipo() == OBJ_Cjto_Polilineas) {
+        const std::unique_ptr<TCjtoPolilineasCoords> other(static_cast<TCjtoPolilineasCoords*>(&child));
+        std::vector<TPolilineaCoords*> features;
+        for (TPolilineaCoords& feature : other->lineas) features.push_back(&feature);
+        other->lineas.Vacia(false);
+        for (TPolilineaCoords* feature : features) take(*feature);
+    } else {
+        return false;
+    }
+    FeatureChanged();
+    return true;
+}
+
+bool TCjtoPolilineasCoords::Get_Lista_Campo(IDCcoord* dc, TEnumCampo field, VectorP<TValCampo>& values) {
+    if (field == CAMPO_PhotoZoomLevel) return niveles.Get_Lista_Campo(dc, field, values);
+    return field == CAMPO_LineLayer && capas.Get_Lista_Campo(dc, field, values);
+}
+
+bool TCjtoPolilineasCoords::GravaStream(TFicheroStreamElementoGPS& s) {
+    constexpr int gpxStream = 3, version = 22;
+    if (s.formato == gpxStream) return false;
+    TDiccionarioZKV options;
+    options.Lee_Lineas(s.opciones);
+    const DString layer = options["layer"];
+    std::vector<const TPolilineaCoords*> chosen;
+    for (const TPolilineaCoords& feature : lineas)
+        if (!layer.strlen() || feature.capa_id == layer.atoi()) chosen.push_back(&feature);
+
+    TFicheroZKV& file = *s.fichero;
+    file << version;
+    capas.GuardaL(file, 0, nullptr, 0);
+    file << int(chosen.size());
+    for (const TPolilineaCoords* feature : chosen) {
+        feature->Guarda_Fitx_Polig(file, PROY_LatLon, version);
+        if (s.monitor && !s.monitor->Incre()) return false;
+    }
+    return true;
+}
+
+size_t TCjtoPolilineasCoords::MemoriaUsada() {
+    size_t bytes = 0;
+    for (TPolilineaCoords& feature : lineas) bytes += feature.MemoriaUsada();
+    return bytes;
+}
