@@ -20,10 +20,13 @@ std::unique_ptr<TPolilineaCoords> NewInLayer(int id) {
     return feature;
 }
 
-std::vector<const TPolilineaCoords*> FeaturesOfLayer(const TCjtoPolilineasCoords& set, int layerId, bool points) {
+std::vector<const TPolilineaCoords*> FeaturesOfLayer(const TCjtoPolilineasCoords& set, int layerId,
+                                                     bool points) {
     std::vector<const TPolilineaCoords*> found;
     for (const TPolilineaCoords& feature : set.lineas)
-        if (feature.capa_id == layerId && (points ? feature.puntos.Numero() == 1 : feature.puntos.Numero() > 1)) found.push_back(&feature);
+        if (feature.capa_id == layerId &&
+            (points ? feature.puntos.Numero() == 1 : feature.puntos.Numero() > 1))
+            found.push_back(&feature);
     return found;
 }
 
@@ -37,7 +40,8 @@ std::optional<double> KilometreOf(const TPuntVol& point) {
     constexpr std::string_view mark = "PK ";
     if (point.Baliza())
         for (const int text : {TBaliza::Description, TBaliza::Name})
-            if (const std::string_view comment = point.Baliza()->GetSubString(text); comment.starts_with(mark))
+            if (const std::string_view comment = point.Baliza()->GetSubString(text);
+                comment.starts_with(mark))
                 return Datof(comment.data() + mark.size());
     return std::nullopt;
 }
@@ -55,8 +59,10 @@ void NameTrack(TVolGPS& track, const DString& name) {
 
 void AppendPoints(const TPolilineaCoords& feature, TVolGPS& track, bool startsSection) {
     const std::span<const TPuntoCoord> vertices = feature.Vertices();
-    const double altitudes = std::accumulate(vertices.begin(), vertices.end(), 0.0, [](double sum, const TPuntoCoord& p) { return sum + p.alt; });
-    const bool level = feature.attr_lines && TAttrLines::IsAltitude(feature.attr_lines->altura) && altitudes < 1;
+    const double altitudes = std::accumulate(vertices.begin(), vertices.end(), 0.0,
+                                             [](double sum, const TPuntoCoord& p) { return sum + p.alt; });
+    const bool level =
+        feature.attr_lines && TAttrLines::IsAltitude(feature.attr_lines->altura) && altitudes < 1;
     const int start = track.puntos.Numero();
     feature.ForEachRing([&](int first, int count) {
         for (int i = first; i < first + count; i++) {
@@ -67,7 +73,8 @@ void AppendPoints(const TPolilineaCoords& feature, TVolGPS& track, bool startsSe
         }
     });
     for (int i = 0; i < int(vertices.size()); i++)
-        if (const double km = vertices[i].GetDatoAux(feature.tipo_dato_aux); km > -0.1) track.Crea_Pk_Punt(start + i, km);
+        if (const double km = vertices[i].GetDatoAux(feature.tipo_dato_aux); km > -0.1)
+            track.Crea_Pk_Punt(start + i, km);
 }
 
 void StyleAsRoute(const TRuta& route, TPolilineaCoords& feature, int width) {
@@ -88,7 +95,8 @@ void Importa_Atributos_Track(const TVolGPS& track, int point, TPolilineaCoords& 
     style.color = track.color;
     style.ancho_pix = track.ancho;
     style.ancho_metros = track.ancho_metros;
-    if (const TDatosTramoTrack* section = track.puntos.Existe(point) ? track.puntos[point].DatosTramo() : nullptr) {
+    if (const TDatosTramoTrack* section =
+            track.puntos.Existe(point) ? track.puntos[point].DatosTramo() : nullptr) {
         if (TAttrLines::IsSet(section->Color)) style.color = section->Color;
         if (section->AnchoPx >= 0) style.ancho_pix = section->AnchoPx;
         if (section->Nombre.strlen()) feature.nombre = section->Nombre;
@@ -123,13 +131,14 @@ void Convierte_Track_Polilinea(const TVolGPS& track, TPolilineaCoords& feature, 
     for (int i = first; i <= last; i++) {
         const std::optional<double> kilometre = KilometreOf(track.puntos[i]);
         if (kilometre) feature.SetTipoDatoAux(Kilometres);
-        (feature.puntos.Anyade() = PlaceOf(track.puntos[i])).SetDatoAux(feature.tipo_dato_aux, kilometre.value_or(-1));
+        (feature.puntos.Anyade() = PlaceOf(track.puntos[i]))
+            .SetDatoAux(feature.tipo_dato_aux, kilometre.value_or(-1));
     }
     feature.VerticesChanged();
 }
 
-void Exportar_Polilinea_a_Track(const TPolilineaCoords& feature, const TCapaPolilineas* layer, TVolGPS& track, bool asSection,
-                                bool recalculate) {
+void Exportar_Polilinea_a_Track(const TPolilineaCoords& feature, const TCapaPolilineas* layer, TVolGPS& track,
+                                bool asSection, bool recalculate) {
     const TAttrLines style = feature.attr_lines ? *feature.attr_lines : TAttrLines();
     const int start = track.puntos.Numero();
     AppendPoints(feature, track, asSection);
@@ -153,7 +162,8 @@ bool Exportar_CapaPolilineas_a_Track(TCjtoPolilineasCoords& set, int layerId, TV
     const std::vector<const TPolilineaCoords*> lines = FeaturesOfLayer(set, layerId, false);
     const TCapaPolilineas* layer = set.capas.Busca(layerId);
     const bool several = lines.size() > 1;
-    for (const TPolilineaCoords* line : lines) Exportar_Polilinea_a_Track(*line, layer, track, several, !several);
+    for (const TPolilineaCoords* line : lines)
+        Exportar_Polilinea_a_Track(*line, layer, track, several, !several);
     if (several) {
         if (layer) NameTrack(track, layer->Nom__Elemento());
         track.LeeHdrTramo0();
@@ -177,7 +187,7 @@ void Convierte_Baliza_Polilinea(TBaliza& waypoint, TPolilineaCoords& feature, in
     feature.VerticesChanged();
     waypoint.Verifica_Carga_DIB();
     feature.Act_AttrLines().icono = waypoint.Icono;
-    if (const float limit = waypoint.NivZoom; limit > 1e-10f) feature.attr_lines->max_mpix = limit;
+    if (const float limit = waypoint.NivZoom.AsFloat(); limit > 1e-10f) feature.attr_lines->max_mpix = limit;
 }
 
 void Convierte_Balizas_Polilineas(TBalizas& waypoints, TCjtoPolilineasCoords& set, int layerId) {
@@ -189,7 +199,8 @@ void Convierte_Balizas_Polilineas(TBalizas& waypoints, TCjtoPolilineasCoords& se
     }
 }
 
-void Exportar_Polilinea_a_WPT(const TPolilineaCoords& feature, const TCapaPolilineas* layer, TBaliza& waypoint) {
+void Exportar_Polilinea_a_WPT(const TPolilineaCoords& feature, const TCapaPolilineas* layer,
+                              TBaliza& waypoint) {
     waypoint.SetSubString(TBaliza::Name, feature.nombre);
     if (feature.puntos.Numero()) waypoint.Coord = feature.puntos[0];
     const TDibIGyMask* icon = feature.attr_lines ? feature.attr_lines->icono : nullptr;
@@ -230,7 +241,8 @@ void Convierte_Ruta_Polilinea(const TRuta& route, TPolilineaCoords& feature) {
         feature.AddVertex(waypoint.Coord);
         if (!waypoint.Polilinea) continue;
         const std::span<const TPuntoCoord> path = waypoint.Polilinea->Vertices();
-        for (const TPuntoCoord& p : path.subspan(!path.empty() && path[0] == waypoint.Coord)) feature.AddVertex(p);
+        for (const TPuntoCoord& p : path.subspan(!path.empty() && path[0] == waypoint.Coord))
+            feature.AddVertex(p);
     }
     feature.VerticesChanged();
     feature.Calcula_Longitud();
@@ -243,14 +255,15 @@ void Exportar_Polilinea_a_Ruta(const TPolilineaCoords& feature, TRuta& route) {
     route.Vacia();
     route.Anyade_coord(path->Vertices().front(), "Start");
     route.Anyade_coord(path->Vertices().back(), "End");
-    for (TBaliza& waypoint : route) waypoint.Radio = 0;
+    for (TBaliza& waypoint : route) waypoint.Radio = short_float10(0);
     route.width = routeWidth;
     route.Inserta_Polilinea(path.release(), 0, false);
 }
 
 // ---- Layers
 
-bool Copia_Polilineas_Por_Capa(TMapaVectorialBase* map, TCapaPolilineas* source, TCjtoPolilineasCoords* set, TCapaPolilineas* target) {
+bool Copia_Polilineas_Por_Capa(TMapaVectorialBase* map, TCapaPolilineas* source, TCjtoPolilineasCoords* set,
+                               TCapaPolilineas* target) {
     if (!map || !source || !set || !map->GetPolilineas() || map->GetPolilineas() == set) return false;
     if (!target) target = &(set->capas.AddLayer(source->idcapa) = *source);
     TPolylineInterator walk;

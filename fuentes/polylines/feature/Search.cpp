@@ -66,7 +66,7 @@ void DescribeFind(TPolilineaCoords& feature, const NearestSearch& found, Search&
     if (search.flags & (Search::WantPosition | Search::WantDistance)) {
         search.punto = first;
         if (found.segment >= 0) {
-            search.punto = {};
+            search.punto = TPuntoCoord();
             if (search.proyeccion)
                 TProyeccionStock(search.proyeccion).Proyeccion_a_Coords(found.foot, search.punto, -1);
             else
@@ -81,7 +81,8 @@ void DescribeFind(TPolilineaCoords& feature, const NearestSearch& found, Search&
     if (search.dist_rumbo > 1)
         search.rumbo = float(feature.RumboPunto(0, search.dist_rumbo + search.dist_origen));
     else
-        search.rumbo = found.segment < 0 ? -1 : float(Demora_Coords(first, feature.puntos[found.segmentEnd], false));
+        search.rumbo =
+            found.segment < 0 ? -1 : float(Demora_Coords(first, feature.puntos[found.segmentEnd], false));
 }
 
 }  // namespace
@@ -113,8 +114,9 @@ bool TPolilineaCoords::Localiza_Punto_Polilinea(const vector2D& projected, TDato
     else if (!Calcula_Puntos_Proy(search.proyeccion))
         return false;
 
-    NearestSearch nearest = search.proyeccion ? NearestSearch(puntos_proy.Bloque(), Chunks(), projected, search.dist_max2)
-                                              : NearestSearch(degrees, {}, projected, search.dist_max2);
+    NearestSearch nearest = search.proyeccion
+                                ? NearestSearch(puntos_proy.Bloque(), Chunks(), projected, search.dist_max2)
+                                : NearestSearch(degrees, {}, projected, search.dist_max2);
     if (search.flags & Search::Vertices) nearest.TryVertices();
     if (search.flags & Search::Segments || (search.flags & Search::SegmentsIfNoVertex && !nearest.Found())) {
         ForEachRing([&](int first, int count) { nearest.TrySegments(first, count); });
@@ -133,7 +135,10 @@ bool TPolilineaCoords::Localiza_Punto_Polilinea(const vector2D& projected, TDato
 bool TPolilineaCoords::Localiza_Segmento_Polilinea(const TPuntoCoord& p, int& segment, int& vertex, double,
                                                    unsigned short projection, TPuntoCoord*) {
     constexpr float anywhere = 10'000'000;
-    Search search{.proyeccion = projection, .flags = Search::Vertices | Search::Segments, .dist_max = anywhere, .punto = {}};
+    Search search{.proyeccion = projection,
+                  .flags = Search::Vertices | Search::Segments,
+                  .dist_max = anywhere,
+                  .punto = {}};
     if (!Localiza_Punto_Polilinea(p, search)) return false;
     segment = search.idx_segmento;
     vertex = search.idx_punto;
@@ -152,8 +157,8 @@ int TPolilineaCoords::Numero_Intersecciones_Proy(const vector3D& a, const vector
     const segmento2D probe(a.vec2D(), b.vec2D() - a.vec2D());
     const auto crosses = [&](int from, int to) {
         vector2D place;
-        return Interseccion(segmento2D(puntos_proy[from], puntos_proy[to] - puntos_proy[from]), probe, place, -1) ==
-               crossInside;
+        return Interseccion(segmento2D(puntos_proy[from], puntos_proy[to] - puntos_proy[from]), probe, place,
+                            -1) == crossInside;
     };
     int crossings = tipo == POLIL__LINEA_CERRADA && total > 2 && crosses(0, total - 1);
     ForEachRing([&](int first, int count) {

@@ -4,8 +4,8 @@
 #include "geo/positions/TRectCoord.h"
 #include "geo/projections/TProyeccion.h"
 
-double TPolilinea3D::Distancia2D_Punt_Extern(const vector3D& p, int& segment, int& vertex, VectorF<bool>& usable,
-                                             vector2D* nearest) const {
+double TPolilinea3D::Distancia2D_Punt_Extern(const vector3D& p, int& segment, int& vertex,
+                                             const std::vector<bool>& usable, vector2D* nearest) const {
     segment = vertex = -1;
     const int count = points.Numero();
     if (count == 1) {
@@ -13,7 +13,7 @@ double TPolilinea3D::Distancia2D_Punt_Extern(const vector3D& p, int& segment, in
         if (nearest) *nearest = points[0].vec2D();
         return distancia2D(p, points[0]);
     }
-    const auto counts = [&](int i) { return i >= usable.Numero() || usable[i]; };
+    const auto counts = [&](int i) { return i >= int(usable.size()) || usable[i]; };
 
     double best = -1;
     vector2D place;
@@ -30,7 +30,8 @@ double TPolilinea3D::Distancia2D_Punt_Extern(const vector3D& p, int& segment, in
     }
     if (nearest && best >= 0) *nearest = place;
     vertex = winner;
-    if (winner > 0 && winner < count - 1 && distancia2D(p, points[winner + 1]) < distancia2D(p, points[winner - 1]))
+    if (winner > 0 && winner < count - 1 &&
+        distancia2D(p, points[winner + 1]) < distancia2D(p, points[winner - 1]))
         vertex++;
     return best;
 }

@@ -13,8 +13,8 @@ public:
     // On the x-y plane, -1 when there is nothing to measure to. Vertices, and the segments that begin at
     // them, count unless `usable` says false. `vertex` is where a point near an inner vertex would be
     // inserted.
-    double Distancia2D_Punt_Extern(const vector3D& p, int& segment, int& vertex, VectorF<bool>& usable,
-                                   vector2D* nearest) const;
+    double Distancia2D_Punt_Extern(const vector3D& p, int& segment, int& vertex,
+                                   const std::vector<bool>& usable, vector2D* nearest) const;
 };
 
 class TPolilinea3Drel : public TPolilinea3D {

@@ -76,14 +76,16 @@ bool ReadList(TCapasPolilineas& list, TFicheroZKV& file, DString& error, TListaI
         return false;
     }
     if (version > Newest) {
-        error << PtrIdiomaDef->DudazUZI[49];  // "The file comes from a newer version of the program."
+        error << PtrIdiomaDef->DudazUZI[49];  // "This needs a newer version of the program"
         return false;
     }
     const int count = in.Read<int>();
-    if (count > MostLayers || !in.MayReserve(count, ShortestRecord) || Nesting(list) > TCapasPolilineas::DeepestNesting)
+    if (count > MostLayers || !in.MayReserve(count, ShortestRecord) ||
+        Nesting(list) > TCapasPolilineas::DeepestNesting)
         return Damaged(file, error);
     for (int i = 0; i < count; i++)
-        if (!list.AddLayer(LAYER_NotSet).LeeL(file, version, error, nullptr, languages, nullptr, true)) return false;
+        if (!list.AddLayer(LAYER_NotSet).LeeL(file, version, error, nullptr, languages, nullptr, true))
+            return false;
     if (version >= WithActiveLayer)
         if (TCapaPolilineas* active = list.Busca(in.Read<int>())) {
             const bool visible = active->bits.visible;
@@ -115,7 +117,8 @@ bool ReadLayerText(TCapasPolilineasMain& layers, TFicheroZKV& file) {
 void TCapaPolilineas::GuardaL(TFicheroZKV& file, int version, int codepage) {
     DString name = nombre_idiomas.strlen() ? nombre_idiomas : nombre;
     if (codepage) name.ChangeCodepage(codepage);
-    file << idcapa << attr_dia.color.color << attr_dia.color_relleno.color << bool(bits.visible) << double(zoom_dist);
+    file << idcapa << attr_dia.color.color << attr_dia.color_relleno.color << bool(bits.visible)
+         << double(zoom_dist);
     if (version >= WithName) file << name;
     if (version >= WithOpacity) file << attr_dia.alfa / 255.0;
     if (version >= WithFillStyle) file << attr_dia.estilo_relleno;
@@ -133,12 +136,13 @@ void TCapaPolilineas::GuardaL(TFicheroZKV& file, int version, int codepage) {
     if (version >= WithShownSublayers) file << ver_subcapas;
     if (version >= WithFillOptions) file << int8_t(opciones_relleno);
     if (version >= WithFeatureCount) file << num_entidades;
-    if (version >= WithNightAndSharing) file << altura << attr_noche.color.color << attr_noche.color_relleno.color;
+    if (version >= WithNightAndSharing)
+        file << altura << attr_noche.color.color << attr_noche.color_relleno.color;
     UpdateEscalasMPix();
 }
 
-bool TCapaPolilineas::LeeL(TFicheroZKV& file, int version, DString& error, const char*, TListaIdiomasCapas& languages,
-                           TMonitorProc*, bool withoutIcons) {
+bool TCapaPolilineas::LeeL(TFicheroZKV& file, int version, DString& error, const char*,
+                           TListaIdiomasCapas& languages, TMonitorProc*, bool withoutIcons) {
     RecordReader in(file);
     idcapa = in.Read<int>();
     attr_dia.color = in.Read<unsigned>();
@@ -198,8 +202,8 @@ void TCapasPolilineas::GuardaL(TFicheroZKV& file, int version, int codepage) {
     if (version >= WithActiveLayer) file << GetNumCapaActiva(false, false);
 }
 
-bool TCapasPolilineas::LeeL(TFicheroZKV& file, DString& error, const char*, TListaIdiomasCapas& languages, TMonitorProc*,
-                            bool withoutIcons) {
+bool TCapasPolilineas::LeeL(TFicheroZKV& file, DString& error, const char*, TListaIdiomasCapas& languages,
+                            TMonitorProc*, bool withoutIcons) {
     TCapasPolilineas read(nullptr, es_clase);
     if (!ReadList(read, file, error, languages)) return false;
     Vacia();
@@ -244,7 +248,8 @@ void TCapasPolilineasMain::GuardaL(TFicheroZKV& file, int version, const char* s
     file.Posicionate64(end);
 }
 
-bool TCapasPolilineasMain::LeeL(TFicheroZKV& file, DString& error, const char* icons, TMonitorProc* monitor, bool withoutIcons) {
+bool TCapasPolilineasMain::LeeL(TFicheroZKV& file, DString& error, const char* icons, TMonitorProc* monitor,
+                                bool withoutIcons) {
     if (icons && *icons) CacheBMP->CargaTodoZip(icons);
     const long long start = file.PosActual64();
     RecordReader in(file);
@@ -290,10 +295,12 @@ bool TCapasPolilineasMain::Lee(const TStringNomFitx& name, DString& error, TMoni
     return LeeX(name, error, nullptr, monitor);
 }
 
-bool TCapasPolilineasMain::LeeX(const TStringNomFitx& name, DString& error, const char* icons, TMonitorProc* monitor) {
+bool TCapasPolilineasMain::LeeX(const TStringNomFitx& name, DString& error, const char* icons,
+                                TMonitorProc* monitor) {
     TFicheroZKV file;
     if (name.es_extension("vlayb")) {
-        if (file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario)) return LeeL(file, error, icons, monitor, false);
+        if (file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario))
+            return LeeL(file, error, icons, monitor, false);
         error.Dsprintf(PtrIdiomaDef->DudazUZI[50], name.c_str());  // "File not found: %s"
         return false;
     }
@@ -309,7 +316,8 @@ bool TCapasPolilineasMain::Lee_vlay_Str(const char* text) {
     return ReadLayerText(*this, file);
 }
 
-bool TCapasPolilineasMain::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc*, const char*) {
+bool TCapasPolilineasMain::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc*,
+                                       const char*) {
     const bool binary = name.es_extension("vlayb");
     if (!binary && !name.es_extension("vlay")) return UnknownFormat(name, error);
     TFicheroZKV file;
