@@ -70,7 +70,7 @@ struct World {
         }
         bytes_per_point = (ResidentBytes() - before) / (10 * kMillion);
         scale.SetDegradadoNormal();
-        scale.SetExtremos(2, 8);
+        scale.SetExtremos(7, 29);
         view.width = kWidth, view.height = kHeight;
         TProyeccion utm;
         utm.Set_Proyeccion("UTM 31N");

@@ -13,6 +13,7 @@ struct TrackCache {
     // `version` changes with the track, `epoch` too unless points were only appended or a text was edited.
     std::atomic<unsigned long long> version = 0, epoch = 0;
     std::atomic<bool> in_job = false;  // a worker recalculates: nothing is painted or recalculated meanwhile
+    unsigned long long cancelled = 0;  // the version whose slow job the user cancelled
 
     std::mutex lock;  // for bringing the boxes up to date
     BoxTree boxes;
@@ -43,8 +44,8 @@ struct TrackCache {
     void Changed(bool only_appended);
 };
 
-constexpr double kSameMoment = 0.001;        // seconds
-constexpr double kYear1990 = 631152000;      // earlier times are no dates
+constexpr double kSameMoment = 0.001;    // seconds
+constexpr double kYear1990 = 631152000;  // earlier times are no dates
 constexpr double kGravity = 9.8;
 constexpr double kRadiansPerDegree = M_PI / 180;
 
@@ -56,17 +57,20 @@ bool DistancesRise(const TVolGPS& track);
 // The first, or last, point of a range with one of TrackBox's flags; -1: none.
 int FindPoint(const TVolGPS& track, int flags, int first, int last, bool backwards = false);
 
-void NotifyLater(TVolGPS& track);   // its points have changed; it is recalculated by the caller
+// For who only asks a figure: recalculates a track with points, unless the user has just cancelled that.
+bool CatchUp(TVolGPS& track);
+void NotifyLater(TVolGPS& track);     // its points have changed; it is recalculated by the caller
 void UpdateAppended(TVolGPS& track);  // ... only by new ones at the end: marks it and catches up
 void PlaceEndMarks(TVolGPS& track, int first_changed);  // the flags of start and end, and nowhere else
 void ListWaypoints(TVolGPS& track, int first_changed);  // those of its points, in the base list
-bool IsEndMark(const TPuntVol& point);  // its waypoint is only the mark of the start or end
+bool IsEndMark(const TPuntVol& point);                  // its waypoint is only the mark of the start or end
 void MoveWaypointToPoint(TPuntVol& point);
 DString PointComment(const TPuntVol& point);  // the name of its waypoint, else the comment of its files
 // As Importa_Puntos, without telling the track.
 void ImportPoints(TVolGPS& track, const TVolGPS& other, int first, int last, bool at_end, bool reversed,
                   bool headers);
-TEnumCampo SpeedPerCadenceField();
+constexpr const char* kSpeedPerCadenceKey = "TrkPnt:velcad";
+void RegisterTrackFields();  // does nothing on other threads than the main one
 
 float ClimbRate(const PointBlock& points, int i, int reach, AltitudeSource source);
 float SlopeBetween(const PointBlock& points, int back, int ahead, AltitudeSource source);

@@ -125,14 +125,14 @@ TEST_F(Painting, AStraightRoadKeepsItsColours) {
     track.Recalculate();
     TColorVariableParams scale;
     scale.SetDegradadoNormal();
-    scale.SetExtremos(1, 5);
+    scale.SetExtremos(3.6, 18);  // km/h
     track.color_scale = &scale;
     Config->Campos.Colorear = CAMPO_GroundSpeed;
     Look(At(0, 5000), 0.05);
     Paint();
-    EXPECT_TRUE(Looks(Ink(At(0, 2000)), scale.ColorParam(5), 8));
-    EXPECT_TRUE(Looks(Ink(At(0, 5000)), scale.ColorParam(1), 8));
-    EXPECT_TRUE(Looks(track.ColorVar(1000), scale.ColorParam(1), 8));
+    EXPECT_TRUE(Looks(Ink(At(0, 2000)), scale.ColorParam(18), 8));
+    EXPECT_TRUE(Looks(Ink(At(0, 5000)), scale.ColorParam(3.6), 8));
+    EXPECT_TRUE(Looks(track.ColorVar(1000), scale.ColorParam(3.6), 8));
 }
 
 TEST_F(Painting, HighlightsArrowsAndMarksShow) {

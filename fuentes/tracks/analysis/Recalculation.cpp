@@ -23,6 +23,7 @@ bool RunWithProgress(TVolGPS& track, int points, TMonitorProc* monitor,
     const bool done = Ejecuta_Proceso_Lento(job, &work, error, PtrIdiomaDef->Vuelos[20400],  // "Computing..."
                                             PtrIdiomaDef->DudazUZI[1]);
     track.Cache().in_job = false;
+    if (!done) track.Cache().cancelled = track.Version();
     return done;
 }
 
@@ -68,7 +69,8 @@ bool RunSteps(TVolGPS& track, const StepSums start, TMonitorProc* monitor) {
         // Some devices record a climb rate that is always 0.
         const bool dead_vario = pass.saw_recorded_vario && all.vario_max - all.vario_min < 0.01;
         if (dead_vario)
-            for (TPuntVol& point : track.puntos.Bloque().subspan(start.next)) point.Vario = TPuntVol::kNoVario;
+            for (TPuntVol& point : track.puntos.Bloque().subspan(start.next))
+                point.Vario = TPuntVol::kNoVario;
         if (dead_vario || pass.filled_distances) continue;
         cache.settled_steps = settled;
         cache.steps = all;
@@ -104,7 +106,8 @@ void PublishSteps(TVolGPS& track) {
     const bool altitudes = sums.altitude_max >= -999;
     track.altura_min = altitudes ? sums.altitude_min : 0;
     track.altura_max = altitudes ? sums.altitude_max : 0;
-    if (track.altura_max_fija > 0) track.altura_max = std::max(track.altura_max, float(track.altura_max_fija));
+    if (track.altura_max_fija > 0)
+        track.altura_max = std::max(track.altura_max, float(track.altura_max_fija));
     track.vario_min = sums.vario_min, track.vario_max = sums.vario_max;
 
     if (count) track.salida_resumen = {};  // the points know better
@@ -170,7 +173,8 @@ const BoxTree& TVolGPS::Boxes() const {
 
 const StepSums* CurrentSums(const TVolGPS& track) {
     const TrackCache& cache = track.Cache();
-    const bool current = !track.recalcular && cache.settled_steps && cache.steps.next == track.NumeroPuntos() &&
+    const bool current = !track.recalcular && cache.settled_steps &&
+                         cache.steps.next == track.NumeroPuntos() &&
                          cache.steps_layout == track.puntos.Layout();
     return current ? &cache.steps : nullptr;
 }
@@ -215,9 +219,11 @@ void TVolGPS::Recalculate(bool sections, bool second_pass, bool distances, TMoni
     proy_puntos = 0;
     ListWaypoints(*this, 0);
     if (distances) PublishSteps(*this);
-    // TODO(flights): in the Ulsen edition, with `sections`, Calcula_Vientos for unsigned tracks without wind fields
+    // TODO(flights): in the Ulsen edition, with `sections`, Calcula_Vientos for unsigned tracks without wind
+    // fields
     if (sections) Calcula_Tramos(false);
     if (second_pass) RunEnergy(*this, monitor);
+    RegisterTrackFields();
 }
 
 void TVolGPS::RecalculateTodo() {
@@ -225,10 +231,16 @@ void TVolGPS::RecalculateTodo() {
     Recalculate();
 }
 
+bool CatchUp(TVolGPS& track) {
+    const TrackCache& cache = track.Cache();
+    if (!track.NumeroPuntos() || track.descargando || cache.in_job || cache.cancelled == cache.version)
+        return false;
+    track.Recalculate();
+    return !track.recalcular;
+}
+
 void TVolGPS::UpdateEnergy() {
-    if (!puntos.Numero() || cache_->in_job) return;
-    Recalculate();
-    if (recalcular || !recalcular_energia) return;
+    if (!CatchUp(*this) || !recalcular_energia) return;
     TThreadBlockElem block(*this, false, "TVolGPS::UpdateEnergy");
     RunEnergy(*this, nullptr);
 }

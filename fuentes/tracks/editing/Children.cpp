@@ -14,7 +14,8 @@ namespace {
 
 constexpr const char* kPostPrefix = "PK ";
 
-// The point for the waypoint, or -1 with the reason. One that is taken gives way to its nearest free neighbour.
+// The point for the waypoint, or -1 with the reason. One that is taken gives way to its nearest free
+// neighbour.
 int AttachWaypoint(TVolGPS& track, const TBaliza& waypoint, DString& message) {
     float radius;
     const int nearest = track.BalizaAsociable(waypoint, radius);
@@ -61,7 +62,8 @@ bool InsertPoint(TVolGPS& track, TPuntVol& point, TParamsInsertaHijo& p) {
     if (p.pos >= 0) {
         TPuntVol* heir = track.PuntoExiste(p.pos) ? &track.puntos[p.pos] : nullptr;
         if (heir && !point.Estado.joined && point.Temps <= heir->Temps) heir->Estado.joined = true;
-        if (heir && point.DatosTramo() && heir->DatosTramo() && heir->DatosTramo()->Color == point.DatosTramo()->Color)
+        if (heir && point.DatosTramo() && heir->DatosTramo() &&
+            heir->DatosTramo()->Color == point.DatosTramo()->Color)
             heir->SetDatosTramo(nullptr);
         i = track.Anyade_Punto(point, p.pos);
     } else if (!track.sin_fecha && !track.duracion_nula && point.Temps > 1) {
@@ -114,7 +116,8 @@ void PlaceEndMarks(TVolGPS& track, int first_changed) {
 
 void ListWaypoints(TVolGPS& track, int first_changed) {
     if (first_changed == 0) track.ClearWaypoints();
-    while (track.Numero() && track[track.Numero() - 1].Codigo >= first_changed) track.Elimina(track.Numero() - 1);
+    while (track.Numero() && track[track.Numero() - 1].Codigo >= first_changed)
+        track.Elimina(track.Numero() - 1);
     for (int i = first_changed; (i = FindPoint(track, TrackBox::kWaypoint, i, INT_MAX)) >= 0; i++) {
         TBaliza& waypoint = *track.puntos[i].Baliza();
         waypoint.Codigo = i;
@@ -141,21 +144,26 @@ double TVolGPS::Calcula_Pk_Punt(int i) const {
         const DString comment = PointComment(puntos[post]);
         if (comment.strncmp(kPostPrefix) != 0) continue;
         const double km = Datof(comment.c_str() + std::strlen(kPostPrefix));
-        if (km >= -0.5) return km + (Distancia_Total_Hasta(i) - Distancia_Total_Hasta(std::max(post - 1, 0))) / 1000;
+        if (km >= -0.5)
+            return km + (Distancia_Total_Hasta(i) - Distancia_Total_Hasta(std::max(post - 1, 0))) / 1000;
     }
     return (Distancia_Total_Hasta(i) - Distancia_Total_Hasta(0)) / 1000;
 }
 
 bool TVolGPS::Asocia_Icono(const TDibIGyMask& icon, long long i, const TPuntoCoord& position) {
-    return !EsSoloLectura() && i >= 0 && i < puntos.Numero() && puntos[int(i)].Asocia_Icono(icon, -1, position);
+    return !EsSoloLectura() && i >= 0 && i < puntos.Numero() &&
+           puntos[int(i)].Asocia_Icono(icon, -1, position);
 }
 
 // ---- Children
 
-TContenedor* TVolGPS::GetContenedor(int i) { return puntos.Existe(i) ? puntos[i].GetContenedor() : Contenedor.get(); }
+TContenedor* TVolGPS::GetContenedor(int i) {
+    return puntos.Existe(i) ? puntos[i].GetContenedor() : Contenedor.get();
+}
 
 bool TVolGPS::TieneHijos() const {
-    return tramos->Numero() || Numero() || (Contenedor && Contenedor->fitxers.Numero()) || (tarea && EsModoProto());
+    return tramos->Numero() || Numero() || (Contenedor && Contenedor->fitxers.Numero()) ||
+           (tarea && EsModoProto());
 }
 
 int TVolGPS::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) {
@@ -164,7 +172,7 @@ int TVolGPS::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* 
         for (TPuntVol& point : puntos) children.Anyade(point);
         return puntos.Numero();
     }
-    if (puntos.Numero()) Recalculate();
+    CatchUp(*this);
     if (tarea && EsModoProto()) children.Anyade(tarea.get());
     if (!tramos->Numero()) return TBalizasBase::ObtenHijos_Adv(children, p);
     for (TTramoTrack& section : *tramos) {
@@ -196,14 +204,18 @@ int TVolGPS::Dragable(int kind, int i) {
 bool TVolGPS::Aceptas_Drag(TElementoGPS& e, bool drop) {
     if (EsSoloLectura()) return false;
     switch (e.Tipo()) {
-        case OBJ_Adjunto: return true;
+        case OBJ_Adjunto:
+            return true;
         case OBJ_Track:
         case OBJ_Baliza:
         case OBJ_Balizas:
         case OBJ_Foto:
-        case OBJ_Multiple: return drop;
-        case OBJ_Tramo_Track: return drop && !Registro.EsVarnoGPS_Ulsen();
-        default: return false;
+        case OBJ_Multiple:
+            return drop;
+        case OBJ_Tramo_Track:
+            return drop && !Registro.EsVarnoGPS_Ulsen();
+        default:
+            return false;
     }
 }
 
@@ -211,13 +223,18 @@ bool TVolGPS::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& 
     if (child.Tipo() == OBJ_Adjunto) return CreateContenedor(nullptr)->Inserta_Hijo(child, p, message);
     if (p.copia) return false;
     switch (child.Tipo()) {
-        case OBJ_Track: return InsertTrack(*this, static_cast<TVolGPS&>(child), message);
-        case OBJ_Baliza: return InsertWaypoint(*this, static_cast<TBaliza&>(child), p, message);
-        case OBJ_Balizas: return InsertWaypoints(*this, static_cast<TBalizas&>(child), message);
-        case OBJ_Punto_Track: return InsertPoint(*this, static_cast<TPuntVol&>(child), p);
+        case OBJ_Track:
+            return InsertTrack(*this, static_cast<TVolGPS&>(child), message);
+        case OBJ_Baliza:
+            return InsertWaypoint(*this, static_cast<TBaliza&>(child), p, message);
+        case OBJ_Balizas:
+            return InsertWaypoints(*this, static_cast<TBalizas&>(child), message);
+        case OBJ_Punto_Track:
+            return InsertPoint(*this, static_cast<TPuntVol&>(child), p);
         case OBJ_Contenedor:
             return puntos.Existe(p.pos) && puntos[std::exchange(p.pos, -1)].Inserta_Hijo(child, p, message);
-        default: return false;
+        default:
+            return false;
     }
 }
 

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr double kNearDuplicate = 0.2;  // metres
+constexpr double kNearDuplicate = 0.2;          // metres
 constexpr int kDouglasPeuckerTolerance = 1105;  // stored units
 
 enum Worth : uint8_t { kOrdinary, kAtBreak, kProtected };
@@ -51,26 +51,36 @@ int SparedWorth(const std::vector<Survivor>& survivors, int target) {
         return std::count_if(survivors.begin() + 1, survivors.end() - 1,
                              [=](const Survivor& point) { return point.worth >= least; });
     };
-    return count(kAtBreak) + 2 <= target ? kAtBreak : count(kProtected) < target ? kProtected : kProtected + 1;
+    return count(kAtBreak) + 2 <= target ? kAtBreak
+           : count(kProtected) < target  ? kProtected
+                                         : kProtected + 1;
 }
 
-double Direction(const vector2D& step) { return std::abs(step.x) > 0.1 || std::abs(step.y) > 0.1 ? step.Angulo() : 0; }
+double Direction(const vector2D& step) {
+    return std::abs(step.x) > 0.1 || std::abs(step.y) > 0.1 ? step.Angulo() : 0;
+}
 
-// Takes at most a quarter of the points, and never two neighbours.
-void Pass(std::vector<Survivor>& survivors, int target, int spared, bool by_direction) {
-    const int count = int(survivors.size());
-    int quota = std::min(count / 4, count - target);
-    if (quota <= 0) return;
+std::vector<TPuntReduce> Rellena_Data(const std::vector<Survivor>& survivors, int spared, bool by_direction) {
     std::vector<TPuntReduce> candidates;
-    candidates.reserve(count);
+    candidates.reserve(survivors.size());
     double before = 0;
-    for (int i = 0; i < count - 1; i++) {
+    for (int i = 0; i < std::ssize(survivors) - 1; i++) {
         const vector2D step = MetresBetween(survivors[i].place, survivors[i + 1].place);
         const double after = by_direction ? Direction(step) : step.norma();
-        const double value = by_direction ? std::abs(std::remainder(after - before, 2 * M_PI)) : (before + after) / 2;
+        const double value =
+            by_direction ? std::abs(std::remainder(after - before, 2 * M_PI)) : (before + after) / 2;
         if (i > 0 && survivors[i].worth < spared) candidates.push_back({float(value), i});
         before = after;
     }
+    return candidates;
+}
+
+// One pass. It takes at most a quarter of the points, and never two neighbours.
+void Elimina_Puntos(std::vector<Survivor>& survivors, int target, int spared, bool by_direction) {
+    const int count = int(survivors.size());
+    int quota = std::min(count / 4, count - target);
+    if (quota <= 0) return;
+    std::vector<TPuntReduce> candidates = Rellena_Data(survivors, spared, by_direction);
     std::sort(candidates.begin(), candidates.end());
 
     std::vector<bool> marked(count);
@@ -84,11 +94,17 @@ void Pass(std::vector<Survivor>& survivors, int target, int spared, bool by_dire
 
 }  // namespace
 
-int TVolPolilinea::NumeroPuntos() const { return Vuelo ? Vuelo->puntos.Numero() : Polilinea->puntos.Numero(); }
+int TVolPolilinea::NumeroPuntos() const {
+    return Vuelo ? Vuelo->puntos.Numero() : Polilinea->puntos.Numero();
+}
 
-const TPuntoCoord& TVolPolilinea::punts(int i) const { return Vuelo ? Vuelo->puntos[i].Coord : Polilinea->puntos[i]; }
+const TPuntoCoord& TVolPolilinea::punts(int i) const {
+    return Vuelo ? Vuelo->puntos[i].Coord : Polilinea->puntos[i];
+}
 
-bool TVolPolilinea::punt_protected(int i) const { return Vuelo && RespetaProtegidos && Vuelo->puntos[i].EsProtected(); }
+bool TVolPolilinea::punt_protected(int i) const {
+    return Vuelo && RespetaProtegidos && Vuelo->puntos[i].EsProtected();
+}
 
 void TVolPolilinea::KeepOnly(const std::vector<bool>& kept) {
     if (Vuelo) {
@@ -113,8 +129,8 @@ bool TReductorPuntosTrack::Choose(int target, std::vector<bool>& kept) {
     const int spared = possible ? SparedWorth(survivors, target) : 0;
     for (size_t before = 0; possible && std::ssize(survivors) > target && survivors.size() != before;) {
         before = survivors.size();
-        Pass(survivors, target, spared, true);
-        Pass(survivors, target, spared, false);
+        Elimina_Puntos(survivors, target, spared, true);
+        Elimina_Puntos(survivors, target, spared, false);
     }
     kept.assign(Poli->NumeroPuntos(), false);
     for (const Survivor& point : survivors) kept[point.index] = true;

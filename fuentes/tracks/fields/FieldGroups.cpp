@@ -17,7 +17,8 @@ void AddChoice(VectorP<TValCampo>& choices, int number, const char* text) {
 }
 
 void AddCategories(TCampos& fields) {
-    for (int field = TCategoria::kFirst; field <= TCategoria::kLast; field++) fields.Anyade(TEnumCampo(field));
+    for (int field = TCategoria::kFirst; field <= TCategoria::kLast; field++)
+        fields.Anyade(TEnumCampo(field));
 }
 
 ESubtipoArchivo FormatOf(const TStringNomFitx& name) {
@@ -47,7 +48,9 @@ void TVolGPS::Obten_Campos_Listas(TCampos& fields) { fields.Anyade(CAMPO_TrackFi
 bool TVolGPS::AnyadeSubCampos(TCampos& fields, TEnumCampo group) {
     if (CamposXML.Obten_SubCampos_Props(group, fields, Tipo(), 0, nullptr)) return true;
     const bool flying = Registro.EsVarnoGPS_Ulsen(), prototype = EsModoProto();
-    const auto add = [&](std::initializer_list<TEnumCampo> more, bool wanted = true) { AddFields(fields, more, wanted); };
+    const auto add = [&](std::initializer_list<TEnumCampo> more, bool wanted = true) {
+        AddFields(fields, more, wanted);
+    };
     switch (group) {
         case CAMPO_TrackThermals:
             add({CAMPO_TrackTimeInThermals, CAMPO_TrackShareOfTimeInThermals, CAMPO_TrackAverageThermalRadius,
@@ -81,37 +84,44 @@ bool TVolGPS::AnyadeSubCampos(TCampos& fields, TEnumCampo group) {
             add({CAMPO_TrackSerialNumberOfGps, CAMPO_TrackSigned});
             break;
         case CAMPO_TrackGroupDistances:
-            add({CAMPO_TrackDistance, CAMPO_TrackDistanceWithClimbs, CAMPO_TrackStraightDistance, CAMPO_TrackArea});
+            add({CAMPO_TrackDistance, CAMPO_TrackDistanceWithClimbs, CAMPO_TrackStraightDistance,
+                 CAMPO_TrackArea});
             break;
         case CAMPO_TrackGroupSpeeds:
-            add({CAMPO_TrackAverageSpeed, CAMPO_TrackAverageSpeedInMovement, CAMPO_TrackHighestSpeed, CAMPO_TrackPace,
-                 CAMPO_TrackPaceInMovement, CAMPO_TrackSpeedInStraightLine, CAMPO_TrackHighestClimbRate,
-                 CAMPO_TrackHighestSinkRate});
-            add({CAMPO_TrackAverageCadence, CAMPO_TrackHighestCadence}, campos_punto.Busca(CAMPO_Cadence) >= 0);
+            add({CAMPO_TrackAverageSpeed, CAMPO_TrackAverageSpeedInMovement, CAMPO_TrackHighestSpeed,
+                 CAMPO_TrackPace, CAMPO_TrackPaceInMovement, CAMPO_TrackSpeedInStraightLine,
+                 CAMPO_TrackHighestClimbRate, CAMPO_TrackHighestSinkRate});
+            add({CAMPO_TrackAverageCadence, CAMPO_TrackHighestCadence},
+                campos_punto.Busca(CAMPO_Cadence) >= 0);
             break;
         case CAMPO_TrackGroupAltitudes:
             add({CAMPO_TrackWithAltitudes, CAMPO_TrackHighestAltitude, CAMPO_TrackLowestAltitude,
-                 CAMPO_TrackAltitudeOfFirstPoint, CAMPO_TrackAltitudeOfSecondPoint, CAMPO_TrackAltitudeGainedOverStart,
-                 CAMPO_TrackAltitudeFromStartToEnd, CAMPO_TrackAltitudeRange, CAMPO_TrackTotalClimb,
-                 CAMPO_TrackTotalDescent});
+                 CAMPO_TrackAltitudeOfFirstPoint, CAMPO_TrackAltitudeOfSecondPoint,
+                 CAMPO_TrackAltitudeGainedOverStart, CAMPO_TrackAltitudeFromStartToEnd,
+                 CAMPO_TrackAltitudeRange, CAMPO_TrackTotalClimb, CAMPO_TrackTotalDescent});
             add({CAMPO_TrackSteepestClimb, CAMPO_TrackSteepestDescent}, Registro.EsVarnoGPS_Perdo());
             break;
         case CAMPO_TrackGroupIgc:
-            add({CAMPO_TrackTypeOfAircraft, CAMPO_TrackRegistration, CAMPO_TrackContestNumber, CAMPO_TrackContestClass});
+            add({CAMPO_TrackTypeOfAircraft, CAMPO_TrackRegistration, CAMPO_TrackContestNumber,
+                 CAMPO_TrackContestClass});
             break;
         case CAMPO_TrackGroupEnergy:
             add({CAMPO_TrackMovingWeight});
             add({CAMPO_TrackAirDrag}, prototype);
-            add({CAMPO_TrackAge, CAMPO_TrackSex, CAMPO_TrackVo2Max, CAMPO_TrackEstimatedEnergy, CAMPO_TrackAveragePower,
-                 CAMPO_TrackAveragePowerClimbing});
-            add({CAMPO_TrackAverageHeartRate, CAMPO_TrackHighestHeartRate}, campos_punto.Busca(CAMPO_HeartRate) >= 0);
+            add({CAMPO_TrackAge, CAMPO_TrackSex, CAMPO_TrackVo2Max, CAMPO_TrackEstimatedEnergy,
+                 CAMPO_TrackAveragePower, CAMPO_TrackAveragePowerClimbing});
+            add({CAMPO_TrackAverageHeartRate, CAMPO_TrackHighestHeartRate},
+                campos_punto.Busca(CAMPO_HeartRate) >= 0);
             break;
         case CAMPO_TrackSensors:
             add({CAMPO_TrackAverageWheelSpeed, CAMPO_TrackHighestWheelSpeed, CAMPO_TrackAverageCadence,
                  CAMPO_TrackHighestCadence, CAMPO_TrackAverageHeartRate, CAMPO_TrackHighestHeartRate});
             break;
-        case CAMPO_TrackCategories: AddCategories(fields); break;
-        default: return false;
+        case CAMPO_TrackCategories:
+            AddCategories(fields);
+            break;
+        default:
+            return false;
     }
     return true;
 }
@@ -132,7 +142,7 @@ bool TVolGPS::Get_Lista_Campo(IDCcoord* dc, TEnumCampo field, VectorP<TValCampo>
 }
 
 void TVolGPS::Anyade_Campos_ColorVariable(VectorP<TValCampo>& choices) {
-    SpeedPerCadenceField();
+    RegisterTrackFields();
     AddChoice(choices, CAMPO_Ninguno, PtrIdiomaDef->Menu[66]);  // "No colouring"
     TCampos fields;
     fields.Set_Campos_Disponibles_Colorv();
@@ -169,4 +179,6 @@ bool TVolGPS::Pinta_Descripcion_Listas(IDC& dc, const TRectIG& r) {
     return true;
 }
 
-double TVolGPS::GetHeightOnTreeView() { return *Config->Campos.Campos_Resumen_Track_.c_str() ? kRowsWithSummary : 1; }
+double TVolGPS::GetHeightOnTreeView() {
+    return *Config->Campos.Campos_Resumen_Track_.c_str() ? kRowsWithSummary : 1;
+}

@@ -1,5 +1,6 @@
 // The fields of a point: what it knows itself, and what its track knows of it.
 #include "base/TRegistroUsuario.h"
+#include "base/threads/TThreadZKV.h"
 #include "elements/TCoordsManager.h"
 #include "elements/attachments/TContenedorManager.h"
 #include "elements/fields/TCampos.h"
@@ -20,7 +21,8 @@ constexpr double kNoAltitude = -1000;
 Number Unless(bool missing, double value) { return missing ? Number() : value; }
 
 bool IsOfWaypoint(TEnumCampo field) {
-    return IsOneOf(field, {CAMPO_Description, CAMPO_NavIcon, CAMPO_NavNextSymbol, CAMPO_WaypointAttachedFiles});
+    return IsOneOf(field,
+                   {CAMPO_Description, CAMPO_NavIcon, CAMPO_NavNextSymbol, CAMPO_WaypointAttachedFiles});
 }
 
 // False: it is no number that a point keeps. `number` stays empty when this one has none.
@@ -28,29 +30,56 @@ bool StoredNumber(const TPuntVol& point, TEnumCampo field, Number& number) {
     const auto altitude = [](double metres) { return Unless(metres < kNoAltitude, metres); };
     const bool has_both = point.AlturaGPS > -8000;
     switch (field) {
-        case CAMPO_AirSpeed: number = point.VelAire(); break;
-        case CAMPO_Joined: number = point.Estado.joined; break;
+        case CAMPO_AirSpeed:
+            number = point.VelAire();
+            break;
+        case CAMPO_Joined:
+            number = point.Estado.joined;
+            break;
         case CAMPO_Altitude:
             number = altitude(point.Altura());
             if (!number && point.AlturaSuelo > 0) number = point.AlturaSuelo;
             break;
-        case CAMPO_GroundAltitude: number = point.AlturaSuelo; break;
-        case CAMPO_Satellites: number = Unless(point.Estado.satellites < 0, point.Estado.satellites); break;
-        case CAMPO_DistanceFromStart: number = Unless(point.DistAcum < 0, point.DistAcum); break;
+        case CAMPO_GroundAltitude:
+            number = point.AlturaSuelo;
+            break;
+        case CAMPO_Satellites:
+            number = Unless(point.Estado.satellites < 0, point.Estado.satellites);
+            break;
+        case CAMPO_DistanceFromStart:
+            number = Unless(point.DistAcum < 0, point.DistAcum);
+            break;
         case CAMPO_HeightAboveGround:
             number = Unless(point.Altura() < kNoAltitude, point.Altura() - point.AlturaSuelo);
             break;
-        case CAMPO_ValidXyPoint: number = point.Estado.valid_fix; break;
-        case CAMPO_GpsAltitude: number = altitude(has_both ? point.AlturaGPS : point.Altura()); break;
-        case CAMPO_BarometricAltitude: number = altitude(has_both ? point.AlturaBaro : point.Altura()); break;
+        case CAMPO_ValidXyPoint:
+            number = point.Estado.valid_fix;
+            break;
+        case CAMPO_GpsAltitude:
+            number = altitude(has_both ? point.AlturaGPS : point.Altura());
+            break;
+        case CAMPO_BarometricAltitude:
+            number = altitude(has_both ? point.AlturaBaro : point.Altura());
+            break;
         case CAMPO_Live50:
         case CAMPO_Live51:
-        case CAMPO_Live52: number = point.Aceleraciones()[field - CAMPO_Live50]; break;
-        case CAMPO_Temperature: number = Unless(!point.TieneTemperatura(), point.GetTemperatura()); break;
-        case CAMPO_HeartRate: number = Unless(!point.TieneHRMPulso(), point.GetHRMPulso()); break;
-        case CAMPO_Cadence: number = Unless(!point.TieneRPMCadencia(), point.GetRPMCadencia()); break;
-        case CAMPO_WheelSpeed: number = Unless(!point.TieneRPMVelocidad(), point.GetRPMVelocidad()); break;
-        default: return false;
+        case CAMPO_Live52:
+            number = point.Aceleraciones()[field - CAMPO_Live50];
+            break;
+        case CAMPO_Temperature:
+            number = Unless(!point.TieneTemperatura(), point.GetTemperatura());
+            break;
+        case CAMPO_HeartRate:
+            number = Unless(!point.TieneHRMPulso(), point.GetHRMPulso());
+            break;
+        case CAMPO_Cadence:
+            number = Unless(!point.TieneRPMCadencia(), point.GetRPMCadencia());
+            break;
+        case CAMPO_WheelSpeed:
+            number = Unless(!point.TieneRPMVelocidad(), point.GetRPMVelocidad());
+            break;
+        default:
+            return false;
     }
     return true;
 }
@@ -79,7 +108,8 @@ bool StoredField(TPuntVol& point, TEnumCampo field, TValCampo& value, TParamsRet
         value.objeto = &point.Coord;
         return true;
     }
-    if (IsOfWaypoint(field)) return !point.Baliza() || point.Baliza()->Retorna_Val_Campo_Global2(field, value, p);
+    if (IsOfWaypoint(field))
+        return !point.Baliza() || point.Baliza()->Retorna_Val_Campo_Global2(field, value, p);
     TDatosExtraCampos* extra = point.ExtraCampos();
     return extra && extra->Busca(field) >= 0 && extra->Retorna_Val_Campo_Global2(field, value, p);
 }
@@ -88,7 +118,9 @@ double Acceleration(const TVolGPS& track, int i, TEnumCampo field) {
     float radius, sideways, forward;
     vector3D all;
     track.AceleracionesRadios_Punto(i, radius, sideways, forward, false, all);
-    return field == CAMPO_SignedTurningRadius ? radius : field == CAMPO_AccelerationVector ? forward : sideways;
+    return field == CAMPO_SignedTurningRadius  ? radius
+           : field == CAMPO_AccelerationVector ? forward
+                                               : sideways;
 }
 
 // Those of the list before or at the point.
@@ -101,32 +133,49 @@ Number ComputedNumber(TVolGPS& track, TEnumCampo field, int i) {
     const TPuntVol& point = track.puntos[i];
     switch (int(field)) {
         case CAMPO_DateUtc:
-        case CAMPO_TimeUtc: return point.Temps;
+        case CAMPO_TimeUtc:
+            return point.Temps;
         case CAMPO_LocalDate:
-        case CAMPO_LocalTime: return point.Temps - track.Hora_Local_Vol();
-        case CAMPO_GroundSpeed: return track.Velocidad_Punto(i);
-        case CAMPO_WindSpeed: return track.Vel_Viento_Punto(i);
-        case CAMPO_WindDirection: return track.Dir_Viento_Punto(i) * kRadiansPerDegree;
-        case CAMPO_VerticalSpeed: return track.Vario(i);
-        case CAMPO_PointNumber: return i;
-        case CAMPO_Heading: return track.Rumbo_Punto(i);
+        case CAMPO_LocalTime:
+            return point.Temps - track.Hora_Local_Vol();
+        case CAMPO_GroundSpeed:
+            return track.Velocidad_Punto(i);
+        case CAMPO_WindSpeed:
+            return track.Vel_Viento_Punto(i);
+        case CAMPO_WindDirection:
+            return track.Dir_Viento_Punto(i) * kRadiansPerDegree;
+        case CAMPO_VerticalSpeed:
+            return track.Vario(i);
+        case CAMPO_PointNumber:
+            return i;
+        case CAMPO_Heading:
+            return track.Rumbo_Punto(i);
         case CAMPO_SignedTurningRadius:
         case CAMPO_AccelerationVector:
-        case kSidewaysAcceleration: return Acceleration(track, i, field);
-        case CAMPO_Power: return track.Potencia_Punto(i);
-        case CAMPO_DistanceFromPreviousPoint: return point.DistAcum - track.puntos[std::max(i - 1, 0)].DistAcum;
-        case CAMPO_GlideRatio: return track.Calcula_Fineza_Punto(i);
-        case CAMPO_SpeedToFly: return track.Calcula_VelocidadMcCready(i);
+        case kSidewaysAcceleration:
+            return Acceleration(track, i, field);
+        case CAMPO_Power:
+            return track.Potencia_Punto(i);
+        case CAMPO_DistanceFromPreviousPoint:
+            return point.DistAcum - track.puntos[std::max(i - 1, 0)].DistAcum;
+        case CAMPO_GlideRatio:
+            return track.Calcula_Fineza_Punto(i);
+        case CAMPO_SpeedToFly:
+            return track.Calcula_VelocidadMcCready(i);
         case CAMPO_SpeedToFlyDifference:
-            return track.Calcula_VelocidadMcCready(i) - (point.VelAire() > 0 ? point.VelAire() : track.Velocidad_Punto(i));
-        case CAMPO_LiveSlope: return track.Calcula_Pendiente_Punto(i);
-        case CAMPO_NavAttachmentNumber: return WaypointsUpTo(track, i);
+            return track.Calcula_VelocidadMcCready(i) -
+                   (point.VelAire() > 0 ? point.VelAire() : track.Velocidad_Punto(i));
+        case CAMPO_LiveSlope:
+            return track.Calcula_Pendiente_Punto(i);
+        case CAMPO_NavAttachmentNumber:
+            return WaypointsUpTo(track, i);
         case CAMPO_LegDistanceFromPreviousWaypoint:
             return point.DistAcum -
                    track.puntos[std::max(FindPoint(track, TrackBox::kWaypoint, 1, i - 1, true), 0)].DistAcum;
-        default: break;
+        default:
+            break;
     }
-    if (field < CAMPO_Registrado || field != SpeedPerCadenceField()) return {};
+    if (field < CAMPO_Registrado || field != BuscaCampoRegistrado(kSpeedPerCadenceKey)) return {};
     const double kmh = track.Velocidad_Punto(i) * 3.6, cadence = point.GetRPMCadencia();
     return kmh > 1 && cadence > 1 ? kmh / cadence : 0;
 }
@@ -134,7 +183,8 @@ Number ComputedNumber(TVolGPS& track, TEnumCampo field, int i) {
 void FormatComputed(TVolGPS& track, TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
     const double number = value.valor;
     if (field == CAMPO_DateUtc || field == CAMPO_LocalDate) {
-        value.texto = track.sin_fecha ? DString(PtrIdiomaDef->Vuelos[102]) : DateText(TTemps(number));  // "No date"
+        value.texto =
+            track.sin_fecha ? DString(PtrIdiomaDef->Vuelos[102]) : DateText(TTemps(number));  // "No date"
         if (track.sin_fecha) value.valor = 0;
     } else if (field == CAMPO_TimeUtc || field == CAMPO_LocalTime) {
         value.texto = MomentText(TTemps(number));
@@ -147,7 +197,9 @@ void FormatComputed(TVolGPS& track, TEnumCampo field, TValCampo& value, TParamsR
         track.Prepara_String_Campo(field, value, p);
     }
     if (field == CAMPO_SpeedToFlyDifference && number != 1)
-        value.texto << " " << (number > 1 ? PtrIdiomaDef->Vuelos[268] : PtrIdiomaDef->Vuelos[269]);  // faster, slower
+        value.texto << " "
+                    << (number > 1 ? PtrIdiomaDef->Vuelos[268]
+                                   : PtrIdiomaDef->Vuelos[269]);  // faster, slower
 }
 
 // The other part of the moment stays.
@@ -168,22 +220,48 @@ bool EditStored(TPuntVol& point, TEnumCampo field, const TValCampo& value) {
     const int degrees = (RoundIntI(value.valor / kRadiansPerDegree) % 360 + 360) % 360;
     switch (field) {
         case CAMPO_DateUtc:
-        case CAMPO_LocalDate: EditTime(point, value, true, field == CAMPO_LocalDate); break;
+        case CAMPO_LocalDate:
+            EditTime(point, value, true, field == CAMPO_LocalDate);
+            break;
         case CAMPO_TimeUtc:
-        case CAMPO_LocalTime: EditTime(point, value, false, field == CAMPO_LocalTime); break;
-        case CAMPO_GroundSpeed: point.VelSuelo = number; break;
-        case CAMPO_AirSpeed: point.SetVelAire(number); break;
-        case CAMPO_Joined: point.Estado.joined = whole & 1; break;
+        case CAMPO_LocalTime:
+            EditTime(point, value, false, field == CAMPO_LocalTime);
+            break;
+        case CAMPO_GroundSpeed:
+            point.VelSuelo = number;
+            break;
+        case CAMPO_AirSpeed:
+            point.SetVelAire(number);
+            break;
+        case CAMPO_Joined:
+            point.Estado.joined = whole & 1;
+            break;
         case CAMPO_Altitude:
         case CAMPO_GpsAltitude:
-        case CAMPO_NavAltitudeAboveSeaLevel: point.SetAlturaGPS(number); break;
-        case CAMPO_WindSpeed: point.SetVelViento(number); break;
-        case CAMPO_WindDirection: point.SetDirViento(degrees); break;
-        case CAMPO_VerticalSpeed: point.Vario = number; break;
-        case CAMPO_Satellites: point.Estado.satellites = int8_t(whole); break;
-        case CAMPO_Heading: point.Estado.heading = uint8_t(degrees / 2); break;
-        case CAMPO_ValidXyPoint: point.Estado.valid_fix = whole & 1; break;
-        case CAMPO_BarometricAltitude: point.SetAlturaBaro(number); break;
+        case CAMPO_NavAltitudeAboveSeaLevel:
+            point.SetAlturaGPS(number);
+            break;
+        case CAMPO_WindSpeed:
+            point.SetVelViento(number);
+            break;
+        case CAMPO_WindDirection:
+            point.SetDirViento(degrees);
+            break;
+        case CAMPO_VerticalSpeed:
+            point.Vario = number;
+            break;
+        case CAMPO_Satellites:
+            point.Estado.satellites = int8_t(whole);
+            break;
+        case CAMPO_Heading:
+            point.Estado.heading = uint8_t(degrees / 2);
+            break;
+        case CAMPO_ValidXyPoint:
+            point.Estado.valid_fix = whole & 1;
+            break;
+        case CAMPO_BarometricAltitude:
+            point.SetAlturaBaro(number);
+            break;
         case CAMPO_Live50:
         case CAMPO_Live51:
         case CAMPO_Live52: {
@@ -192,10 +270,18 @@ bool EditStored(TPuntVol& point, TEnumCampo field, const TValCampo& value) {
             point.SetAceleraciones(acceleration);
             break;
         }
-        case CAMPO_Temperature: point.SetTemperatura(number); break;
-        case CAMPO_HeartRate: point.SetHRMPulso(whole); break;
-        case CAMPO_Cadence: point.SetRPMCadencia(whole); break;
-        case CAMPO_WheelSpeed: point.SetRPMVelocidad(number); break;
+        case CAMPO_Temperature:
+            point.SetTemperatura(number);
+            break;
+        case CAMPO_HeartRate:
+            point.SetHRMPulso(whole);
+            break;
+        case CAMPO_Cadence:
+            point.SetRPMCadencia(whole);
+            break;
+        case CAMPO_WheelSpeed:
+            point.SetRPMVelocidad(number);
+            break;
         default:
             return IsOneOf(field, {CAMPO_GroundAltitude, CAMPO_DistanceFromStart, CAMPO_PointNumber,
                                    CAMPO_PointCoordinates, CAMPO_NavAttachmentNumber});
@@ -203,7 +289,8 @@ bool EditStored(TPuntVol& point, TEnumCampo field, const TValCampo& value) {
     return true;
 }
 
-void Widen(std::optional<std::pair<double, double>>& range, TVolGPS& track, TEnumCampo field, int first, int end) {
+void Widen(std::optional<std::pair<double, double>>& range, TVolGPS& track, TEnumCampo field, int first,
+           int end) {
     for (int i = first; i < end; i++) {
         const Number value = track.PointValue(field, i);
         if (!value) continue;
@@ -230,10 +317,9 @@ std::optional<std::pair<double, double>> WholeRange(TVolGPS& track, TEnumCampo f
 
 }  // namespace
 
-TEnumCampo SpeedPerCadenceField() {
-    constexpr const char* kKey = "TrkPnt:velcad";
-    const TEnumCampo field = BuscaCampoRegistrado(kKey);
-    return field >= 0 ? field : RegistraCampo(kKey, "{I291}", MAG_Escalar, OBJ_Punto_Track, -1, 1);
+void RegisterTrackFields() {
+    if (TThreadZKV::InMainThreadNow() && BuscaCampoRegistrado(kSpeedPerCadenceKey) < 0)
+        RegistraCampo(kSpeedPerCadenceKey, "{I291}", MAG_Escalar, OBJ_Punto_Track, -1, 1);
 }
 
 // ---- Asked of the point
@@ -253,7 +339,8 @@ bool TPuntVol::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DStrin
         const bool accepted = CreateBaliza().Modifica_Campo_Global2(field, value, error);
         if (!Baliza()->Es_Vacio()) return accepted;
         QuitaContenedor();
-    } else if (EditStored(*this, field, value) || CreateExtraCampos().Modifica_Campo_Global2(field, value, error)) {
+    } else if (EditStored(*this, field, value) ||
+               CreateExtraCampos().Modifica_Campo_Global2(field, value, error)) {
         if (padre) padre->Cancela_Firma(TVolGPS::kPointsChanged);
     } else {
         return false;
@@ -276,7 +363,8 @@ TElementoGPS* TPuntVol::Retorna_Val_Campo_Elemento(TEnumCampo field) {
     if (field == CAMPO_WaypointAttachedFiles)
         return TContenedorManager::GetGlobalContenedorManager(this, !EsSoloLectura());
     if (field != CAMPO_PointCoordinates) return nullptr;
-    return TCoordsManager::GetGlobalCoordsManager(Coord, this, !EsSoloLectura(), Coord.alt > TBaliza::NoAltitude);
+    return TCoordsManager::GetGlobalCoordsManager(Coord, this, !EsSoloLectura(),
+                                                  Coord.alt > TBaliza::NoAltitude);
 }
 
 void TPuntVol::Obten_Campos_Props(TCampos& fields) {
@@ -289,18 +377,19 @@ void TPuntVol::Obten_Campos_Props(TCampos& fields) {
 bool TPuntVol::AnyadeSubCampos(TCampos& fields, TEnumCampo group) {
     switch (group) {
         case CAMPO_TrackGroupGeneral:
-            AddFields(fields, {CAMPO_PointNumber, CAMPO_Description, CAMPO_LocalDate, CAMPO_LocalTime, CAMPO_DateUtc,
-                               CAMPO_TimeUtc, CAMPO_Joined, CAMPO_NavIcon});
+            AddFields(fields, {CAMPO_PointNumber, CAMPO_Description, CAMPO_LocalDate, CAMPO_LocalTime,
+                               CAMPO_DateUtc, CAMPO_TimeUtc, CAMPO_Joined, CAMPO_NavIcon});
             AddFields(fields, {CAMPO_ValidXyPoint, CAMPO_NavAttachmentNumber}, EsModoProto());
             return true;
         case CAMPO_TrackGroupSpeeds:
             AddFields(fields, {CAMPO_GroundSpeed, CAMPO_AirSpeed, CAMPO_VerticalSpeed});
-            AddFields(fields, {CAMPO_SpeedToFlyDifference, CAMPO_WindSpeed, CAMPO_WindDirection, CAMPO_SpeedToFly},
+            AddFields(fields,
+                      {CAMPO_SpeedToFlyDifference, CAMPO_WindSpeed, CAMPO_WindDirection, CAMPO_SpeedToFly},
                       Registro.EsVarnoGPS_Ulsen());
             return true;
         case CAMPO_TrackGroupAltitudes:
-            AddFields(fields, {CAMPO_Altitude, CAMPO_GpsAltitude, CAMPO_BarometricAltitude, CAMPO_GroundAltitude,
-                               CAMPO_HeightAboveGround});
+            AddFields(fields, {CAMPO_Altitude, CAMPO_GpsAltitude, CAMPO_BarometricAltitude,
+                               CAMPO_GroundAltitude, CAMPO_HeightAboveGround});
             return true;
         case CAMPO_TrackSensors:
             AddFields(fields, {CAMPO_Temperature, CAMPO_HeartRate, CAMPO_Cadence, CAMPO_WheelSpeed});
@@ -310,7 +399,8 @@ bool TPuntVol::AnyadeSubCampos(TCampos& fields, TEnumCampo group) {
             AddFields(fields, {CAMPO_LiveSlope}, Registro.EsVarnoGPS_Perdo());
             AddFields(fields, {CAMPO_Satellites});
             return true;
-        default: return false;
+        default:
+            return false;
     }
 }
 
@@ -330,7 +420,8 @@ bool TVolGPS::Retorna_Val_Campo_Punto(TEnumCampo field, int i, TValCampo& value,
     i = std::clamp(i, 0, puntos.Numero() - 1);
     if (field != CAMPO_WaypointAttachedFiles && StoredField(puntos[i], field, value, p)) return true;
     if (field == CAMPO_Section) {
-        if (const TDatosTramoTrack* section = puntos[Punto_Inicio_Tramo(i)].DatosTramo()) value.texto = section->Nombre;
+        if (const TDatosTramoTrack* section = puntos[Punto_Inicio_Tramo(i)].DatosTramo())
+            value.texto = section->Nombre;
         return true;
     }
     const Number number = ComputedNumber(*this, field, i);
@@ -340,12 +431,13 @@ bool TVolGPS::Retorna_Val_Campo_Punto(TEnumCampo field, int i, TValCampo& value,
     return true;
 }
 
-bool TVolGPS::Retorna_Val_Campo_Punto_2(TEnumCampo field, int, int i, TValCampo& value, TParamsRetValCampo& p) {
+bool TVolGPS::Retorna_Val_Campo_Punto_2(TEnumCampo field, int, int i, TValCampo& value,
+                                        TParamsRetValCampo& p) {
     return Retorna_Val_Campo_Punto(field, i, value, p);
 }
 
-bool TVolGPS::Retorna_Extremos_Campo(TEnumCampo field, double& min, double& max, bool international, int first,
-                                     int last) {
+bool TVolGPS::Retorna_Extremos_Campo(TEnumCampo field, double& min, double& max, bool international,
+                                     int first, int last) {
     if (cache_->in_job) return false;
     TThreadBlockElem block(*this, false, "TVolGPS::Retorna_Extremos_Campo");
     std::optional<std::pair<double, double>> range;
@@ -364,8 +456,8 @@ bool TVolGPS::Retorna_Extremos_Campo(TEnumCampo field, double& min, double& max,
     return true;
 }
 
-bool TVolGPS::Retorna_Valor_Tramo(int first, int last, TEnumCampo field, TValCampo& value, TParamsRetValCampo& p,
-                                  bool by_time) {
+bool TVolGPS::Retorna_Valor_Tramo(int first, int last, TEnumCampo field, TValCampo& value,
+                                  TParamsRetValCampo& p, bool by_time) {
     by_time &= !duracion_nula;
     double sum = 0, weights = 0;
     for (int i = std::max(first, 0); i < last && puntos.Existe(i + 1); i++) {
@@ -404,7 +496,8 @@ void TVolGPS::Genera_String_Info_Campos(const TCampos& fields, int i, DString& t
 void TVolGPS::Hint_Elemento(THintElementoParams& p) {
     p.texto = "";
     if (p.indice >= 0 && p.indice < puntos.Numero())
-        Genera_String_Info_Campos(FieldList(Config->Campos.Campos_Hint_Track), int(p.indice), p.texto, int(p.indice_sel));
+        Genera_String_Info_Campos(FieldList(Config->Campos.Campos_Hint_Track), int(p.indice), p.texto,
+                                  int(p.indice_sel));
 }
 
 DString TVolGPS::Comentario_Tramo_2(int, int i) {
@@ -421,7 +514,8 @@ TDibIG* TVolGPS::Imagen_Tramo_2(int i, int, int& from_waypoint) {
     if (TWptsOverRoute* ahead = GetWptsOverRoute(false)) {
         for (TWptOverRoute& slot : *ahead) {
             if (slot.state != TWptOverRoute::Found || !slot.waypoint) continue;
-            if (slot.point == TWptOverRoute::kNotSearched) slot.point = Localiza_Punto(0, slot.waypoint->Coord, kReach);
+            if (slot.point == TWptOverRoute::kNotSearched)
+                slot.point = Localiza_Punto(0, slot.waypoint->Coord, kReach);
             if (slot.point < 0) slot.point = TWptOverRoute::kNotOnTrack;
             if (slot.point == i) return from_waypoint = 1, slot.waypoint->GetIcon(index, file);
         }

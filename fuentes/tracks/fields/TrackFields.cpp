@@ -45,31 +45,37 @@ const TextField* FindTextField(TEnumCampo field) {
 }
 
 bool IsOfOneSection(TEnumCampo field) {
-    return IsOneOf(field, {CAMPO_TrackLineWidth, CAMPO_TrackColour, CAMPO_TrackWidthOnGround, CAMPO_TrackBackgroundColour});
+    return IsOneOf(field, {CAMPO_TrackLineWidth, CAMPO_TrackColour, CAMPO_TrackWidthOnGround,
+                           CAMPO_TrackBackgroundColour});
 }
 
 bool NeedsTwoPoints(TEnumCampo field) {
-    return IsOneOf(field, {CAMPO_TrackStraightDistance, CAMPO_TrackAltitudeFromStartToEnd,
-                           CAMPO_TrackAltitudeGainedOverStart, CAMPO_TrackAltitudeOfFirstPoint,
-                           CAMPO_TrackAltitudeOfSecondPoint, CAMPO_TrackSpeedInStraightLine, CAMPO_TrackVerticalSpeed,
-                           CAMPO_TrackGlideRatio, CAMPO_TrackGlideRatioInStraightLine, CAMPO_TrackSlope});
+    return IsOneOf(
+        field, {CAMPO_TrackStraightDistance, CAMPO_TrackAltitudeFromStartToEnd,
+                CAMPO_TrackAltitudeGainedOverStart, CAMPO_TrackAltitudeOfFirstPoint,
+                CAMPO_TrackAltitudeOfSecondPoint, CAMPO_TrackSpeedInStraightLine, CAMPO_TrackVerticalSpeed,
+                CAMPO_TrackGlideRatio, CAMPO_TrackGlideRatioInStraightLine, CAMPO_TrackSlope});
 }
 
 bool NeedsSecondPass(TEnumCampo field) {
-    return IsOneOf(field, {CAMPO_TrackHighestSpeed, CAMPO_TrackSteepestClimb, CAMPO_TrackSteepestDescent,
-                           CAMPO_TrackStoppedTime, CAMPO_TrackTimeInMovement, CAMPO_TrackClimbingTime,
-                           CAMPO_TrackEnergy, CAMPO_TrackAveragePower, CAMPO_TrackAveragePowerClimbing,
-                           CAMPO_TrackClimbingEnergy, CAMPO_TrackEstimatedEnergy, CAMPO_TrackEstimatedClimbingEnergy});
+    return IsOneOf(
+        field, {CAMPO_TrackHighestSpeed, CAMPO_TrackSteepestClimb, CAMPO_TrackSteepestDescent,
+                CAMPO_TrackStoppedTime, CAMPO_TrackTimeInMovement, CAMPO_TrackClimbingTime, CAMPO_TrackEnergy,
+                CAMPO_TrackAveragePower, CAMPO_TrackAveragePowerClimbing, CAMPO_TrackClimbingEnergy,
+                CAMPO_TrackEstimatedEnergy, CAMPO_TrackEstimatedClimbingEnergy});
 }
 
 // What the user types for a flight that wasn't recorded.
 bool IsTypedFigure(TEnumCampo field) {
-    return IsOneOf(field, {CAMPO_TrackHighestClimbRate, CAMPO_TrackHighestSinkRate, CAMPO_TrackStraightDistance,
-                           CAMPO_TrackDuration, CAMPO_TrackHighestAltitude, CAMPO_TrackLowestAltitude,
-                           CAMPO_TrackAltitudeOfFirstPoint, CAMPO_TrackAltitudeOfSecondPoint});
+    return IsOneOf(field,
+                   {CAMPO_TrackHighestClimbRate, CAMPO_TrackHighestSinkRate, CAMPO_TrackStraightDistance,
+                    CAMPO_TrackDuration, CAMPO_TrackHighestAltitude, CAMPO_TrackLowestAltitude,
+                    CAMPO_TrackAltitudeOfFirstPoint, CAMPO_TrackAltitudeOfSecondPoint});
 }
 
-double Ratio(double dividend, double divisor, double least) { return std::abs(divisor) > least ? dividend / divisor : 0; }
+double Ratio(double dividend, double divisor, double least) {
+    return std::abs(divisor) > least ? dividend / divisor : 0;
+}
 
 // ---- Values
 
@@ -87,17 +93,28 @@ Number BetweenEnds(TVolGPS& track, TEnumCampo field) {
     float highest, lowest;
     track.Calcula_Alturas_Max_Min(highest, lowest);
     switch (field) {
-        case CAMPO_TrackStraightDistance: return straight;
-        case CAMPO_TrackAltitudeFromStartToEnd: return rise;
-        case CAMPO_TrackAltitudeGainedOverStart: return altitudes && start > -1001 ? std::trunc(highest - start) : 0;
-        case CAMPO_TrackAltitudeOfFirstPoint: return altitudes ? start : 0;
-        case CAMPO_TrackAltitudeOfSecondPoint: return altitudes ? end : 0;
-        case CAMPO_TrackSpeedInStraightLine: return track.Duracion() > 0.1 ? straight / track.Duracion() : 0;
-        case CAMPO_TrackVerticalSpeed: return track.Duracion() > 1 ? rise / track.Duracion() : 0;
-        case CAMPO_TrackGlideRatio: return Ratio(track.distancia, -rise, 1);
-        case CAMPO_TrackGlideRatioInStraightLine: return Ratio(direct, -rise, 1);
-        case CAMPO_TrackSlope: return Ratio(rise, track.distancia, 1);
-        default: return {};
+        case CAMPO_TrackStraightDistance:
+            return straight;
+        case CAMPO_TrackAltitudeFromStartToEnd:
+            return rise;
+        case CAMPO_TrackAltitudeGainedOverStart:
+            return altitudes && start > -1001 ? std::trunc(highest - start) : 0;
+        case CAMPO_TrackAltitudeOfFirstPoint:
+            return altitudes ? start : 0;
+        case CAMPO_TrackAltitudeOfSecondPoint:
+            return altitudes ? end : 0;
+        case CAMPO_TrackSpeedInStraightLine:
+            return track.Duracion() > 0.1 ? straight / track.Duracion() : 0;
+        case CAMPO_TrackVerticalSpeed:
+            return track.Duracion() > 1 ? rise / track.Duracion() : 0;
+        case CAMPO_TrackGlideRatio:
+            return Ratio(track.distancia, -rise, 1);
+        case CAMPO_TrackGlideRatioInStraightLine:
+            return Ratio(direct, -rise, 1);
+        case CAMPO_TrackSlope:
+            return Ratio(rise, track.distancia, 1);
+        default:
+            return {};
     }
 }
 
@@ -110,76 +127,129 @@ Number Measured(TVolGPS& t, TEnumCampo field) {
     float highest, lowest;
     t.Calcula_Alturas_Max_Min(highest, lowest);
     switch (field) {
-        case CAMPO_TrackHighestClimbRate: return t.Max_Vario();
-        case CAMPO_TrackHighestSinkRate: return t.Min_Vario();
-        case CAMPO_TrackDistance: return std::max(t.distancia, 0.0);
-        case CAMPO_TrackDistanceWithClimbs: return std::max(t.distancia_3d, 0.0);
-        case CAMPO_TrackDistanceOfTask: return t.tarea ? t.tarea->Distancia_Total() : 0;
-        case CAMPO_TrackMeanPointDistance: return t.distancia_media;
-        case CAMPO_TrackHighestAltitude: return highest;
-        case CAMPO_TrackLowestAltitude: return lowest;
-        case CAMPO_TrackAltitudeRange: return std::trunc(highest - lowest);
+        case CAMPO_TrackHighestClimbRate:
+            return t.Max_Vario();
+        case CAMPO_TrackHighestSinkRate:
+            return t.Min_Vario();
+        case CAMPO_TrackDistance:
+            return std::max(t.distancia, 0.0);
+        case CAMPO_TrackDistanceWithClimbs:
+            return std::max(t.distancia_3d, 0.0);
+        case CAMPO_TrackDistanceOfTask:
+            return t.tarea ? t.tarea->Distancia_Total() : 0;
+        case CAMPO_TrackMeanPointDistance:
+            return t.distancia_media;
+        case CAMPO_TrackHighestAltitude:
+            return highest;
+        case CAMPO_TrackLowestAltitude:
+            return lowest;
+        case CAMPO_TrackAltitudeRange:
+            return std::trunc(highest - lowest);
         case CAMPO_TrackTotalClimb:
             t.ascenso_acumulado = t.Calcula_Ascension_Acumulada(-1, -1, true);
             return Summarised(t, t.ascenso_resumen, t.ascenso_acumulado);
-        case CAMPO_TrackTotalDescent: return Summarised(t, t.ascenso_resumen2, t.Calcula_Ascension_Acumulada(-1, -1, false));
-        case CAMPO_TrackHighestSpeed: return t.velocidad_max;
+        case CAMPO_TrackTotalDescent:
+            return Summarised(t, t.ascenso_resumen2, t.Calcula_Ascension_Acumulada(-1, -1, false));
+        case CAMPO_TrackHighestSpeed:
+            return t.velocidad_max;
         case CAMPO_TrackAverageSpeed:
-        case CAMPO_TrackPace: return Summarised(t, t.vel_media_resumen2, t.Velocidad_Media(true));
+        case CAMPO_TrackPace:
+            return Summarised(t, t.vel_media_resumen2, t.Velocidad_Media(true));
         case CAMPO_TrackAverageSpeedInMovement:
-        case CAMPO_TrackPaceInMovement: return Summarised(t, t.vel_media_resumen, t.Velocidad_Media(false));
-        case CAMPO_TrackSteepestClimb: return t.pendiente_max;
-        case CAMPO_TrackSteepestDescent: return t.pendiente_min;
-        case CAMPO_TrackArea: return std::abs(t.Area_Track());
-        case CAMPO_TrackThermals: return t.tramos->NumeroTermicas();
-        case CAMPO_TrackAverageThermalRadius: return t.tramos->RadioMedio_Termicas();
-        case CAMPO_TrackEnergy: return t.energia_fija > 0 ? t.energia_fija : t.energia;
+        case CAMPO_TrackPaceInMovement:
+            return Summarised(t, t.vel_media_resumen, t.Velocidad_Media(false));
+        case CAMPO_TrackSteepestClimb:
+            return t.pendiente_max;
+        case CAMPO_TrackSteepestDescent:
+            return t.pendiente_min;
+        case CAMPO_TrackArea:
+            return std::abs(t.Area_Track());
+        case CAMPO_TrackThermals:
+            return t.tramos->NumeroTermicas();
+        case CAMPO_TrackAverageThermalRadius:
+            return t.tramos->RadioMedio_Termicas();
+        case CAMPO_TrackEnergy:
+            return t.energia_fija > 0 ? t.energia_fija : t.energia;
         case CAMPO_TrackAveragePower:
-            return Ratio(t.energia_fija > 0 ? t.energia_fija : t.energia_estimada, std::max(t.Duracion().segs, 0.0), 1);
-        case CAMPO_TrackAveragePowerClimbing: return Ratio(t.energia_estimada_subiendo, t.tiempo_subiendo, 1);
-        case CAMPO_TrackClimbingEnergy: return t.energia_subiendo;
-        case CAMPO_TrackEstimatedEnergy: return t.energia_estimada;
-        case CAMPO_TrackEstimatedClimbingEnergy: return t.energia_estimada_subiendo;
-        case CAMPO_TrackPower: return t.Calcula_Potencia_Tramo(0, t.NumeroPuntos() - 1);
-        case CAMPO_TrackAverageCadence: return t.cadencia_media;
-        case CAMPO_TrackHighestCadence: return t.cadencia_max;
-        case CAMPO_TrackAverageHeartRate: return t.pulso_medio;
-        case CAMPO_TrackHighestHeartRate: return t.pulso_max;
-        case CAMPO_TrackAverageWheelSpeed: return t.vel_sensor_media;
-        case CAMPO_TrackHighestWheelSpeed: return t.vel_sensor_max;
-        default: return NeedsTwoPoints(field) ? BetweenEnds(t, field) : Number();
+            return Ratio(t.energia_fija > 0 ? t.energia_fija : t.energia_estimada,
+                         std::max(t.Duracion().segs, 0.0), 1);
+        case CAMPO_TrackAveragePowerClimbing:
+            return Ratio(t.energia_estimada_subiendo, t.tiempo_subiendo, 1);
+        case CAMPO_TrackClimbingEnergy:
+            return t.energia_subiendo;
+        case CAMPO_TrackEstimatedEnergy:
+            return t.energia_estimada;
+        case CAMPO_TrackEstimatedClimbingEnergy:
+            return t.energia_estimada_subiendo;
+        case CAMPO_TrackPower:
+            return t.Calcula_Potencia_Tramo(0, t.NumeroPuntos() - 1);
+        case CAMPO_TrackAverageCadence:
+            return t.cadencia_media;
+        case CAMPO_TrackHighestCadence:
+            return t.cadencia_max;
+        case CAMPO_TrackAverageHeartRate:
+            return t.pulso_medio;
+        case CAMPO_TrackHighestHeartRate:
+            return t.pulso_max;
+        case CAMPO_TrackAverageWheelSpeed:
+            return t.vel_sensor_media;
+        case CAMPO_TrackHighestWheelSpeed:
+            return t.vel_sensor_max;
+        default:
+            return NeedsTwoPoints(field) ? BetweenEnds(t, field) : Number();
     }
 }
 
 Number Stored(TVolGPS& t, TEnumCampo field) {
     switch (int(field)) {
         case CAMPO_TrackNumberOfPoints:
-        case CAMPO_TracksNumberOfPoints: return t.NumeroPuntos();
-        case CAMPO_TracksNumberOfTracks: return 1;
-        case CAMPO_TrackAircraftFlightNumber: return t.numero_132;
-        case CAMPO_TrackLineWidth: return t.ancho;
-        case CAMPO_TrackWidthOnGround: return std::max(t.ancho_metros, 0.0f);
-        case CAMPO_TrackColour: return t.color.color;
-        case CAMPO_TrackBackgroundColour: return int(t.color2.color);
-        case CAMPO_TrackMovingWeight: return t.peso;
-        case CAMPO_TrackAirDrag: return t.coef_arrastre;
-        case CAMPO_TrackAge: return t.edad;
-        case CAMPO_TrackVo2Max: return t.vo2max;
-        case CAMPO_ElementMemoryInUse: return double(t.MemoriaUsada());
-        case CAMPO_Visible: return int(t.bits.visible);
-        case kFileVersionField: return t.version_fichero;
-        default: return {};
+        case CAMPO_TracksNumberOfPoints:
+            return t.NumeroPuntos();
+        case CAMPO_TracksNumberOfTracks:
+            return 1;
+        case CAMPO_TrackAircraftFlightNumber:
+            return t.numero_132;
+        case CAMPO_TrackLineWidth:
+            return t.ancho;
+        case CAMPO_TrackWidthOnGround:
+            return std::max(t.ancho_metros, 0.0f);
+        case CAMPO_TrackColour:
+            return t.color.color;
+        case CAMPO_TrackBackgroundColour:
+            return int(t.color2.color);
+        case CAMPO_TrackMovingWeight:
+            return t.peso;
+        case CAMPO_TrackAirDrag:
+            return t.coef_arrastre;
+        case CAMPO_TrackAge:
+            return t.edad;
+        case CAMPO_TrackVo2Max:
+            return t.vo2max;
+        case CAMPO_ElementMemoryInUse:
+            return double(t.MemoriaUsada());
+        case CAMPO_Visible:
+            return int(t.bits.visible);
+        case kFileVersionField:
+            return t.version_fichero;
+        default:
+            return {};
     }
 }
 
 Number Seconds(TVolGPS& t, TEnumCampo field) {
     switch (field) {
-        case CAMPO_TrackDuration: return t.Duracion();
-        case CAMPO_TrackStoppedTime: return t.tiempo_parado;
-        case CAMPO_TrackTimeInMovement: return t.Duracion() - t.tiempo_parado;
-        case CAMPO_TrackClimbingTime: return t.tiempo_subiendo;
-        case CAMPO_TrackTimeInThermals: return t.tramos->TiempoTotal_Termica();
-        default: return {};
+        case CAMPO_TrackDuration:
+            return t.Duracion();
+        case CAMPO_TrackStoppedTime:
+            return t.tiempo_parado;
+        case CAMPO_TrackTimeInMovement:
+            return t.Duracion() - t.tiempo_parado;
+        case CAMPO_TrackClimbingTime:
+            return t.tiempo_subiendo;
+        case CAMPO_TrackTimeInThermals:
+            return t.tramos->TiempoTotal_Termica();
+        default:
+            return {};
     }
 }
 
@@ -187,7 +257,8 @@ void DescribeTurns(const TVolGPS& track, TEnumCampo field, TValCampo& value) {
     int left, right;
     bool complete;
     track.Calcula_Vueltas(0, track.NumeroPuntos() - 1, left, right, complete);
-    value.valor = (field != CAMPO_TrackTurnsToRight ? left : 0) + (field != CAMPO_TrackTurnsToLeft ? right : 0);
+    value.valor =
+        (field != CAMPO_TrackTurnsToRight ? left : 0) + (field != CAMPO_TrackTurnsToLeft ? right : 0);
     value.texto << int(value.valor);
     if (!complete) value.texto << "  " << PtrIdiomaDef->Vuelos[119];  // "(too few points to be sure)"
 }
@@ -202,8 +273,10 @@ bool DescribeTime(const TVolGPS& t, TEnumCampo field, TValCampo& value) {
         value.valor = time.Segs1970(), value.texto = text;
         return true;
     };
-    if (field == CAMPO_TrackTimeZone) return value.valor = t.Hora_Local_Vol(), value.texto = TimeZoneText(t), true;
-    if (!IsOneOf(field, {CAMPO_TrackDate, CAMPO_TrackStart, CAMPO_TrackEnd, CAMPO_TrackDateOfLastPoint})) return false;
+    if (field == CAMPO_TrackTimeZone)
+        return value.valor = t.Hora_Local_Vol(), value.texto = TimeZoneText(t), true;
+    if (!IsOneOf(field, {CAMPO_TrackDate, CAMPO_TrackStart, CAMPO_TrackEnd, CAMPO_TrackDateOfLastPoint}))
+        return false;
     const TTempsLocal start = t.Hora__Salida_Local(), end = t.Hora__Llegada_Local();
     if (field == CAMPO_TrackStart) return describe(start, MomentText(start, Mismo_Dia(start, end)));
     if (field == CAMPO_TrackEnd) return describe(end, MomentText(end, Mismo_Dia(start, end)));
@@ -216,15 +289,26 @@ bool Describe(TVolGPS& t, TEnumCampo field, TValCampo& value) {
     const auto yes_no = [&](bool yes) { value.valor = yes, value.texto = YesNoText(yes); };
     const TListaTramosVol& sections = *t.tramos;
     switch (field) {
-        case CAMPO_TrackName: value.texto = t.nombre; break;
-        case CAMPO_TrackFile: value.texto = t.nombre.nom_fitx_ext(); break;
+        case CAMPO_TrackName:
+            value.texto = t.nombre;
+            break;
+        case CAMPO_TrackFile:
+            value.texto = t.nombre.nom_fitx_ext();
+            break;
         case CAMPO_TrackRecordingInterval:
             value.valor = t.intervalo_medio;
-            value.texto.Dsprintf(value.valor < 2.5 ? "%.1f" : "%.0f", value.valor < 2.5 ? value.valor : std::trunc(value.valor));
+            value.texto.Dsprintf(value.valor < 2.5 ? "%.1f" : "%.0f",
+                                 value.valor < 2.5 ? value.valor : std::trunc(value.valor));
             break;
-        case CAMPO_TrackWithAltitudes: yes_no(t.Vuelo_3D()); break;
-        case CAMPO_Track135: yes_no(t.Vuelo_con_Alturas()); break;
-        case CAMPO_Track136: yes_no(t.con_posiciones); break;
+        case CAMPO_TrackWithAltitudes:
+            yes_no(t.Vuelo_3D());
+            break;
+        case CAMPO_Track135:
+            yes_no(t.Vuelo_con_Alturas());
+            break;
+        case CAMPO_Track136:
+            yes_no(t.con_posiciones);
+            break;
         case CAMPO_TrackSigned:
             yes_no(t.Vuelo_Firmado());
             if (t.firma_propia) value.texto << "     (VarnoGPS)";
@@ -233,7 +317,9 @@ bool Describe(TVolGPS& t, TEnumCampo field, TValCampo& value) {
             value.texto = t.icono;
             value.dib = t.icono.strlen() ? CacheBMP->Carga_DIB_searching(t.icono, false) : nullptr;
             break;
-        case CAMPO_TrackIcon3D: value.texto = t.icono_3d; break;
+        case CAMPO_TrackIcon3D:
+            value.texto = t.icono_3d;
+            break;
         case CAMPO_TrackShareOfTimeInThermals:
             if (t.Duracion() > 1) DescribeShare(sections.TiempoTotal_Termica(), t.Duracion(), value);
             break;
@@ -256,13 +342,18 @@ bool Describe(TVolGPS& t, TEnumCampo field, TValCampo& value) {
             break;
         case CAMPO_TrackTurns:
         case CAMPO_TrackTurnsToRight:
-        case CAMPO_TrackTurnsToLeft: DescribeTurns(t, field, value); break;
+        case CAMPO_TrackTurnsToLeft:
+            DescribeTurns(t, field, value);
+            break;
         case CAMPO_TrackSex:
             value.valor = t.sexo;
             value.texto = t.sexo ? PtrIdiomaDef->Opciones[235] : PtrIdiomaDef->Opciones[92];  // female, male
             break;
-        case CAMPO_WaypointAttachedFiles: DescribeAttachments(t.Contenedor.get(), value); break;
-        default: return DescribeTime(t, field, value);
+        case CAMPO_WaypointAttachedFiles:
+            DescribeAttachments(t.Contenedor.get(), value);
+            break;
+        default:
+            return DescribeTime(t, field, value);
     }
     return true;
 }
@@ -284,7 +375,8 @@ void ShiftStart(TVolGPS& track, TEnumCampo field, const TValCampo& value) {
     const TTempsLocal start = track.Hora__Salida_Local();
     TTempsLocal moved = start;
     if (field == CAMPO_TrackStart ? !moved.Lee_Hora(value.texto)
-                                  : value.texto.strlen() ? !moved.Lee_Fecha_X(value.texto) : value.valor < 0)
+        : value.texto.strlen()    ? !moved.Lee_Fecha_X(value.texto)
+                                  : value.valor < 0)
         return;
     if (field == CAMPO_TrackDate && !value.texto.strlen()) moved.Set_Fecha(TTemps(value.valor));
     if (!track.NumeroPuntos() || !track.Pregunta_Firma_Editable(true)) return;
@@ -294,7 +386,8 @@ void ShiftStart(TVolGPS& track, TEnumCampo field, const TValCampo& value) {
 void SetTypedFigure(TVolGPS& track, TEnumCampo field, const TValCampo& value) {
     // A number is in the international unit already; a text is as the user typed it.
     const bool typed = value.texto.strlen() && std::abs(value.valor) < 0.0001;
-    const float number = float(typed ? Unidades.Convierte_a_Metrico(Datof(value.texto), Magnitud_Campo(field)) : value.valor);
+    const float number =
+        float(typed ? Unidades.Convierte_a_Metrico(Datof(value.texto), Magnitud_Campo(field)) : value.valor);
     TDifTemps duration;
     if (field == CAMPO_TrackHighestClimbRate) track.vario_max_fijo = number;
     if (field == CAMPO_TrackHighestSinkRate) track.vario_min_fijo = number;
@@ -317,14 +410,19 @@ void SetLineStyle(TVolGPS& track, const TValCampo& value) {
 
 // What no distance or time follows from. False: no such field.
 bool SetDescription(TVolGPS& t, TEnumCampo field, const TValCampo& value) {
-    TDatosTramoTrack* const section = t.NumeroPuntos() && !t.varios_tramos ? t.puntos[0].DatosTramo() : nullptr;
+    TDatosTramoTrack* const section =
+        t.NumeroPuntos() && !t.varios_tramos ? t.puntos[0].DatosTramo() : nullptr;
     TDifTemps offset;
     switch (field) {
         case CAMPO_TrackTimeZone:
             if (offset.Lee_Hora(value.texto)) t.Set_Hora_Local(offset, false);
             return true;
-        case CAMPO_TrackIcon: t.icono = value.texto; return true;
-        case CAMPO_TrackIcon3D: t.icono_3d = TStringNomFitx(value.texto).nom_fitx_ext(); return true;
+        case CAMPO_TrackIcon:
+            t.icono = value.texto;
+            return true;
+        case CAMPO_TrackIcon3D:
+            t.icono_3d = TStringNomFitx(value.texto).nom_fitx_ext();
+            return true;
         case CAMPO_TrackLineWidth:
             t.ancho = std::clamp(TruncInt(value.valor), 0, kWidestLine);
             if (section) section->AnchoPx = int16_t(t.ancho);
@@ -333,11 +431,19 @@ bool SetDescription(TVolGPS& t, TEnumCampo field, const TValCampo& value) {
             t.color = uint32_t(TruncInt64(value.valor));
             if (section) section->Color = t.color;
             return true;
-        case CAMPO_TrackBackgroundColour: t.color2 = uint32_t(TruncInt64(value.valor)); return true;
-        case CAMPO_TrackWidthOnGround: t.ancho_metros = float(value.valor); return true;
-        case CAMPO_TrackLineStyle: SetLineStyle(t, value); return true;
-        case CAMPO_WaypointAttachedFiles: return true;  // edited in place, by the element of that field
-        default: break;
+        case CAMPO_TrackBackgroundColour:
+            t.color2 = uint32_t(TruncInt64(value.valor));
+            return true;
+        case CAMPO_TrackWidthOnGround:
+            t.ancho_metros = float(value.valor);
+            return true;
+        case CAMPO_TrackLineStyle:
+            SetLineStyle(t, value);
+            return true;
+        case CAMPO_WaypointAttachedFiles:
+            return true;  // edited in place, by the element of that field
+        default:
+            break;
     }
     const TextField* row = FindTextField(field);
     if (row && row->editable) t.*row->member = value.texto;
@@ -347,15 +453,25 @@ bool SetDescription(TVolGPS& t, TEnumCampo field, const TValCampo& value) {
 // What the energy follows from, and the other categories. False: no such field.
 bool SetProfile(TVolGPS& t, TEnumCampo field, const TValCampo& value) {
     switch (field) {
-        case CAMPO_TrackMovingWeight: t.peso = value.valor; break;
-        case CAMPO_TrackAirDrag: t.coef_arrastre = value.valor; break;
-        case CAMPO_TrackAge: t.edad = TruncInt(value.valor); break;
-        case CAMPO_TrackSex: t.sexo = TruncInt(value.valor); break;
-        case CAMPO_TrackVo2Max: t.vo2max = value.valor; break;
+        case CAMPO_TrackMovingWeight:
+            t.peso = value.valor;
+            break;
+        case CAMPO_TrackAirDrag:
+            t.coef_arrastre = value.valor;
+            break;
+        case CAMPO_TrackAge:
+            t.edad = TruncInt(value.valor);
+            break;
+        case CAMPO_TrackSex:
+            t.sexo = TruncInt(value.valor);
+            break;
+        case CAMPO_TrackVo2Max:
+            t.vo2max = value.valor;
+            break;
         default:
             TCategoria* category = t.Category(field);
             if (!category) return false;
-            category->multiple ? *category = value.texto : *category = TruncInt(value.valor);
+            category->multiple ? * category = value.texto : * category = TruncInt(value.valor);
     }
     t.recalcular_energia = true;
     t.Cache().ranges.clear();
@@ -378,9 +494,10 @@ bool TVolGPS::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TPar
         return category->Get_Descripcion(value.texto, p.categorias_numero), true;
     }
     if (cache_->in_job) return false;
-    if (puntos.Numero() && !descargando) Recalculate();
+    CatchUp(*this);
     if (NeedsSecondPass(field)) UpdateEnergy();
-    if (varios_tramos && IsOfOneSection(field)) return value.texto = PtrIdiomaDef->Menu[337], true;  // "Variable"
+    if (varios_tramos && IsOfOneSection(field))
+        return value.texto = PtrIdiomaDef->Menu[337], true;  // "Variable"
     if (puntos.Numero() < 2 && NeedsTwoPoints(field)) return value.texto = PtrIdiomaDef->Vuelos[20], true;
     if (field == CAMPO_WaypointDistance) return DistanceFromCentre(*this, value, p);
     if (Describe(*this, field, value)) return true;
@@ -406,21 +523,24 @@ bool TVolGPS::Campo_Global_Editable(TEnumCampo field) const {
     if (const TextField* row = FindTextField(field)) return row->editable;
     if (IsOfOneSection(field)) return !varios_tramos;
     if (TCategoria::IsCategory(field)) return field != CAMPO_CategoryTerrain;
-    if (field == CAMPO_TrackDate || field == CAMPO_TrackStart) return Registro.EsVarnoGPS_Perdo() || sin_track;
+    if (field == CAMPO_TrackDate || field == CAMPO_TrackStart)
+        return Registro.EsVarnoGPS_Perdo() || sin_track;
     if (IsTypedFigure(field)) return sin_track;
     if ((field >= CAMPO_TrackGroupGeneral && field <= CAMPO_TrackGroupEnergy) ||
         IsOneOf(field, {CAMPO_TrackSensors, CAMPO_TrackCategories}))
         return false;
-    return IsOneOf(field, {CAMPO_FileName, CAMPO_Visible, CAMPO_WaypointAttachedFiles, CAMPO_TrackAge, CAMPO_TrackSex,
-                           CAMPO_TrackVo2Max, CAMPO_TrackAverageSpeed, CAMPO_TrackIcon, CAMPO_TrackIcon3D,
-                           CAMPO_TrackLineStyle, CAMPO_TrackMovingWeight, CAMPO_TrackAirDrag, CAMPO_TrackTimeZone}) ||
+    return IsOneOf(field, {CAMPO_FileName, CAMPO_Visible, CAMPO_WaypointAttachedFiles, CAMPO_TrackAge,
+                           CAMPO_TrackSex, CAMPO_TrackVo2Max, CAMPO_TrackAverageSpeed, CAMPO_TrackIcon,
+                           CAMPO_TrackIcon3D, CAMPO_TrackLineStyle, CAMPO_TrackMovingWeight,
+                           CAMPO_TrackAirDrag, CAMPO_TrackTimeZone}) ||
            TElementoGPS::Campo_Global_Editable(field);
 }
 
 // What changes the times is undone with a copy of the whole track.
 int TVolGPS::PuedeEmpilarPropUndo(TEnumCampo field) {
     enum { kTheField = 1, kTheElement = 2 };
-    return IsOneOf(field, {CAMPO_TrackDate, CAMPO_TrackStart, CAMPO_TrackAverageSpeed}) ? kTheElement : kTheField;
+    return IsOneOf(field, {CAMPO_TrackDate, CAMPO_TrackStart, CAMPO_TrackAverageSpeed}) ? kTheElement
+                                                                                        : kTheField;
 }
 
 bool TVolGPS::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& error) {

@@ -102,12 +102,12 @@ void LinePainter::DrawFlat(IDCcoord& dc, const Drawn& drawn) const {
     }
     flush();
 
-    if (request_.con_puntos) DrawMarkers(dc, drawn);
-    if (arrows) DrawArrows(dc, style, steps);
-    if (wind) DrawWind(dc, steps);
+    if (request_.con_puntos) PintaPuntosPolilinea(dc, drawn);
+    if (arrows) PintaFlechasTrack(dc, style, steps);
+    if (wind) PintaFlechasViento(dc, steps);
 }
 
-void LinePainter::DrawMarkers(IDCcoord& dc, const Drawn& drawn) const {
+void LinePainter::PintaPuntosPolilinea(IDCcoord& dc, const Drawn& drawn) const {
     constexpr int kHalf = 3, kRim = 16;
     const std::vector<Outline::Vertex>& vertices = drawn.outline.vertices;
     const TDibIGyMask* icon = vertices.size() <= kMostMarkerIcons ? CacheBMP->Carga_DIB_PuntTrack() : nullptr;
@@ -127,7 +127,7 @@ void LinePainter::DrawMarkers(IDCcoord& dc, const Drawn& drawn) const {
 }
 
 // At even distances along the track, so that they stay where they are while the map is panned.
-void LinePainter::DrawArrows(IDCcoord& dc, const LineStyle& style, std::span<const Step> steps) const {
+void LinePainter::PintaFlechasTrack(IDCcoord& dc, const LineStyle& style, std::span<const Step> steps) const {
     constexpr int kLeastGap = 200;  // pixels
     const double factor = dc.screen_scale > 2 ? dc.screen_scale * 0.5 : 1;
     const int length = int(std::max(15, 5 * style.width) * factor),
@@ -156,7 +156,7 @@ void LinePainter::DrawArrows(IDCcoord& dc, const LineStyle& style, std::span<con
     }
 }
 
-void LinePainter::DrawWind(IDCcoord& dc, std::span<const Step> steps) const {
+void LinePainter::PintaFlechasViento(IDCcoord& dc, std::span<const Step> steps) const {
     constexpr double kSpacing = 100, kPixelsPerSpeed = 5, kBarb = 10, kBarbAngle = 0.25;
     const int count = TruncInt(track_.distancia * dc.Escala() / kSpacing);
     if (count <= 0) return;

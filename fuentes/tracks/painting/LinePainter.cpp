@@ -142,30 +142,35 @@ void LinePainter::Lines(int section_start, int first, int last) {
     for (IDCcoord* target : targets_) DrawFlat(*target, drawn);
 }
 
+void LinePainter::EachInSight(int flags, int first, int last, const std::function<void(int)>& paint) const {
+    boxes_.Walk(
+        first, last,
+        [&](const TrackBox& box, int, int) {
+            return box.flags & flags && !box.Empty() && view_.Look(box, kLabelReach).visible;
+        },
+        [&](const TrackBox&, int begin, int end) {
+            for (int i = begin; i <= end; i++) paint(i);
+        });
+}
+
+// The flags of start and end are hidden unless the user shows them.
+void LinePainter::Pinta_Dibs_Contenedor(int first, int last) const {
+    EachInSight(TrackBox::kWaypoint, first, last, [&](int i) {
+        if (TBaliza* waypoint = track_.puntos[i].Baliza(); waypoint && waypoint->bits.visible)
+            PaintWaypoint(dc_, *waypoint);
+    });
+}
+
 void LinePainter::Symbols(int first, int last) {
     const auto [from, to] = Range(first, last);
-    const auto each_in_sight = [&](int flags, int begin, int end, auto&& paint) {
-        boxes_.Walk(
-            begin, end,
-            [&](const TrackBox& box, int, int) {
-                return box.flags & flags && !box.Empty() && view_.Look(box, kLabelReach).visible;
-            },
-            [&](const TrackBox&, int leaf_first, int leaf_last) {
-                for (int i = leaf_first; i <= leaf_last; i++) paint(i);
-            });
-    };
     const auto symbol = [&](int i, bool pointed) {
         solid_ ? SolidSymbol(i, pointed) : FlatSymbol(i, pointed);
     };
-
-    if (request_.con_iconos || solid_)
-        each_in_sight(TrackBox::kWaypoint, int(from), int(to), [&](int i) {
-            if (TBaliza* waypoint = track_.puntos[i].Baliza()) PaintWaypoint(dc_, *waypoint);
-        });
+    if (request_.con_iconos || solid_) Pinta_Dibs_Contenedor(int(from), int(to));
     if (request_.sel_primero >= 0)
-        each_in_sight(TrackBox::kValidFix | TrackBox::kInvalidFix, std::max(request_.sel_primero, first),
-                      std::min(std::max(request_.sel_ultimo, request_.sel_primero), last),
-                      [&](int i) { symbol(i, false); });
+        EachInSight(TrackBox::kValidFix | TrackBox::kInvalidFix, std::max(request_.sel_primero, first),
+                    std::min(std::max(request_.sel_ultimo, request_.sel_primero), last),
+                    [&](int i) { symbol(i, false); });
     if (request_.punto_senyalado >= from && request_.punto_senyalado <= to)
         symbol(request_.punto_senyalado, true);
 }

@@ -48,18 +48,20 @@ private:
     std::pair<double, double> Range(int first, int last) const;
     Outline::Detail DetailFor(const LineStyle& style) const;
     bool Marked(int point) const;
+    void EachInSight(int flags, int first, int last, const std::function<void(int)>& paint) const;
+    void Pinta_Dibs_Contenedor(int first, int last) const;
 
     void DrawFlat(IDCcoord& dc, const Drawn& drawn) const;  // FlatLines.cpp
-    void DrawMarkers(IDCcoord& dc, const Drawn& drawn) const;
-    void DrawArrows(IDCcoord& dc, const LineStyle& style, std::span<const Step> steps) const;
-    void DrawWind(IDCcoord& dc, std::span<const Step> steps) const;
+    void PintaPuntosPolilinea(IDCcoord& dc, const Drawn& drawn) const;
+    void PintaFlechasTrack(IDCcoord& dc, const LineStyle& style, std::span<const Step> steps) const;
+    void PintaFlechasViento(IDCcoord& dc, std::span<const Step> steps) const;
     void FlatSymbol(int point, bool pointed) const;
 
     void DrawSolid(const Drawn& drawn);  // SolidLines.cpp
     void SolidSymbol(int point, bool pointed);
     bool StandsAtAltitudes() const;
     bool HasShadow() const;
-    double Height(int point, bool ask_again);
+    double AlturaPunt3Dview(int point, bool ask_again);
 
     TVolGPS& track_;
     std::span<IDCcoord* const> targets_;

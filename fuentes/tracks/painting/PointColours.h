@@ -9,6 +9,7 @@ class TVolGPS;
 
 // The colours of a track's points, as the settings ask at the moment: by the value of a field, by its mean
 // over each automatic leg, or two by turns from leg to leg. Only the points asked for are looked at.
+// The scale is in the user's unit of the field.
 class PointColours {
 public:
     explicit PointColours(TVolGPS& track);

@@ -23,8 +23,8 @@ void DrawStrips(IDCOpenGL& gl, const Outline& outline, std::vector<vector3D>& ve
         const bool placed = k < vertices.size() && !std::isnan(vertices[k].x);
         if (placed && !outline.vertices[k].starts) continue;
         if (k > start + 1)
-            gl.DrawElementsV_c(&vertices[start], kGlDouble, colours ? colours + start : nullptr, int(k - start),
-                               kGlLineStrip);
+            gl.DrawElementsV_c(&vertices[start], kGlDouble, colours ? colours + start : nullptr,
+                               int(k - start), kGlLineStrip);
         start = placed ? k : k + 1;
     }
 }
@@ -42,7 +42,7 @@ bool LinePainter::HasShadow() const {
 }
 
 // Asks for the ground under the point unless it is known.
-double LinePainter::Height(int i, bool ask_again) {
+double LinePainter::AlturaPunt3Dview(int i, bool ask_again) {
     TPuntVol& point = track_.puntos[i];
     if (dc_.alt_server && (point.AlturaSuelo <= -0.9 || ask_again)) {
         TPuntoCoord place = point.Coord;
@@ -59,12 +59,13 @@ void LinePainter::DrawSolid(const Drawn& drawn) {
     std::vector<int> colours;
     for (size_t k = 0; k < outline.vertices.size(); k++) {
         const auto [i, starts, fraction] = outline.vertices[k];
-        double height = Height(i, ask_again_);
-        if (fraction > 0) height = std::lerp(height, Height(i + 1, ask_again_), double(fraction));
+        double height = AlturaPunt3Dview(i, ask_again_);
+        if (fraction > 0) height = std::lerp(height, AlturaPunt3Dview(i + 1, ask_again_), double(fraction));
         vertices.emplace_back(drawn.projected[k], height);
         if (coloured_) colours.push_back(int(drawn.colours[k].color));
     }
-    if (pending_ > 0 || ask_again_) track_.plazo_suelo_3d = pending_ > 0 ? GetTickCount() + kAskAgainAfter : 0;
+    if (pending_ > 0 || ask_again_)
+        track_.plazo_suelo_3d = pending_ > 0 ? GetTickCount() + kAskAgainAfter : 0;
 
     IDCOpenGL& gl = *dc_.EnOpenGL();
     dc_.Set_Z_Level_OpenGL(1, 1);
@@ -77,7 +78,8 @@ void LinePainter::DrawSolid(const Drawn& drawn) {
 
     if (HasShadow()) {
         std::vector<vector3D> shadow = vertices;
-        for (size_t k = 0; k < shadow.size(); k++) shadow[k].z = track_.puntos[outline.vertices[k].index].AlturaSuelo;
+        for (size_t k = 0; k < shadow.size(); k++)
+            shadow[k].z = track_.puntos[outline.vertices[k].index].AlturaSuelo;
         TColorIG grey = TColoresIG::Gray;
         grey.SetAlpha(drawn.style.alpha);
         gl.SetColor(grey);
@@ -99,11 +101,11 @@ void LinePainter::DrawSolid(const Drawn& drawn) {
 }
 
 void LinePainter::SolidSymbol(int i, bool pointed) {
-    TDibIGyMask* icon =
-        pointed ? CacheBMP->Carga_DIB_punt_track_signaled(false) : CacheBMP->Carga_DIB_punt_track_selected(false);
+    TDibIGyMask* icon = pointed ? CacheBMP->Carga_DIB_punt_track_signaled(false)
+                                : CacheBMP->Carga_DIB_punt_track_selected(false);
     vector3D place;
     if (!icon || !dc_.Coord_a_Proy(track_.puntos[i].Coord, place)) return;
-    place.z = Height(i, false);
+    place.z = AlturaPunt3Dview(i, false);
     dc_.Set_Z_Level_OpenGL(1, 1);
     dc_.PintaSenyal3D(place, *icon, kPlainSign);
     if (!StandsAtAltitudes()) return;

@@ -52,15 +52,7 @@ void PaintNavigated(TVolGPS& track, IDCcoord& dc, TDatosPintarTrack request) {
     track.Pinta_Tramos_Continuos(dc, request);
 }
 
-void PaintSubtrack(TVolGPS& track, IDCcoord& dc, TDatosPintarTrack request) {
-    const TColorIG highlight =
-        request.estilo == kDottedPen && request.color ? request.color->Negative2() : TColoresIG::Black;
-    request.estilo = kSolidPen, request.antialias = true;
-    request.grosor = -1, request.grosor_extra = kSubtrackHalo;
-    request.color = &highlight;
-    request.inicio = request.subtrack_inicio, request.fin = request.subtrack_fin;
-    track.Pinta_Tramos_Continuos(dc, request);
-
+void Pinta_Extremos_Subtrack(const TVolGPS& track, IDCcoord& dc, const TDatosPintarTrack& request) {
     for (double end : {request.subtrack_inicio, request.subtrack_fin}) {
         if (end < 0 || !track.PuntoExiste(int(end))) continue;
         const int i = track.BuscaPuntoXYvalid(int(end), -1), half = track.Espesor_Punto(dc, i, request) / 2;
@@ -69,6 +61,17 @@ void PaintSubtrack(TVolGPS& track, IDCcoord& dc, TDatosPintarTrack request) {
             FilledCircle(dc, *pixel, half * 1.2f, track.color);
         }
     }
+}
+
+void PaintSubtrack(TVolGPS& track, IDCcoord& dc, TDatosPintarTrack request) {
+    const TColorIG highlight =
+        request.estilo == kDottedPen && request.color ? request.color->Negative2() : TColoresIG::Black;
+    request.estilo = kSolidPen, request.antialias = true;
+    request.grosor = -1, request.grosor_extra = kSubtrackHalo;
+    request.color = &highlight;
+    request.inicio = request.subtrack_inicio, request.fin = request.subtrack_fin;
+    track.Pinta_Tramos_Continuos(dc, request);
+    Pinta_Extremos_Subtrack(track, dc, request);
     request.color = nullptr, request.grosor_extra = 0;
     track.Pinta_Tramos_Continuos(dc, request);
 }
@@ -185,7 +188,8 @@ void TVolGPS::Pinta_Elemento(IDCcoord& dc, TParamsSubTDib*, TTElementoGPS_Sels* 
     request.resalte = TDatosPintarTrack::kMarked;
     Pinta(dc, request);
     if (!puntos.Existe(int(sels->indice_sub))) return;
-    if (const auto pixel = PixelOf(dc, puntos[int(sels->indice_sub)])) FilledCircle(dc, *pixel, 4, TColoresIG::Black);
+    if (const auto pixel = PixelOf(dc, puntos[int(sels->indice_sub)]))
+        FilledCircle(dc, *pixel, 4, TColoresIG::Black);
 }
 
 void TVolGPS::Selecciona_Puntos(int count, const int* indexes, IDCcoord& dc) {
