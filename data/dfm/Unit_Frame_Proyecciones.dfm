@@ -5,7 +5,7 @@ object Frame_Proyecciones: TFrame_Proyecciones
     object ComboBoxProyecciones: TComboBox { OnChange = ComboBoxProyeccionesChange }
     object BotUnidades: TButton { Behind = True; Caption = '{K90}'; OnClick = BotUnidadesClick }
     object LabelDatum: TLabel { Caption = '{G15}' }
-    object ComboBoxDatums: TComboBox { }
+    object ComboBoxDatums: TComboBox { OnChange = ComboBoxDatumsChange }
   end
   object PanelOpcionesProys: TFieldsPanel { }
 end

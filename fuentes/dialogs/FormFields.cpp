@@ -63,6 +63,12 @@ bool NumberField::Read(double& value) const {
 
 bool NumberField::ReadFilled(double& value) const { return Empty() ? Refuse(*edit_) : Read(value); }
 
+DString Filled(const char* text, const DString& value) {
+    std::string filled = text;
+    if (const size_t at = std::min(filled.find("%s"), filled.find("%d")); at != filled.npos) filled.replace(at, 2, value.c_str());
+    return filled.c_str();
+}
+
 void ShowError(const char* text) { Application_MessageBox(text, nullptr, MB_Error); }
 void ShowNote(const char* text) { Application_MessageBox(text, nullptr, MB_Ok); }
 bool AskYesNo(const char* question) {

@@ -37,6 +37,9 @@ private:
     DString shown_;
 };
 
+// A translated text with the value in the place of its "%s" or "%d".
+DString Filled(const char* text, const DString& value);
+
 // Boxes with the program's name as their title.
 void ShowError(const char* text);
 void ShowNote(const char* text);

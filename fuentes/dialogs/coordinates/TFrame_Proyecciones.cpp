@@ -59,6 +59,7 @@ void TFrame_Proyecciones::DeclareControls() {
     Find(BotUnidades, "BotUnidades");
     DeclareEventVCL(&TFrame_Proyecciones::ComboBoxProyeccionesChange,
                     "TFrame_Proyecciones::ComboBoxProyeccionesChange");
+    DeclareEventVCL(&TFrame_Proyecciones::ComboBoxDatumsChange, "TFrame_Proyecciones::ComboBoxDatumsChange");
     DeclareEventVCL(&TFrame_Proyecciones::BotUnidadesClick, "TFrame_Proyecciones::BotUnidadesClick");
 }
 
@@ -208,6 +209,11 @@ void TFrame_Proyecciones::ComboBoxProyeccionesChange(TvclObject*) {
     Set_Datum_Preferido();
     Actu_Parametros();
     Actu_BotonUnits();
+    if (onChange) onChange();
+}
+
+void TFrame_Proyecciones::ComboBoxDatumsChange(TvclObject*) {
+    if (onChange) onChange();
 }
 
 void TFrame_Proyecciones::BotUnidadesClick(TvclObject*) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <vector>
 
 #include "dialogs/FormFields.h"
@@ -32,7 +33,7 @@ public:
     void Set_Datum_Preferido();
     void Set_Vertical(bool vertical);  // the parameters below the choices, or beside them
 
-    void ComboBoxProyeccionesChange(TvclObject*);
+    std::function<void()> onChange;  // the user has chosen another projection or datum
 
     TComboBox *ComboBoxProyecciones = nullptr, *ComboBoxDatums = nullptr;
     TPanel* PanelOpcionesProys = nullptr;
@@ -45,6 +46,8 @@ private:
         forms::NumberField number;
     };
 
+    void ComboBoxProyeccionesChange(TvclObject*);
+    void ComboBoxDatumsChange(TvclObject*);
     void BotUnidadesClick(TvclObject*);
     void FillProjections(bool withUnits);
     Editor MakeEditor(const TParamProy& parameter, int index);

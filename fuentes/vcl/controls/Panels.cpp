@@ -80,6 +80,7 @@ TvclObject* TGroupBox::Creat(TControl* parent) {
     title_ = new wxStaticText(this, 1, DatosDFM.Caption, {DatosDFM.Layout == loPlaced ? 12 : 0, 0});
     if (DatosDFM.Layout != loPlaced) title_->SetFont(title_->GetFont().Bold());
     title_->Show(DatosDFM.Caption.strlen());
+    if (DatosDFM.Layout != loPlaced) title_->SetSize(TitleSize() + wxSize(1, 0));
     return this;
 }
 
@@ -96,6 +97,7 @@ void TGroupBox::SetCaption(const char* text) {
     if (!title_) return;
     title_->SetLabel(DatosDFM.Caption);
     title_->Show(DatosDFM.Caption.strlen());
+    if (DatosDFM.Layout != loPlaced) title_->SetSize(TitleSize() + wxSize(1, 0));
 }
 
 // The title hides the part of the line behind it.

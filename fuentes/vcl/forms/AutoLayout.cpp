@@ -80,6 +80,8 @@ wxSize BestSize(const TControl& control) {
     return window.GetBestSize();
 }
 
+int FieldHeight(const TControl& control) { return control.Ventana()->GetCharHeight() + 2 * gap; }
+
 // Measuring hundreds of items would be slow: only those that are nearly as long as the longest count.
 wxSize ComboSize(const TComboBox& combo) {
     size_t longest = 0;
@@ -88,7 +90,8 @@ wxSize ComboSize(const TComboBox& combo) {
     for (unsigned i = 0; i < combo.GetCount(); i++)
         if (const wxString item = combo.GetString(i); item.size() * 5 >= longest * 4)
             width = std::max(width, combo.GetTextExtent(item).x);
-    return combo.GetSizeFromTextSize(std::min(width, Pixels(combo, widest_combo, 0).x) + 2 * gap);
+    const int height = FieldHeight(combo);  // and about the width of its arrow
+    return {std::min(width, Pixels(combo, widest_combo, 0).x) + 2 * gap + height, height};
 }
 
 // Of a control that places no others, before its Width and Height count.
@@ -114,7 +117,10 @@ wxSize OwnSize(TControl& control) {
     if (Is<TToolBar>(control)) return {0, BestSize(control).y};  // it has a menu for what doesn't fit
     if (Is<wxPanel>(control) && !Is<wxVListBox>(control)) return {0, 0};
     if (IsTall(control)) return unless_given(list_width, list_height);
-    if (Is<TEdit, TTrackBar, TProgressBar>(control)) return {unless_given(edit_width, 0).x, BestSize(control).y};
+    if (Is<TEdit>(control)) return {unless_given(edit_width, 0).x, FieldHeight(control)};
+    // Until it is shown the toolkit measures a label with the usual letters.
+    if (auto* label = dynamic_cast<TLabel*>(&control)) return label->GetTextExtent(label->GetLabelText()) + wxSize(1, 0);
+    if (Is<TTrackBar, TProgressBar>(control)) return {unless_given(edit_width, 0).x, BestSize(control).y};
     return BestSize(control);
 }
 

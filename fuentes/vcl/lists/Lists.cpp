@@ -1,5 +1,9 @@
 #include "vcl/lists/Lists.h"
 
+#include <wx/dcclient.h>
+#include <wx/renderer.h>
+#include <wx/settings.h>
+
 #include "vcl/forms/Forms.h"
 #include "vcl/painting/TCanvas.h"
 
@@ -35,9 +39,30 @@ TComboBox::~TComboBox() = default;
 TvclObject* TComboBox::Creat(TControl* parent) {
     if (DatosDFM.ComboStyle == csDropDown) Style = csDropDown;
     const TRectwxDlg r(DatosDFM, *parent);
-    wxOwnerDrawnComboBox::Create(parent->Ventana(), GetID(), wxString(), r.Pos(), r.Size(), 0, nullptr,
+    // One that is made too low keeps a narrow arrow for ever.
+    const wxSize size = parent->DatosDFM.Layout == loPlaced ? r.Size() : wxDefaultSize;
+    wxOwnerDrawnComboBox::Create(parent->Ventana(), GetID(), wxString(), r.Pos(), size, 0, nullptr,
                                  Style.wxSyle(), wxDefaultValidator, "comboBox");
+    if (Style == csDropDownList) Bind(wxEVT_PAINT, &TComboBox::PaintAsChoice, this);
     return this;
+}
+
+// As the desktop's own choices look: one button with the text and an arrow.
+void TComboBox::PaintAsChoice(wxPaintEvent&) {
+    wxPaintDC dc(this);
+    wxRendererNative& theme = wxRendererNative::Get();
+    const wxRect all = GetClientSize();
+    const int padding = FromDIP(7), state = !IsEnabled() ? wxCONTROL_DISABLED : IsPopupShown() ? wxCONTROL_PRESSED : wxCONTROL_NONE;
+    const wxRect arrow(all.width - all.height + padding / 2, padding / 2, all.height - padding, all.height - padding);
+    dc.SetBackground(GetParent()->GetBackgroundColour());
+    dc.Clear();
+    theme.DrawPushButton(this, dc, all, state);
+    theme.DrawDropArrow(this, dc, arrow, state);
+    if (HasFocus()) theme.DrawFocusRect(this, dc, wxRect(all).Deflate(padding / 2));
+    dc.SetFont(GetFont());
+    dc.SetTextForeground(wxSystemSettings::GetColour(IsEnabled() ? wxSYS_COLOUR_BTNTEXT : wxSYS_COLOUR_GRAYTEXT));
+    dc.DrawText(wxControl::Ellipsize(GetValue(), dc, wxELLIPSIZE_END, arrow.x - padding, wxELLIPSIZE_FLAGS_NONE), padding,
+                (all.height - dc.GetCharHeight()) / 2);
 }
 
 bool TComboBox::CreaEvento_WX(eTipoEventos kind) {

@@ -62,6 +62,7 @@ protected:
 
 private:
     void OnSelected(wxCommandEvent&) { DoEvent(eOnChange); }
+    void PaintAsChoice(wxPaintEvent&);
 
     TwxvclItemsC items_{*this};
     std::unique_ptr<TCanvas> canvas_;

@@ -1,0 +1,212 @@
+#include "base/System.h"
+#include "dialogs/coordinates/TForm_Dialog_Coords.h"
+#include "dialogs/coordinates/TForm_Lista_Datums.h"
+#include "dialogs/coordinates/TForm_Proyeccion.h"
+#include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
+#include "dialogs/coordinates/TFrame_Coordenada_Angular.h"
+#include "dialogs/coordinates/TFrame_Coordenadas.h"
+#include "dialogs/coordinates/TFrame_Proyecciones.h"
+#include "dialogs/TForm_Show_Frame.h"
+#include "geo/datums/TListaDatums.h"
+#include "geo/plane/TRectIGd.h"
+#include "geo/projections/TListaProyecciones.h"
+#include "settings/TConfig.h"
+#include "support/WithForms.h"
+#include "vcl/controls/Buttons.h"
+#include "vcl/lists/Lists.h"
+#include "vcl/lists/StringGrid.h"
+
+namespace {
+
+using Coordinates = WithForms;
+
+const char* NameOf(EProyeccion code) { return ListaProyecciones->Proyeccion_Tipo(code)->Nombre_Trad(); }
+
+TEST_F(Coordinates, AnglesAreShownInTheUsersWay) {
+    const struct {
+        int format;
+        EProyeccion system;
+        double value;
+        const char* shown;
+    } cases[] = {{DEG_Seconds, PROY_LatLon, 41.999999, "42 00 00.0 N"}, {DEG_Minutes, PROY_LatLon, -12.5, "12 30.000  S"},
+                 {DEG_Decimal, PROY_LatLon, -0.25, "0.250000   S"},     {DEG_Grads, PROY_LatLon, -45, "-50.0000000   "},
+                 {DEG_Seconds, PROY_UTM, -100.2, "-100   "}};
+    TForm_Show_Frame host;
+    auto& angle = *new TFrame_Coordenada_Angular(&host);
+    for (const auto& c : cases) {
+        Config->Coordenadas.Modo_Grados_Min_Seg = c.format;
+        angle.Activa(true, c.value, true, c.system);
+        EXPECT_EQ(TextOf(angle.EditGr2) + " " + TextOf(angle.EditMin) + " " + TextOf(angle.EditSeg) + " " + (angle.ComboBoxSigno->IsShown() ? TextOf(angle.ComboBoxSigno) : ""), c.shown);
+        double read = 0;
+        EXPECT_TRUE(angle.Lee(read, true));
+        EXPECT_EQ(read, c.value);
+    }
+}
+
+TEST_F(Coordinates, TypedLatitudesAreReadOrRefused) {
+    const struct {
+        const char *degrees, *minutes, *seconds;
+        std::optional<double> value;
+    } cases[] = {{"41n", "30", "36,0", 41.51}, {"-3", "30", "", -3.5}, {"41,5S", "", "", -41.5}, {"N10", "60", "", 11},
+                 {"10N", "60.1", "", {}},      {"95N", "", "", {}},    {"41", "30", "", {}},     {"10N", "half", "", {}},
+                 {"", "30", "", {}}};
+    TForm_Show_Frame host;
+    auto& angle = *new TFrame_Coordenada_Angular(&host);
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.degrees);
+        angle.Activa(true, 0.0, false, PROY_LatLon);
+        angle.EditGr2->Text = c.degrees;
+        angle.EditMin->Text = c.minutes;
+        angle.EditSeg->Text = c.seconds;
+        double read = 0;
+        messages.clear();
+        EXPECT_EQ(angle.Lee(read, true), c.value.has_value());
+        EXPECT_DOUBLE_EQ(read, c.value.value_or(0));
+        EXPECT_EQ(messages.size(), !c.value);
+    }
+}
+
+// cs2cs +proj=utm +zone=31 +datum=WGS84 +to +proj=longlat +datum=WGS84 -f %.8f: 430000 4590000
+TEST_F(Coordinates, APositionTypedInUtmSurvivesOtherSystemsAndDatums) {
+    TPuntoCoord point;
+    InForm<TForm_Dialog_Coords>([](auto& form) {
+        TFrame_Coordenadas& frame = *form.Frame_Coordenadas1;
+        Choose(*frame.ComboBoxSistema, NameOf(PROY_UTM));
+        frame.Frame_Coordenada_X_o_lat->EditGr2->Text = 430000;
+        frame.Frame_Coordenada_Y_o_lon->EditGr2->Text = 4590000;
+        frame.EditZona->Text = 31;
+        Press(form, "BotOk");  // in which hemisphere?
+        frame.EditZona->Text = "31S";
+        EXPECT_THAT(TextOf(frame.ComboBoxNS_UTM), testing::StartsWith("N"));
+        Espera();
+        ExpectWellLaidOut(form);
+        Picture(form, "Coords_UTM");
+        Choose(*frame.ComboBoxSistema, NameOf(PROY_LatLon));
+        const std::string seconds = TextOf(frame.Frame_Coordenada_X_o_lat->EditSeg);
+        Choose(*frame.ComboBoxDatums, "European 1950");
+        EXPECT_NE(TextOf(frame.Frame_Coordenada_X_o_lat->EditSeg), seconds);
+        Press(form, "BotOk");
+    });
+    ASSERT_TRUE(Ejecuta_TDialogUTM(point, "Go to", false, false, false));
+    EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("zone")));
+    EXPECT_NEAR(point.Lon(), 2.16184084, 3e-7);
+    EXPECT_NEAR(point.Lat(), 41.45853655, 3e-7);
+}
+
+TEST_F(Coordinates, WhatIsNotTouchedStaysExact) {
+    TPuntoCoord point(TPuntoGrados(-3.12345678, 51.87654321));
+    point.alt = -2345.67f;
+    const TPuntoCoord before = point;
+    InForm<TForm_Dialog_Coords>([](auto& form) {
+        TComboBox& systems = *form.Frame_Coordenadas1->ComboBoxSistema;
+        for (const EProyeccion system : {PROY_UTM, PROY_BNG, PROY_LatLon}) Choose(systems, NameOf(system));
+        Press(form, "BotOk");
+    });
+    ASSERT_TRUE(Ejecuta_TDialogUTM(point, "", false, false, false));
+    EXPECT_EQ(point, before);
+    EXPECT_EQ(point.alt, before.alt);
+}
+
+TEST_F(Coordinates, APastedPositionFillsBothAxes) {
+    TPuntoCoord point;
+    InForm<TForm_Dialog_Coords>([](auto& form) {
+        Clipboard_SetTextBuf("12.5 S 77.25 W");
+        form.Frame_Coordenadas1->Frame_Coordenada_Y_o_lon->EditGr2->Paste();
+        Espera();
+        Press(form, "BotOk");
+    });
+    ASSERT_TRUE(Ejecuta_TDialogUTM(point, "", false, false, false));
+    EXPECT_EQ(point, TPuntoCoord(TPuntoGrados(-77.25, -12.5)));
+}
+
+TEST_F(Coordinates, AProjectionChangesOnlyWithOkAndKeepsItsDecimals) {
+    TProyeccion projection;
+    projection.Set_Proyeccion(PROY_TransversalMercator);
+    TParamsProy parameters;
+    projection.GetParams(parameters);
+    for (TParamProy& parameter : parameters) *parameter.valor = 0.9996012717;
+    projection.Calculos();
+    const TProyeccion before = projection;
+    int datum = 0;
+
+    InForm<TForm_Proyeccion>([](auto& form) { Press(form, "BotOk"); });
+    EXPECT_TRUE(TForm_Proyeccion().Ejecuta(projection, &datum));
+    InForm<TForm_Proyeccion>([](auto& form) {
+        Choose(*form.Frame_Proyecciones->ComboBoxProyecciones, NameOf(PROY_UTM));
+        dynamic_cast<TEdit&>(*wxWindow::FindWindowByName(wxTextCtrlNameStr, form.Frame_Proyecciones->PanelOpcionesProys)).Text = 61;
+        Press(form, "BotOk");
+    });
+    EXPECT_FALSE(TForm_Proyeccion().Ejecuta(projection, &datum));
+    EXPECT_THAT(messages, testing::ElementsAre(testing::StartsWith("Wrong value for ")));
+    EXPECT_TRUE(projection == before);
+
+    InForm<TForm_Proyeccion>([](auto& form) {
+        Choose(*form.Frame_Proyecciones->ComboBoxProyecciones, NameOf(PROY_BNG));
+        Press(form, "BotOk");
+    });
+    EXPECT_TRUE(TForm_Proyeccion().Ejecuta(projection, &datum));
+    EXPECT_GT(datum, 0);
+    EXPECT_EQ(datum, projection.Datum_Preferido());
+}
+
+TEST_F(Coordinates, DegreesStayDegrees) {
+    TProyeccion projection;
+    projection.Set_Proyeccion(PROY_LatLonGrados);
+    InForm<TForm_Proyeccion>([](auto& form) {
+        TComboBox& choice = *form.Frame_Proyecciones->ComboBoxProyecciones;
+        const std::string degrees = TextOf(&choice);
+        Choose(choice, NameOf(PROY_UTM));
+        Choose(choice, degrees.c_str());
+        Press(form, "BotOk");
+    });
+    EXPECT_TRUE(TForm_Proyeccion().Ejecuta(projection, nullptr));
+    EXPECT_FALSE(projection.GetUsaMetros());
+}
+
+TEST_F(Coordinates, AHiddenBoxOfTheImportIsClear) {
+    TForm_Proyeccion_Datum form;
+    TProyeccion projection;
+    int datum = -1;
+    bool whole = false, one = false, layers = false;
+    InForm<TForm>([](auto& f) {
+        for (const char* name : {"CheckBoxImportWholeDir", "CheckBoxAllFilesInOne", "CheckBoxCreateLayerForFile", "BotOk"}) Press(f, name);
+    });
+    EXPECT_TRUE(form.Ejecuta(projection, datum, "", {}, true, "/maps/a.shp", whole, one, layers, true, true));
+    EXPECT_TRUE(whole && one && layers);
+    InForm<TForm>([](auto& f) { Press(f, "BotOk"); });
+    EXPECT_TRUE(form.Ejecuta(projection, datum, "", {}, true, "/maps/a.shp", whole, one, layers, false, true));
+    EXPECT_FALSE(whole || one || layers);
+}
+
+TEST_F(Coordinates, DatumsKeepTheirNumbersWhenOthersAreDeleted) {
+    const int first = Datums->Numero();
+    const auto edit = [](TStringGrid& grid, int column, int row, const char* text) {
+        TwxvclEventParams p;
+        p.X = column, p.Y = row, p.Text = text;
+        grid.DoEvent(eOnSetEditText, nullptr, &p);
+    };
+    TForm_Lista_Datums list;
+    list.inUse = [&](int datum) { return datum == first + 1; };
+    InForm<TForm_Lista_Datums>([&](auto& form) {
+        TStringGrid& grid = *form.StringGridDatums;
+        edit(grid, 0, 1, "Not WGS 84");
+        Press(form, "BotAnyadir"), Press(form, "BotAnyadir");
+        edit(grid, 0, first + 2, "Mine");
+        edit(grid, 1, first + 2, "637813");
+        edit(grid, 3, first + 2, "-87,5");
+        Press(form, "BotEliminar");
+        grid.Row = first + 1;
+        Press(form, "BotEliminar");
+        EXPECT_EQ(grid.RowCount, first + 2);
+    });
+    list.ShowModal();
+    EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("in use"), testing::HasSubstr("Save")));
+    DString error;
+    ASSERT_TRUE(Datums->Lee(error));
+    EXPECT_STREQ(Datums->Ver(0).nombre, "WGS 84");
+    EXPECT_EQ(Datums->Obten_Datum_Str("New Datum"), -1);
+    ASSERT_EQ(Datums->Obten_Datum_Str("Mine"), first + 1);
+    EXPECT_EQ(std::pair(Datums->Ver(first + 1).a, Datums->Ver(first + 1).dx), std::pair(6378137.0, -87.5));
+}
+
+}  // namespace

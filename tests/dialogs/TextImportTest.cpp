@@ -1,0 +1,88 @@
+#include <gmock/gmock.h>
+
+#include "formats/textimport/ImportTxtWpt.h"
+#include "formats/textimport/TextTable.h"
+#include "formats/textimport/TSchemaImportDataGPS.h"
+#include "support/TestFolder.h"
+#include "support/WithProjections.h"
+#include "waypoints/TBalizas.h"
+
+namespace {
+
+using testing::ElementsAre;
+using TextImport = WithProjections;
+
+TEST_F(TextImport, LinesAreSplitIntoValues) {
+    const auto split = [](std::string_view line, const char* inner = "") {
+        std::vector<std::string_view> values;
+        TextTable::Split(line, ",", inner, values);
+        return values;
+    };
+    EXPECT_THAT(split(",1,,3,"), ElementsAre("", "1", "", "3"));
+    EXPECT_THAT(split("a  b, c", " "), ElementsAre("a", "b", " c"));
+    EXPECT_THAT(split("\"x,y\",z"), ElementsAre("\"x,y\"", "z"));
+}
+
+TEST_F(TextImport, CoordinatesAreNumbersOrAngles) {
+    const std::pair<const char*, std::optional<double>> cases[] = {
+        {"41,5", 41.5}, {"4.59e6", 4590000}, {"2,25W", -2.25}, {"41°30'N", 41.5}, {"-3°30'", -3.5},
+        {"", {}},       {"X_WGS84", {}},     {"East", {}},     {"nan", {}}};
+    for (const auto& [text, value] : cases) EXPECT_EQ(TextTable::Coordinate(text), value) << text;
+}
+
+TEST_F(TextImport, AnyEncodingAndLineEndIsRead) {
+    using namespace std::string_literals;
+    const TestFolder files;
+    for (const std::string& bytes : {"\xEF\xBB\xBFé\r\n\r\n\tb"s, "\xE9\r\tb\n"s, "\xFF\xFE\xE9\0\n\0\t\0b\0"s}) {
+        TextTable table;
+        DString error;
+        ASSERT_TRUE(table.Open(files.Pon("t.txt", bytes), error));
+        std::vector<std::string> lines;
+        for (std::string_view line; table.Next(line);) lines.emplace_back(line);
+        EXPECT_THAT(lines, ElementsAre("é", "\tb"));
+    }
+}
+
+TEST_F(TextImport, ASchemaReadsBackAndAnUnknownDatumIsRefused) {
+    const TestFolder files;
+    TSchemaImportDataGPS schema, read;
+    schema.separators = ";\t";
+    schema.innerSeparators = " ";
+    schema.fields.Anyade(TSchemaImportDataGPS::Ignored);
+    schema.fields.Anyade(CAMPO_CoordX);
+    schema.datum = Datum("European 1950");
+    DString error;
+    ASSERT_TRUE(schema.GravateComo(files / "a.schema_txt", error) && read.LeeEx(files / "a.schema_txt", error)) << error.c_str();
+    EXPECT_STREQ(read.separators << read.innerSeparators, ";\t ");
+    EXPECT_EQ(read.fields.Busca(CAMPO_CoordX), 1);
+    EXPECT_EQ(read.datum, schema.datum);
+    EXPECT_FALSE(read.projection.GetUsaMetros());
+
+    std::string xml = files.Lee("a.schema_txt");
+    xml.replace(xml.find("European"), 8, "Atlantis");
+    EXPECT_FALSE(read.LeeEx(files.Pon("b.schema_txt", xml), error));
+    EXPECT_STREQ(error, "Unknown datum: Atlantis 1950");
+}
+
+TEST_F(TextImport, LinesWithoutAPositionAreLeftOutAndCounted) {
+    const TestFolder files;
+    TSchemaImportDataGPS schema;
+    schema.separators = ";";
+    for (const TEnumCampo field : {CAMPO_WaypointName, CAMPO_CoordY, CAMPO_CoordX, CAMPO_WaypointAltitude, CAMPO_WaypointTime, CAMPO_WaypointDate})
+        schema.fields.Anyade(field);
+    DString note;
+    const std::unique_ptr<TBalizas> waypoints(ImportTxtWpt::Run(
+        files.Pon("t.csv", "name;lat;lon;alt\n\"A;1\";41,5;-2,25;1200,5;10:30:00;05-03-2024;more\nnowhere\nB;95;0\nC;1S;2E\n"), schema, note));
+    ASSERT_TRUE(waypoints);
+    ASSERT_EQ(waypoints->Numero(), 2);
+    const TBaliza& first = (*waypoints)[0];
+    EXPECT_STREQ(first.GetSubString(TBaliza::Name), "A;1");
+    EXPECT_NEAR(first.Coord.Lon(), -2.25, 1e-6);
+    EXPECT_NEAR(first.Coord.Lat(), 41.5, 1e-6);
+    EXPECT_EQ(first.Coord.alt, 1200.5);
+    EXPECT_EQ(TTemps(first.Temps), TTemps(2024, 3, 5, 10, 30, 0));
+    EXPECT_THAT(note.c_str(), testing::AllOf(testing::StartsWith("@"), testing::HasSubstr("3 of 5")));
+    EXPECT_FALSE(ImportTxtWpt::Run(files / "missing.csv", schema, note));
+}
+
+}  // namespace
