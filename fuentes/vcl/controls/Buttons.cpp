@@ -17,7 +17,10 @@ TvclObject* TButton::Creat(TControl* parent) {
     if (const int kind = DatosDFM.ButtonKind; kind != bkCustom) {
         const TIdiomaWindows& words = PtrIdiomaDef->Windows;
         if (!DatosDFM.Caption.strlen())
-            DatosDFM.Caption = (kind == bkOK ? words.Aceptar : kind == bkClose ? words.Cerrar : words.Cancelar).c_str();
+            DatosDFM.Caption = (kind == bkOK      ? words.Aceptar
+                                : kind == bkClose ? words.Cerrar
+                                                  : words.Cancelar)
+                                   .c_str();
         if (ModalResult == TDataDFM().ModalResult && !(kind == bkOK && DatosDFM.BuscaEvento(eOnClick)))
             ModalResult = kind == bkOK ? ANSWER_Ok : ANSWER_Cancel;
     }
@@ -68,7 +71,13 @@ TvclObject* TRadioGroup::Creat(TControl* parent) {
     return this;
 }
 
-bool TRadioGroup::CreaEvento_WX(eTipoEventos kind) { return kind == eOnClick || TGroupBox::CreaEvento_WX(kind); }
+bool TRadioGroup::CreaEvento_WX(eTipoEventos kind) {
+    return kind == eOnClick || TGroupBox::CreaEvento_WX(kind);
+}
+
+void TRadioGroup::OnSelected(TvclObject*) {
+    if (std::exchange(told_, items_.Chosen()) != items_.Chosen()) DoEvent(eOnClick);
+}
 
 void TRadioGroup::Buttons::Clear() {
     while (!rows_.empty()) Delete(GetCount() - 1);
@@ -105,6 +114,7 @@ void TRadioGroup::Buttons::Focus() {
 
 void TRadioGroup::Buttons::Choose(int index) {
     (index >= 0 && index < GetCount() ? rows_[index].button : group_.none_)->SetValue(true);
+    group_.told_ = Chosen();
 }
 
 TvclObject* TCheckListBox::Creat(TControl* parent) {

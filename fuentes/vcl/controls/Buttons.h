@@ -4,10 +4,10 @@
 #include <wx/checklst.h>
 #include <wx/radiobut.h>
 
-#include "vcl/lists/ItemLists.h"
-#include "vcl/controls/Panels.h"
 #include "vcl/TControl.h"
 #include "vcl/TValorMng.h"
+#include "vcl/controls/Panels.h"
+#include "vcl/lists/ItemLists.h"
 
 // Buttons, and the controls that one ticks or chooses with.
 
@@ -98,9 +98,10 @@ private:
         TRadioGroup& group_;
         std::vector<Row> rows_;
     };
-    void OnSelected(TvclObject*) { DoEvent(eOnClick); }
+    void OnSelected(TvclObject*);
 
     Buttons items_{*this};
+    int told_ = -1;                  // the choice that the form knows
     wxRadioButton* none_ = nullptr;  // hidden: the toolkit always has one of them on
 };
 
