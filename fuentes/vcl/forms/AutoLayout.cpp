@@ -25,7 +25,9 @@ bool Is(const TControl& control) {
     return (dynamic_cast<const Classes*>(&control) || ...);
 }
 
-wxSize Pixels(const TControl& control, int width, int height) { return TRectwxDlg(width, height, control).Size(); }
+wxSize Pixels(const TControl& control, int width, int height) {
+    return TRectwxDlg(width, height, control).Size();
+}
 wxSize Given(const TControl& control) {
     return Pixels(control, control.DatosDFM.LeastWidth, control.DatosDFM.LeastHeight);
 }
@@ -35,7 +37,8 @@ bool Wraps(const TControl& control) { return control.DatosDFM.WordWrap && Is<TLa
 // Lists, previews and containers take any height; the others are as high as a line.
 bool IsTall(const TControl& control) {
     if (Is<TEdit>(control)) return Is<TMemo>(control);
-    return !Is<TLabel, wxAnyButton, TCheckBox, TRadioButton, TComboBox, TTrackBar, TProgressBar, TDateTimePicker>(control);
+    return !Is<TLabel, wxAnyButton, TCheckBox, TRadioButton, TComboBox, TTrackBar, TProgressBar,
+               TDateTimePicker>(control);
 }
 
 bool IsWindow(const TControl& control) {
@@ -76,7 +79,8 @@ wxString Wrapped(const TControl& label, int width) {
 
 wxSize BestSize(const TControl& control) {
     wxWindow& window = *control.Ventana();
-    if (window.GetMinSize() != wxDefaultSize) window.SetMinSize(wxDefaultSize);  // it was made with another size
+    if (window.GetMinSize() != wxDefaultSize)
+        window.SetMinSize(wxDefaultSize);  // it was made with another size
     return window.GetBestSize();
 }
 
@@ -106,8 +110,7 @@ wxSize OwnSize(TControl& control) {
         return {std::min(text, unless_given(message_width, 0).x), 0};
     }
     if (const auto* combo = dynamic_cast<TComboBox*>(&control)) return ComboSize(*combo);
-    if (Is<TDateTimePicker>(control))
-        return {unless_given(picker_width, 0).x, BestSize(control.Controles()[0]).y};
+    if (Is<TDateTimePicker>(control)) return {unless_given(picker_width, 0).x, FieldHeight(control)};
     if (auto* pages = dynamic_cast<TPageControl*>(&control)) {
         wxSize page(0, 0);
         for (TControl& sheet : control.Controles()) page.IncTo(LeastSize(sheet));
@@ -119,7 +122,8 @@ wxSize OwnSize(TControl& control) {
     if (IsTall(control)) return unless_given(list_width, list_height);
     if (Is<TEdit>(control)) return {unless_given(edit_width, 0).x, FieldHeight(control)};
     // Until it is shown the toolkit measures a label with the usual letters.
-    if (auto* label = dynamic_cast<TLabel*>(&control)) return label->GetTextExtent(label->GetLabelText()) + wxSize(1, 0);
+    if (auto* label = dynamic_cast<TLabel*>(&control))
+        return label->GetTextExtent(label->GetLabelText()) + wxSize(1, 0);
     if (Is<TTrackBar, TProgressBar>(control)) return {unless_given(edit_width, 0).x, BestSize(control).y};
     return BestSize(control);
 }
@@ -161,8 +165,9 @@ public:
             heights.push_back(LineHeight(line, widths.emplace_back(CellWidths(line, area.width))));
             spare -= GapAbove(line) + heights.back();
         }
-        spare = std::max(spare, 0);
-        auto growing = static_cast<int>(std::ranges::count_if(lines_, [&](const Line& l) { return Grows(l); }));
+        if (!Is<TForm>(control_) || !HasGrowingLine()) spare = std::max(spare, 0);  // else its lists give way
+        auto growing =
+            static_cast<int>(std::ranges::count_if(lines_, [&](const Line& l) { return Grows(l); }));
         int y = area.y + top_;
         for (size_t i = 0; i < lines_.size(); i++) {
             const Line& line = lines_[i];
@@ -189,7 +194,8 @@ public:
 
     static int HeightOf(TControl& control, int width, int labels) {
         if (HasLayout(control) && !Is<TScrollBox>(control)) return Container(control, labels).HeightAt(width);
-        const int own = Wraps(control) ? control.Ventana()->GetTextExtent(Wrapped(control, width)).y : OwnSize(control).y;
+        const int own =
+            Wraps(control) ? control.Ventana()->GetTextExtent(Wrapped(control, width)).y : OwnSize(control).y;
         return std::max(own, Given(control).y);
     }
 
@@ -233,15 +239,19 @@ private:
     bool SharesLabels(const Line& line, const TControl& cell) const {
         const int inner = cell.DatosDFM.Layout;
         return (kind_ == loColumn || kind_ == loFields) && !line.indented && line.cells.size() == 1 &&
-               (inner == loColumn || inner == loFields) && cell.DatosDFM.Margin <= 0 && !Is<TGroupBox, TScrollBox>(cell);
+               (inner == loColumn || inner == loFields) && cell.DatosDFM.Margin <= 0 &&
+               !Is<TGroupBox, TScrollBox>(cell);
     }
-    int LabelsOf(const Line& line, const TControl& cell) const { return SharesLabels(line, cell) ? labels_ : 0; }
+    int LabelsOf(const Line& line, const TControl& cell) const {
+        return SharesLabels(line, cell) ? labels_ : 0;
+    }
 
     int WidestLabel() const {
         int width = 0;
         for (const Line& line : lines_) {
             if (line.label) width = std::max(width, LeastWidthOf(*line.label, 0));
-            if (SharesLabels(line, *line.cells[0])) width = std::max(width, Container(*line.cells[0], 0).labels_);
+            if (SharesLabels(line, *line.cells[0]))
+                width = std::max(width, Container(*line.cells[0], 0).labels_);
         }
         return width;
     }
@@ -271,12 +281,15 @@ private:
         std::vector<int> widths;
         for (TControl* cell : line.cells) widths.push_back(LeastWidthOf(*cell, LabelsOf(line, *cell)));
         if (kind_ == loButtons)
-            std::ranges::fill(widths, std::max(std::ranges::max(widths), Pixels(control_, button_width, 0).x));
+            std::ranges::fill(widths,
+                              std::max(std::ranges::max(widths), Pixels(control_, button_width, 0).x));
         int spare = width - left_ - side_ - Indent(line) + gap, stretching = 0;
         for (size_t i = 0; i < widths.size(); i++) {
             spare -= widths[i] + gap;
             stretching += Stretches(line, *line.cells[i]);
         }
+        if (width > 0 && spare < 0 && widths.size() == 1 && Grows(line))
+            widths[0] += spare;  // on a small screen
         for (size_t i = 0; i < widths.size() && spare > 0; i++) {
             const int share = Stretches(line, *line.cells[i]) ? spare / stretching-- : 0;
             widths[i] += share;
