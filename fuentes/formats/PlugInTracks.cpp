@@ -1,0 +1,50 @@
+#include "formats/PlugInTracks.h"
+
+#include <algorithm>
+#include <cstddef>
+
+#include "formats/TrackPoints.h"
+#include "tracks/TVolGPS.h"
+
+TDataLoaderPlugIn ReceiverOfPoints(TVolGPS& track) {
+    TDataLoaderPlugIn loader;
+    loader.hostContext = &track;
+    loader.NewPoint = VarnoPCallbackNewPointTrk;
+    return loader;
+}
+
+int VarnoPCallbackNewPointTrk(TDataLoaderPlugIn* loader, TDataHeaderPlugIn* header, TDataPointPlugIn* point) {
+    constexpr int kMostReserved = 1 << 20;  // the count may come from a damaged file
+    TVolGPS& track = *static_cast<TVolGPS*>(loader->hostContext);
+    if (track.NumeroPuntos() == 0 && header) {
+        track.puntos.Num_Maximo(std::clamp(header->pointCount, 0, kMostReserved));
+        track.nombre_corto = header->name;
+        track.comentarios = header->secondText;
+        track.despegue = header->thirdText;
+    }
+    return track.puntos.Anyade().Lee_PlugIn(*point);
+}
+
+bool TPuntVol::Lee_PlugIn(const TDataPointPlugIn& record) {
+    constexpr float kZeroCelsius = 273.15f;
+    if (!ImportPosition(TCambioDatum(kWgs84, kInternalDatum), record.longitude, record.latitude, Coord))
+        return false;
+    AlturaGPS = float(record.altitude);
+    AlturaBaro = float(record.secondAltitude);
+    Coord.alt = Altura();
+    Temps = record.time;
+    if (record.size <= int(offsetof(TDataPointPlugIn, heartRate))) return true;
+    SetHRMPulso(record.heartRate);
+    if (record.cadence) SetRPMCadencia(record.cadence);
+    if (record.temperature) SetTemperatura(float(record.temperature) + kZeroCelsius);
+    return true;
+}
+
+void TPuntVol::Guarda_PlugIn(TDataPointPlugIn& record) const {
+    constexpr float kNoGpsAltitude = -8000;
+    record.longitude = Coord.Lon();
+    record.latitude = Coord.Lat();
+    record.time = Temps;
+    record.altitude = AlturaGPS > kNoGpsAltitude ? AlturaGPS : Altura();
+    record.secondAltitude = AlturaGPS > kNoGpsAltitude ? AlturaBaro : Altura();
+}

@@ -1,0 +1,65 @@
+#include "formats/TrackPoints.h"
+
+#include "elements/attachments/TContenedor.h"
+#include "tracks/TVolGPS.h"
+
+bool HasTime(const TPuntVol& point) {
+    constexpr double kYear1971 = 365 * 86400.0;  // as TTemps::Es_Valido
+    return point.Temps.segs >= kYear1971;
+}
+
+ExportedPositions::ExportedPositions() {
+    TPuntVol point;
+    point.Set_Coord_PorDefecto();
+    standIn_ = point.Coord;
+}
+
+bool ExportedPositions::Has(const TPuntoCoord& position) const {
+    return position.Rellenado() && position != standIn_;
+}
+
+bool ExportedPositions::Get(const TPuntoCoord& position, double& longitude, double& latitude) const {
+    longitude = position.Lon(), latitude = position.Lat();
+    return Has(position) && (shift_.Nulo() || shift_(longitude, latitude));
+}
+
+bool ImportPosition(const TCambioDatum& shift, double longitude, double latitude, TPuntoCoord& position) {
+    if (!shift.Nulo() && !shift(longitude, latitude)) return false;
+    position.Set_Grados(longitude, latitude);
+    return true;
+}
+
+const TBaliza* StoredWaypoint(const TPuntVol& point) {
+    const TRkBaliza* waypoint = point.Baliza();
+    return waypoint && !waypoint->EsInioFin() ? waypoint : nullptr;
+}
+
+DString SectionAttachments(const TPuntVol& point, AttachmentWriter write, const TStringNomFitx& file) {
+    DString lines;
+    const TDatosTramoTrack* section = point.DatosTramo();
+    if (section && section->Contenedor) ((*section->Contenedor).*write)(lines, true, file, nullptr);
+    return lines;
+}
+
+DString WaypointAttachments(const TPuntVol& point, AttachmentWriter write, const TStringNomFitx& file) {
+    DString lines;
+    const TBaliza* waypoint = StoredWaypoint(point);
+    if (!waypoint) return lines;
+    TFitxCont logo(nullptr, nullptr);
+    point.Baliza_to_OldContenedor_Logo(logo);
+    const TContenedor none(nullptr);
+    ((waypoint->Contenedor ? *waypoint->Contenedor : none).*write)(lines, false, file, &logo);
+    return lines;
+}
+
+void MoveBreaksToSections(TVolGPS& track) {
+    const std::span<TPuntVol> points = track.puntos.Bloque();
+    for (size_t i = 1; i + 1 < points.size(); i++) {
+        TPuntVol &point = points[i], &copy = points[i + 1];
+        if (point.Estado.joined || !copy.Estado.joined || !copy.DatosTramo()) continue;
+        if (point.Coord != copy.Coord || point.Temps.segs != copy.Temps.segs) continue;
+        point.Estado.joined = true;
+        copy.Estado.joined = false;
+        i++;
+    }
+}

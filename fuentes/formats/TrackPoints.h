@@ -1,0 +1,54 @@
+#pragma once
+
+#include "geo/datums/DatumShift.h"
+#include "geo/positions/TPuntoCoord.h"
+
+class DString;
+class TBaliza;
+class TContenedor;
+class TFitxCont;
+class TPuntVol;
+class TStringNomFitx;
+class TVolGPS;
+struct TrackHeader;
+
+// What the track formats share about points and texts.
+
+inline constexpr int kWgs84 = 0, kInternalDatum = -1;
+inline constexpr float kMissingAltitude = -9999;
+
+inline bool IsAltitude(float metres) { return metres > -999; }
+bool HasTime(const TPuntVol& point);
+
+// Positions on their way out to WGS 84.
+class ExportedPositions {
+public:
+    ExportedPositions();
+
+    bool Has(const TPuntoCoord& position) const;  // it is neither empty nor the stand-in of files without any
+    bool Get(const TPuntoCoord& position, double& longitude, double& latitude) const;
+
+private:
+    TCambioDatum shift_{kInternalDatum, kWgs84};
+    TPuntoCoord standIn_;
+};
+
+// Degrees of a file become the position, whose altitude stays. False: they can't be converted.
+bool ImportPosition(const TCambioDatum& shift, double longitude, double latitude, TPuntoCoord& position);
+
+const TBaliza* StoredWaypoint(const TPuntVol& point);  // null too for the flag of a start or end
+
+// The attachment lines of a point's section or waypoint, in TRK or IGC form, without a last line end; or "".
+using AttachmentWriter = void (TContenedor::*)(DString&, bool, const TStringNomFitx&, const TFitxCont*) const;
+DString SectionAttachments(const TPuntVol& point, AttachmentWriter write, const TStringNomFitx& file);
+DString WaypointAttachments(const TPuntVol& point, AttachmentWriter write, const TStringNomFitx& file);
+
+// A file may hold a break at the point whose joined copy starts a section: it belongs to the copy.
+void MoveBreaksToSections(TVolGPS& track);
+
+// For tables of a track's texts: TextOf<&TrackHeader::piloto>.
+using TrackText = DString& (*)(TrackHeader&);
+template <auto member>
+DString& TextOf(TrackHeader& header) {
+    return header.*member;
+}

@@ -1,0 +1,177 @@
+// Opening a track: the reader for each extension, and what follows every reading.
+#include "base/TMonitorProc.h"
+#include "elements/attachments/TContenedor.h"
+#include "files/archives/Zip.h"
+#include "files/folders/TGestorArchivosTemporales.h"
+#include "formats/FileWork.h"
+#include "formats/gpx/TGestorGPXvarno.h"
+#include "formats/text/TLectorTXTMapsource.h"
+#include "formats/text/TextTracks.h"
+#include "tracks/TVolGPS.h"
+
+namespace {
+
+struct Request {
+    TVolGPS& track;
+    const TStringNomFitx& name;
+    DString& error;
+    TMonitorProc* monitor;
+    bool headerOnly;
+};
+
+template <auto read>
+bool FromOpenFile(const Request& r) {
+    TFicheroZKV file;
+    if (!file.Abre(r.name, kReadText, &r.error, r.monitor)) return false;
+    if constexpr (std::is_invocable_v<decltype(read), TVolGPS&, TFicheroZKV&, DString&, TMonitorProc*, bool>)
+        return std::invoke(read, r.track, file, r.error, r.monitor, r.headerOnly);
+    else
+        return read(r.track, file, r.error, r.monitor);
+}
+
+bool ReadBinary(const Request& r) { return r.track.Lee_BTRK(r.name, r.error, r.monitor, r.headerOnly); }
+bool ReadXml(const Request& r) { return r.track.Lee_XML(r.name, r.error, r.monitor); }
+bool Lee_Fugawi_KK(const Request&) { return false; }
+
+bool ReadZippedIgc(const Request& r) {
+    TStringNomFitx entry = r.name.nom_fitx_ext();
+    entry.Cambia_Ext("igc");
+    TStringNomFitx unpacked = GestorArchivosTemporales.Nuevo("igc");
+    const bool found = Desenzipa(r.name, entry, unpacked, true);
+    if (!found) r.error = "Error unziping file in IGZ";
+    const bool read =
+        found && FromOpenFile<&TVolGPS::Lee_IGC>({r.track, unpacked, r.error, r.monitor, r.headerOnly});
+    GestorArchivosTemporales.Fin(unpacked);
+    return read;
+}
+
+bool Lee_TXT(const Request& r) {
+    if (!TLectorTXTMapsource::Lee(r.name, r.error, nullptr, nullptr, &r.track)) return false;
+    if (r.error.strlen()) AddNote(r.error, DString(r.error));  // of points that were dropped
+    r.track.nombre.Cambia_Ext("TRK");
+    return true;
+}
+
+bool Lee_Track_PlugIn(const Request& r) {
+    // TODO(mapindex): when a plug-in reads it (EsFicheroTrack), Lee_Track with ReceiverOfPoints(r.track) of
+    // formats/PlugInTracks.h, then Set_IGC with the text that it answers
+    r.error = DString("Unknown file format opening track: ") << r.name;
+    return false;
+}
+
+struct Reader {
+    const char* extension;
+    bool (*read)(const Request&);
+    bool writesBack;  // unless its reader finds otherwise
+};
+
+constexpr Reader kReaders[] = {
+    {"TRK", FromOpenFile<&TVolGPS::Lee_TRK>, true},
+    {"BTRK", ReadBinary, true},
+    {"PLT", FromOpenFile<Lee_OZI>, true},
+    {"IGC", FromOpenFile<&TVolGPS::Lee_IGC>, true},
+    {"IGZ", ReadZippedIgc, false},
+    {"GPX", ReadXml, true},
+    {"KML", ReadXml, false},
+    {"KMZ", ReadXml, false},
+    {"TCX", ReadXml, false},
+    {"CRS", ReadXml, false},
+    {"CMP", FromOpenFile<Lee_CMP>, false},
+    {"FugawiKK", Lee_Fugawi_KK, false},
+    {"TXT", Lee_TXT, false},
+    {"HRM", FromOpenFile<Lee_Pulso_HRM>, false},
+    {"CSV", FromOpenFile<Lee_Pulso_CSV>, false},
+    {"APRS", FromOpenFile<Lee_APRS>, false},
+    {"NMEA", FromOpenFile<Lee_NMEA>, false},
+    {"LOG", FromOpenFile<Lee_LOG_Magellan>, true},
+};
+
+Reader ReaderFor(const TStringNomFitx& name) {
+    for (const Reader& reader : kReaders)
+        if (name.es_extension(reader.extension)) return reader;
+    return {"", Lee_Track_PlugIn, false};
+}
+
+// What the first track of a file says of itself.
+void TakeDescription(TVolGPS& track, const TVolGPS& first) {
+    track.comentarios = first.comentarios;
+    track.enlace = first.enlace;
+    track.color = first.color;
+}
+
+}  // namespace
+
+bool TVolGPS::Lee(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {
+    return LeeEx(file, error, monitor, false, nullptr);
+}
+
+bool TVolGPS::LeeEx(const TStringNomFitx& file, DString& error, TMonitorProc* monitor, bool header_only,
+                    const char* options) {
+    const TStringNomFitx name = file;  // it may be the track's own
+    const Reader reader = ReaderFor(name);
+    nombre = name;
+    recalcular = true;
+    bits.nuevo = !reader.writesBack;
+    DString message;
+    const bool read = reader.read({*this, name, message, monitor, header_only});
+    if (message.strlen()) error = message;
+    const bool asksForName = bits.nuevo || message.strlen() > 0;
+    if (!read) return bits.nuevo = true, false;
+
+    if (!header_only && DString(options).strstr("/noRecalc") < 0) {
+        puntos.Compacta();
+        recalcular = true;
+        Recalculate(true, false, true, monitor);
+        if (TMonitorProc::HayStop(monitor)) return FailAsCancelled(error);
+    }
+    TeGuarde();
+    bits.nuevo = asksForName;
+    return true;
+}
+
+bool TVolGPS::Lee_XML(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {
+    VectorP<TElementoGPS> elements;
+    if (!TGestorGPXvarno().Lee(file, file, elements, error, monitor, nullptr, "/noRecalc")) return false;
+    int tracks = 0;
+    for (TElementoGPS& element : elements) {
+        if (element.Tipo() != OBJ_Track) continue;
+        auto& track = static_cast<TVolGPS&>(element);
+        if (tracks++ == 0) TakeDescription(*this, track);
+        if (NumeroPuntos() > 0 && track.NumeroPuntos() > 0) {
+            track.puntos[0].Estado.joined = false;
+            TDatosTramoTrack& section = track.puntos[0].CreateDatosTramo();
+            section.Nombre = track.nombre;
+            section.Color = track.color;
+        }
+        track.ClearWaypoints();  // they leave with their points
+        puntos.Splice(-1, track.puntos);
+    }
+    if (tracks == 0) {
+        error = "No trk sections in this file!";
+        return false;
+    }
+    VerificaCamposExtra();
+    recalcular = true;
+    if (tracks < elements.Numero()) {  // saving must not write over the others
+        nombre.Cambia_Ext("trk");
+        bits.nuevo = true;
+    }
+    return true;
+}
+
+void TVolGPS::Lista_Todos_Archivos(VectorS<TStringNomFitx>& main, VectorS<TStringNomFitx>& attached) {
+    main.Anyade(nombre);
+    if (nombre.es_extension("btrk")) return;  // it holds them
+    if (Contenedor) Contenedor->Lista_Todos_Archivos(main, attached);
+    for (TPuntVol& point : puntos) {
+        if (TContenedor* files = point.Baliza() ? point.Baliza()->GetContenedor() : nullptr)
+            files->Lista_Todos_Archivos(main, attached);
+        if (const TDatosTramoTrack* section = point.DatosTramo(); section && section->Contenedor)
+            section->Contenedor->Lista_Todos_Archivos(main, attached);
+    }
+}
+
+bool TVolGPS::GetTitulo(DString& text) {
+    Nom__Elemento(text);
+    return true;
+}

@@ -1,0 +1,254 @@
+// Saving a track: the writer for each extension, and the recording that grows in its file.
+#include <algorithm>
+
+#include "base/TMonitorProc.h"
+#include "elements/lifetime/TThreadBlockElem.h"
+#include "files/folders/TFitxUtils.h"
+#include "formats/FileWork.h"
+#include "formats/gpx/GpxWriting.h"
+#include "formats/gpx/TGestorGPXvarno.h"
+#include "formats/igc/IgcPoints.h"
+#include "formats/text/TextTracks.h"
+#include "formats/trk/TrkPoints.h"
+#include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
+
+namespace {
+
+// ---- Whole files
+
+struct Request {
+    TVolGPS& track;
+    const TStringNomFitx& name;
+    DString& error;
+    TMonitorProc* monitor;
+    const char* options;
+};
+
+template <auto write, int mode>
+bool IntoOpenFile(const Request& r) {
+    return SaveFile(r.name, mode, r.error,
+                    [&](TFicheroZKV& file) { return std::invoke(write, r.track, file, r.error, r.monitor); });
+}
+
+bool WriteTrk(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* monitor) {
+    return track.Guarda_TRK(file, monitor) || (TMonitorProc::HayStop(monitor) && FailAsCancelled(error));
+}
+
+bool WriteIgc(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* monitor) {
+    return track.Guarda_IGC(file, error, true, monitor);
+}
+
+bool WriteGpx(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* monitor) {
+    return track.Guarda_GPX(file, error, monitor);
+}
+
+bool SaveBinary(const Request& r) {
+    if (r.track.nombre.es_extension("BTRK") || !r.track.Modificado())
+        return r.track.Guarda_BTRK(r.name, r.error, r.monitor, r.options);
+    r.error = "El archivo ha sido modificado. Antes de guardar BTRK, guardalo en su formato original";
+    return false;
+}
+
+bool SaveKml(const Request& r) {
+    VectorP<TElementoGPS> alone(1, 1, false);
+    alone.Anyade(r.track);
+    return TGestorGPXvarno().Guarda(r.name, alone, r.error, r.monitor);
+}
+
+bool Guarda_Export_Vectorial(const Request&) { return false; }
+
+bool Guarda_PlugIn(const Request& r) {
+    // TODO(mapindex): when a plug-in writes it (EsFicheroTrack), answer its Guarda_Track
+    r.error = DString("Unknown file format saving tracks: ") << r.name;
+    return false;
+}
+
+struct Writer {
+    const char* extension;
+    bool (*write)(const Request&);
+    bool own = false;  // the file becomes the track's
+};
+
+constexpr Writer kWriters[] = {
+    {"TRK", IntoOpenFile<WriteTrk, kWriteText>, true},
+    {"IGC", IntoOpenFile<WriteIgc, kWritePlainText>, true},
+    {"BTRK", SaveBinary, true},
+    {"PLT", IntoOpenFile<Guarda_PLT, kWriteText>, true},
+    {"GPX", IntoOpenFile<WriteGpx, kWritePlainText>, true},
+    {"LOG", IntoOpenFile<Guarda_LOG_Magellan, kWritePlainText>, true},
+    {"KML", SaveKml},
+    {"KMZ", SaveKml},
+    {"TCX", IntoOpenFile<WriteCourse, kWritePlainText>},
+    {"CRS", IntoOpenFile<WriteCourse, kWritePlainText>},
+    {"NMEA", IntoOpenFile<Guarda_NMEA, kWritePlainText>},
+    {"JSON", IntoOpenFile<Guarda_JSON, kWriteText>},
+    {"BORDER", IntoOpenFile<Guarda_BORDER, kWriteText>},
+    {"E00", Guarda_Export_Vectorial},
+    {"SHP", Guarda_Export_Vectorial},
+    {"DGN", Guarda_Export_Vectorial},
+    {"DXF", Guarda_Export_Vectorial},
+    {"DWG", Guarda_Export_Vectorial},
+};
+
+Writer WriterFor(const TStringNomFitx& name) {
+    for (const Writer& writer : kWriters)
+        if (name.es_extension(writer.extension)) return writer;
+    return {"", Guarda_PlugIn};
+}
+
+// ---- Recordings
+
+bool CanGrow(const TStringNomFitx& name) {
+    return name.es_extension("TRK") || name.es_extension("IGC") || name.es_extension("GPX");
+}
+
+bool IsThinned(const TVolGPS& track) { return track.puntos_guardados > 0; }
+
+int FirstUnsavedPoint(const TVolGPS& track) {
+    constexpr double kSameMoment = 0.0005;
+    const double saved = track.ultimo_guardado.Segs1970() + kSameMoment;
+    int first = track.NumeroPuntos();
+    while (first > 0 && track.puntos[first - 1].Temps > saved) first--;
+    return first;
+}
+
+bool AppendLines(TVolGPS& track, TFicheroZKV& file, int first) {
+    const std::span<TPuntVol> points = track.puntos.Bloque().subspan(size_t(first));
+    RecordText text;
+    if (track.nombre.es_extension("IGC")) {
+        // TODO(flights): with firma_en_curso, write from its position on, digest it, and end with a new G
+        // record
+        IgcPointWriter writer(file.Nombre(), track.campos_punto, track.ultimo_guardado.Segs1970());
+        for (TPuntVol& point : points) writer.Guarda_IGC(text, point);
+    } else {
+        const TrkPointWriter writer(file.Nombre(), TrkCoordinateForm(), TrkPointWriter::kLiveDecimals);
+        for (const TPuntVol& point : points) writer.Crea_Str_TRK(text, point);
+    }
+    return text.WriteTo(file);
+}
+
+// A power cut or a full disk may have left half a line.
+bool GoBehindLastLine(TFicheroZKV& file) {
+    constexpr long long kLongestLine = 4096;
+    const long long size = file.FileSize64(), start = std::max(size - kLongestLine, 0LL);
+    std::string tail(size_t(size - start), '\0');
+    if (!file.LeeBytesPos(start, tail.data(), std::ssize(tail))) return false;
+    const size_t end = tail.find_last_of("\r\n");
+    return end == tail.npos || end + 1 == tail.size() ||
+           (file.Posicionate64(start + static_cast<long long>(end) + 1) && file.SetEndOfFile());
+}
+
+// Into a file that is there: the new points, or at first all of the track behind what the file holds.
+bool Continue(TVolGPS& track, bool atFirst, DString& error) {
+    const int first = atFirst ? 0 : FirstUnsavedPoint(track);
+    if (first == track.NumeroPuntos()) return true;
+    const bool trk = track.nombre.es_extension("TRK");
+    TFicheroZKV file;
+    if (!file.Abre(track.nombre, kChangeInPlace, &error)) return false;
+    file.Separador = 0;
+    bool written = false;
+    if (track.nombre.es_extension("GPX"))
+        written = AppendToGpx(file, track, first);
+    else if (GoBehindLastLine(file))
+        written = !atFirst ? AppendLines(track, file, first)
+                  : trk    ? track.Guarda_TRK(file, nullptr)
+                           : track.Guarda_IGC(file, error, false, nullptr);
+    const bool closed = file.CierraEx(true, &error);
+    if (closed && !written) TFicheroZKV::ComposeStringError(error, kWriteText, track.nombre);
+    if (!closed || !written) return false;
+    if (atFirst) track.puntos_guardados++;  // as after thinning, only the file has all points
+    if (trk && !atFirst) track.ActualizaResumen_TRK();
+    return true;
+}
+
+int ThinningStep() {
+    switch (int(Config->TiempoReal.Track_Reduction)) {  // the percentage that goes
+        case 0:
+            return 1;
+        case 50:
+            return 2;
+        case 90:
+            return 10;
+        case 95:
+            return 20;
+        default:
+            return 5;
+    }
+}
+
+// Points up to `reduccion_fin` may be thinned; up to `reduccion_ini` they have been.
+void Thin(TVolGPS& track, int keep) {
+    constexpr int kLeastBatch = 501;
+    track.reduccion_fin = std::max(track.reduccion_fin, track.NumeroPuntos() - 1 - keep);
+    const int done = track.reduccion_ini, due = std::min(track.reduccion_fin, track.NumeroPuntos() - 2);
+    if (track.reduccion_fin - done < kLeastBatch) return;
+
+    const TThreadBlockElem block(track, true, "GravateAppendReduciendo");
+    const int step = ThinningStep();
+    const int removed = track.RemovePoints(
+        [&](int i) { return i > done && i <= due && i % step != 0 && !track.puntos[i].EsProtected(); });
+    track.reduccion_ini = track.reduccion_fin -= removed;
+    track.puntos_guardados += removed;
+    if (removed == 0) return;
+    track.recalcular = true;
+    track.Recalculate(true, false, false);
+    track.Post_DatosModificados(&track);
+}
+
+// Only its file has all its points.
+bool SaveThinned(const Request& r) {
+    constexpr int kKeptPoints = 100000;
+    TVolGPS& track = r.track;
+    if (!track.GravateAppendReduciendo(r.error, kKeptPoints)) return false;
+    if (r.name.Vista() == track.nombre.Vista()) return true;
+    if (r.name.es_extension(track.nombre.extension()))
+        return TFitxUtils::Copy(track.nombre, r.name, r.error, true);
+    TVolGPS whole;
+    DString note;
+    if (!whole.Lee(track.nombre, note, r.monitor)) return r.error = note, false;
+    if (!whole.GravateComo(r.name, r.error, r.monitor, r.options)) return false;
+    if (r.name.es_extension("TRK")) track.pos_resumen = whole.pos_resumen;
+    return true;
+}
+
+}  // namespace
+
+bool TVolGPS::GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc* monitor,
+                          const char* options) {
+    if (bits.save_prohibido) {
+        error = "datos.obj->bits.save_prohibido";
+        return false;
+    }
+    const TStringNomFitx name = file;  // it may be the track's own
+    const Writer writer = WriterFor(name);
+    const Request request{*this, name, error, monitor, options};
+    const bool thinned = IsThinned(*this);
+    if (!(thinned ? SaveThinned(request) : writer.write(request))) return false;
+    if (!writer.own || (thinned && !CanGrow(name))) return true;
+
+    nombre = name;
+    if ((en_vivo || !ultimo_guardado.Es_NULL()) && NumeroPuntos() > 0)
+        ultimo_guardado = TTemps(puntos.Last().Temps);
+    TeGuarde();
+    return true;
+}
+
+bool TVolGPS::GravateAppendReduciendo(DString& error, int keep) {
+    if (bits.save_prohibido) return false;
+    if (!CanGrow(nombre)) {
+        if (!IsThinned(*this)) return GravateI(error, nullptr);
+        error = DString("Error name in GravateAppendReduciendo ") << nombre;
+        return false;
+    }
+    if (NumeroPuntos() == 0) return true;
+
+    const bool fileIsThere = TFitxUtils::Tamanyo_Archivo_b(nombre) > 0;
+    if (!(fileIsThere ? Continue(*this, ultimo_guardado.Es_NULL(), error)
+                      : WriterFor(nombre).write({*this, nombre, error, nullptr, nullptr})))
+        return false;
+    ultimo_guardado = TTemps(puntos.Last().Temps);
+    TeGuarde();
+    Thin(*this, keep);
+    return true;
+}

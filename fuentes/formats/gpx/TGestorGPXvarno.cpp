@@ -1,0 +1,159 @@
+#include "formats/gpx/TGestorGPXvarno.h"
+
+#include <algorithm>
+#include <set>
+#include <unordered_map>
+
+#include "base/TMonitorProc.h"
+#include "files/archives/Zip.h"
+#include "formats/FileWork.h"
+#include "formats/TrackPoints.h"
+#include "formats/gpx/GpxReading.h"
+#include "formats/kml/KmlFiles.h"
+#include "tracks/TVolGPS.h"
+#include "waypoints/TBalizas.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+template <class Element>
+Element* OnlyOne(VectorP<TElementoGPS>& elements, TTipoObjetoGPS kind) {
+    TElementoGPS* found = nullptr;
+    for (TElementoGPS& element : elements)
+        if (element.Tipo() == kind && std::exchange(found, &element)) return nullptr;
+    return static_cast<Element*>(found);
+}
+
+bool HoldsAll(const TRuta& route, const TBalizas& waypoints) {
+    const auto key = [](const TBaliza& waypoint) {
+        DString name = waypoint.GetSubString(TBaliza::Name);
+        name.A_Mayusculas();
+        return std::tuple(waypoint.Coord.lon, waypoint.Coord.lat, std::string(name.Vista()));
+    };
+    std::multiset<std::invoke_result_t<decltype(key), const TBaliza&>> stops;
+    for (const TBaliza& stop : route) stops.insert(key(stop));
+    for (const TBaliza& waypoint : waypoints)
+        if (stops.extract(key(waypoint)).empty()) return false;
+    return true;
+}
+
+// All of them, each to a point of its own; or none.
+bool AttachAll(TVolGPS& track, const TBalizas& waypoints) {
+    std::unordered_map<int, const TBaliza*> atPoint;
+    for (const TBaliza& waypoint : waypoints) {
+        float radius = 0;
+        const int point = track.BalizaAsociable(waypoint, radius);
+        if (point < 0 || StoredWaypoint(track.puntos[point]) || !atPoint.emplace(point, &waypoint).second)
+            return false;
+    }
+    for (const auto& [point, waypoint] : atPoint) track.puntos[point].Asocia_Baliza(*waypoint);
+    track.recalcular = true;
+    return true;
+}
+
+bool RecalculateTracks(VectorP<TElementoGPS>& elements, TMonitorProc* monitor) {
+    for (TElementoGPS& element : elements) {
+        if (element.Tipo() != OBJ_Track) continue;
+        if (TMonitorProc::HayStop(monitor)) return false;
+        static_cast<TVolGPS&>(element).Recalculate(true, false, true, monitor);
+    }
+    return !TMonitorProc::HayStop(monitor);
+}
+
+struct Scent {
+    TTipoObjetoGPS kind;
+    const char *inGpx, *inKml;
+};
+constexpr Scent kScents[] = {
+    {OBJ_Track, "<trk", "<LineString>"},
+    {OBJ_Balizas, "<wpt", "<Point>"},
+    {OBJ_Ruta, "<rte", nullptr},
+};
+
+}  // namespace
+
+bool TGestorGPXvarno::Lee(const TStringNomFitx& file, const TStringNomFitx& source,
+                          VectorP<TElementoGPS>& elements, DString& error, TMonitorProc* monitor,
+                          const char* extension, const char* options) {
+    const auto is = [&](const char* format) {
+        return extension ? !Dstrcmpi(extension, format) : file.es_extension(format);
+    };
+    const bool kml = is("kml") || is("kmz");
+    VectorP<TElementoGPS> read;
+    DString message;
+    const XmlOutcome outcome = kml ? ReadKml(file, is("kmz"), source, read, message, monitor)
+                                   : ReadGpx(file, is("tcx") || is("crs") ? XmlDialect::Tcx : XmlDialect::Gpx,
+                                             read, message, monitor);
+    damaged = outcome == XmlOutcome::Cut;
+    bool ok = outcome != XmlOutcome::Failed;
+    if (ok && read.Numero() == 0) {
+        AddNote(message, DString("VarnoGPS could not read any usefull data from ") << file);
+        if (damaged) ok = false, message.SkipFirsts(1);
+    }
+    if (ok && merge && !kml) Fusiona_Trk_Wpts(read, false);
+    if (ok && !options && !RecalculateTracks(read, monitor)) ok = FailAsCancelled(message);
+
+    for (TElementoGPS& element : read) {
+        element.bits.modificado = false;
+        element.bits.nuevo |= kml || damaged;
+        elements.Anyade(element);
+    }
+    read.Vacia(false);
+    if (message.strlen()) error = message;
+    return ok;
+}
+
+bool TGestorGPXvarno::Guarda(const TStringNomFitx& file, VectorP<TElementoGPS>& elements, DString& error,
+                             TMonitorProc* monitor) {
+    if (file.es_extension("gpx")) return Guarda_GPX(file, elements, error, monitor);
+    if (file.es_extension("kml")) return Guarda_KML(file, elements, error, monitor);
+    return file.es_extension("kmz") && Guarda_KMZ(file, elements, error, monitor);
+}
+
+void TGestorGPXvarno::Fusiona_Trk_Wpts(VectorP<TElementoGPS>& elements, bool recalculate) {
+    const auto* waypoints = OnlyOne<TBalizas>(elements, OBJ_Balizas);
+    if (!waypoints) return;
+    const auto* route = OnlyOne<TRuta>(elements, OBJ_Ruta);
+    auto* track = OnlyOne<TVolGPS>(elements, OBJ_Track);
+    if (!(route && HoldsAll(*route, *waypoints)) && !(track && AttachAll(*track, *waypoints))) return;
+    elements.EliminaP(waypoints);
+    if (track && recalculate) track->Recalculate();
+}
+
+int TGestorGPXvarno::Smell_GPX(const TStringNomFitx& name, const char* patterns) {
+    if (name.es_extension("kmz")) return Smell_StrInZIP(name, "kml", patterns);
+    constexpr size_t kChunk = 65536;
+    TFicheroZKV file;
+    if (!file.Abre(name, kReadText)) return 0;
+    const DString list = patterns;
+    const TPalabrasStr wanted(list, "|");
+    std::string chunk;
+    while (!file.eof()) {
+        chunk.erase(0,
+                    chunk.size() - std::min(chunk.size(), list.Vista().size()));  // a pattern may lie across
+        const size_t kept = chunk.size();
+        chunk.resize(kept + kChunk);
+        const long long count = file.LeeHasta(chunk.data() + kept, kChunk);
+        if (count <= 0) break;
+        chunk.resize(kept + size_t(count));
+        for (int i = 0; i < wanted.Numero; i++)
+            if (chunk.find(wanted[i]) != chunk.npos) return i + 1;
+    }
+    return 0;
+}
+
+bool TGestorGPXvarno::Smell_GPX(const TStringNomFitx& file, TTipoObjetoGPS kind) {
+    const auto scent = std::ranges::find(kScents, kind, &Scent::kind);
+    if (scent == std::end(kScents)) return false;
+    if (file.es_extension("gpx")) return Smell_GPX(file, scent->inGpx) > 0;
+    return (file.es_extension("kml") || file.es_extension("kmz")) && scent->inKml &&
+           Smell_GPX(file, scent->inKml) > 0;
+}
+
+bool TGestorGPXvarno::Smell_GPX_Adv(const TStringNomFitx& file, VectorS<TTipoObjetoGPS>& kinds, TRectCoord&) {
+    if (!file.es_extension("gpx")) return false;
+    DString patterns;
+    for (const Scent& scent : kScents) patterns << scent.inGpx << "|";
+    if (const int found = Smell_GPX(file, patterns.c_str())) kinds.Anyade(kScents[found - 1].kind);
+    return kinds.Numero() > 0;
+}

@@ -1,0 +1,71 @@
+#include "formats/gpx/XmlSink.h"
+
+#include "files/markup/TGestorXML.h"
+#include "formats/FileWork.h"
+
+void XmlSink::Text(const char* name, const char* text) {
+    TItemXML item(name);
+    item.Valor = text;
+    Item(item);
+}
+
+void XmlSink::OpenLike(const TItemXML& item) {
+    Open(item.Nombre);
+    for (int i = 0; i < item.Numero(); i++)
+        if (item[i].EsAtributo) Attribute(item[i].Nombre, item[i].Valor.Vista());
+    for (int i = 0; i < item.Numero(); i++)
+        if (!item[i].EsAtributo) Item(item[i]);
+}
+
+XmlFileSink::XmlFileSink(TFicheroZKV& file, std::vector<std::string_view> open)
+    : file_(file), open_(std::move(open)) {
+    if (open_.empty()) text_ << R"(<?xml version="1.0" encoding="UTF-8" standalone="no"?>)" << kLineEnd;
+}
+
+void XmlFileSink::Indent() { text_.Resize(text_.Size() + 2 * open_.size()); }
+
+void XmlFileSink::BeginChild() {
+    if (state_ == InStartTag) text_ << ">\r\n";
+    state_ = BetweenChildren;
+}
+
+void XmlFileSink::Open(const char* name) {
+    BeginChild();
+    Indent();
+    text_ << '<' << open_.emplace_back(name);
+    state_ = InStartTag;
+}
+
+void XmlFileSink::Attribute(const char* name, std::string_view value) {
+    text_ << ' ' << name << "=\"" << value << '"';
+}
+
+void XmlFileSink::Content(std::string_view piece) {
+    if (std::exchange(state_, InContent) == InStartTag) text_ << '>';
+    ok_ &= (text_ << piece).WriteWhenFull(file_);
+}
+
+void XmlFileSink::Close() {
+    const std::string_view name = open_.back();
+    open_.pop_back();
+    if (state_ == BetweenChildren) Indent();
+    if (std::exchange(state_, BetweenChildren) == InStartTag)
+        text_ << "/>\r\n";
+    else
+        text_ << "</" << name << ">\r\n";
+    ok_ &= text_.WriteWhenFull(file_);
+}
+
+void XmlFileSink::Item(const TItemXML& item) {
+    BeginChild();
+    ok_ &= text_.WriteTo(file_) && TGestorXML().GuardaItem(file_, item, int(open_.size()));
+}
+
+bool XmlFileSink::Finish() {
+    while (!open_.empty()) Close();
+    return text_.WriteTo(file_) && ok_;
+}
+
+void XmlTreeSink::Attribute(const char* name, std::string_view value) {
+    open_.back()->AddStr(name, ToText(value), true);
+}

@@ -1,0 +1,339 @@
+// IGC, the format of flight recorders: its header records, the program's own L records, and the file as a
+// whole.
+#include <algorithm>
+#include <cmath>
+
+#include "base/TRegistroUsuario.h"
+#include "elements/attachments/TContenedor.h"
+#include "elements/fields/TCampos.h"
+#include "files/io/TFicheroZKVdatos.h"
+#include "formats/FileWork.h"
+#include "formats/igc/IgcPoints.h"
+#include "tracks/TVolGPS.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+constexpr std::string_view kOwn = "LXVG     ", kFormerOwn = "LVARNOGPS";  // of the same length
+constexpr int kShortestFix = 36, kUsualLineWidth = 2, kSecondsPerHour = 3600;
+enum KeptHeaders { Uninterpreted, Further };
+
+struct TextRecord {
+    std::string_view start;
+    TrackText text;
+};
+
+constexpr TextRecord kPilot = {"HFPLTPilot:", TextOf<&TrackHeader::piloto>};
+constexpr TextRecord kSiteAndGlider[] = {
+    {"HFSITSite:", TextOf<&TrackHeader::despegue>},
+    {"HPGTYGliderType:", TextOf<&TrackHeader::tipo_ala>},
+    {"HPGIDGliderID:", TextOf<&TrackHeader::id_ala>},
+};
+constexpr TextRecord kContest[] = {
+    {"HFCIDCOMPETITIONID:", TextOf<&TrackHeader::id_concurso>},
+    {"HFCCLCOMPETITIONCLASS:", TextOf<&TrackHeader::clase_concurso>},
+};
+constexpr TextRecord kOptionalHeaders[] = {
+    {"HFSCMSecondCrewMember:", TextOf<&TrackHeader::segundo_tripulante>},
+    {"HFPRSPRESSALTSENSOR:", TextOf<&TrackHeader::sensor_presion>},
+};
+// These follow kOwn.
+constexpr TextRecord kIcons[] = {
+    {"ICON:", TextOf<&TrackHeader::icono>},
+    {"3DICON:", TextOf<&TrackHeader::icono_3d>},
+};
+constexpr TextRecord kOwnTexts[] = {
+    {"EMAIL:", TextOf<&TrackHeader::email>},
+    {"USERID:", TextOf<&TrackHeader::id_usuario>},
+    {"POLAR:", TextOf<&TrackHeader::nombre_polar>},
+    {"LANDING:", TextOf<&TrackHeader::aterrizaje>},
+    {"SHORTNAME:", TextOf<&TrackHeader::nombre_corto>},
+    {"LINK:", TextOf<&TrackHeader::enlace>},
+};
+
+using Records = std::span<const TextRecord>;
+
+// ---- Writing
+
+void AddTexts(RecordText& text, TVolGPS& track, Records records, bool alsoEmpty,
+              std::string_view prefix = {}) {
+    for (const TextRecord& record : records)
+        if (const DString& value = record.text(track); alsoEmpty || value.strlen())
+            (text << prefix << record.start).OneLine(value.Vista()) << kLineEnd;
+}
+
+void AddRecorder(RecordText& text, const TVolGPS& track) {
+    if (track.extra.a_record.strlen()) {
+        text << Trimmed(track.extra.a_record.Vista()) << kLineEnd;
+        return;
+    }
+    (text << "AXVG").OneLine(track.serie_gps.Vista()).OneLine(track.modelo_gps.Vista());
+    if (track.id_gps.strlen()) (text << '|').OneLine(track.id_gps.Vista());
+    text << kLineEnd;
+}
+
+void AddHeaders(RecordText& text, TVolGPS& track) {
+    AddTexts(text, track, {&kPilot, 1}, true);
+    text << "HFTZOTimezone:" << -(RoundIntI(track.Hora_Local_Vol()) / kSecondsPerHour) << kLineEnd;
+    AddTexts(text, track, kSiteAndGlider, true);
+    text << "HFDTM100DATUM:WGS-1984" << kLineEnd;
+    AddTexts(text, track, kContest, true);
+    AddTexts(text, track, kOptionalHeaders, false);
+    text << track.extra.headers[Uninterpreted].Vista() << track.extra.headers[Further].Vista();
+}
+
+void AddOwnRecords(RecordText& text, TVolGPS& track) {
+    AddTexts(text, track, kIcons, false, kOwn);
+    const TColorIG colour = track.color;
+    (text << kOwn << "COLOR:").Padded(colour.Red(), 3).Padded(colour.Green(), 3).Padded(colour.Blue(), 3)
+        << kLineEnd;
+    if (track.ancho != kUsualLineWidth) text << kOwn << "WIDTH:" << track.ancho << kLineEnd;
+    if (track.ancho_metros > 0) (text << kOwn << "WIDT_M:").Fixed(track.ancho_metros, 1) << kLineEnd;
+    if (track.estilo_linea > 0) text << kOwn << "LINETYPE:" << track.estilo_linea << kLineEnd;
+    AddTexts(text, track, kOwnTexts, false, kOwn);
+    const TPalabrasStr description(std::as_const(track.comentarios), "\r\n");
+    for (int i = 0; i < description.Numero; i++) text << 'L' << description[i] << kLineEnd;
+}
+
+void AddContents(RecordText& text, TVolGPS& track, const TCamposPuntVol& fields, const TStringNomFitx& file) {
+    DString lines = DString("LXVG POINTSCOUNT:") << track.NumeroPuntos() << "\r\nLXVG COORDBOX:";
+    track.GeneraResumen_TRK(lines);
+    if (track.Contenedor) track.Contenedor->Guarda_IGC(lines, false, file, nullptr);
+    if (fields.Numero() > 0) fields.Set_CampoI_IGC(lines << "\r\n");
+    text << lines.Vista() << kLineEnd;
+}
+
+// All but the security record.
+bool Guarda_IGC_2(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* monitor) {
+    track.VerificaCamposExtra();
+    const double start = track.NumeroPuntos() ? std::floor(track.puntos[0].Temps) : 0;
+    IgcPointWriter writer(file.Nombre(), track.campos_punto, start);
+
+    RecordText text;
+    AddRecorder(text, track);
+    AddIgcDate(text, start);
+    AddHeaders(text, track);
+    AddOwnRecords(text, track);
+    if (!text.WriteTo(file)) return false;
+    if (track.tarea) track.tarea->Guarda_Ruta_IGC_C(file, track.Hora__Salida_Local());
+    AddContents(text, track, writer.Fields(), file.Nombre());
+
+    StepCounter progress(monitor, track.NumeroPuntos());
+    for (TPuntVol& point : track.puntos) {
+        writer.Guarda_IGC(text, point);
+        if (!text.WriteWhenFull(file)) return false;
+        if (!progress.Step()) return FailAsCancelled(error);
+    }
+    DString version;
+    GetSWVersion(version, true);
+    return (text << kOwn << "VERSION:" << version.Vista() << kLineEnd).WriteTo(file);
+}
+
+// ---- Reading
+
+std::string_view AfterColon(std::string_view line) {
+    const size_t colon = line.find(':');
+    return colon == line.npos ? std::string_view() : Trimmed(line.substr(colon + 1));
+}
+
+// What follows the prefix of one of the program's L records; "" for any other.
+std::string_view OwnPart(std::string_view line) {
+    return line.starts_with(kOwn) || line.starts_with(kFormerOwn) ? line.substr(kOwn.size())
+                                                                  : std::string_view();
+}
+
+void AddLine(DString& text, std::string_view line) {
+    text.AddCommaSical("\r\n");
+    text << ToText(line);
+}
+
+// A column of zeros is one that the recorder didn't measure.
+void DropUnmeasuredAltitudes(TVolGPS& track) {
+    const auto measured = [&](float TPuntVol::*altitude) {
+        return std::ranges::any_of(track.puntos, [&](const TPuntVol& point) { return point.*altitude != 0; });
+    };
+    const bool barometric = measured(&TPuntVol::AlturaBaro), gps = measured(&TPuntVol::AlturaGPS);
+    const AltitudeSource source = ChosenAltitudeSource();
+    for (TPuntVol& point : track.puntos) {
+        if (!barometric) point.AlturaBaro = kMissingAltitude;
+        if (!gps) point.AlturaGPS = point.Coord.alt = kMissingAltitude;
+        point.Coord.alt = point.Altura(source);
+    }
+}
+
+class IgcReader {
+public:
+    IgcReader(TVolGPS& track, TFicheroZKV& file, TMonitorProc* monitor, bool headerOnly)
+        : track_(track), file_(file), lines_(file, monitor), headerOnly_(headerOnly) {}
+
+    bool Read(DString& error) {
+        while (lines_.Next()) {
+            if (lines_.Line()[0] != 'B') {
+                ReadRecord(lines_.Text());
+            } else if (!points_.HasDate()) {
+                error = "Record HFDTE is necesary in the file to select a date";
+                return false;
+            } else if (ReadFix(error) && headerOnly_) {
+                if (track_.salida_resumen.Es_NULL())
+                    track_.salida_resumen = TTemps(track_.puntos.Last().Temps);
+                return true;
+            }
+        }
+        if (lines_.Cancelled()) return FailAsCancelled(error);
+        NoteSkippedLines(error, file_.Nombre(), skipped_, "Error reading IGC points");
+        track_.b_longitud_fija = shortest_ == longest_;
+        if (track_.firmado) KeepSignedText();
+        DropUnmeasuredAltitudes(track_);
+        MoveBreaksToSections(track_);
+        return true;
+    }
+
+private:
+    bool ReadFix(DString& error) {
+        const std::string_view line = lines_.Line();
+        const bool read = points_.Lee_de_IGC(line, track_.puntos.Anyade(), track_.campos_punto);
+        const bool cut = (!read || line.size() < longest_) && lines_.Unfinished();
+        shortest_ = std::min(shortest_, line.size());
+        longest_ = std::max(longest_, line.size());
+        if (read && !cut) return afterFix_ = true;
+        track_.puntos.EliminaUltim();
+        cut ? NoteEarlyEnd(error, file_.Nombre()) : void(skipped_++);
+        return false;
+    }
+
+    void ReadRecord(const DString& line) {
+        switch (line[0]) {
+            case 'A':
+                return ReadRecorder(line);
+            case 'H':
+                return ReadHeader(line);
+            case 'I':
+                track_.extra.i_record = DString(line) << "\r\n";
+                return track_.campos_punto.Lee_CampoI_IGC(line, &declared_);
+            case 'C':
+                if (!track_.tarea) track_.tarea = std::make_unique<TRuta>(&track_);
+                return track_.tarea->Lee_Ruta_IGC_C(line, !std::exchange(inTask_, true));
+            case 'G':
+                track_.firmado = true;
+                track_.registro_g << line;
+                return;
+            case 'L':
+                return afterFix_ ? ReadPointNote(line) : ReadTrackNote(line);
+        }
+    }
+
+    // A recording that is continued has a second header.
+    void ReadRecorder(const DString& line) {
+        if (afterFix_) afterFix_ = false, track_.comentarios = "", track_.extra = {};
+        track_.extra.a_record = DString(line) << "\r\n";
+        const bool withMaker = line.Vista().starts_with("AXXX") || line.Vista().starts_with("AXVG");
+        const std::string_view recorder = Trimmed(From(line.Vista(), withMaker ? 4 : 1));
+        const size_t bar = recorder.find('|');
+        track_.modelo_gps = ToText(recorder.substr(0, bar));
+        if (bar != recorder.npos) track_.id_gps = ToText(recorder.substr(bar + 1));
+    }
+
+    void ReadHeader(const DString& line) {
+        const std::string_view code = From(line.Vista(), 2, 3), value = AfterColon(line.Vista());
+        if (code == "DTE") return points_.ReadDate(line.Vista());
+        if (code == "DTM") return;
+        if (code == "TZO") {
+            track_.hora_local = -ParseReal(value) * kSecondsPerHour;
+            track_.hora_local_fijada = true;
+            return;
+        }
+        for (const Records group :
+             {Records(&kPilot, 1), Records(kSiteAndGlider), Records(kContest), Records(kOptionalHeaders)})
+            for (const TextRecord& record : group)
+                if (record.start.substr(2, 3) == code) return void(record.text(track_) = ToText(value));
+        track_.extra.headers[Uninterpreted] << line << "\r\n";
+    }
+
+    void ReadTrackNote(const DString& line) {
+        const std::string_view text = line.Vista(), value = AfterColon(text);
+        if (text.starts_with("LXVG FIELD")) {
+            TCamposPuntVol::Lee_Field_CampoI_IGC(line, declared_);
+        } else if (text.starts_with("LXVG POINTSCOUNT")) {
+            if (!headerOnly_) track_.puntos.Num_Maximo(lines_.Plausible(ParseInt(value), kShortestFix));
+        } else if (text.starts_with("LXVG COORDBOX")) {
+            if (headerOnly_) track_.LeeResumen_TRK(ToText(value));
+        } else if (OwnPart(text).starts_with("TRA")) {
+            track_.Lee_Linea_Contenedor(line);
+        } else if (!ReadOwnSetting(OwnPart(text), value)) {
+            AddLine(track_.comentarios, text.substr(1));
+        }
+    }
+
+    bool ReadOwnSetting(std::string_view own, std::string_view value) {
+        for (const Records group : {Records(kIcons), Records(kOwnTexts)})
+            for (const TextRecord& record : group)
+                if (own.starts_with(record.start.substr(0, 4)))
+                    return record.text(track_) = ToText(value), true;
+        if (own.starts_with("COLOR"))
+            track_.color = TColorIG(ParseInt(From(value, 0, 3)), ParseInt(From(value, 3, 3)),
+                                    ParseInt(From(value, 6, 3)));
+        else if (own.starts_with("WIDTH"))
+            track_.ancho = ParseInt(value);
+        else if (own.starts_with("WIDT_M"))
+            track_.ancho_metros = float(ParseReal(value));
+        else if (own.starts_with("LINETYPE"))
+            track_.estilo_linea = ParseInt(value);
+        else
+            return own.starts_with("VERSION");
+        return true;
+    }
+
+    void ReadPointNote(const DString& line) {
+        TPuntVol& point = track_.puntos.Last();
+        const std::string_view own = OwnPart(line.Vista()), key = own.substr(0, 3), value = From(own, 3);
+        if (key == "TRX")
+            IgcPointReader::Lee_de_IGC_Extra(value, point);
+        else if (key == "TRA" || key == "TTA")
+            point.Lee_Contenedor(line, &track_, key == "TTA");
+        else if (!own.starts_with("VERSION"))
+            AddLine(point.CreateDatosTramo().Nombre, key == "TRC" ? value : line.Vista().substr(1));
+    }
+
+    void KeepSignedText() {
+        // TODO(flights): when EsFirma_Varno_GPS(registro_g), verify the bytes before the first G line
+        // instead: set firma_propia, or log "Detected modified VarnoGPS IGC file " + name + " " + registro_g
+        // and unsign it
+        std::string whole(size_t(file_.FileSize()), '\0');
+        if (file_.LeeBytesPos(0, whole.data(), std::ssize(whole)))
+            track_.texto_firmado.Pon(whole.data(), int(whole.size()));
+    }
+
+    TVolGPS& track_;
+    TFicheroZKV& file_;
+    LineReader lines_;
+    IgcPointReader points_;
+    TCampos declared_;
+    const bool headerOnly_;
+    bool afterFix_ = false, inTask_ = false;
+    size_t shortest_ = SIZE_MAX, longest_ = 0;  // of the B records
+    int skipped_ = 0;
+};
+
+}  // namespace
+
+bool TVolGPS::Guarda_IGC(TFicheroZKV& file, DString& error, bool sign, TMonitorProc* monitor) {
+    if (sign && texto_firmado.strlen())
+        return file.PonTokenBin(texto_firmado.c_str(), texto_firmado.strlen());
+    // TODO(flights): with `sign` and firma_propia, digest what is written, and end with registro_g = Fin('G')
+    return Guarda_IGC_2(*this, file, error, monitor);
+}
+
+bool TVolGPS::Lee_IGC(TFicheroZKV& file, DString& error, TMonitorProc* monitor, bool header_only) {
+    texto_firmado = registro_g = "";
+    hora_local_fijada = firmado = firma_propia = false;
+    extra = {};
+    recalcular = true;
+    return IgcReader(*this, file, monitor, header_only).Read(error);
+}
+
+bool TVolGPS::Set_IGC(const DString& text, DString& error, TMonitorProc* monitor) {
+    TFicheroZKVdatos file(kReadText, text);
+    if (!Lee_IGC(file, error, monitor, false)) return false;
+    texto_firmado = text;
+    return true;
+}

@@ -1,0 +1,309 @@
+#include "formats/igc/IgcPoints.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "elements/attachments/TContenedor.h"
+#include "elements/fields/TCampos.h"
+#include "elements/fields/TDatosExtraCampos.h"
+#include "formats/FileWork.h"
+
+namespace {
+
+constexpr size_t kFixLength = 35;  // of a B record without declared columns
+constexpr int kLastColumn = 99, kUsualWidth = 5;
+constexpr size_t kDeclarationLength = 7;
+constexpr int kThousandthsPerDegree = 60000;
+constexpr double kHalfDay = kSecondsPerDay / 2, kAlmostADay = 82800;
+constexpr double kKmhPerMs = 3.6;
+constexpr char kMissing = '-';  // fills the columns of a value that a point lacks
+
+// ---- Declared columns
+
+using Value = std::optional<double>;
+
+Value When(bool known, double value) { return known ? Value(value) : std::nullopt; }
+
+template <double vector3D::*axis>
+Value Acceleration(const TPuntVol& point) {
+    return point.Aceleraciones().*axis * 100;
+}
+
+template <double vector3D::*axis>
+void SetAcceleration(TPuntVol& point, double value) {
+    vector3D acceleration = point.Aceleraciones();
+    acceleration.*axis = value / 100;
+    point.SetAceleraciones(acceleration);
+}
+
+// The fields with a code, in the units of the file.
+struct StandardColumn {
+    TEnumCampo field;
+    Value (*get)(const TPuntVol&);
+    void (*set)(TPuntVol&, double);
+};
+
+using P = TPuntVol;
+// clang-format off
+const StandardColumn kStandardColumns[] = {
+    {CAMPO_VerticalSpeed, [](const P& p) { return When(p.Vario > -100, p.Vario * 10.0); },
+                          [](P& p, double v) { p.Vario = float(v / 10); }},
+    {CAMPO_AirSpeed,      [](const P& p) { return Value(p.VelAire() * kKmhPerMs); },
+                          [](P& p, double v) { p.SetVelAire(float(v / kKmhPerMs)); }},
+    {CAMPO_GroundSpeed,   [](const P& p) { return When(p.VelSuelo >= 0, p.VelSuelo * kKmhPerMs); },
+                          [](P& p, double v) { p.VelSuelo = float(v / kKmhPerMs); }},
+    {CAMPO_Heading,       [](const P& p) { return When(p.Estado.heading != TFlagsPunt::kNoHeading, p.Estado.heading * 2); },
+                          [](P& p, double v) { if (v >= 0) p.Estado.heading = uint8_t(TruncInt(v) % 360 / 2); }},
+    {CAMPO_Satellites,    [](const P& p) { return When(p.Estado.satellites >= 0, p.Estado.satellites); },
+                          [](P& p, double v) { p.Estado.satellites = int8_t(TruncInt(v)); }},
+    {CAMPO_WindDirection, [](const P& p) { return Value(p.DirViento()); },
+                          [](P& p, double v) { p.SetDirViento(TruncInt(v)); }},
+    {CAMPO_WindSpeed,     [](const P& p) { return When(p.VelViento() >= 0, p.VelViento() * kKmhPerMs); },
+                          [](P& p, double v) { p.SetVelViento(float(v / kKmhPerMs)); }},
+    {CAMPO_Temperature,   [](const P& p) { return When(p.TieneTemperatura(), p.GetTemperatura()); },
+                          [](P& p, double v) { p.SetTemperatura(float(v)); }},
+    {CAMPO_Live50,        Acceleration<&vector3D::x>, SetAcceleration<&vector3D::x>},
+    {CAMPO_Live51,        Acceleration<&vector3D::y>, SetAcceleration<&vector3D::y>},
+    {CAMPO_Live52,        Acceleration<&vector3D::z>, SetAcceleration<&vector3D::z>},
+    {CAMPO_HeartRate,     [](const P& p) { return When(p.TieneHRMPulso(), p.GetHRMPulso()); },
+                          [](P& p, double v) { p.SetHRMPulso(TruncInt(v)); }},
+    {CAMPO_Cadence,       [](const P& p) { return When(p.TieneRPMCadencia(), p.GetRPMCadencia()); },
+                          [](P& p, double v) { p.SetRPMCadencia(TruncInt(v)); }},
+    {CAMPO_DistanceFromStart, [](const P& p) { return When(p.DistAcum >= 0, p.DistAcum); },
+                          [](P& p, double v) { p.DistAcum = v; }},
+};
+// clang-format on
+
+const StandardColumn* Standard(TEnumCampo field) {
+    const auto found = std::ranges::find(kStandardColumns, field, &StandardColumn::field);
+    return found == std::end(kStandardColumns) ? nullptr : &*found;
+}
+
+bool IsRegistered(TEnumCampo field) {
+    const char* key = IDCampoRegistrado(field);
+    return key && *key;
+}
+
+// A registered field in the file's unit, for one of its international unit.
+double FileUnits(TEnumCampo field) {
+    const TEnumTipoMagnitudes magnitude = Magnitud_Campo(field);
+    if (magnitude == MAG_Velocidad_Vertical) return 10;
+    const TEnumUnidades inside = Unidades.Unidad_Internacional(magnitude);
+    const TEnumUnidades stored = Unidades.Unidad_Standard_IGC(magnitude);
+    return inside == stored ? 1 : Unidades.Convierte(1, magnitude, inside, stored);
+}
+
+Value ColumnValue(TPuntVol& point, TEnumCampo field) {
+    if (const StandardColumn* column = Standard(field)) return column->get(point);
+    TDatosExtraCampos* extra = point.ExtraCampos();
+    const int index = extra ? extra->Busca(field) : -1;
+    return index < 0 ? Value() : extra->datos[index].valor * FileUnits(field);
+}
+
+void Set_Valor_Str(RecordText& text, TPuntVol& point, const TCampoPuntVol& column) {
+    const size_t end = text.Size() + size_t(column.Width());
+    if (const Value value = ColumnValue(point, column.Campo)) {
+        constexpr double kSlack = 0.001;  // a whole number stays one on its way through a float
+        const int whole = TruncInt(*value + std::copysign(kSlack, *value));
+        const bool withPlus = *value >= 0 && Magnitud_Campo(column.Campo) == MAG_Velocidad_Vertical;
+        if (withPlus) text << '+';
+        text.Padded(whole, column.Width() - withPlus);
+    }
+    text.Resize(end, kMissing);
+}
+
+void Lee_Valor_Str(std::string_view line, TPuntVol& point, const TCampoPuntVol& column) {
+    if (column.Campo == CAMPO_Ninguno || column.ColIni < 1 || column.Width() < 1) return;
+    const std::string_view digits = From(line, size_t(column.ColIni - 1), size_t(column.Width()));
+    if (digits.empty() || digits.back() == kMissing) return;
+    if (const StandardColumn* standard = Standard(column.Campo))
+        return standard->set(point, ParseReal(digits));
+    point.CreateExtraCampos().datos.Anyade({column.Campo, ParseReal(digits) / FileUnits(column.Campo), {}});
+}
+
+// ---- The fix
+
+char Pon_Caracter_IGC(const TPuntVol& point) {
+    const TFlagsPunt& flags = point.Estado;
+    if (flags.LetraIGC) return flags.LetraIGC;
+    const bool withAltitude = flags.valid_altitude || flags.valid_altitude2 || IsAltitude(point.Coord.alt);
+    return flags.valid_fix && flags.quality == 3 && withAltitude ? 'A' : 'V';
+}
+
+void Set_Caracter_IGC(TFlagsPunt& flags, char letter) {
+    flags.LetraIGC = letter;
+    flags.valid_fix = flags.valid_altitude = flags.valid_altitude2 = letter == 'A';
+    flags.quality = 3;
+}
+
+void AddAngle(RecordText& text, double degrees, int digits, const char* hemispheres) {
+    const int thousandths = TruncInt(std::abs(degrees) * kThousandthsPerDegree + 0.5);
+    text.Padded(thousandths / kThousandthsPerDegree, digits).Padded(thousandths % kThousandthsPerDegree, 5)
+        << hemispheres[degrees < 0];
+}
+
+void AddAltitude(RecordText& text, float metres) {
+    text.Padded(IsAltitude(metres) ? std::min(TruncInt(metres), 99999) : 0, 5);
+}
+
+bool AllDigits(std::string_view text) {
+    return std::ranges::all_of(text, [](char c) { return unsigned(c - '0') < 10; });
+}
+
+int Digits(std::string_view line, size_t start, size_t count) {
+    int value = 0;
+    for (size_t i = start; i < start + count; i++) value = value * 10 + (line[i] - '0');
+    return value;
+}
+
+}  // namespace
+
+// ---- The I record
+
+TCamposPuntVol TCamposPuntVol::Declarable(bool with_registered) const {
+    TCamposPuntVol kept;
+    int last = int(kFixLength);
+    for (const TCampoPuntVol& column : *this) {
+        if (!Standard(column.Campo) && !(with_registered && IsRegistered(column.Campo))) continue;
+        const int width = column.ColIni > 0 && column.Width() > 0 ? column.Width() : kUsualWidth;
+        if (last + width > kLastColumn || kept.Busca(column.Campo) >= 0) continue;
+        kept.Anyade(TCampoPuntVol{column.Campo, last + 1, last + width});
+        last += width;
+    }
+    return kept;
+}
+
+void TCamposPuntVol::Set_CampoI_IGC(DString& text) const {
+    DString record = DString().Dsprintf("I%02d", Numero());
+    int declared = 0;
+    for (const TCampoPuntVol& column : *this) {
+        DString code, line;
+        Set_Campo_IGC3(column.Campo, code);
+        if (IsRegistered(column.Campo)) {
+            Guarda_LXVG_FIELD_Campo(column.Campo, line);
+            text << line << "\r\n";
+            code.Dsprintf(">%02d", declared++);
+        }
+        record << DString().Dsprintf("%02d%02d", column.ColIni, column.ColFin) << code;
+    }
+    text << record;
+}
+
+void TCamposPuntVol::Lee_CampoI_IGC(const char* line, const TCampos* declared) {
+    Vacia();
+    std::string_view rest = From(line, 3);
+    for (int count = ParseInt(From(line, 1, 2)); count > 0 && rest.size() >= kDeclarationLength; count--) {
+        const std::string_view code = rest.substr(4, 3);
+        TCampoPuntVol column{Busca_Campo_IGC3(ToText(code)), ParseInt(rest.substr(0, 2)),
+                             ParseInt(rest.substr(2, 2))};
+        if (const int number = ParseInt(code.substr(1));
+            code[0] == '>' && declared && declared->Existe(number))
+            column.Campo = (*declared)[number].campo;
+        if (column.Campo != CAMPO_Ninguno) Anyade(column);
+        rest.remove_prefix(kDeclarationLength);
+    }
+}
+
+void TCamposPuntVol::Lee_Field_CampoI_IGC(const DString& line, TCampos& declared) {
+    declared.Anyade(Lee_LXVG_FIELD_Campo(line));
+}
+
+// ---- Writing
+
+void AddIgcDate(RecordText& text, double time) {
+    const CivilTime date(time);
+    (text << "HFDTE").Padded(date.day, 2).Padded(date.month, 2).Padded(date.year % 100, 2) << kLineEnd;
+}
+
+void IgcPointWriter::Guarda_IGC(RecordText& text, TPuntVol& point) {
+    const double time = std::floor(point.Temps), before = std::exchange(previous_, time);
+    const bool otherDay = std::floor(time / kSecondsPerDay) != std::floor(before / kSecondsPerDay);
+    if (otherDay || std::abs(time - before) >= kHalfDay) AddIgcDate(text, time);
+
+    AddFix(text, point);
+    for (const TCampoPuntVol& column : fields_) Set_Valor_Str(text, point, column);
+    text << kLineEnd;
+
+    AddSection(text, point);
+    if (const DString lines = WaypointAttachments(point, &TContenedor::Guarda_IGC, file_); lines.strlen())
+        text << lines.Vista() << kLineEnd;
+}
+
+void IgcPointWriter::AddFix(RecordText& text, const TPuntVol& point) const {
+    const CivilTime time(std::floor(point.Temps));
+    (text << 'B').Padded(time.hour, 2).Padded(time.minute, 2).Padded(time.second, 2);
+    double longitude = 0, latitude = 0;
+    const bool placed = positions_.Get(point.Coord, longitude, latitude);
+    AddAngle(text, placed ? latitude : 0, 2, "NS");
+    AddAngle(text, placed ? longitude : 0, 3, "EW");
+    text << (placed ? Pon_Caracter_IGC(point) : 'V');
+    AddAltitude(text, point.AlturaBaro);
+    AddAltitude(text, IsAltitude(point.AlturaGPS) || IsAltitude(point.AlturaBaro) ? point.AlturaGPS
+                                                                                  : point.Coord.alt);
+}
+
+void IgcPointWriter::AddSection(RecordText& text, const TPuntVol& point) const {
+    const TDatosTramoTrack* section = point.DatosTramo();
+    if (section) {
+        const TPalabrasStr lines(section->Nombre, "\r\n");
+        for (int i = 0; i < lines.Numero; i++) text << "LXVG     TRC" << lines[i] << kLineEnd;
+    }
+    const bool styled = section && (section->Color != SinColor || section->AnchoPx > 0 ||
+                                    section->AnchoM > 0 || section->TipoLinea >= 0);
+    if (styled) {
+        text << "LXVG     TRX" << int(point.Estado.joined) << ',' << section->Color.color << ','
+             << section->AnchoPx << ',' << section->TipoLinea << ',';
+        text.Fixed(section->AnchoM, 1) << kLineEnd;
+    } else if (!point.Estado.joined) {
+        text << "LXVG     TRX0" << kLineEnd;
+    }
+    if (const DString lines = SectionAttachments(point, &TContenedor::Guarda_IGC, file_); lines.strlen())
+        text << lines.Vista() << kLineEnd;
+}
+
+// ---- Reading
+
+void IgcPointReader::ReadDate(std::string_view line) {
+    const size_t colon = line.find(':');
+    const std::string_view date = Trimmed(From(line, colon == line.npos ? 5 : colon + 1)).substr(0, 6);
+    if (date.size() < 6 || !AllDigits(date)) return;
+    const int year = Digits(date, 4, 2);
+    previous_ = day_ = StartOfDay(year + (year < 50 ? 2000 : 1900), Digits(date, 2, 2), Digits(date, 0, 2));
+    dated_ = true;
+}
+
+bool IgcPointReader::Lee_de_IGC(std::string_view line, TPuntVol& point, const TCamposPuntVol& fields) {
+    if (line.size() < kFixLength || !AllDigits(line.substr(1, 13)) || !AllDigits(line.substr(15, 8)))
+        return false;
+    const char north = line[14], east = line[23], letter = line[24];
+    if ((north != 'N' && north != 'S') || (east != 'E' && east != 'W')) return false;
+    const double latitude = Digits(line, 7, 2) + Digits(line, 9, 5) / double(kThousandthsPerDegree);
+    const double longitude = Digits(line, 15, 3) + Digits(line, 18, 5) / double(kThousandthsPerDegree);
+    const bool placed = letter == 'A' || latitude != 0 || longitude != 0;
+    if (placed && !ImportPosition(shift_, east == 'W' ? -longitude : longitude,
+                                  north == 'S' ? -latitude : latitude, point.Coord))
+        return false;
+    point.AlturaBaro = float(ParseInt(line.substr(25, 5)));
+    point.AlturaGPS = point.Coord.alt = float(ParseInt(line.substr(30, 5)));
+
+    const double inDay = Digits(line, 1, 2) * 3600 + Digits(line, 3, 2) * 60 + Digits(line, 5, 2);
+    if (previous_ - (day_ + inDay) > kAlmostADay) day_ += kSecondsPerDay;
+    point.Temps = previous_ = day_ + inDay;
+
+    Set_Caracter_IGC(point.Estado, letter);
+    for (const TCampoPuntVol& column : fields) Lee_Valor_Str(line, point, column);
+    return true;
+}
+
+void IgcPointReader::Lee_de_IGC_Extra(std::string_view values, TPuntVol& point) {
+    std::string_view words[5];
+    const size_t count = SplitFields(values, ',', words);
+    if (count > 0) point.Estado.joined = ParseInt(words[0]) & 1;
+    if (count < 2) return;
+    TDatosTramoTrack& section = point.CreateDatosTramo();
+    section.Color = uint32_t(TruncInt64(ParseReal(words[1])));
+    if (count > 2) section.AnchoPx = int16_t(ParseInt(words[2]));
+    if (count > 3) section.TipoLinea = int16_t(ParseInt(words[3]));
+    if (count > 4) section.AnchoM = float(ParseReal(words[4]));
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "formats/gpx/GpxReading.h"
+
+// KML documents, and KMZ archives that hold one with its pictures. Callers go through TGestorGPXvarno.
+
+// Appends, for each folder, its tracks and overlays, then a waypoint file of its places, then what lies below
+// it. Several overlays end as one map. Links are followed to the web and below the document's folder, each
+// once and five deep; one that fails leaves a note.
+XmlOutcome ReadKml(const TStringNomFitx& file, bool zipped, const TStringNomFitx& source,
+                   VectorP<TElementoGPS>& elements, DString& error, TMonitorProc* monitor);
+
+bool Guarda_KML(const TStringNomFitx& file, VectorP<TElementoGPS>& elements, DString& error,
+                TMonitorProc* monitor);
+bool Guarda_KMZ(const TStringNomFitx& file, VectorP<TElementoGPS>& elements, DString& error,
+                TMonitorProc* monitor);

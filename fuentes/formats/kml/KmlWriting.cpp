@@ -1,0 +1,147 @@
+#include "base/TMonitorProc.h"
+#include "files/archives/TZipWrite.h"
+#include "files/folders/TGestorArchivosTemporales.h"
+#include "files/translations/TIdiomaDef.h"
+#include "formats/FileWork.h"
+#include "formats/TrackPoints.h"
+#include "formats/gpx/XmlSink.h"
+#include "formats/kml/KmlFiles.h"
+#include "tracks/TVolGPS.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+class KmlWriter {
+public:
+    KmlWriter(TFicheroZKV& file, TMonitorProc* monitor, int steps) : xml_(file), progress_(monitor, steps) {}
+
+    bool Write(const TStringNomFitx& name, VectorP<TElementoGPS>& elements) {
+        xml_.Open("kml");
+        xml_.Attribute("xmlns", "http://www.opengis.net/kml/2.2");
+        xml_.Open("Document");
+        xml_.Text("name", name.nom_fitx_ext());
+        for (TElementoGPS& element : elements) {
+            if (element.Tipo() == OBJ_Track) AddTrack(static_cast<TVolGPS&>(element));
+            if (element.Tipo() == OBJ_Balizas || element.Tipo() == OBJ_Ruta)
+                AddFolder(static_cast<TBalizasBase&>(element));
+        }
+        return !stopped_ && xml_.Finish();
+    }
+
+private:
+    bool GoesOn() { return !(stopped_ = stopped_ || !xml_.Ok() || !progress_.Step()); }
+
+    void Coord_a_StrKml(const TPuntoCoord& position, float altitude, const char* end) {
+        constexpr int kDecimals = 15;
+        double longitude = 0, latitude = 0;
+        if (!positions_.Get(position, longitude, latitude)) return;
+        RecordText& text = xml_.Scratch();
+        (text.Fixed(longitude, kDecimals) << ',').Fixed(latitude, kDecimals);
+        if (IsAltitude(altitude)) text << ',' << TruncInt(altitude);
+        xml_.Content((text << end).View());
+    }
+
+    void AnyadePlacemark_Wpt(const TBaliza& waypoint) {
+        xml_.Open("Placemark");
+        xml_.Text("name", waypoint.GetSubString(TBaliza::Name));
+        xml_.Text("description", waypoint.GetSubString(TBaliza::Description));
+        xml_.Open("Point");
+        xml_.Open("coordinates");
+        Coord_a_StrKml(waypoint.Coord, waypoint.Coord.alt, "");
+        Close(3);
+    }
+
+    void AddFolder(const TBalizasBase& list) {
+        xml_.Open("Folder");
+        xml_.Text("name", list.nombre.nom_fitx_ext());
+        for (const TBaliza& waypoint : list)
+            if (GoesOn()) AnyadePlacemark_Wpt(waypoint);
+        if (list.Tipo() == OBJ_Ruta) {
+            OpenPlacemark(static_cast<const TRuta&>(list), nullptr);
+            OpenLine();
+            for (const TBaliza& waypoint : list) Coord_a_StrKml(waypoint.Coord, waypoint.Coord.alt, " ");
+            Close(3);
+        }
+        xml_.Close();
+    }
+
+    // One line for each stretch between two breaks.
+    void AddTrack(const TVolGPS& track) {
+        const std::span<const TPuntVol> points = track.puntos.Bloque();
+        const auto starts = [&](const TPuntVol& point) {
+            return !point.Estado.joined && &point != points.data();
+        };
+        const bool broken = std::ranges::any_of(points, starts);
+        const AltitudeSource source = ChosenAltitudeSource();
+        OpenPlacemark(track, track.comentarios);
+        if (broken) xml_.Open("MultiGeometry");
+        OpenLine();
+        for (const TPuntVol& point : points) {
+            if (!GoesOn()) break;
+            if (starts(point)) Close(2), OpenLine();
+            Coord_a_StrKml(point.Coord, point.Altura(source), " ");
+        }
+        Close(3 + broken);
+    }
+
+    void OpenPlacemark(const TTrackRutaBase& line, const char* description) {
+        constexpr uint32_t kOpaque = 0xFF000000;
+        xml_.Open("Placemark");
+        xml_.Text("name", NameForFile(line.nombre));
+        if (description) xml_.Text("description", description);
+        xml_.Open("Style");
+        xml_.Open("LineStyle");
+        xml_.Value("color", DString().Dsprintf("%x", line.color.color | kOpaque).Vista());
+        Close(2);
+    }
+
+    void OpenLine() {
+        xml_.Open("LineString");
+        xml_.Value("tessellate", "1");
+        xml_.Open("coordinates");
+    }
+
+    void Close(int elements) {
+        while (elements-- > 0) xml_.Close();
+    }
+
+    XmlFileSink xml_;
+    StepCounter progress_;
+    const ExportedPositions positions_;
+    bool stopped_ = false;
+};
+
+bool SaveDocument(const TStringNomFitx& target, const TStringNomFitx& name, VectorP<TElementoGPS>& elements,
+                  DString& error, TMonitorProc* monitor) {
+    int steps = 0;
+    for (TElementoGPS& element : elements)
+        steps +=
+            element.Tipo() == OBJ_Track ? static_cast<TVolGPS&>(element).NumeroPuntos() : element.Numero();
+    return SaveFile(target, kWritePlainText, error, [&](TFicheroZKV& file) {
+        return KmlWriter(file, monitor, steps).Write(name, elements) ||
+               (TMonitorProc::HayStop(monitor) && FailAsCancelled(error));
+    });
+}
+
+}  // namespace
+
+bool Guarda_KML(const TStringNomFitx& file, VectorP<TElementoGPS>& elements, DString& error,
+                TMonitorProc* monitor) {
+    return SaveDocument(file, file, elements, error, monitor);
+}
+
+bool Guarda_KMZ(const TStringNomFitx& file, VectorP<TElementoGPS>& elements, DString& error,
+                TMonitorProc* monitor) {
+    const TStringNomFitx document = GestorArchivosTemporales.Nuevo("kml");
+    bool saved = SaveDocument(document, file, elements, error, monitor);
+    if (saved) {
+        TZipWrite zip;
+        DString reason;
+        saved = zip.Create(file, reason) && zip.AddFile("doc.kml", document, reason, monitor) &&
+                zip.CloseCreate(&reason);
+        if (!saved)
+            error.Dsprintf(PtrIdiomaDef->DudazUZI[51], file.c_str()) << "\n" << reason;  // "Can't write %s"
+    }
+    GestorArchivosTemporales.Fin(document);
+    return saved;
+}
