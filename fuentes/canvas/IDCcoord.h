@@ -111,6 +111,12 @@ public:
     vector3D bottom_centre3;  // ... at its height
     int far_zone_height = 0, near_zone_height = 0;
 
+    // What lies under a vector map, for its painter; the set of open maps tells.
+    enum Underlay : int { UNDERLAY_Rasters = 1, UNDERLAY_Elevations = 2 };
+    static constexpr int VectorsOverRasters = 2;
+    int underlay = 0;
+    int underlay_mode = 0;  // 0, or VectorsOverRasters
+
     bool anti_aliasing = false;
     bool miniature = false;   // an overview is being painted
     int last_transition = 0;  // tick count of the last move by the camera itself

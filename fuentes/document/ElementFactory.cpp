@@ -74,7 +74,7 @@ ColeccionDocumento CollectionFor(TTipoObjetoGPS kind, Node* node, int nameText,
     return c;
 }
 
-[[maybe_unused]] ColeccionDocumento Maps(TElementoGPS* parent) {
+ColeccionDocumento Maps(TElementoGPS* parent) {
     auto* maps = new TCjtoCharts(parent);
     auto c = CollectionFor<TMapa, TCjtoCharts>(OBJ_Mapa, maps, 5,
                                                [](TCjtoCharts& all, TMapa& map, DString& error) {
@@ -163,7 +163,7 @@ enum Place { PLACE_Maps, PLACE_Tracks, PLACE_WaypointFiles, PLACE_Routes, PLACE_
 
 void Crea_Colecciones(TDatos_VarnoGPS& datos, TElementoGPS* padre) {
     TElementoGPS* loaded = &datos.Cargados();
-    datos.Anyade_Coleccion({});  // TODO(maps): Maps(loaded), as soon as TCjtoCharts is defined
+    datos.Anyade_Coleccion(Maps(loaded));
     datos.Anyade_Coleccion(Tracks(loaded));
     datos.Anyade_Coleccion(WaypointFiles(loaded));
     datos.Anyade_Coleccion(Routes(loaded));

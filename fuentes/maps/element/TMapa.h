@@ -68,8 +68,11 @@ public:
     bool Set_Extremos_Mapa_Vectorial();
     // Made empty for a map without any content; null when its vector map can't be edited.
     TMapaVectorial* GetMapaVectorialEd();
-    bool Crea_Mapa_Vectorial(const TStringNomFitx& file, DString& error, const TRectCoord& rect,
-                             const TProyeccion& wanted);
+    // A new, empty one, which is saved at once when the name has a folder. Both pointers may be null.
+    TMapaVectorial* Crea_Mapa_Vectorial(const TStringNomFitx& file, DString& error, const TRectCoord* rect,
+                                        const TProyeccion* wanted);
+    TStringNomFitx Get_Nom_Guardar_Como() const override;
+    bool Busca_Objetos_en(const TPuntoCoord& point, float radius, VectorP<TElementoGPS>& found) override;
     bool Lee_Vectorial(DString& error, bool inBackground, TMonitorProc* monitor, bool report);
     TStringNomFitx GetPathIcons() override;
     bool Coords_a_Geocode(const TPuntoCoord& point, double radius, TGeoCode& address, int mode,
@@ -108,6 +111,7 @@ public:
     virtual bool Crea__TDib(DString& error, bool inBackground, TMonitorProc* monitor, const char* options);
     virtual bool LeeTot(const TStringNomFitx& file, TMonitorProc* monitor);  // Lee, and the content
     bool LeeImagen(bool force, DString& error, TMonitorProc* monitor, const char* options) override;
+    bool ContentLoaded() const;
     bool Lee_Raster(DString& error, bool inBackground, TMonitorProc* monitor, const char* options);
     bool Click_Command_Popup_Mapas_Recargar(DString& error);
     // Fetches the image anew, in the background, when its period is over; takes one that has come.
@@ -115,6 +119,7 @@ public:
     void Delete_Dib();
     bool Obten_Path_Dib(TStringNomFitx& path) const;
     TStringNomFitx Pon_Path_Archivo_Mapa(const TStringNomFitx& named) const;  // absolute; any letter case
+    void MakeNamesAbsolute();  // of its image and vector files, before its own name changes
     bool AplicaFiltros();
     void RecalcTransparente();
     void Verifica_Bits_Per_Pixel();
@@ -200,6 +205,7 @@ public:
     bool Lee_Chart_IMP2_str(const TStringNomFitx& name, const DString& text, DString& error,
                             bool& projectionKnown);
     bool Lee_Chart_OZI(const TStringNomFitx& file, DString& error);
+    bool Lee_Chart_RMAP(const TStringNomFitx& file, DString& error);
     bool Lee_Chart_PlugIn(const TStringNomFitx& file, DString& error, bool& projectionKnown);
     bool Lee_Hdr_Chart_Vectorial(const TStringNomFitx& file, DString& error, TMonitorProc* monitor);
     bool Lee_Mapa_HMAP(const TStringNomFitx& file, DString& error, bool headerOnly = false);
@@ -247,6 +253,7 @@ public:
 
     // It shows between these scales, in metres per pixel, and while the view's heading is near; -1: always.
     float coarsestScale = -1, finestScale = -1;
+    float coarsestInFile = -1, finestInFile = -1;  // as its own file has them
     float orientation = -1, orientationHalfRange = -1;  // radians
     int levelToDraw = NoLevel;  // 0 and more: forced; v below 0: level -1 - v was chosen
 
@@ -265,7 +272,9 @@ public:
 private:
     void TakeImage(std::unique_ptr<TDibIGformat> loaded);
     bool LoadSubMaps(DString& error, bool inBackground, TMonitorProc* monitor);
+    bool FrameSubMaps();
     bool LoadDescribedImage(DString& error, const char* options);
 
     std::unique_ptr<BackgroundReload> reload_;
+    bool vectorsLoaded_ = false;
 };

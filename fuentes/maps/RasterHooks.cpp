@@ -1,0 +1,30 @@
+#include "maps/RasterHooks.h"
+
+#include "drawing/DrawingHooks.h"
+#include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
+#include "maps/rmap/TVisorVarnoGPSFormat.h"
+#include "maps/tilesets/TRasterFileTilesMultLayer.h"
+
+namespace {
+
+using Reader = TDrawingHooks::TVisor;
+
+Reader OpenTiledSet(const TStringNomFitx& name, TItemXML* description, DString& error) {
+    auto set = std::make_unique<TRasterFileTilesMultLayer>();
+    if (description ? set->Abre_xml(*description, name, error) : set->Abre(name, error)) return set;
+    return nullptr;
+}
+
+}  // namespace
+
+void InstallRasterHooks() {
+    static std::once_flag installed;
+    std::call_once(installed, [] {
+        DrawingHooks.NuevoVisorVarnoGPS = []() -> Reader { return std::make_unique<TVisorVarnoGPSFormat>(); };
+        DrawingHooks.Guarda_Formato_VarnoGPS = Guarda_Formato_VarnoGPS;
+        DrawingHooks.AbreTiles = OpenTiledSet;
+        DrawingHooks.NuevaCacheCeldas = [](Reader source, const TParamsCacheVisor& params) -> Reader {
+            return std::make_unique<TVisorVarnoGPSFormat_Cache>(std::move(source), params);
+        };
+    });
+}

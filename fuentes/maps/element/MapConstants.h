@@ -1,0 +1,27 @@
+#pragma once
+#include "commands/Commands.h"
+#include "elements/ElementParams.h"
+#include "elements/fields/Fields.h"
+
+// Numbers that only the maps, their set and their tiles use.
+
+// Asked of the set of open maps: the value's object is the primary map.
+inline constexpr TEnumCampo FieldPrimaryMap = TEnumCampo(863);
+
+// Where a context menu is asked for, beside EFlagsContextMenuElemGPS.
+inline constexpr unsigned MenuOfMapList = 0x040, MenuOfSearchResult = 0x200;
+inline constexpr TComandasVarnoGPS CommandOpenListedMap = 343, SubmenuFile = 3062, SubmenuEdit = 3064;
+
+// Cells of the data tree's strip of icons.
+enum MapIcon : int { ICON_Elevation = 1, ICON_Map = 2, ICON_RemoteMap = 13, ICON_VectorMap = 24, ICON_Maps = 25 };
+
+// The bits of TElementoGPS::PuedeCopiarCortarPegarBorrar.
+inline constexpr int MayPaste = 4, MayCopyCutPasteDelete = 15;
+
+// The bits of a selection mask, and the pens that show them.
+inline constexpr int SelectedBit = 1, SecondSelectionBit = 2, MarkedBit = 4;
+struct FramePen {
+    unsigned colour;
+    int width, style;
+};
+inline constexpr FramePen SelectedFrame{0xFF00F0, 8, 1241}, SecondFrame{0xFF0000, 2, 0};

@@ -1,0 +1,25 @@
+#pragma once
+#include <string_view>
+#include <vector>
+
+#include "base/TStringNomFitx.h"
+#include "files/TFicheroZKV.h"
+
+class TItemXML;
+class TMapa;
+
+// What the readers and writers of the maps' text files share.
+
+inline constexpr char MapFileTitle[] = "VarnoGPS MAP File";
+inline constexpr char HyperMapMainFile[] = "mainfile.imp";
+inline constexpr int ReadText = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto;
+inline constexpr int WriteText = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto | TFicheroZKV::MF_Seguro;
+
+// The fields between commas, trimmed; empty ones count.
+std::vector<DString> CommaFields(const DString& line);
+// Relative to the folder of `owner` when it lies below that.
+TStringNomFitx RelativeTo(TStringNomFitx file, const TStringNomFitx& owner);
+// The usable zone is more than the frame when a vertex lies off the image's corners.
+bool IsInsideImage(const TMapa& map, double x, double y);
+// The element "HiperMapLayers", as the file `target` is to hold it.
+TItemXML HyperMapLayers(const TMapa& map, const TStringNomFitx& target);

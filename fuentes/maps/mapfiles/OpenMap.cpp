@@ -1,0 +1,164 @@
+// Opening a map: the choice of its reader, and what completes it afterwards.
+#include <filesystem>
+
+#include "base/TMonitorProc.h"
+#include "base/TRegistra.h"
+#include "elements/filetypes/FileTypes.h"
+#include "files/folders/SafePaths.h"
+#include "files/markup/TItemXML.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geo/datums/TListaDatums.h"
+#include "maps/element/TMapa.h"
+#include "maps/rmap/TVisorVarnoGPSFormat.h"
+#include "polylines/feature/TPolilineaCoords.h"
+#include "settings/TConfig.h"
+#include "vectormaps/TMapaVectorialBase.h"
+
+namespace {
+
+constexpr size_t DeepestNesting = 16;
+constexpr double LongestBorderSegment = 200000;
+
+// Notes that this thread is reading a map file, to tell one that includes itself.
+class ReadingFile {
+public:
+    explicit ReadingFile(const TStringNomFitx& file) {
+        const std::filesystem::path path = std::filesystem::path(file.c_str()).lexically_normal();
+        loops = open_.size() >= DeepestNesting || std::ranges::find(open_, path) != open_.end();
+        open_.push_back(path);
+    }
+    ~ReadingFile() { open_.pop_back(); }
+
+    bool loops;
+
+private:
+    static inline thread_local std::vector<std::filesystem::path> open_;
+};
+
+bool HasExtension(const TStringNomFitx& file, std::initializer_list<const char*> extensions) {
+    return std::ranges::any_of(extensions, [&](const char* extension) { return file.es_extension(extension); });
+}
+
+bool Refuse(DString& error, const DString& text) {
+    error = text;
+    return false;
+}
+
+DString UnknownProjection(const TStringNomFitx& file, const DString& reason) {
+    return DString(PtrIdiomaDef->Mapas[76]) << "\r\nmap=" << file << "\r\n" << reason;  // "Unknown projection"
+}
+
+bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitorProc* monitor, bool headerOnly,
+                const char* options) {
+    if (file.es_extension("IMP")) {
+        return map.Lee_Chart_IMP(file, error, headerOnly, options) &&
+               (headerOnly || map.vectorMap || map.LeeImagen(false, error, monitor, options));
+    }
+    if (FormatosPlugIn.EsFicheroMapa(file)) {
+        bool projectionKnown = true;
+        const bool read = map.Lee_Chart_PlugIn(file, error, projectionKnown);
+        return projectionKnown ? read : Refuse(error, UnknownProjection(file, error));
+    }
+    if (file.es_extension("MAP")) return map.Lee_Chart_OZI(file, error);
+    if (file.es_extension("HMAP")) return map.Lee_Mapa_HMAP(file, error, headerOnly);
+    if (HasExtension(file, {"RMAP", "RTMAP"})) return map.Lee_Chart_RMAP(file, error);
+    if (file.es_extension("TOP50")) return Refuse(error, DString(PtrIdiomaDef->Mapas[20701]) << " " << file);
+    if (FormatosPlugIn.EsFicheroVectImport(file)) {
+        TStringNomFitx own;
+        return FindSideFile(file, "imp", own) ? map.Lee_Chart_IMP(own, error, false, nullptr)
+                                              : map.Lee_Hdr_Chart_Vectorial(file, error, monitor);
+    }
+    if (!HasExtension(file, {"MPV", "DBX", "TXT", "GML", "MPVF", "VMAP"}) && !FormatosPlugIn.EsFicheroVectFast(file))
+        return Refuse(error, DString(PtrIdiomaDef->Mapas[24]) << " " << file);  // "Unknown file format"
+    if (!map.Lee_Hdr_Chart_Vectorial(file, error, monitor)) return false;
+    map.bits.nuevo = !file.es_extension("MPV");
+    return true;
+}
+
+bool Complete(TMapa& map, DString& error) {
+    if (!map.Crea_Matriz() && (map.imageFile.strlen() || map.imageXml))
+        return Refuse(error, "Error creating transformation matrix for this map");
+    if (map.zonePixels.Numero() || !map.zoneCoords->Vertices().empty())
+        map.ZonaUtil_a_Coords();
+    else
+        map.CreaPoligonoZonaUtil();
+    map.Calculos_Mundiales();
+    map.CalcTipoMapa();
+    map.coarsestInFile = map.coarsestScale, map.finestInFile = map.finestScale;
+    return true;
+}
+
+}  // namespace
+
+bool TMapa::Lee(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {
+    return LeeEx(file, error, monitor, false, nullptr);
+}
+
+bool TMapa::LeeEx(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, bool headerOnly,
+                  const char* options) {
+    const TStringNomFitx file = name;  // which may be this map's own
+    const ReadingFile reading(file);
+    if (reading.loops) return Refuse(error, DString(PtrIdiomaDef->Mapas[20702]) << " " << file);  // "It includes itself:"
+    zoneCoords->Vacia();
+    zonePixels.Vacia();
+    explicitZone = placeholder = false;
+    imageWidth = imageHeight = -1;
+    try {
+        return ReadByKind(*this, file, error, monitor, headerOnly, options) && Complete(*this, error);
+    } catch (const TXErrorVectoresDG& failure) {
+        error = DString("Varno-GPS vector exception #") << failure.codigo << " opening " << file;
+    } catch (const char* text) {
+        error = text;
+    } catch (...) {
+        error = DString("Varno-GPS undefined exception ") << " opening " << file;
+    }
+    RegistraComun(error, true);
+    return false;
+}
+
+bool TMapa::Lee_Chart_RMAP(const TStringNomFitx& file, DString& error) {
+    TVisorVarnoGPSFormat rmap;
+    DString text;
+    bool projectionKnown = true;
+    if (!rmap.Abre(file, error) || !rmap.Lee_Extra_Texto(text, error) ||
+        !Lee_Chart_IMP2_str(file, text, error, projectionKnown) || !projectionKnown)
+        return false;
+    imageFile = file;
+    imageXml = nullptr;
+    return true;
+}
+
+bool TMapa::Lee_Chart_PlugIn(const TStringNomFitx& file, DString& error, bool& projectionKnown) {
+    DString text;
+    // TODO(mapindex): fill `text` with the plug-in's calibration of the file, GetCalibracionMapa
+    return text.strlen() && Lee_Chart_IMP2_str(file, text, error, projectionKnown);
+}
+
+bool TMapa::Lee_Hdr_Chart_Vectorial(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {
+    if (!vectorMap) vectorFile = file;
+    SetNewMapaVectorial();
+    const bool imported = FormatosPlugIn.EsFicheroVectImport(file);
+    if (!(imported ? Lee_Mapa_Prj(file, error)
+                   : vectorMap->Lee_Cabecera(file, error, monitor, *zoneCoords, EsSoloParaIndice()))) {
+        vectorMap = nullptr;
+        return false;
+    }
+    bits.nuevo |= vectorMap->bits.nuevo;
+    if (!zoneCoords->Vertices().empty()) zoneCoords->DetallaRectasInsertando(LongestBorderSegment);
+    kind = vectorMap->flags;
+    CalcTipoMapa();
+
+    if (vectorMap->datum != Config->Coordenadas.Datum && !vectorMap->Puede_Canviar_Datum()) {
+        DString datumName;
+        if (Datums->Existe(vectorMap->datum)) Datums->Obten_Str(datumName, vectorMap->datum);
+        error = PtrIdiomaDef->Mapas[200];  // "The map's datum is not the program's"
+        if (datumName.strlen()) error << ": " << datumName;
+        return false;
+    }
+    noEditableZones = vectorMap->noEditableZones;
+    description = vectorMap->description;
+    if (!imported && !Set_Extremos_Mapa_Vectorial()) return Refuse(error, "Error 1 opening the MPV file");
+    nombre = vectorFile = file;
+    coarsestScale = vectorMap->GetFarZoomLevel();
+    return true;
+}

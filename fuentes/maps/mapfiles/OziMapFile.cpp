@@ -1,0 +1,230 @@
+// The ".map" calibration files of OziExplorer.
+#include "files/codecs/UTF8.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geo/datums/TListaDatums.h"
+#include "maps/element/TMapa.h"
+#include "maps/mapfiles/MapText.h"
+#include "polylines/feature/TPolilineaCoords.h"
+
+namespace {
+
+constexpr int HeaderLines = 8, WrittenPoints = 30;
+constexpr double WorstResidual = 0.05, LeastMagnification = 0.01;
+
+// The fields of a "Point" line.
+enum PointField : size_t {
+    PixelX = 2,
+    PixelY = 3,
+    Latitude = 6,  // degrees, minutes, hemisphere
+    Longitude = 9,
+    GridZone = 13,
+    Easting = 14,
+    Northing = 15,
+    Hemisphere = 16,
+};
+
+bool Fail(DString& error, const DString& text) {
+    error = text;
+    return false;
+}
+
+bool StartsWith(const DString& line, std::string_view start) { return line.Vista().starts_with(start); }
+
+double Angle(const std::vector<DString>& fields, size_t first, std::string_view negative) {
+    const double degrees = fields[first].atof() + fields[first + 1].atof() / 60;
+    return StartsWith(fields[first + 2], negative) ? -degrees : degrees;
+}
+
+bool HasOwnGrid(EProyeccion code) {
+    return code == PROY_TransversalMercator || (code >= PROY_BNG && code <= PROY_Lambert_IV) || code == PROY_Suiza;
+}
+
+bool ReadProjection(TMapa& map, const std::vector<DString>& lines, DString& error) {
+    DString name, setup;
+    for (const DString& line : lines) {
+        if (StartsWith(line, "Map Projection,")) name = line;
+        if (StartsWith(line, "Projection Setup,")) setup = line;
+    }
+    return map.projection.Lee_OZI(name, setup, error);
+}
+
+void ReadPoints(TMapa& map, const std::vector<DString>& lines, double magnification) {
+    map.points.Vacia();
+    for (const DString& line : lines) {
+        TPuntoUnion point;
+        if (StartsWith(line, "Point") && point.Lee_OZI(line, map.projection, map.datum, magnification))
+            map.points.At(map.points.Numero()) = point;
+    }
+}
+
+void ReadSizeAndZone(TMapa& map, const std::vector<DString>& lines, double magnification) {
+    std::vector<TPuntoCoord> outline;
+    map.imageWidth = map.imageHeight = -1;
+    map.zonePixels.Vacia();
+    const auto grow = [&](const vector2D& pixel) {
+        map.imageWidth = std::max(map.imageWidth, TruncInt(pixel.x));
+        map.imageHeight = std::max(map.imageHeight, TruncInt(pixel.y));
+    };
+    for (const DString& line : lines) {
+        const std::vector<DString> fields = CommaFields(line);
+        if (fields.size() < 4) continue;
+        const vector2D value(fields[2].atof(), fields[3].atof());
+        const vector2D pixel(std::trunc(value.x / magnification), std::trunc(value.y / magnification));
+        if (fields[0] == "IWH" || fields[0] == "MMPXY") grow(pixel);
+        if (fields[0] == "MMPXY") map.zonePixels.Anyade(pixel);
+        if (fields[0] == "MMPLL") outline.emplace_back(TPuntoGrados(value.x, value.y)).Convierte_Datum(map.datum, -1);
+    }
+    if (map.imageWidth < 0)
+        for (const TPuntoUnion& point : map.points) grow(point.pixel);
+    for (const vector2D& vertex : map.zonePixels) map.explicitZone |= IsInsideImage(map, vertex.x, vertex.y);
+    if (outline.size() <= 3) return;
+    map.zoneCoords->SetVertices(outline);
+    map.zoneCoords->VerticesChanged();
+}
+
+bool Fit(TMapa& map, DString& error) {
+    if (!map.Calcula_Proyecciones_Calibracion(error)) return false;
+    map.Crea_Matriz();
+    map.Calculos_Mundiales();
+    return map.Verifica_Proyeccion_Multipunto(error);
+}
+
+DString AngleFields(double degrees, char positive, char negative) {
+    const long long millionths = std::llround(std::abs(degrees) * 60e6);  // of a minute
+    return DString().Dsprintf("%lld,%.6f,%c", millionths / 60'000'000, double(millionths % 60'000'000) / 1e6,
+                              degrees < 0 ? negative : positive);
+}
+
+// What follows "PointNN,xy,". The point is moved to a whole pixel, since the file has no others.
+DString PointFields(const TMapa& map, const TPuntoUnion* point) {
+    if (!point) return "     ,     ,in, deg,    ,        ,,    ,        ,, grid,   ,           ,           ,";
+    const TPointIG pixel(TruncInt(point->pixel.x), TruncInt(point->pixel.y));
+    const vector2D shift = map.PixelsToProjected() * pixel.vec2D() - map.PixelsToProjected() * point->pixel;
+    const vector3D projected(point->projected + map.offset + shift, 0);
+    TPuntoCoordE coord = point->coord;
+    TPuntoGrados degrees;
+    if (shift.norma2() > 0 || map.offset.norma2() > 0) map.projection.Proyeccion_a_Coords(projected, coord, map.datum);
+    coord.A_Grados(degrees, map.datum);
+
+    DString zone = "   ";
+    if (map.projection.Get_Proyeccion() == PROY_UTM) zone = int(map.projection.Get_Zona_UTM().numero);
+    return DString().Dsprintf("%d,   %d,   in, deg,%s,%s,grid,%s,%.0f,%.0f,%c", pixel.x, pixel.y,
+                              AngleFields(degrees.y, 'N', 'S').c_str(), AngleFields(degrees.x, 'E', 'W').c_str(),
+                              zone.c_str(), projected.x, projected.y, degrees.NorteSur());
+}
+
+void WritePoints(const TMapa& map, TFicheroZKV& file) {
+    std::vector<const TPuntoUnion*> points;
+    for (const TPuntoUnion& point : map.points)
+        if (point.Correcto()) points.push_back(&point);
+    points.resize(WrittenPoints);
+    for (int i = 0; i < WrittenPoints; i++)
+        file.fprintf("Point%02d,xy,%s\r\n", i + 1, PointFields(map, points[size_t(i)]).c_str());
+}
+
+// One line of each kind for each vertex.
+void WriteZone(const TMapa& map, TFicheroZKV& file) {
+    const VectorS<vector2D>& zone = map.zonePixels;
+    if (!zone.Numero()) return;
+    file.fprintf("MMPNUM,%d\r\n", zone.Numero());
+    for (int i = 0; i < zone.Numero(); i++)
+        file.fprintf("MMPXY,%d,%d,%d\r\n", i + 1, TruncInt(zone[i].x), TruncInt(zone[i].y));
+    for (int i = 0; i < zone.Numero(); i++)
+        if (TPuntoCoord coord; map.bitmap_a_Coord(zone[i], coord, map.datum))
+            file.fprintf("MMPLL,%d,%.6f,%.6f\r\n", i + 1, coord.Lon(), coord.Lat());
+}
+
+}  // namespace
+
+bool TPuntoUnion::Lee_OZI(const DString& line, const TProyeccion& projection, int datum, double magnification) {
+    const std::vector<DString> fields = CommaFields(line);
+    if (fields.size() <= Northing || !fields[PixelX].strlen() || !fields[PixelY].strlen()) return false;
+    pixel = vector2D(fields[PixelX].atof(), fields[PixelY].atof()) / magnification;
+    if (fields[Latitude].strlen()) {
+        coord = TPuntoGrados(Angle(fields, Longitude, "W"), Angle(fields, Latitude, "S"));
+        return true;
+    }
+
+    const bool north = fields.size() <= Hemisphere || !StartsWith(fields[Hemisphere], "S");
+    if (!HasOwnGrid(projection.Get_Proyeccion())) {
+        TPuntoUTM utm;
+        DString ignored;
+        const int zone = fields[GridZone].atoi();
+        if (zone <= 0 || !utm.Lee_X_Y(fields[Easting], fields[Northing], zone, north ? 'N' : 'S', ignored) ||
+            std::abs(utm.x) < 0.5)
+            return false;
+        coord = utm;
+        return true;
+    }
+    TPuntoProyZona grid;
+    grid.x = fields[Easting].atof(), grid.y = fields[Northing].atof(), grid.z = 0;
+    grid.zona = fields[GridZone];
+    grid.norte = north;
+    TPuntoCoord place;
+    if (!fields[Easting].strlen() || !projection.ProyZona_a_Coords(grid, place, datum)) return false;
+    coord = place;
+    return true;
+}
+
+bool TMapa::Lee_Chart_OZI(const TStringNomFitx& name, DString& error) {
+    TFicheroZKV file;
+    if (!file.Abre(name, ReadText)) {
+        imageFile = "";
+        return Fail(error, "Map file not found.");
+    }
+    nombre = name;
+    file.Lee_BOM();
+    DString header[HeaderLines];
+    for (DString& line : header) file.get_linea_CR(line);
+    if (header[0].strstr("OziExplorer") < 0) return Fail(error, "This .MAP seems not to be an OziExplorer map file");
+    if (UTF8::Parte_Valida(header[2].Vista()) != header[2].Vista().size()) header[2].SetCodepage(1, 0);
+    imageFile = Pon_Path_Archivo_Mapa(header[2]);
+    const DString datumName = CommaFields(header[4])[0];
+    datum = Datums->Obten_Datum_Str(datumName);
+    if (datum < 0) return Fail(error, DString(PtrIdiomaDef->DudazUZI[56]) << datumName);  // "Unknown datum: "
+    const double factor = StartsWith(header[5], "MSF,") ? header[5].SubString(4).atof() : 1;
+    const double magnification = factor >= LeastMagnification ? factor : 1;
+
+    std::vector<DString> lines(header + 5, std::end(header));
+    while (!file.eof()) file.get_linea(lines.emplace_back());
+    if (!ReadProjection(*this, lines, error)) return false;
+    ReadPoints(*this, lines, magnification);
+    if (points.Numero() < 2) return Fail(error, "Error: Could not read 2 calibration points.");
+    ReadSizeAndZone(*this, lines, magnification);
+
+    const EProyeccion code = projection.Get_Proyeccion();
+    fitMode = code == PROY_LatLon || code == PROY_Mercator ? MT_Ejes : MT_Girando;
+    projectedPoints = false;
+    if (!Fit(*this, error)) return false;
+    if (residual <= WorstResidual || code != PROY_LatLon) return true;
+    projection.Set_Proyeccion(PROY_UTM);  // such files often name no projection of their own
+    return Fit(*this, error);
+}
+
+bool TMapa::Gravate_MAP_ozi(const TStringNomFitx& target, DString& error) {
+    DString projectionName, setup, datumName;
+    TStringNomFitx imagePath;
+    TFicheroZKV file;
+    if (!projection.Guarda_Ozi(projectionName, setup, error)) return false;
+    Crea_Matriz();
+    Calculos_Mundiales();
+    Obten_Path_Dib(imagePath);
+    Datums->Obten_Str(datumName, datum);
+    if (!file.Abre(target, WriteText | TFicheroZKV::MF_SinBOM, &error)) return false;
+
+    file.fprintf("OziExplorer Map Data File Version 2.2\r\n%s\r\n%s\r\n1 ,Map Code,\r\n",
+                 imagePath.nom_fitx_ext().c_str(), RelativeTo(imagePath, target).c_str());
+    file.fprintf("%s,WGS 84,   0.0000,   0.0000,WGS 84\r\nReserved 1\r\nReserved 2\r\nMagnetic Variation,,,E\r\n",
+                 datumName.c_str());
+    file.fprintf("Map Projection,%s,PolyCal,No,AutoCalOnly,No,BSBUseWPX,No\r\n", projectionName.c_str());
+    WritePoints(*this, file);
+    file.fprintf(
+        "Projection Setup,%s\r\nMap Feature = MF ; Map Comment = MC     These follow if they exist\r\n"
+        "Track File = TF      These follow if they exist\r\n"
+        "Moving Map Parameters = MM?    These follow if they exist\r\nMM0,Yes\r\n",
+        setup.c_str());
+    WriteZone(*this, file);
+    file.fprintf("MM1B,%.6f\r\nMOP,Map Open Position,0,0\r\nIWH,Map Image Width/Height,%d,%d\r\n", Escala_Mpix(),
+                 imageWidth, imageHeight);
+    return file.CierraEx(true, &error);
+}

@@ -1,0 +1,170 @@
+// Saving a map: the choice of its writer, and the targets that are made of others.
+#include "drawing/DrawingHooks.h"
+#include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/filetypes/FileTypes.h"
+#include "files/markup/TItemXML.h"
+#include "files/translations/TIdiomaDef.h"
+#include "maps/element/Loading.h"
+#include "maps/element/TMapa.h"
+#include "maps/mapfiles/MapText.h"
+#include "maps/raster/CellPixels.h"
+#include "maps/rmap/TVisorVarnoGPSFormat.h"
+#include "vectormaps/TMapaVectorial.h"
+
+namespace {
+
+bool HasExtension(const TStringNomFitx& file, std::initializer_list<const char*> extensions) {
+    return std::ranges::any_of(extensions, [&](const char* extension) { return file.es_extension(extension); });
+}
+
+bool Fail(DString& error, const char* text) {
+    error = text;
+    return false;
+}
+
+bool UnknownTarget(DString& error) { return Fail(error, PtrIdiomaDef->Mapas[50]); }  // "A map can't be saved so"
+
+bool IsImportable(const TStringNomFitx& file) {
+    return HasExtension(file, {"dxf", "dwg"}) || FormatosPlugIn.EsFicheroVectImport(file);
+}
+
+// The part to be saved that the options name; empty: all.
+TRectCoord WantedPart(const char* options) {
+    constexpr double LeastLatitude = 0.001;
+    const auto number = [&](const char* key) { return DString(options).GetParam(key, " ").atof(); };
+    TRectCoord part;
+    if (std::abs(number("/lat1=")) >= LeastLatitude)
+        part.Importa_LatLon84(number("/lon1="), number("/lat1="), number("/lon2="), number("/lat2="));
+    return part;
+}
+
+bool SaveAsMpv(TMapa& map, const TStringNomFitx& target, DString& error, TMonitorProc* monitor, const char* options) {
+    if (!map.VectorialEditable()) return Fail(error, "This map cannot be saved. ");
+    const TRectCoord part = WantedPart(options);
+    TMapaVectorial cut(nullptr);
+    if (part.lleno && !cut.CreaTrozo(*map.vectorMap, part, false, error, monitor)) return false;
+    TMapaVectorialBase& saved = part.lleno ? cut : *map.vectorMap;
+    if (map.viewProjection) saved.Set_Proyeccion_Display(*map.viewProjection);
+    saved.Crea_Rects(monitor);
+    if (!saved.GravateComo(target, error, monitor, nullptr)) return false;
+    if (part.lleno) return true;
+    map.Set_Extremos_Mapa_Vectorial();
+    map.nombre = map.vectorFile = target;
+    map.TeGuarde();
+    return true;
+}
+
+// Writers may change the depth of what they are given, so they get a copy.
+bool CopyPixels(TDibIGformat& image, TDibIGformat& copy, DString& error, TMonitorProc* monitor) {
+    TRectIG all(0, 0, image.Width(), std::abs(image.Height())), target = all;
+    TParamsSubTDib params;
+    params.dib = &copy;
+    params.monitor = monitor;
+    params.multithread = params.usar_madre = false;
+    if (image.EsDinamico() ? image.Genera_SubTdib2(target, all, params) : image.Genera_SubTdib_dir(target, all, copy)) {
+        TDibIG onWhite;
+        if (copy.Bits_Per_Pixel() == 32 && ConvertPixels(copy, {}, onWhite)) copy.Swap(onWhite), copy.premultiplied = false;
+        return true;
+    }
+    return Fail(error, params.texto_error.strlen() ? params.texto_error.c_str()
+                                                   : "Error saving map image. The map could bee too big to save");
+}
+
+}  // namespace
+
+bool TMapa::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, const char* options) {
+    const TStringNomFitx target = name;  // which may be this map's own
+    MakeNamesAbsolute();
+    return vectorMap ? GravateComo_Vector(target, error, monitor, options)
+                     : GravateComo_Raster(target, error, monitor, options);
+}
+
+bool TMapa::GravateComo_Raster(const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
+                               const char* options) {
+    const TStringNomFitx folder = target.npath();
+    if (folder.es_extension("HMAP") && target.nom_fitx_ext() == HyperMapMainFile) return Gravate_HMAP(folder, error, monitor);
+    if (HasExtension(target, {"tfw", "jgw", "pgw", "sdw"})) return Gravate_TFW(target, error);
+    if (HasExtension(target, {"RMAP", "RTMAP"})) return GuardaComo_RMAP(target, error, monitor, options);
+    if (target.es_extension("MAP")) return Gravate_MAP_ozi(target, error);
+    if (target.es_extension("HMAP")) return Gravate_HMAP(target, error, monitor);
+    if (HasExtension(target, {"JPG", "PNG", "BMP"}) ||
+        (DrawingHooks.EsFicheroRaster && DrawingHooks.EsFicheroRaster(target, true)))
+        return GuardaComo_DIB(target, error, monitor);
+    return GravateComo_IMP2(target, error);
+}
+
+bool TMapa::GravateComo_IMP2(const TStringNomFitx& target, DString& error) {
+    if (!target.es_extension("IMP")) return UnknownTarget(error);
+    Crea_Matriz();
+    Calculos_Mundiales();
+    MakeNamesAbsolute();
+    TFicheroZKV file;
+    if (!file.Abre(target, WriteText, &error)) return false;
+    Guarda_IMP2(file, target);
+    if (!file.CierraEx(true, &error)) return false;
+    nombre = target;
+    coarsestInFile = coarsestScale, finestInFile = finestScale;
+    TeGuarde();
+    return true;
+}
+
+bool TMapa::GuardaComo_RMAP(const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
+                            const char* options) {
+    if (!image) return Fail(error, "Error, no dib for MMAP");
+    const DString calibration = Guarda_Calibracion_a_Str(target);
+    const TStringNomFitx source = GetDib_rmap() ? GetDib_rmap()->nombre : TStringNomFitx();
+    const bool inPlace = source.Vista() == target.Vista() && !HasOption(options, "/zoom50");
+
+    // The map's own reader stays with the threads that read from it.
+    TVisorVarnoGPSFormat rmap;
+    rmap.texto_final = calibration;
+    if (!source.strlen()) {
+        if (!rmap.Crea(*image, target, error, monitor, options)) return false;
+    } else if (!rmap.Abre(source, error) ||
+               !(inPlace ? rmap.Guarda_Extra_Texto(calibration, error)
+                         : rmap.GravateComo_rmap_a_rmap(target, error, monitor, options, &calibration))) {
+        return false;
+    }
+
+    // From now on it is the map that the new file holds.
+    nombre = imageFile = target;
+    imageXml = nullptr;
+    remote = false;
+    reloadPeriod = 0;
+    TeGuarde();
+    auto reopened = std::make_unique<TDibIGformat>();
+    if (inPlace || !reopened->Lee(target, error)) return inPlace;
+    TakeImage(std::move(reopened));
+    if (imageWidth == rmap.width && imageHeight == std::abs(rmap.height)) return true;
+    if (!HasOption(options, "/zoom50")) return true;
+    return ResizeImage(rmap.width, std::abs(rmap.height), false, error) && AplicaFiltros() &&
+           rmap.Guarda_Extra_Texto(Guarda_Calibracion_a_Str(target), error);
+}
+
+bool TMapa::GuardaComo_DIB(const TStringNomFitx& target, DString& error, TMonitorProc* monitor) {
+    if (!image) return Fail(error, PtrIdiomaDef->Mapas[20703]);  // "The map has no image"
+    TDibIGformat copy;
+    return CopyPixels(*image, copy, error, monitor) && copy.Guarda(target, error, monitor);
+}
+
+bool TMapa::GravateComo_Vector(const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
+                               const char* options) {
+    if (target.es_extension("MPV")) return SaveAsMpv(*this, target, error, monitor, options);
+    if (HasExtension(target, {"MPVF", "VMAP"})) return Fail(error, "Cannot save into MPVF");
+    if (HasExtension(target, {"DBX", "TXT"})) return Fail(error, "This map cannot be saved");
+    if (IsImportable(target)) {
+        if (!vectorFile.strlen()) vectorFile = target;
+        return (target == nombre && !vectorMap->Modificado()) || vectorMap->GravateComo(target, error, monitor, nullptr);
+    }
+    if (!target.es_extension("IMP")) return UnknownTarget(error);
+
+    // The vectors go first: the map file names them, and marks the map as saved.
+    if (!vectorFile.strlen()) {
+        vectorFile = target;
+        vectorFile.Cambia_Ext("mpv");
+    }
+    const bool writable = vectorFile.es_extension("MPV") || IsImportable(vectorFile);
+    const bool unsaved = vectorMap->Modificado() || vectorMap->bits.nuevo;
+    return (!writable || !unsaved || vectorMap->GravateComo(vectorFile, error, monitor, nullptr)) &&
+           GravateComo_IMP2(target, error);
+}

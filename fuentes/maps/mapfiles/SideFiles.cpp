@@ -1,0 +1,125 @@
+// The small files beside an image that calibrate it: world files, projection files, APRS corners.
+#include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/filetypes/FileTypes.h"
+#include "files/folders/SafePaths.h"
+#include "files/translations/TIdiomaDef.h"
+#include "maps/element/TMapa.h"
+#include "maps/mapfiles/MapText.h"
+
+namespace {
+
+// In the order of the search.
+struct WorldFileKind {
+    const char *extension, *imageExtension;
+};
+constexpr WorldFileKind WorldFiles[] = {{"sdw", "sid"}, {"TFW", "tif"},  {"TIFW", "tif"}, {"JGW", "jpg"}, {"BPW", "BMP"},
+                                        {"JPGW", "jpg"}, {"rsw", "rs"}, {"pgw", "png"},  {"wld", "tif"}};
+
+TStringNomFitx SideFileName(const TStringNomFitx& file, const char* extension) {
+    TStringNomFitx name = file;
+    if (!FindSideFile(file, extension, name)) name.Cambia_Ext(extension);
+    return name;
+}
+
+// The image itself, when the user chose its world file.
+TStringNomFitx ImageOf(const TStringNomFitx& chosen) {
+    for (const WorldFileKind& kind : WorldFiles)
+        if (chosen.es_extension(kind.extension)) return SideFileName(chosen, kind.imageExtension);
+    return chosen;
+}
+
+}  // namespace
+
+bool TMapa::Lee_Mapa_Prj(const TStringNomFitx& beside, DString& error) {
+    TStringNomFitx usual = "default.prj", found;
+    usual.Set_Path_del_Fitx(beside);
+    const auto read = [&] {
+        TProyeccion stated;
+        int statedDatum = datum;
+        if (!stated.Lee_PRJ(found, error, statedDatum)) return false;
+        projection = stated;
+        datum = statedDatum;
+        return true;
+    };
+    const bool known = (FindSideFile(beside, "prj", found) && read()) || (FindInAnyCase(usual, found) && read());
+    error = "";
+    if (!known) error << PtrIdiomaDef->Mapas[76] << "\r\nmap=" << beside;  // "Unknown projection"
+    return known;
+}
+
+bool TMapa::Lee_Calibracion_TFW(const TStringNomFitx& name, DString& error, int width, int height) {
+    TFicheroZKV file;
+    if (!file.Abre(name, ReadText, &error)) return false;
+    file.Lee_BOM();
+    double n[6];
+    for (double& number : n) {
+        DString line;
+        file.get_linea(line);
+        number = line.atof(true);
+    }
+    Crea_Puntos_De_Matrix(n[0], n[1], n[2], n[3], n[4], n[5], width, height);
+    imageWidth = imageHeight = -1;
+    DString ignored;
+    Lee_Mapa_Prj(name, ignored);
+    return true;
+}
+
+bool TMapa::Lee_Calibracion_APRS(const TStringNomFitx& name, DString& error) {
+    TFicheroZKV file;
+    if (!file.Abre(name, ReadText, &error)) return false;
+    TPuntoGrados corners[2];
+    for (TPuntoGrados& corner : corners) {
+        DString line;
+        file.get_linea(line);
+        if (!corner.Lee_X_Y_APRS(line)) return false;
+    }
+    imageFile = SideFileName(name, "GIF");
+    TDibIGformat picture;
+    if (!picture.Lee(imageFile, error)) return false;
+
+    imageWidth = picture.Width(), imageHeight = std::abs(picture.Height());
+    points.Vacia();
+    points.At(0).pixel = {0, 0}, points[0].coord = corners[0];
+    points.At(1).pixel = vector2D(imageWidth, imageHeight), points[1].coord = corners[1];
+    fitMode = MT_Girando;
+    projectedPoints = false;
+    return true;
+}
+
+bool TMapa::Busca_Calibraciones(const TStringNomFitx& chosen, DString& error) {
+    const TStringNomFitx picture = ImageOf(chosen);
+    int width, height, depth;
+    if (!TDibIGformat::Lee_Cabecera_File(picture, width, height, depth)) width = height = -1;
+
+    TStringNomFitx side;
+    for (const WorldFileKind& world : WorldFiles) {
+        if (!FindSideFile(picture, world.extension, side) || !Lee_Calibracion_TFW(side, error, width, height)) continue;
+        imageFile = picture;
+        return true;
+    }
+    if (FindSideFile(picture, "INF", side) && Lee_Calibracion_APRS(side, error)) return true;
+    if (bool projectionKnown = true; FormatosPlugIn.EsFicheroMapa(picture) && Lee_Chart_PlugIn(picture, error, projectionKnown))
+        return true;
+    error = PtrIdiomaDef->Mapas[56];  // "No calibration was found for the image"
+    return false;
+}
+
+bool TMapa::Gravate_TFW(const TStringNomFitx& target, DString& error) {
+    TMatriz3 m = PixelsToProjected();
+    if (projection.Get_Proyeccion() == PROY_LatLon && projection.GetUsaMetros()) {  // world files count in degrees
+        TProyeccion degrees = projection;
+        degrees.SetUnidadMetros(false);
+        const TPuntoCoordE probe(TPuntoGrados(10, 10));
+        vector3D inDegrees, inMetres;
+        if (degrees.Coords_a_Proyeccion(probe, inDegrees, datum) && projection.Coords_a_Proyeccion(probe, inMetres, datum)) {
+            TMatriz3 scale;
+            scale.m[0][0] = inDegrees.x / inMetres.x, scale.m[1][1] = inDegrees.y / inMetres.y;
+            m = scale * m;
+        }
+    }
+    TFicheroZKV file;
+    if (!file.Abre(target, WriteText | TFicheroZKV::MF_SinBOM, &error)) return false;
+    for (double number : {m.m[0][0], m.m[1][0], m.m[0][1], m.m[1][1], m.m[0][2], m.m[1][2]})
+        file.fprintf("%.15f\r\n", number);
+    return file.CierraEx(true, &error);
+}

@@ -1,0 +1,251 @@
+// Questions that all open maps answer together. The map in front wins.
+#include "canvas/IDCcoord.h"
+#include "elements/lifetime/TThreadBlockElem.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "polylines/set/TCjtoPolilineasCoords.h"
+#include "settings/TConfig.h"
+#include "vectormaps/TMapaVectorial.h"
+
+namespace {
+
+constexpr char RoutingMapName[] = "/routingmap";
+constexpr int NearlyInvisible = 32;  // of a map's opacity
+constexpr float LineSearchFactor = 10;
+
+template <class Maps, class Test>
+int CountIf(const Maps& maps, Test test) {
+    int count = 0;
+    for (const TMapa& map : maps) count += test(map);
+    return count;
+}
+
+template <class Test>
+TMapa* FirstOf(const std::vector<TMapa*>& maps, Test test) {
+    const auto found = std::ranges::find_if(maps, [&](TMapa* map) { return test(*map); });
+    return found == maps.end() ? nullptr : *found;
+}
+
+bool Offers(const TMapa& map, int data) {
+    if (!map.vectorMap) return false;
+    const TMapaVectorialBase& vectors = *map.vectorMap;
+    return (data == ROUTING_Roads && vectors.HayInfoRed()) || (data == ROUTING_Pois && vectors.HayPOIs()) ||
+           (data == ROUTING_Addresses && vectors.HayInfoGeocoding()) ||
+           (data == ROUTING_PoiIndex && vectors.HayPOIsIndex());
+}
+
+TDatosBuscarPunto NearestLine(TMapaVectorialBase& vectors, const TPuntoCoord& point, unsigned short projection,
+                              bool byInside, float tolerance, float scale) {
+    TDatosBuscarPunto search;
+    search.proyeccion = projection;
+    search.flags = TDatosBuscarPunto::Vertices | TDatosBuscarPunto::Segments;
+    search.marca1 = byInside;
+    vectors.Localiza_Polilinea(point, search, tolerance, scale);
+    return search;
+}
+
+}  // namespace
+
+// ---- About all maps
+
+bool TCjtoCharts::EsVacio() const { return !HayChart() || (maps_.Numero() == 1 && maps_[0].Es_Vacio()); }
+
+int TCjtoCharts::NumeroVectoriales() const {
+    return CountIf(maps_, [](const TMapa& map) { return map.Es_Vectorial(); });
+}
+
+int TCjtoCharts::NumeroVectorialesEditables() const {
+    return CountIf(maps_, [](const TMapa& map) { return map.VectorialEditable(); });
+}
+
+TMapa* TCjtoCharts::GetVectorialEditable() {
+    for (TMapa& map : maps_)
+        if (map.VectorialEditable()) return &map;
+    return nullptr;
+}
+
+bool TCjtoCharts::HayRasters() const {
+    return FirstOf(displayOrder_, [](const TMapa& map) { return map.Es_Raster(); });
+}
+
+bool TCjtoCharts::HayMapasPintables3D() const {
+    return FirstOf(displayOrder_, [](const TMapa& map) {
+        return map.Es_Dem() || map.Es_Raster() || (map.vectorMap && map.vectorMap->Pintable3D(false));
+    });
+}
+
+bool TCjtoCharts::HayVectorialesPintables3D() const {
+    return CountIf(maps_, [](const TMapa& map) { return map.vectorMap && map.vectorMap->Pintable3D(true); });
+}
+
+bool TCjtoCharts::Permites_Zonas_Editables() const {
+    return !CountIf(maps_, [](const TMapa& map) { return map.noEditableZones; });
+}
+
+double TCjtoCharts::Escala_Dib() { return HayChart() ? Primario()->Escala_Dib_pixM(0) : 1; }
+
+double TCjtoCharts::Escala_Dib_Mejor(int mode) const {
+    double finest = -1;
+    for (const TMapa& map : maps_) finest = std::max<double>(finest, map.Escala_Dib_pixM(mode));
+    return finest < 0 ? 1 : finest;
+}
+
+long long TCjtoCharts::Memoria_Total_Usada() {
+    long long bytes = 0;  // TODO(routing): begin with TRedMapaRedes::MemoriaUsada
+    for (TMapa& map : maps_) bytes += map.Memoria_Total_Usada(false);
+    return bytes;
+}
+
+bool TCjtoCharts::Incre_Extremos(TRectCoord& rect) {
+    bool grown = false;
+    for (TMapa& map : maps_)
+        if (map.IsVisible()) grown |= map.Incre_Extremos(rect);
+    return grown;
+}
+
+void TCjtoCharts::Cambia_Datums_Todo(int from, int to) {
+    for (TMapa& map : maps_) map.Cambia_Datums_Todo(from, to);
+}
+
+void TCjtoCharts::LanguageChanged() {
+    for (TMapa& map : maps_)
+        if (map.vectorMap) map.vectorMap->SetLanguage();
+}
+
+// ---- Finding a map
+
+int TCjtoCharts::Busca_Chart_Tipo(int kind) const {
+    for (int i = 0; i < maps_.Numero(); i++)
+        if (maps_[i].kind & kind) return i;
+    return -1;
+}
+
+TMapa* TCjtoCharts::Busca_Mapa(const TStringNomFitx& file) {
+    for (TMapa& map : maps_)
+        if (map.nombre == file || (map.subMaps && file.es_extension("hmap") && file == map.nombre.npath())) return &map;
+    return nullptr;
+}
+
+TMapa* TCjtoCharts::Busca_Mapa_nomfitx(const char* name) {
+    if (DString(name) == RoutingMapName) return GetDefaultRoutingMapM(ROUTING_Pois);
+    for (TMapa& map : maps_)
+        if (!map.nombre.nom_fitx_ext().Strcmpi(name)) return &map;
+    return nullptr;
+}
+
+bool TCjtoCharts::Busca_Elemento_GPS(const TElementoGPS& element) const {
+    return &element == this || CountIf(maps_, [&](const TMapa& map) { return map.Busca_Elemento_GPS(element); });
+}
+
+TMapa* TCjtoCharts::Busca_Mapa_En(const TPuntoCoord& point, float tolerance, unsigned short filter,
+                                  long long* elementId, int flags) {
+    const auto takesPart = [&](TMapa& map) { return map.IsVisible() && (!(flags & OnlyTiledMaps) || map.GetManagerTiles()); };
+    TMapa* exact = FirstOf(displayOrder_, [&](TMapa& map) {
+        if (!takesPart(map) || map.opacity <= NearlyInvisible || !map.Punto_Interior(point, 0)) return false;
+        if (!elementId || !map.vectorMap) return true;
+        const TDatosBuscarPunto found =
+            NearestLine(*map.vectorMap, point, filter, false, tolerance * LineSearchFactor, tolerance);
+        if (found.idx_poli == -1 && found.idx_poli2 == -1) return false;
+        *elementId = static_cast<long long>(uint64_t(uint32_t(found.idx_poli2)) << 32 | uint32_t(found.idx_poli));
+        return true;
+    });
+    return exact ? exact : FirstOf(displayOrder_, [&](TMapa& map) { return takesPart(map) && map.Punto_Interior(point, tolerance); });
+}
+
+TColorIG TCjtoCharts::GetColor(const TPuntoCoord& point, IDCcoord& idc) {
+    const TMapa* map = Busca_Mapa_En(point, float(idc.EscalaMpix()), 0, nullptr, 0);
+    return map ? map->GetColor(point, nullptr) : TColoresIG::White;
+}
+
+TPolilineaCoords* TCjtoCharts::BuscaPolilinea(const TPuntoCoord& point, float tolerance, unsigned short filter,
+                                              float scale, bool withPoints) {
+    for (TMapa* map : displayOrder_) {
+        auto* vectors = dynamic_cast<TMapaVectorial*>(map->vectorMap.get());
+        if (!vectors || !map->Visible(scale, -1)) continue;
+        const int index = NearestLine(*vectors, point, filter, withPoints, tolerance, scale).idx_poli;
+        if (index >= 0) return vectors->features.ElemN(index);
+    }
+    return nullptr;
+}
+
+// ---- Maps for routes and addresses
+
+TMapaVectorialBase* TCjtoCharts::Busca_MapaRed_En(const TPuntoCoord& point, float tolerance) {
+    const TMapa* found = FirstOf(displayOrder_, [&](TMapa& map) {
+        return Offers(map, ROUTING_Roads) && map.Punto_Interior(point, tolerance);
+    });
+    return found ? found->vectorMap.get() : nullptr;
+}
+
+TMapa* TCjtoCharts::GetRoutingMapM_byCountry(const DString& country) {
+    return FirstOf(displayOrder_, [&](const TMapa& map) {
+        if (!Offers(map, ROUTING_Roads)) return false;
+        for (const DString& name : map.vectorMap->countries) {
+            DString wanted = country;
+            wanted.ChangeCodepage(name.GetCodepage());
+            if (!name.Strcmpi(wanted)) return true;
+        }
+        return false;
+    });
+}
+
+TMapa* TCjtoCharts::GetDefaultRoutingMapM(int data) {
+    if (TMapa* ofCountry = GetRoutingMapM_byCountry(Config->Mapa.DefaultCountry.d_str())) return ofCountry;
+    return FirstOf(displayOrder_, [&](const TMapa& map) { return Offers(map, data); });
+}
+
+TMapaVectorialBase* TCjtoCharts::GetDefaultRoutingMap() {
+    const TMapa* map = GetDefaultRoutingMapM(ROUTING_Roads);
+    return map ? map->vectorMap.get() : nullptr;
+}
+
+bool TCjtoCharts::HayMapasParaRouting(int data) const {
+    return FirstOf(displayOrder_, [&](const TMapa& map) { return Offers(map, data); });
+}
+
+bool TCjtoCharts::Coords_a_Geocode(const TPuntoCoord& point, double radius, TGeoCode& address, int mode,
+                                   unsigned short filter, float tolerance, float scale) {
+    const TThreadBlockElem block(*this, false, "TCjtoCharts::Coords_a_Geocode");
+    // TODO(geocoding): address.Vacia() when no map answers
+    return FirstOf(displayOrder_, [&](TMapa& map) {
+        return map.Punto_Interior(point, tolerance) &&
+               map.Coords_a_Geocode(point, radius, address, mode, filter, tolerance, scale);
+    });
+}
+
+int TCjtoCharts::Geocode_a_Coords(const TGeoCode& address, VectorP<TGeoCode>& results, int flags, int limit,
+                                  DString& error, const TPuntoCoord& near) {
+    // TODO(geocoding): default the country to "DefaultCountry"; first ask the map that it names (Busca_Mapa_nomfitx), then its country's (GetRoutingMapM_byCountry, else mapIndex->BuscaMapaPais and CargaMapa)
+    for (TMapa* map : displayOrder_)
+        if (const int found = map->Geocode_a_Coords(address, results, flags, limit, error, near); found > 0) return found;
+    return -1;
+}
+
+void TCjtoCharts::ClearGeocodeCache() {
+    for (TMapa* map : displayOrder_)
+        if (map->vectorMap) map->vectorMap->ClearGeocodeCache();
+}
+
+// TODO(mapindex): Lee_POIs_En_Coord and Lee_Profundidad_En_Coord ask the first map of kind MAPKIND_Marine that holds the point
+void TCjtoCharts::GetCategoriesPOIS(int flags, const TPuntoCoord& point, const DString& mapName,
+                                    VectorP<TElementoGPS>& categories) {
+    if (const TMapa* named = mapName.strlen() ? Busca_Mapa_nomfitx(mapName) : nullptr; named && named->vectorMap)
+        return named->vectorMap->GetCategoriesPOIS(flags, categories);
+    bool asked = false;
+    for (TMapa* map : displayOrder_) {
+        if (!map->vectorMap || !point.Rellenado() || !map->Punto_Interior(point, 0)) continue;
+        map->vectorMap->GetCategoriesPOIS(flags, categories);
+        asked = true;
+    }
+    if (TMapaVectorialBase* usual = asked ? nullptr : GetDefaultRoutingMap()) usual->GetCategoriesPOIS(flags, categories);
+}
+
+void TCjtoCharts::GetProximityPOIS(const TPuntoCoord& point, int category, const DString& mapName,
+                                   VectorP<TGeoCode>& addresses, VectorP<TElementoGPS>& elements,
+                                   TMonitorProc* monitor) {
+    const bool byName = mapName.strlen() && mapName != RoutingMapName;
+    const TMapa* named = byName ? Busca_Mapa_nomfitx(mapName) : nullptr;
+    for (TMapa* map : displayOrder_) {
+        if (map->vectorMap && (byName ? map == named : map->vectorMap->HayPOIs() && map->Punto_Interior(point, 0)))
+            map->vectorMap->GetProximityPOIS(point, category, mapName, addresses, elements, monitor);
+    }
+}

@@ -1,0 +1,54 @@
+#pragma once
+#include "drawing/bitmaps/TDibIG.h"
+#include "drawing/opengl/GLMesh.h"
+
+class IDCOpenGL;
+class TCeldaRaster_BASE;
+struct TMatriz3;
+struct TParamsSubTDib;
+
+// A raster cell laid on the ground of the 3D view: its grid of heights, and the mesh made of it.
+//
+// Heights come from the request's server while that has time; until then the cell is flat. The mesh stays in
+// the graphics card, and is drawn by one call. On the painting thread.
+class CellTerrain {
+public:
+    // `part` of `image` is drawn; `toSource` takes its pixels to those of level 0, and `matriz_gl` of the
+    // request those to the view's projection.
+    bool Pinta_Celda_OpenGL(const TCeldaRaster_BASE& cell, TParamsSubTDib& params, const TRectIG& part,
+                            const TDibIG& image, const TMatriz3& toSource);
+    long long Bytes() const;
+
+    unsigned dem_refresco = 1;  // the tick count from which the heights are asked for again; 0: never
+
+private:
+    // What the vertices and the triangles of the mesh were made for.
+    struct Look {
+        uint32_t colour = 0;
+        bool shaded = false;
+        bool operator==(const Look&) const = default;
+    };
+    struct Order {
+        TRectIG quads;
+        bool fromRight = false, fromBottom = false, byColumns = false;
+        bool operator==(const Order&) const = default;
+    };
+
+    void Calcula_DibDem(const TCeldaRaster_BASE& cell, TParamsSubTDib& params, const TMatriz3& toProjected,
+                        TSizeIG imageSize);
+    TSizeIG GridSize() const;
+    vector3D Vertex(int column, int row) const;
+    void SendVertices(const Look& look);
+    void SendTriangles(const Order& order);
+    void DrawWires(IDCOpenGL& gl, const TRectIG& quads) const;
+
+    TDibIG dem;          // 16-bit heights; empty: flat
+    TDibIG dib_sombras;  // how bright each sample is, 8 bits; may be empty
+    TSizeIG imageSize_;
+    bool withModels_ = false;
+    int alt_centro = -1;  // of a flat cell; -1: not asked for, -2: unknown
+    GLMesh mesh_;
+    Look look_;
+    Order order_;
+    bool heightsChanged_ = true;
+};

@@ -1,0 +1,137 @@
+#include "maps/raster/TDiskCacheRaster.h"
+
+#include "base/TMonitorProc.h"
+#include "drawing/imagefiles/TDibIGformat.h"
+#include "files/TFicheroZKV.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/folders/TIteradorFitx.h"
+#include "settings/TConfig.h"
+
+TDiskCacheRaster& DiskCacheRaster = *new TDiskCacheRaster;  // never destroyed: readers may outlive main
+
+namespace {
+
+constexpr double MaxAgeSeconds = 30 * 24 * 3600;
+constexpr size_t OldestRemembered = 100, DeletedAtOnce = 11;
+constexpr char NoteExtension[] = "extt", ImageExtension[] = "exti", MissingExtension[] = "xxxx";
+
+TStringNomFitx Folder() { return Config->Directorios.CacheWebMaps.d_str(); }
+
+TStringNomFitx WithExtension(TStringNomFitx name, const char* extension) {
+    name.Cambia_Ext(extension);
+    return name;
+}
+
+TStringNomFitx NoteName(const TStringNomFitx& viewerName, int level, int x, int y) {
+    DString bare = viewerName.nom_fitx_sinext();
+    bare << "-" << level << "-" << x << "-" << y << "." << NoteExtension;
+    TStringNomFitx name = Folder();
+    name << bare;
+    return name;
+}
+
+bool IsTileFile(const TStringNomFitx& file) {
+    if (!file.es_extension(NoteExtension) && !file.es_extension(ImageExtension)) return false;
+    const DString bare = file.nom_fitx_sinext();
+    std::string_view name = bare.Vista();
+    for (int number = 0; number < 3; number++) {
+        const size_t dash = name.find_last_not_of("0123456789");
+        if (dash == name.npos || dash + 1 == name.size() || name[dash] != '-') return false;
+        name = name.substr(0, dash);
+    }
+    return true;
+}
+
+// False: cancelled.
+template <class Visit>
+bool EachTileFile(TMonitorProc* monitor, Visit visit) {
+    TStringNomFitx folder = Folder();
+    folder.Set_Final_Slash();
+    for (TIteradorFitx file(folder, monitor); file.Siguiente();)
+        if (!file.EsCarpeta && IsTileFile(file)) visit(static_cast<const TStringNomFitx&>(file));
+    return !TMonitorProc::HayStop(monitor);
+}
+
+// The extension that the note holds; empty unless it is a plain one.
+DString ReadNote(const TStringNomFitx& name) {
+    TFicheroZKV file;
+    DString extension;
+    if (file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto)) file.get_linea(extension);
+    const bool plain = std::ranges::all_of(extension.Vista(), [](unsigned char c) { return std::isalnum(c); });
+    return plain ? extension : DString();
+}
+
+}  // namespace
+
+bool TDiskCacheRaster::ReadFile(const TStringNomFitx& viewerName, int level, int x, int y, TDibIGformat& image,
+                                TStringNomFitx& cacheName, int viewerHeight) const {
+    cacheName = NoteName(viewerName, level, x, y);
+    const DString extension = ReadNote(cacheName);
+    DString error, options;
+    options << "/ftype=" << extension;
+    if (extension.strlen() && (image.Lee(WithExtension(cacheName, ImageExtension), error, nullptr, options) ||
+                               image.Lee(WithExtension(cacheName, extension), error))) {
+        image.SetYDirection(viewerHeight > 0);
+        return true;
+    }
+    cacheName.Cambia_Ext(MissingExtension);
+    return false;
+}
+
+bool TDiskCacheRaster::HayFile(const TStringNomFitx& viewerName, int level, int x, int y) const {
+    return TFitxUtils::Verifica_Existencia_Archivo(NoteName(viewerName, level, x, y));
+}
+
+void TDiskCacheRaster::NewFile(const TStringNomFitx& stored, TMonitorProc* monitor) {
+    const std::lock_guard lock(crit_disco);
+    if (medir) Mide_Tamanyo_Cache_Ocupado(monitor);
+    const long long size = TFitxUtils::Tamanyo_Archivo_b(stored);
+    if (size <= 0 || !TFitxUtils::Move_File(stored, WithExtension(stored, ImageExtension))) return;
+    kb_ocupados += size / 1024;
+
+    TFicheroZKV note;
+    if (note.Abre(WithExtension(stored, NoteExtension),
+                  TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto | TFicheroZKV::MF_SinBOM)) {
+        note.fprintf("%s;", stored.extension().c_str());
+        note.CierraEx();
+    }
+    KeepWithinBudget(monitor);
+}
+
+void TDiskCacheRaster::KeepWithinBudget(TMonitorProc* monitor) {
+    if (kb_ocupados / 1024 <= Config->Directorios.MaxCacheWebMaps) return;
+    if (oldest_.size() < DeletedAtOnce) return Mide_Tamanyo_Cache_Ocupado(monitor);
+    for (size_t i = 0; i < DeletedAtOnce; i++) {
+        TFitxUtils::Delete_File(oldest_.front().fitx);
+        kb_ocupados -= oldest_.front().tamanyo / 1024;
+        oldest_.pop_front();
+    }
+}
+
+void TDiskCacheRaster::Mide_Tamanyo_Cache_Ocupado(TMonitorProc* monitor) {
+    const std::lock_guard lock(crit_disco);
+    kb_ocupados = 0;
+    oldest_.clear();
+    TTempsUTC now;
+    now.Set_Ahora();
+    medir = !EachTileFile(monitor, [&](const TStringNomFitx& file) {
+        TTempsUTC changed;
+        if (!TFitxUtils::Obten_Fecha(file, changed)) return;
+        if (now - changed > MaxAgeSeconds) return void(TFitxUtils::Delete_File(file));
+        const TFileDateCacheRaster tile{file, changed.Segs1970(), TFitxUtils::Tamanyo_Archivo_b(file)};
+        kb_ocupados += tile.tamanyo / 1024;
+        oldest_.insert(std::ranges::lower_bound(oldest_, tile.fecha, {}, &TFileDateCacheRaster::fecha), tile);
+        if (oldest_.size() > OldestRemembered) oldest_.pop_back();
+    });
+}
+
+void TDiskCacheRaster::Vacia_Disk_Cache() {
+    const std::lock_guard lock(crit_disco);
+    EachTileFile(nullptr, [](const TStringNomFitx& file) { TFitxUtils::Delete_File(file); });
+    Mide_Tamanyo_Cache_Ocupado(nullptr);
+}
+
+long long TDiskCacheRaster::KilobytesUsed() const {
+    const std::lock_guard lock(crit_disco);
+    return kb_ocupados;
+}

@@ -1,0 +1,42 @@
+#pragma once
+#include <deque>
+#include <mutex>
+
+#include "base/TStringNomFitx.h"
+
+class TDibIGformat;
+class TMonitorProc;
+
+// The tiles of slow sources, kept on disk within a budget and for at most 30 days.
+//
+// A tile is a pair of files in the folder of the setting "CacheWebMaps": NAME-LEVEL-X-Y.exti holds the image,
+// and .extt its real extension followed by ";". No other file of that folder is counted or deleted. Any
+// thread may call it.
+class TDiskCacheRaster {
+public:
+    // `cacheName` becomes the name under which a source is to store the tile, with an extension of its own.
+    // The rows come in the order that the sign of `viewerHeight` tells.
+    bool ReadFile(const TStringNomFitx& viewerName, int level, int x, int y, TDibIGformat& image,
+                  TStringNomFitx& cacheName, int viewerHeight) const;
+    bool HayFile(const TStringNomFitx& viewerName, int level, int x, int y) const;
+    void NewFile(const TStringNomFitx& stored, TMonitorProc* monitor);  // takes in what a source has stored
+    void Mide_Tamanyo_Cache_Ocupado(TMonitorProc* monitor);             // and deletes expired tiles
+    void Vacia_Disk_Cache();
+    long long KilobytesUsed() const;
+
+private:
+    struct TFileDateCacheRaster {
+        TStringNomFitx fitx;
+        double fecha;  // seconds since 1970
+        long long tamanyo;
+    };
+
+    void KeepWithinBudget(TMonitorProc* monitor);
+
+    mutable std::recursive_mutex crit_disco;
+    std::deque<TFileDateCacheRaster> oldest_;  // the oldest first
+    long long kb_ocupados = 0;
+    bool medir = true;
+};
+
+extern TDiskCacheRaster& DiskCacheRaster;

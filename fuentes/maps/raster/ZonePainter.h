@@ -1,0 +1,16 @@
+#pragma once
+
+class IDC;
+class TDibIG;
+class TLevelRaster_BASE;
+struct TMatriz3;
+struct TParamsSubTDib;
+struct TRectIG;
+struct TRectIGd;
+
+// One request to a level, cell by cell: see TLevelRaster_BASE::Lee_Zona_Ex.
+bool PaintZone(TLevelRaster_BASE& level, const TRectIGd& zone, const TRectIG& dest, TParamsSubTDib& params);
+
+// Draws a part of a map's image or cell. `bounds` only count for what reaches behind the viewer.
+bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibIG& image,
+               const TMatriz3& toScreen, int alpha);

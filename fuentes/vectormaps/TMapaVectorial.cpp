@@ -1,0 +1,302 @@
+#include "vectormaps/TMapaVectorial.h"
+
+#include "base/TLectorFormulas.h"
+#include "base/TMonitorProc.h"
+#include "elements/fields/TValCampo.h"
+#include "files/folders/SafePaths.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/folders/TGestorArchivosTemporales.h"
+#include "files/translations/TDiccionarioZKV.h"
+#include "files/translations/TIdiomaDef.h"
+#include "formats/dbf/TDatosPRT.h"
+#include "formats/dbf/TDatosShapeDBF.h"
+#include "formats/dbf/TParserDBF.h"
+#include "formats/dbf/TShapesDBFParser.h"
+#include "maps/element/TMapa.h"
+#include "polylines/convert/Conversions.h"
+#include "polylines/feature/Pieces.h"
+#include "tracks/TVolGPS.h"
+#include "tracks/sections/TTramoTrack.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+constexpr double PixelsPerLetter = 320;  // the area that one takes, with room around it
+constexpr int LabelLayerId = 17000;
+
+bool IsOwnReader(const TStringNomFitx& file) {
+    return std::ranges::any_of(std::initializer_list{"ZNA", "MPV", "DBX", "TXT", "GML"},
+                               [&](const char* extension) { return file.es_extension(extension); });
+}
+
+// In the letter case that it has, or will get.
+TStringNomFitx SideFile(const TStringNomFitx& file, const char* extension) {
+    TStringNomFitx side = file;
+    if (!FindSideFile(file, extension, side)) side.Cambia_Ext(extension);
+    return side;
+}
+
+int ConfiguredCodepage(const TStringNomFitx& table) {
+    TStringNomFitx usual = "default.config.dbf", found;
+    usual.Set_Path_del_Fitx(table);
+    TDiccionarioZKV settings;
+    DString ignored;
+    if (FindSideFile(table, "config.dbf", found) || FindInAnyCase(usual, found)) settings.LeeFitx(found, ignored);
+    return std::max(settings["codepage"].atoi(), 0);
+}
+
+bool IsLooseLabel(const TPolilineaCoords& feature) { return feature.tipo == POLIL__PUNTO && !feature.capa; }
+
+// Appends what of the feature lies inside the rectangle; how many pieces.
+int AddPart(TPolilineaCoords& feature, const TRectCoord& rect, TCjtoPolilineasCoords& target) {
+    TRectCoord own;
+    if (!feature.Incre_Extremos(own) || !rect.Rect_Contacto(own)) return 0;
+    if (feature.puntos.Numero() < 2 || rect.Rect_Interior(own)) {
+        target.NewFeature().CopyExactly(feature);
+        return 1;
+    }
+    VectorP<TPolilineaCoords> pieces;
+    Recorta_Poligono(feature, rect, pieces);
+    for (const TPolilineaCoords& piece : pieces) target.NewFeature().CopyExactly(piece);
+    return pieces.Numero();
+}
+
+}  // namespace
+
+TMapaVectorial::TMapaVectorial(TElementoGPS* parent) : TZonaMapa(parent, OBJ_Mapa_Vectorial) {}
+
+// ---- Files
+
+bool TMapaVectorial::Lee(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {
+    if (!IsOwnReader(file)) {
+        error = DString(PtrIdiomaDef->Mapas[24]) << " " << file;  // "Unknown file format"
+        return false;
+    }
+    if (!ReadFile(file, error, monitor, false, false)) return false;
+    Calcula_Escala_Labels();
+    TeGuarde();
+    return true;
+}
+
+bool TMapaVectorial::Lee_Vectores(const TStringNomFitx& file, const TProyeccion&, int, DString& error,
+                                  TMonitorProc* monitor, const char*) {
+    if (IsOwnReader(file)) return Lee(file, error, monitor);
+    // TODO(mapindex): files of FormatosPlugIn.EsFicheroVectImport: keep datum and projection, "poiicons.zip" for "osm", read by a TPlugInVectorMapLoader, then Abre_DBF, Crea_Rects, Calcula_Escala_Labels; GetErrorAcad for "dxf" and "dwg"
+    error = DString("Unknown file extension ") << file.extension();
+    return false;
+}
+
+bool TMapaVectorial::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
+                                 const char* options) {
+    const TStringNomFitx target = name;
+    Calcula_Escala_Labels();
+    return TZonaMapa::GravateComo(target, error, monitor, options) &&
+           (!target.es_extension("SHP") || SaveShapeSideFiles(target, error, monitor));
+}
+
+// A table of that name is written anew, unless it is this map's own.
+bool TMapaVectorial::SaveShapeSideFiles(const TStringNomFitx& target, DString& error, TMonitorProc* monitor) {
+    const TStringNomFitx tableFile = SideFile(target, "DBF");
+    const bool own = features.dbf && features.dbf->table && features.dbf->table->Name() == tableFile;
+    if (Numero() && !own) {
+        TDatosPRT pattern;
+        TCampos columns;
+        if (pattern.Lee_PRT_o_Default(SideFile(target, "PRT"))) pattern.GetCamposSave(columns);
+        if (!columns.Numero()) features[0].Obten_Campos_Props(columns);
+        VectorP<TElementoGPS> rows(Numero(), 10, false);
+        for (TPolilineaCoords& feature : features.lineas) rows.Anyade(feature);
+        if (!TShapesDBFParser().Crea(tableFile, columns, rows, error, monitor)) return false;
+    }
+    return ProyeccionExport.Grava_PRJ(SideFile(target, "PRJ"), error, DatumExport);
+}
+
+bool TMapaVectorial::CreaTrozo(TMapaVectorialBase& source, const TRectCoord& rect, bool save, DString& error,
+                               TMonitorProc* monitor) {
+    auto* zone = dynamic_cast<TZonaMapa*>(&source);
+    if (!zone) return false;
+    TCjtoPolilineasCoords& from = zone->features;
+    features.capas = from.capas;
+    features.niveles = from.niveles;
+    features.proyeccion = from.proyeccion;
+    datum = zone->datum;
+    paintable3D = zone->paintable3D;
+
+    TShapesDBFParser rows;
+    TStringNomFitx tableFile = from.dbf ? GestorArchivosTemporales.Nuevo("dbf") : TStringNomFitx();
+    if (from.dbf && !rows.CreaCopiandoHeader(tableFile, *from.dbf, error)) return false;
+    TMonitorProc::Start(monitor, from.Numero());
+    for (int i = 0; i < from.Numero(); i++) {
+        const int record = from[i].datos_dbf ? from[i].datos_dbf->record : i;
+        for (int pieces = AddPart(from[i], rect, features); from.dbf && pieces > 0; pieces--) {
+            if (rows.CopiaRegistro(*from.dbf, record)) continue;
+            error = DString("Error writing the file ") << tableFile;
+            return false;
+        }
+        if (monitor && !monitor->Incre()) return false;
+    }
+
+    if (from.dbf) {
+        if (!rows.Cierra(&error)) return false;
+        if (const TStringNomFitx beside = SideFile(nombre, "dbf"); save) {
+            if (!TFitxUtils::Copy(tableFile, beside, error, true)) return false;
+            tableFile = beside;
+        }
+        features.dbf = std::make_unique<TShapesDBFParser>(this);
+        features.dbf->codepage = from.dbf->codepage;
+        if (!features.dbf->Abre(tableFile, error, nullptr, true)) return false;
+        Actu_Atrubutos_DBF(nullptr);
+    }
+    Crea_Rects(nullptr);
+    Calcula_Escala_Labels();
+    return !save || GravateComo(nombre, error, nullptr, nullptr);
+}
+
+// ---- Its table
+
+bool TMapaVectorial::Abre_DBF(const TStringNomFitx& name, TMonitorProc* monitor, DString& error, bool writable) {
+    for (TPolilineaCoords& feature : features.lineas) feature.datos_dbf = nullptr;
+    features.dbf = nullptr;
+    TStringNomFitx file;
+    if (!FindInAnyCase(name, file)) return true;
+    auto table = std::make_unique<TShapesDBFParser>(this);
+    table->codepage = ConfiguredCodepage(file);
+    if (!table->Abre(file, error, monitor, writable)) return false;
+    features.dbf = std::move(table);
+    Actu_Atrubutos_DBF(monitor);
+    return true;
+}
+
+void TMapaVectorial::Actu_Atrubutos_DBF(TMonitorProc* monitor) {
+    if (!features.dbf) return;
+    const bool styled = features.dbf->Colores_En_Dbf();
+    TMonitorProc::Start(monitor, Numero());
+    for (int i = 0; i < Numero(); i++) {
+        TPolilineaCoords& feature = features[i];
+        if (!feature.datos_dbf) feature.datos_dbf = std::make_unique<TDatosShapeDBF>(&feature);
+        if (features.dbf->GetDatosShape(i, *feature.datos_dbf) && styled) feature.Lee_Atributos_DBF(&features.capas);
+        TMonitorProc::Incre(monitor);
+    }
+}
+
+bool TMapaVectorial::SetQuery_DBF(const DString& text, TMonitorProc* monitor) {
+    TLectorFormulas formula;
+    if (!features.dbf || !formula.InitFormulaVars(text)) return false;
+    for (TLectorFormulas::Var& variable : formula.Vars) {
+        variable.columna = features.dbf->Busca_Campo(BuscaCampoRegistrado(DString("ShapesDBF::") << variable.nombre));
+        if (variable.columna < 0) return false;
+    }
+    TMonitorProc::Start(monitor, Numero());
+    for (TPolilineaCoords& feature : features.lineas) {
+        if (feature.datos_dbf) feature.bits.visible = TruncInt(feature.datos_dbf->EvalQuery(formula)) & 1;
+        TMonitorProc::Incre(monitor);
+    }
+    return true;
+}
+
+// ---- Its features
+
+void TMapaVectorial::Calcula_Escala() { imposedScale_ = features.Calcula_Escala(); }
+
+void TMapaVectorial::Calcula_Escala_Labels() {
+    if (!automaticLabels) return;
+    double letters = 0;
+    for (const TPolilineaCoords& feature : features.lineas)
+        if (IsLooseLabel(feature)) letters += feature.nombre.strlen();
+    const double area = extent.lleno ? extent.Ancho() * extent.Alto() : 0;
+    labelScale = area >= 1 ? std::sqrt(PixelsPerLetter * letters / area) : 0;
+    if (labelScale <= 1e-7) return;
+
+    const int id = features.capas.Anyade("Labels", true, float(1 / labelScale), &TColoresIG::Black,
+                                         &TColoresIG::White, 1, LabelLayerId);
+    for (TPolilineaCoords& feature : features.lineas)
+        if (IsLooseLabel(feature) && feature.nombre.strlen()) features.MoveToLayer(feature, id);
+}
+
+bool TMapaVectorial::TieneGeocodes() const {
+    for (const TPolilineaCoords& feature : features.lineas)
+        if (feature.ext_routing && feature.ext_routing->TieneStreetNums()) return true;
+    return false;
+}
+
+void TMapaVectorial::Elimina_Capa(TCapaPolilineas* layer, bool withPolylines) {
+    features.Elimina_Capa(layer, withPolylines);
+}
+
+bool TMapaVectorial::Busca_Elemento_Capa(int layerId, TRectCoord& found, TElementoGPS*& first, TMonitorProc*) {
+    for (TPolilineaCoords& feature : features.lineas) {
+        if (feature.capa_id != layerId) continue;
+        first = &feature;
+        found.Vacia();
+        return feature.Incre_Extremos(found);
+    }
+    return false;
+}
+
+bool TMapaVectorial::GetFirstPolyline(TCapaPolilineas* layer, int value, TPolylineInterator& cursor) {
+    cursor.layer = layer;
+    cursor.value = value;
+    cursor.index = -1;
+    return GetNextPolyline(cursor);
+}
+
+bool TMapaVectorial::GetNextPolyline(TPolylineInterator& cursor) {
+    cursor.polyline = nullptr;
+    while (cursor.layer && !cursor.polyline && cursor.index + 1 < Numero()) {
+        TPolilineaCoords& feature = features[++cursor.index];
+        const TCapasPolilineas* below = cursor.layer->subcapas.get();
+        if (features.LayerOf(feature) == cursor.layer || (below && below->Busca(feature.capa_id))) cursor.polyline = &feature;
+    }
+    return cursor.polyline != nullptr;
+}
+
+// A track or route that is dropped on the map is used up.
+bool TMapaVectorial::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& params, DString& error) {
+    if (params.copia) return false;
+    if (child.Tipo() == OBJ_Tramo_Track) {
+        const auto& section = static_cast<const TTramoTrack&>(child);
+        const auto* track = static_cast<const TVolGPS*>(child.GetPadreTipo(OBJ_Track));
+        if (!track) return false;
+        auto line = std::make_unique<TPolilineaCoords>();
+        Convierte_Track_Polilinea(*track, *line, section.first, section.last);
+        features.Anyade(*line.release());
+    } else if (child.Tipo() == OBJ_Track) {
+        Convierte_Track_Polilineas(*std::unique_ptr<TVolGPS>(static_cast<TVolGPS*>(&child)), features);
+    } else if (child.Tipo() == OBJ_Ruta) {
+        Convierte_Ruta_Polilineas(*std::unique_ptr<TRuta>(static_cast<TRuta*>(&child)), features);
+    } else if (!TZonaMapa::Inserta_Hijo(child, params, error)) {
+        return false;
+    }
+    TeModifique();
+    return true;
+}
+
+bool TMapaVectorial::Asocia_Icono(const TDibIGyMask& icon, long long, const TPuntoCoord& point) {
+    auto feature = std::make_unique<TPolilineaCoords>();
+    feature->tipo = POLIL__PUNTO;
+    feature->AddVertex(point);
+    feature->capa_id = std::max(features.capas.GetNumCapaActiva(true, true), 0);
+    feature->Asocia_Icono(icon, -1, point);
+    feature->Crea_Rects();
+    features.Anyade(*feature.release());
+    TeModifique();
+    return true;
+}
+
+void TMapaVectorial::ApoyaSuelo(TAltServer& heights, int* pending) {
+    for (TPolilineaCoords& feature : features.lineas) feature.ApoyaSuelo(heights, pending);
+}
+
+bool TMapaVectorial::Punto_Interior(const TPuntoCoord& point, float tolerance) {
+    return outline.puntos.Numero() ? outline.Punto_Interior(point, tolerance) : extent.lleno && extent.Punto_Interior(point);
+}
+
+void TMapaVectorial::Pinta(IDCcoord& idc, int what, int& level) {
+    if (what & PAINT_Raster) TZonaMapa::Pinta(idc, what, level);
+}
+
+bool TMapaVectorial::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& params) {
+    if (field != CAMPO_MapRoadNetwork) return TZonaMapa::Retorna_Val_Campo_Global2(field, value, params);
+    value.valor = HayInfoRed();
+    Prepara_String_Campo(field, value, params);
+    return true;
+}

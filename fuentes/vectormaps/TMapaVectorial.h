@@ -1,0 +1,51 @@
+#pragma once
+#include "vectormaps/zones/TZonaMapa.h"
+
+// The vector map that is held whole in memory and can be edited: an MPV file, or what was imported.
+//
+// To a zone it adds the attribute table beside a shapefile (row i belongs to feature i), queries on it, a
+// layer for loose labels, and the cutting of a piece.
+class TMapaVectorial : public TZonaMapa {
+public:
+    explicit TMapaVectorial(TElementoGPS* parent);
+
+    // ---- Files ----
+    bool Lee(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) override;
+    bool Lee_Vectores(const TStringNomFitx& file, const TProyeccion& projection, int fileDatum, DString& error,
+                      TMonitorProc* monitor, const char* options) override;
+    bool GravateComo(const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
+                     const char* options) override;
+    // With `save` it is written under its own name, its table beside it.
+    bool CreaTrozo(TMapaVectorialBase& source, const TRectCoord& rect, bool save, DString& error,
+                   TMonitorProc* monitor) override;
+
+    // ---- Its table ----
+    bool Abre_DBF(const TStringNomFitx& file, TMonitorProc* monitor, DString& error, bool writable);  // true without one
+    void Actu_Atrubutos_DBF(TMonitorProc* monitor);
+    // Shows the features whose rows make the formula odd. False: it names no columns of the table.
+    bool SetQuery_DBF(const DString& formula, TMonitorProc* monitor);
+
+    // ---- Its features ----
+    void Calcula_Escala();  // imposes the scale that its features suggest
+    void Calcula_Escala_Labels();
+    bool TieneGeocodes() const;  // a road has house numbers
+    TCjtoPolilineasCoords* GetPolilineas() override { return &features; }
+    bool Puede_Multi_Capas() const override { return !nombre.es_extension("shp"); }
+    void Elimina_Capa(TCapaPolilineas* layer, bool withPolylines) override;
+    bool Busca_Elemento_Capa(int layerId, TRectCoord& found, TElementoGPS*& first, TMonitorProc*) override;
+    bool GetFirstPolyline(TCapaPolilineas* layer, int value, TPolylineInterator& cursor) override;
+    bool GetNextPolyline(TPolylineInterator& cursor) override;
+    bool Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& params, DString& error) override;
+    bool Asocia_Icono(const TDibIGyMask& icon, long long, const TPuntoCoord& point) override;
+    void ApoyaSuelo(TAltServer& heights, int* pending) override;
+    bool Punto_Interior(const TPuntoCoord& point, float tolerance) override;
+    void Pinta(IDCcoord& idc, int what, int& level) override;
+    bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& params) override;
+
+    double labelScale = 0;  // pixels per metre from which its loose labels fit; 0: it has none
+    // TODO(routing): its networks (TRedesMapaMPV, TRedMapaMPV), with CreaRed, Vacia_RedM, GetRedesMapa and HayInfoRed
+    // TODO(mapindex): its TPlugInVectorMapLoader, with SaveElement, DeleteElement and TeModifique while that saves single features
+
+private:
+    bool SaveShapeSideFiles(const TStringNomFitx& target, DString& error, TMonitorProc* monitor);
+};

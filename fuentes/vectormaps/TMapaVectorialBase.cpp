@@ -1,0 +1,42 @@
+#include "vectormaps/TMapaVectorialBase.h"
+
+#include "files/TFicheroZKV.h"
+#include "files/translations/TIdiomaDef.h"
+#include "polylines/feature/TPolilineaCoords.h"
+#include "polylines/layers/TCapasPolilineasMain.h"
+
+TPolylineInterator::TPolylineInterator() = default;
+TPolylineInterator::~TPolylineInterator() = default;
+
+TMapaVectorialBase::TMapaVectorialBase(TTipoObjetoGPS type, TElementoGPS* parent) : TElementoGPS(type, parent) {}
+TMapaVectorialBase::~TMapaVectorialBase() = default;
+
+bool TMapaVectorialBase::Lee_Vectores(const TStringNomFitx&, const TProyeccion&, int, DString&, TMonitorProc*,
+                                      const char*) {
+    return false;
+}
+
+bool TMapaVectorialBase::Lee_VLAY(const TStringNomFitx& name, DString& error) {
+    TFicheroZKV file;
+    if (!file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, &error)) return false;
+    const bool read = GetCapas()->Lee_IMP(file, nullptr);
+    Crea_Rects(nullptr);
+    return read;
+}
+
+bool TMapaVectorialBase::SetLanguage() {
+    for (language = 0; language < languages.Numero(); language++)
+        if (languages[language] == TIdiomaDef::Nombre_Idioma()) return true;
+    language = 0;
+    return false;
+}
+
+TStringNomFitx TMapaVectorialBase::GetPathIcons() { return GetCapas()->path_iconos; }
+
+void TMapaVectorialBase::SetPathIcons(const TStringNomFitx& path) { GetCapas()->SetPathIcons(path); }
+
+void TMapaVectorialBase::GetCategoriesPOIS(int options, VectorP<TElementoGPS>& categories) {
+    constexpr int OnlyRoot = 0x10;
+    GetCapas()->GetCategoriesPOIS(categories, options & OnlyRoot);
+    Ordena_Por_Nombre(categories);
+}

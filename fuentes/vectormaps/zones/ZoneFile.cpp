@@ -1,0 +1,292 @@
+// A zone's own file, ZNA or MPV, and the others that it is read from.
+#include "base/TMonitorProc.h"
+#include "files/TFicheroZKV.h"
+#include "files/translations/TIdiomaDef.h"
+#include "formats/zones/ZoneFiles.h"
+#include "geo/datums/TListaDatums.h"
+#include "polylines/set/TLabelCoord.h"
+#include "settings/TConfig.h"
+#include "vectormaps/zones/TZonaMapa.h"
+
+namespace {
+
+// The version from which each part is there.
+enum ZoneVersion {
+    WithPlace = 2,
+    WithProtectedText = 3,
+    WithMarker = 4,
+    WithSecondOutline = 5,
+    WithOutline = 6,
+    WithLabels = 8,
+    WithMemory = 9,
+    WithSecondCount = 10,
+    WithLayers = 12,
+    WithReservedBlock = 13,
+    WithMagic = 17,
+    With3DFlag = 19,
+    WithLevels = 23,
+    WithFlagB = 24,
+    WithProjectionText = 27,
+    WithIconsLast = 29,
+    WithUtf8 = 32,
+    WithIconsFirst = 33,
+    Newest = 33,
+};
+constexpr int Magic = 0x780044CE, OutlineVersion = 1, Utf8 = 65001, EightBits = 1;
+constexpr char PlainBlock = 'J', EncipheredBlock = 'H';
+
+bool Fail(DString& error, const DString& text) {
+    error = text;
+    return false;
+}
+
+bool HasExtension(const TStringNomFitx& file, std::initializer_list<const char*> extensions) {
+    return std::ranges::any_of(extensions, [&](const char* extension) { return file.es_extension(extension); });
+}
+
+bool SkipOutline(TFicheroZKV& file, EProyeccion form) { return TPolilineaCoords().Lee_Fitx_Polig(file, form, OutlineVersion); }
+
+// A count of records that the rest of the file can hold.
+bool ReadCount(TFicheroZKV& file, int& count) {
+    const bool there = !file.eof();
+    file >> count;
+    return there && count >= 0 && count <= file.FileSize64() - file.PosActual64();
+}
+
+}  // namespace
+
+// ---- Reading
+
+bool TZonaMapa::Lee(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {
+    if (!HasExtension(file, {"ZNA", "DBX", "TXT"})) return Fail(error, DString("Unknown file format: ") << file);
+    return ReadFile(file, error, monitor, false, false);
+}
+
+bool TZonaMapa::Lee_Cabecera(const TStringNomFitx& file, DString& error, TMonitorProc* monitor,
+                             TPolilineaCoords& border, bool forIndex) {
+    if (!HasExtension(file, {"ZNA", "MPV", "DBX", "TXT", "GML"}))
+        return Fail(error, DString("Unknown vector map file extension: ") << file);
+    if (!ReadFile(file, error, monitor, true, forIndex) || !extent.lleno) {
+        // Only the features tell where it lies.
+        error = "";
+        if (!ReadFile(file, error, monitor, false, forIndex)) return false;
+        const TRectCoord whole = extent;
+        features.lineas.Vacia();
+        extent = whole;
+    }
+    border.SetVertices(outline.Vertices());
+    border.VerticesChanged();
+    return true;
+}
+
+bool TZonaMapa::ReadFile(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, bool headerOnly,
+                         bool forIndex) {
+    const TStringNomFitx file = name;  // which may be this zone's own
+    const bool own = HasExtension(file, {"ZNA", "MPV"});
+    Vacia();
+    if (!(own ? Lee__ZNA(file, error, monitor, headerOnly, forIndex) : ReadForeign(file, error, monitor, headerOnly))) {
+        if (!error.strlen() && !TMonitorProc::HayStop(monitor)) error = DString("The file is corrupted: ") << file;
+        Vacia();
+        return false;
+    }
+    nombre = file;
+    if (!headerOnly) Crea_Rects(monitor);
+    TeGuarde();
+    bits.nuevo = !own;
+    return true;
+}
+
+bool TZonaMapa::ReadForeign(const TStringNomFitx& file, DString& error, TMonitorProc* monitor, bool headerOnly) {
+    const auto read = file.es_extension("DBX") ? Lee_DBX : file.es_extension("GML") ? Lee_GML : Lee_OpenAir;
+    ZoneHeader header;
+    if (!read(features, header, file, error, headerOnly, monitor)) return false;
+    datum = Config->Coordenadas.Datum;
+    extent = header.bounds;
+    outline.SetVertices(header.outline);
+    outline.VerticesChanged();
+    paintable3D = header.airspaces;
+    if (header.metresPerPixel) Set_Escala_Mpix(*header.metresPerPixel);
+    if (header.projection != PROY_Ninguna) features.proyeccion.Set_Proyeccion(header.projection);
+    return true;
+}
+
+bool TZonaMapa::Lee__ZNA(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, bool headerOnly,
+                         bool forIndex) {
+    TFicheroZKV file;
+    if (!file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, &error)) return false;
+    file >> fileVersion_;
+    if (fileVersion_ > Newest) return Fail(error, PtrIdiomaDef->DudazUZI[49]);  // "It needs a newer version"
+    file.Codepage = fileVersion_ >= WithUtf8 ? Utf8 : EightBits;
+    EProyeccion form = PROY_UTM;
+    if (fileVersion_ < 1 || !ReadHeader(file, form, error, monitor, forIndex)) return false;
+    if (headerOnly) return true;
+
+    char marker = PlainBlock;
+    if (fileVersion_ >= WithMarker) file >> marker;
+    if (marker == EncipheredBlock) return Fail(error, "Error 43 reading polygons section");
+    if (!Lee_Poligonos(file, form, monitor)) return false;
+    // TODO(routing): from version 7 read the road network (CreaRed), warning when it can't be; from 25 the address index
+    if (const int internal = Config->Coordenadas.Datum; datum != internal) {
+        features.Cambia_Datums_Todo(datum, internal);
+        datum = internal;
+    }
+    return true;
+}
+
+bool TZonaMapa::ReadHeader(TFicheroZKV& file, EProyeccion& form, DString& error, TMonitorProc* monitor,
+                           bool forIndex) {
+    const int version = fileVersion_;
+    DString text;
+    file >> text;
+    datum = Datums->Obten_Datum_Str(text);
+    if (datum < 0) return Fail(error, DString(PtrIdiomaDef->DudazUZI[56]) << text);  // "Unknown datum: "
+    if (version >= WithPlace && !ReadPlace(file, form, error)) return false;
+    if (version >= WithProtectedText) file >> noEditableZones >> text;
+    if (version >= WithOutline && !SkipOutline(file, form)) return false;
+    if (version >= WithMemory) file >> memoryEstimate_;
+    if (version >= WithLayers && !ReadLayers(file, error, monitor, forIndex)) return false;
+    if (int reservedBytes; version >= WithReservedBlock) {
+        file >> flagC_;
+        if (!ReadCount(file, reservedBytes) || !file.Skip(reservedBytes)) return false;
+    }
+    if (version >= WithMagic) {
+        int magic;
+        char unused;
+        file >> magic >> unused;
+        if (magic != Magic) return false;
+    }
+    if (version >= With3DFlag) file >> paintable3D;
+    if (version >= WithIconsLast && version < WithIconsFirst) {
+        file >> text;
+        if (text.strlen()) SetPathIcons(text);
+    }
+    return true;
+}
+
+bool TZonaMapa::ReadPlace(TFicheroZKV& file, EProyeccion& form, DString& error) {
+    int mode;
+    file >> mode;
+    if (mode != PROY_UTM && mode != PROY_LatLon) return Fail(error, "Campo sist_coords deberia ser cero!");
+    form = EProyeccion(mode);
+    TPuntoCoord corners[2];
+    for (TPuntoCoord& corner : corners) {
+        corner.Lee(file, form);
+        corner.Convierte_Datum(datum, -1);
+    }
+    if (corners[0].Rellenado() && corners[1].Rellenado()) extent = TRectCoord(corners[0], corners[1]);
+
+    TProyeccion& projection = features.proyeccion;
+    if (DString text; fileVersion_ >= WithProjectionText) {
+        file >> text;
+        if (text.strlen() && !projection.Lee_IMP(text, error)) return false;
+    } else {
+        projection.Lee_ZNA(file);
+    }
+    if (projection.Get_Proyeccion() == PROY_UTM && projection.Get_Zona_UTM().numero < 1 && extent.lleno)
+        projection.SetZonaOptima(extent.Centro());
+    double scale;
+    file >> scale;
+    if (scale > 0) imposedScale_ = scale;
+    return true;
+}
+
+bool TZonaMapa::ReadLayers(TFicheroZKV& file, DString& error, TMonitorProc* monitor, bool forIndex) {
+    TCapasPolilineasMain& layers = features.capas;
+    DString icons;
+    if (fileVersion_ >= WithIconsFirst) file >> icons;
+    if (icons.strlen() && !forIndex) SetPathIcons(icons);
+    if (!layers.LeeL(file, error, nullptr, monitor, forIndex)) return false;
+    if (TListaIdiomasCapas languages;
+        fileVersion_ >= WithLevels && !features.niveles.LeeL(file, error, nullptr, languages, monitor, forIndex))
+        return false;
+    if (fileVersion_ >= WithFlagB) file >> flagB_;
+    return true;
+}
+
+bool TZonaMapa::Lee_Poligonos(TFicheroZKV& file, EProyeccion form, TMonitorProc* monitor) {
+    int count, ignored;
+    if ((fileVersion_ >= WithSecondOutline && !SkipOutline(file, form)) || !ReadCount(file, count)) return false;
+    if (fileVersion_ >= WithSecondCount) file >> ignored;
+    TMonitorProc::Start(monitor, count);
+    for (int i = 0; i < count; i++) {
+        TPolilineaCoords& feature = features.NewFeature();
+        if (!feature.Lee_Fitx_Polig(file, form, fileVersion_) || (monitor && !monitor->Incre())) return false;
+        if (!feature.puntos.Numero()) features.lineas.Elimina(features.Numero() - 1);
+    }
+    if (fileVersion_ < WithLabels) return true;
+    if (!ReadCount(file, count)) return false;
+    for (int i = 0; i < count && !file.eof(); i++) {
+        TLabelCoord label;
+        label.Lee(file, form);
+        features.Anyade_Label(label);
+    }
+    return true;
+}
+
+// ---- Writing
+
+void TZonaMapa::WriteHeader(TFicheroZKV& file, int version) {
+    DString datumName, projection;
+    Datums->Obten_Str(datumName, -1);
+    if (!features.proyeccion.Es_NULL()) features.proyeccion.Guarda_IMP(projection);
+    file << version << datumName << int(PROY_LatLon);
+    for (const TPuntoCoord& corner : {extent.ExtremoSW(), extent.ExtremoNE()})
+        (extent.lleno ? corner : TPuntoCoord(TPuntoGrados(0, 0))).Graba(file, PROY_LatLon);
+    file << projection << imposedScale_ << noEditableZones << "";
+    outline.Guarda_Fitx_Polig(file, PROY_LatLon, OutlineVersion);
+    file << unsigned(Memoria_Estimada(true)) << GetPathIcons().nom_fitx_ext();
+    features.capas.GuardaL(file, 0, nullptr, file.Codepage);
+    features.niveles.GuardaL(file, 0, file.Codepage);
+    file << flagB_ << flagC_ << 0 << Magic << '-' << paintable3D;
+}
+
+bool TZonaMapa::Guarda_Poligonos(TFicheroZKV& file, int version, TMonitorProc* monitor) const {
+    constexpr int SecondCount = 0, LabelCount = 0;
+    outline.Guarda_Fitx_Polig(file, PROY_LatLon, OutlineVersion);
+    file << features.Numero() << SecondCount;
+    TMonitorProc::Start(monitor, features.Numero());
+    for (const TPolilineaCoords& feature : features.lineas) {
+        feature.Guarda_Fitx_Polig(file, PROY_LatLon, version);
+        if (monitor && !monitor->Incre()) return false;
+    }
+    file << LabelCount;
+    return true;
+}
+
+bool TZonaMapa::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, const char*) {
+    const TStringNomFitx target = name;
+    if (HasExtension(target, {"SHP", "E00", "DWG", "DXF", "DGN", "MP"}))
+        return Exporta_Vectorial(target, error, monitor, ProyeccionExport, DatumExport);
+    if (!HasExtension(target, {"MPV", "ZNA"})) return Fail(error, DString("Unknown file format: ") << target.extension());
+
+    TFicheroZKV file;
+    if (!file.Abre(target, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro, &error))
+        return false;
+    file.Codepage = Utf8;
+    WriteHeader(file, Newest);
+    file << PlainBlock;
+    const bool whole = Guarda_Poligonos(file, Newest, monitor);
+    // TODO(routing): write the road network's block here, an empty one without a network, and the address index
+    file << false;
+    if (!file.CierraEx(whole, &error) || !whole) return false;
+    nombre = target;
+    fileVersion_ = Newest;
+    TeGuarde();
+    bits.nuevo = false;
+    return true;
+}
+
+bool TZonaMapa::Exporta_Vectorial(const TStringNomFitx& target, DString& error, TMonitorProc*, TProyeccion, int) {
+    // TODO(mapindex): in degrees for an empty projection or latitude and longitude, features.Guarda_Dibujo_Vectorial and the writer of drawings
+    return Fail(error, DString("Unknown file format: ") << target.extension());
+}
+
+TStringNomFitx TZonaMapa::Get_Nom_Guardar_Como() const {
+    TStringNomFitx name = nombre;
+    if (name.es_extension("PLT")) name.Cambia_Ext("ZNA");
+    return name;
+}
+
+bool TZonaMapa::RequierePreguntarProy(const TStringNomFitx& file) const {
+    return HasExtension(file, {"DGN", "DXF", "DWG", "SHP"});
+}
