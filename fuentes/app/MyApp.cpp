@@ -19,6 +19,7 @@
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
+#include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
 #include "net/TThreadFileDownload.h"
 #include "settings/CommandLine.h"
 #include "settings/MachineId.h"
@@ -38,6 +39,7 @@ class TRegistroToolkit : public wxLog {
 
 // The services end in this order, after all windows. Each function also bears a service that never started.
 constexpr void (*limpieza[])() = {
+    TVisorVarnoGPSFormat_Cache::DeleteGlobals,
     TThreadFileDownload::DeleteGlobals,
     [] { CamposXML.DeleteGlobals(); },
     Campos_DeleteGlobals,

@@ -83,7 +83,8 @@ struct TBytesOfrecidos {
 };
 
 // Fetches a picture from a server into a file of its own.
-bool Download(const TStringNomFitx& url, TStringNomFitx& file, DString& error, TMonitorProc* monitor) {
+bool Download(const TStringNomFitx& url, TStringNomFitx& file, DString& error, TMonitorProc* monitor,
+              bool again) {
     const TStringNomFitx folder =
         DrawingHooks.Carpeta_Descargas ? DrawingHooks.Carpeta_Descargas() : TStringNomFitx();
     if (folder.strlen()) {
@@ -93,7 +94,7 @@ bool Download(const TStringNomFitx& url, TStringNomFitx& file, DString& error, T
         if (own.strlen() && !(own == "..") && !(own == ".")) {
             own.Set_Path(folder);
             file = own;
-            if (TFitxUtils::Verifica_Existencia_Archivo(file)) return true;
+            if (!again && TFitxUtils::Verifica_Existencia_Archivo(file)) return true;
         }
     }
     if (!DrawingHooks.DescargaHTTP) {
@@ -119,7 +120,7 @@ bool TDibIGformat::Lee(const TStringNomFitx& name, DString& error, TMonitorProc*
     nom_fitx = file;
     if (Is_URL(file)) {
         TStringNomFitx local;
-        if (!Download(file, local, error, monitor)) return false;
+        if (!Download(file, local, error, monitor, Has(options, "/forceReload"))) return false;
         file = local;
     }
     bool read = Lee2(file, error, monitor, options);
