@@ -24,7 +24,7 @@ int Reduction(int width, int height, int wanted_width, int wanted_height, int mo
 }  // namespace
 
 bool TVisorPngJpeg::Es_Extension(const TStringNomFitx& name) {
-    for (const char* extension : {"png", "jpg", "jpeg", "jpe"})
+    for (const char* extension : {"png", "jpg", "jpeg", "jpe", "gif"})
         if (name.es_extension(extension)) return true;
     return false;
 }
@@ -52,11 +52,12 @@ bool TVisorPngJpeg::Abre(const TStringNomFitx& name, DString& error, bool, const
         bytes_.resize(size_t(std::max(file.LeeHasta(bytes_.data(), int64_t(bytes_.size())), 0LL)));
         file_ = bytes_;
     }
-    if (!(Es_PNG() ? Lee_Cabecera_PNG(file_, data_, error) : Lee_Cabecera_JPEG(file_, data_, error))) {
+    const auto readHeader = Es_PNG() ? Lee_Cabecera_PNG : IsGif() ? ReadGifHeader : Lee_Cabecera_JPEG;
+    if (!readHeader(file_, data_, error)) {
         Deletea();
         return false;
     }
-    if (!Es_PNG())
+    if (!Es_PNG() && !IsGif())
         reduction_ =
             Reduction(data_.width, data_.height, Option(options, "/x="), Option(options, "/y="), MOST);
     width = (data_.width + reduction_ - 1) / reduction_,
@@ -65,6 +66,7 @@ bool TVisorPngJpeg::Abre(const TStringNomFitx& name, DString& error, bool, const
 }
 
 bool TVisorPngJpeg::Lee(TDibIG& dib, DString& error, TMonitorProc* monitor, int reduction) const {
+    if (IsGif()) return ReadGif(file_, dib, error, monitor);
     return Es_PNG() ? Lee_PNG(file_, dib, error, monitor)
                     : Lee_JPEG(file_, dib, error, monitor, reduction_ * reduction);
 }

@@ -4,7 +4,7 @@
 #include "drawing/imagefiles/PngJpeg.h"
 #include "drawing/imagefiles/TVisorGrandesBitmaps.h"
 
-// Reads a PNG or JPEG file as a big image, from disk, an archive or memory on offer (TMemoriaOfrecida).
+// Reads a PNG, GIF or JPEG file as a big image, from disk, an archive or memory on offer (TMemoriaOfrecida).
 //
 // Such files only open from their start, so the reader advises to hold the picture whole; asked for parts, it
 // keeps it itself. JPEG pictures wanted much smaller (by the options /x= and /y=, or by the request) are
@@ -24,6 +24,7 @@ public:
 
 private:
     bool Es_PNG() const { return file_.size() > 3 && file_[1] == 'P' && file_[2] == 'N' && file_[3] == 'G'; }
+    bool IsGif() const { return file_.size() > 2 && file_[0] == 'G' && file_[1] == 'I' && file_[2] == 'F'; }
     bool Lee(TDibIG& dib, DString& error, TMonitorProc* monitor, int reduction) const;
 
     std::span<const uint8_t> file_;
