@@ -36,13 +36,13 @@ TVolGPS* TDatos_VarnoGPS::Crea_Track_MovingMap(const TStringNomFitx& name, bool&
     auto track = std::make_unique<TVolGPS>(&Tracks());
     DescribeRecorder(*track);
     TStringNomFitx file = name;
-    if (DString error; TFitxUtils::Tamanyo_Archivo_b(name) > 0 && !track->Lee(name, error, nullptr)) {
-        if (!KeepUnreadableFileAside(name, error))
+    if (DString error; TFitxUtils::Tamanyo_Archivo_b(name) > 0) {
+        // A note tells of lines that were passed over. What was read goes into the new file.
+        if (track->Lee(name, error, nullptr) && !error.strlen() && track->NumeroPuntos())
+            track->ultimo_guardado = TTemps(track->puntos.Last().Temps);
+        else if (!KeepUnreadableFileAside(name, error))
             file = FreeNameBeside(name, PtrIdiomaDef->DudazUZI[20204]);  // "new"
-        track = std::make_unique<TVolGPS>(&Tracks());
-        DescribeRecorder(*track);
     }
-    if (track->NumeroPuntos()) track->ultimo_guardado = TTemps(track->puntos.Last().Temps);
     track->nombre = file;
     track->en_vivo = true;
     Tracks().Anyade_Trk(*track);

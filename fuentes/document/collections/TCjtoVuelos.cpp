@@ -1,6 +1,7 @@
 #include "document/collections/TCjtoVuelos.h"
 
 #include "base/TMonitorProc.h"
+#include "document/KeepAside.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/TrackNames.h"
@@ -21,8 +22,11 @@ bool BackUp(TVolGPS& track, const DString& folder, DString& error) {
     TTempsLocal now;
     now.Set_Ahora();
     const TStringNomFitx ownName = track.nombre;
+    const bool recordingMayGoOn = Config->Puede_Continuar_Track.exchange(false);  // a copy continues no file
     Set_Nuevo_Nombre_Nuevo_IGC_Largo(track.nombre, folder, now, "");
+    Config->Puede_Continuar_Track = recordingMayGoOn;
     track.nombre.Cambia_Ext("IGC");
+    if (TFitxUtils::Verifica_Existencia_Archivo(track.nombre)) track.nombre = FreeNameBeside(track.nombre, "copy");
     // TODO(flights): sign it (Firma_Vuelo_VarnoGPS); the trimming below is still to take it for unsigned
     const bool written = track.GravateI(error, nullptr);
     track.nombre = ownName;
@@ -74,11 +78,15 @@ void NameFlights(const Tracks& flights, const TCjtoVuelos& set) {
         const TTempsLocal departure = flight->Hora__Salida_Local();
         if (!Mismo_Dia(departure, previous)) number = 1;
         previous = departure;
-        constexpr int lastOwnNumber = 98;  // some forms of names have no room for more
+        const TStringNomFitx deviceName = flight->nombre;
+        DString tried;
         do {
-            flight->nombre = "";
+            constexpr int lastOwnNumber = 98;
+            flight->nombre = deviceName;
             flight->Set_Nombre_Nuevo(std::min(number, lastOwnNumber), nullptr);
-            if (number > lastOwnNumber) flight->nombre.StrcatNom(DString("-") << number);
+            // Some forms of names hold no number, others none so large.
+            if (std::exchange(tried, flight->nombre) == flight->nombre.c_str() || number > lastOwnNumber)
+                flight->nombre.StrcatNom(DString("-") << number);
             number++;
         } while (!isFree(flight->nombre));
     }

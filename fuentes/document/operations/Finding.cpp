@@ -143,6 +143,13 @@ void TDatos_VarnoGPS::GetElemsPintar(TTipoObjetoGPS kind, VectorP<TElementoGPS>&
 
 // ---- Extent
 
+// A waypoint's extent takes in its radius, but it is one point all the same.
+static bool IsLoneWaypoint(const TRectCoord& area, TVecBalizas& files) {
+    for (TBalizas& file : files)
+        if (TRectCoord own; file.Numero() == 1 && file.Incre_Extremos(own) && own == area) return true;
+    return false;
+}
+
 void TDatos_VarnoGPS::Incre_Extremos(TRectCoord& area, bool bySettings) {
     const auto& chosen = Config->Vistas;
     const auto addAll = [&](bool all) {
@@ -166,7 +173,7 @@ void TDatos_VarnoGPS::Incre_Extremos(TRectCoord& area, bool bySettings) {
     if (bySettings && !area.lleno) addAll(true);
     if (!area.lleno) Balizas().Incre_Extremos_B(area, true);
     constexpr float marginOfOnePoint = 5000;
-    if (area.lleno && area.Solo_1_Punto()) area.Expandete(marginOfOnePoint);
+    if (area.lleno && (area.Solo_1_Punto() || IsLoneWaypoint(area, Balizas()))) area.Expandete(marginOfOnePoint);
 }
 
 // ---- Alarms

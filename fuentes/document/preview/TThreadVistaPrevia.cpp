@@ -119,6 +119,7 @@ bool TThreadVistaPrevia::Nueva_Imagen(const TRectIG& rect, const TStringNomFitx&
     if (final_ == look) return true;
     final_.reset();
     if (Draw(look)) final_ = look;
+    picture_.ConvertDIB_32_24();
     return final_.has_value();
 }
 
