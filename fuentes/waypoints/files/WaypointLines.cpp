@@ -31,12 +31,17 @@ WaypointLineReader::~WaypointLineReader() = default;
 
 bool WaypointLineReader::Read(DString line, DString& error, TMonitorProc* monitor,
                               const std::function<void(char, const char*)>& other) {
+    int known = 0, unknown = 0;
     do {
-        if (line.strlen() && !TakeLine(line, error) && other) other(line.c_str()[0], DataOf(line));
+        const bool taken = line.strlen() && TakeLine(line, error);
+        known += taken;
+        unknown += !taken && line.strlen();
+        if (!taken && line.strlen() && other) other(line.c_str()[0], DataOf(line));
         ReportPosition(monitor, file_);
         if (failed_ || TMonitorProc::HayStop(monitor)) return false;
     } while (!finished_ && file_.get_linea_CR(line));
-    return FinishReading(list_, skipped_, file_.Nombre(), error);
+    // A file of nothing but unknown lines is no empty one: it must not be saved over.
+    return FinishReading(list_, known || other ? skipped_ : unknown, file_.Nombre(), error);
 }
 
 bool WaypointLineReader::TakeLine(const DString& line, DString& error) {
