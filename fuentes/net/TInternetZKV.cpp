@@ -14,7 +14,7 @@ namespace {
 constexpr size_t LongestReplyInMemory = 64 << 20;
 constexpr int MostTries = 3;
 constexpr int PartialContent = 206, RangeNotSatisfiable = 416;
-constexpr char Boundary[] = "MULTI-PARTS-FORM-DATA-BOUNDARY";
+const std::string Boundary = "MULTI-PARTS-FORM-DATA-BOUNDARY";
 
 bool CannotSave(const TStringNomFitx& file, const DString& reason, DString& error) {
     error = "Error saving local file ";
@@ -97,7 +97,7 @@ std::string Quoted(std::string_view name) {
 
 // All of an upload that comes before the file's bytes. Lines end in a single "\n": servers may rely on it.
 std::string FormHead(const DString& fields, const DString& fileField, const TStringNomFitx& file) {
-    const std::string opening = std::string("--") + Boundary + "\nContent-Disposition: form-data; name=";
+    const std::string opening = "--" + Boundary + "\nContent-Disposition: form-data; name=";
     std::string head;
     for (const auto words : std::views::split(fields.Vista(), '&')) {
         const std::string_view pair(words.begin(), words.end());
@@ -252,12 +252,11 @@ bool TInternetZKV::Sube_Fichero_HTTP(const char* url, const TStringNomFitx& name
     constexpr int Reading = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario;
     TFicheroZKV file;
     if (!file.Abre(name, Reading, &error)) return false;
-    const std::string head = FormHead(fields, fileField, name),
-                      tail = std::string("\n--") + Boundary + "--\n";
+    const std::string head = FormHead(fields, fileField, name), tail = "\n--" + Boundary + "--\n";
     const long long fileStart = std::ssize(head), fileEnd = fileStart + file.FileSize64();
 
     HttpTransfer transfer = Transfer(url, monitor);
-    transfer.headers.push_back(std::string("Content-Type: multipart/form-data; boundary=") + Boundary);
+    transfer.headers.push_back("Content-Type: multipart/form-data; boundary=" + Boundary);
     transfer.bodySize = fileEnd + std::ssize(tail);
     transfer.readBody = [&](long long from, char* to, size_t size) {
         const long long end = from + static_cast<long long>(size);

@@ -6,24 +6,27 @@
 
 namespace {
 
+using Probe = ScreenTransform::Probe;
+
 // Finds the least measure(probe, limit, i), the earliest of equal ones. It is negative for no answer.
 template <class Measure>
 bool PickNearest(const TVolGPS& track, const IDCcoord& dc, const TPointIG& pixel, float& distance, int& index,
-                 Measure measure) {
+                 Probe::Metric metric, Measure measure) {
     constexpr double kRounding = 1;  // pixels
     const auto view = ScreenTransform::Of(dc);
     if (!view || track.Cache().in_job) return false;
-    const ScreenTransform::Probe probe(*view, pixel.vec2D());
+    const Probe probe(*view, pixel.vec2D(), metric);
     TThreadBlockElem block(track, false, "TVolGPS::Pick");
     double best = distance < 0 ? INFINITY : distance, limit = best + kRounding;
     int found = -1;
     if (best == 0) return false;
     track.Boxes().Nearest(
-        0, track.NumeroPuntos() - 1, limit, [&](const TrackBox& box) { return probe.To(box); },
+        0, track.NumeroPuntos() - 1, limit, [&](const TrackBox& box) { return probe.To(box, limit); },
         [&](const TrackBox&, int first, int last) {
             for (int i = first; i <= last; i++) {
                 const double d = measure(*view, probe, limit, i);
-                if (d >= 0 && (d < best || (d == best && i < found))) best = d, found = i, limit = d + kRounding;
+                if (d >= 0 && (d < best || (d == best && i < found)))
+                    best = d, found = i, limit = d + kRounding;
             }
         });
     if (found >= 0) distance = float(best), index = found;
@@ -33,23 +36,26 @@ bool PickNearest(const TVolGPS& track, const IDCcoord& dc, const TPointIG& pixel
 }  // namespace
 
 bool TVolGPS::PickPoint(const IDCcoord& dc, const TPointIG& pixel, float& distance, int& point) const {
-    return PickNearest(*this, dc, pixel, distance, point, [&](auto& view, auto& probe, double limit, int i) {
-        const TPuntVol& candidate = puntos[i];
-        if (probe.To(candidate.Coord, candidate.Coord) > limit) return -1.0;
-        const auto p = view.Pixel(candidate);
-        return p ? double(Distancia2_64(ScreenTransform::Round(*p), pixel)) : -1.0;
-    });
+    return PickNearest(*this, dc, pixel, distance, point, Probe::kTaxicab,
+                       [&](auto& view, auto& probe, double limit, int i) {
+                           const TPuntVol& candidate = puntos[i];
+                           if (probe.To(candidate.Coord, candidate.Coord) > limit) return -1.0;
+                           const auto p = view.Pixel(candidate);
+                           return p ? double(Distancia2_64(ScreenTransform::Round(*p), pixel)) : -1.0;
+                       });
 }
 
 bool TVolGPS::PickSegment(const IDCcoord& dc, const TPointIG& pixel, float& distance, int& segment) const {
-    return PickNearest(*this, dc, pixel, distance, segment, [&](auto& view, auto& probe, double limit, int i) {
-        if (i == 0 || !puntos[i].Estado.joined) return -1.0;
-        const TPuntVol &from = puntos[i - 1], &to = puntos[i];
-        const bool round_the_world = std::abs(double(from.Coord.lon) - to.Coord.lon) > TPuntoCoord::Limite;
-        if (round_the_world || probe.To(from.Coord, to.Coord) > limit) return -1.0;
-        const auto a = view.Pixel(from), b = view.Pixel(to);
-        return a && b ? Distancia_Punto_Segmento(pixel.vec2D(), *a, *b, nullptr) : -1.0;
-    });
+    return PickNearest(*this, dc, pixel, distance, segment, Probe::kStraight,
+                       [&](auto& view, auto& probe, double limit, int i) {
+                           if (i == 0 || !puntos[i].Estado.joined) return -1.0;
+                           const TPuntVol &from = puntos[i - 1], &to = puntos[i];
+                           const bool round_the_world =
+                               std::abs(double(from.Coord.lon) - to.Coord.lon) > TPuntoCoord::Limite;
+                           if (round_the_world || probe.To(from.Coord, to.Coord) > limit) return -1.0;
+                           const auto a = view.Pixel(from), b = view.Pixel(to);
+                           return a && b ? Distancia_Punto_Segmento(pixel.vec2D(), *a, *b, nullptr) : -1.0;
+                       });
 }
 
 void TVolGPS::Calcula_Puntos_Proy(unsigned short projection) {

@@ -231,23 +231,28 @@ ScreenTransform::Sight ScreenTransform::Look(const TrackBox& box, int margin) co
             per_unit_, 0};
 }
 
-ScreenTransform::Probe::Probe(const ScreenTransform& view, const vector2D& pixel)
-    : view_(view), pixel_(pixel) {
+ScreenTransform::Probe::Probe(const ScreenTransform& view, const vector2D& pixel, Metric metric)
+    : view_(view), pixel_(pixel), metric_(metric) {
     if (view.per_unit_ == 0 || !view.Place(pixel, place_)) place_ = TPuntoCoord();
 }
 
-double ScreenTransform::Probe::To(const TrackBox& box) const {
-    if (place_.Rellenado()) {
-        const double slack = Bend(box) + 2;
-        return std::max((LongitudeGap(box.west, box.east, place_.lon) - slack) / view_.units_per_pixel_.x,
-                        (Gap(box.south, box.north, place_.lat) - slack) / view_.units_per_pixel_.y);
-    }
+double ScreenTransform::Probe::Roughly(const TrackBox& box) const {
+    const double slack = Bend(box) + 2;
+    return std::max((LongitudeGap(box.west, box.east, place_.lon) - slack) / view_.units_per_pixel_.x,
+                    (Gap(box.south, box.north, place_.lat) - slack) / view_.units_per_pixel_.y);
+}
+
+double ScreenTransform::Probe::To(const TrackBox& box, double limit) const {
+    constexpr double kNear = 4;  // pixels: the rough bound falls short by a share, which counts farther off
+    if (place_.Rellenado())
+        if (const double rough = Roughly(box); rough < kNear || rough > limit) return rough;
     constexpr int kFarOutside = 100000;
     const Footprint print = view_.Project(box, kFarOutside);
     if (print.hidden) return kFarOutside;
     if (!print.bounded) return 0;
-    return std::hypot(Gap(print.pixels.left, print.pixels.right, pixel_.x),
-                      Gap(print.pixels.top, print.pixels.bottom, pixel_.y));
+    const double dx = Gap(print.pixels.left, print.pixels.right, pixel_.x);
+    const double dy = Gap(print.pixels.top, print.pixels.bottom, pixel_.y);
+    return metric_ == kTaxicab ? dx + dy : std::hypot(dx, dy);
 }
 
 double ScreenTransform::Probe::To(const TPuntoCoord& a, const TPuntoCoord& b) const {
@@ -255,5 +260,5 @@ double ScreenTransform::Probe::To(const TPuntoCoord& a, const TPuntoCoord& b) co
     TrackBox box;
     std::tie(box.west, box.east) = std::minmax(a.lon, b.lon);
     std::tie(box.south, box.north) = std::minmax(a.lat, b.lat);
-    return To(box);
+    return Roughly(box);
 }

@@ -43,13 +43,18 @@ public:
     // Lower bounds of the pixels between one pixel and boxes or places.
     class Probe {
     public:
-        Probe(const ScreenTransform& view, const vector2D& pixel);
-        double To(const TrackBox& box) const;
+        enum Metric { kStraight, kTaxicab };
+
+        Probe(const ScreenTransform& view, const vector2D& pixel, Metric metric);
+        double To(const TrackBox& box, double limit) const;           // a rough one may do beyond the limit
         double To(const TPuntoCoord& a, const TPuntoCoord& b) const;  // the step between them
 
     private:
+        double Roughly(const TrackBox& box) const;
+
         const ScreenTransform& view_;
         vector2D pixel_;
+        Metric metric_;
         TPuntoCoord place_;  // empty: bounds need the projection
     };
 
