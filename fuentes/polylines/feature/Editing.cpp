@@ -11,7 +11,7 @@ int PartAt(TPolilineaCoords& feature, const TPointIG& pixel, IDCcoord& dc) {
     TPuntoCoord place;
     TDatosBuscarPunto search;
     search.proyeccion = static_cast<unsigned short>(dc.hProyeccion());
-    search.flags = TDatosBuscarPunto::Vertices | TDatosBuscarPunto::Segments;
+    search.flags = TDatosBuscarPunto::Vertices | TDatosBuscarPunto::SegmentsIfNoVertex;
     search.dist_max = float(Config->Tolerancia_Pixels * dc.EscalaMpix());
     if (!dc.cvar_inv(pixel, place) || !feature.Localiza_Punto_Polilinea(place, search)) return -1;
     return search.idx_punto >= 0 ? search.idx_punto : search.idx_segmento;

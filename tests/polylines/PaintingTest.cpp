@@ -1,0 +1,116 @@
+#include "WithFeatures.h"
+#include "drawing/bitmaps/TDibIGrasterizable.h"
+#include "drawing/text/TFontRender.h"
+
+class Painting : public WithFeatures {
+protected:
+    static constexpr TColorIG Paper = 0xFFFFFF, Casing = 0x505050, Tar = 0x80D0FF, Water = 0xFFD0A0, Grass = 0xC0F0D0;
+
+    Painting() {
+        FontRender.Init();
+        set.capas.Anyade("Parks", true, 0, &TColoresIG::DarkGreen, &Grass, 1, 1);
+        set.capas.Anyade("Roads", true, 0, &Casing, &Tar, 1, 2);
+        for (TAttrLines* style : {&Roads().attr_dia, &Roads().attr_noche}) style->estilo_linea = 6, style->ancho_metros = 14;
+    }
+    ~Painting() override { FontRender.Delete(); }
+    TCapaPolilineas& Roads() { return *set.capas.Busca(2); }
+
+    // With PICTURES set to a folder, leaves the picture there.
+    void Paint() {
+        ASSERT_TRUE(picture.Crea(800, 600) && view.BeginPaint(picture));
+        view.RestoreAll();
+        view.ClearLabels();
+        view.Clear(Paper);
+        view.CalculaZonaRect0();
+        set.Pinta(view);
+        set.Pinta__Sels(view, PAINT_Editing);
+        view.EndPaint();
+        if (const char* pictures = std::getenv("PICTURES"))
+            picture.SaveFile_BMP((std::string(pictures) + "/" + testing::UnitTest::GetInstance()->current_test_info()->name() +
+                                  std::to_string(painted_++) + ".bmp").c_str());
+    }
+    uint32_t ColourAt(double east, double north) const { return picture.GetPixel(Pixel(east, north).x, Pixel(east, north).y).color & Paper.color; }
+    bool InkNear(double east, double north) const {
+        const double pixel = view.EscalaMpix();
+        for (const int x : {-1, 0, 1})
+            for (const int y : {-1, 0, 1})
+                if (ColourAt(east + x * pixel, north + y * pixel) != Paper.color) return true;
+        return false;
+    }
+
+    TDibIGrasterizable picture;
+
+private:
+    int painted_ = 0;
+};
+
+TEST_F(Painting, ATownLooksLikeAMap) {
+    Line({{-5000, 0}, {5000, 0}}, 2, "High Street").sentido = 1;
+    Line({{0, -5000}, {0, 5000}}, 2, "North Road");
+    Line({{-380, -250}, {-150, -120}, {0, -100}}, 2, "Carrer de l'Església");
+    Polygon({Square(50, 50, 220), Square(100, 100, 50), Square(180, 180, 50)});
+    Polygon({Square(-300, 80, 150)}).Act_AttrLines() = {.color = Water, .color_relleno = Water};
+    Line({{-200, 40}}, 3, "Town hall| |Open daily"), Line({{-198, 42}}, 3, "Bank"), Line({{-100, 40}}, 3);
+    Line({{-120, 150}}, 3, "Hill").Act_AttrFont() = {nullptr, 12, 30, 0};
+    TPolilineaCoords& edited = Line({{0, -200}, {150, -220}, {250, -150}, {350, -200}}, 2);
+    edited.RoutingInfo().left_start_adress = 1, edited.ext_routing->right_end_adress = 24;
+    set.Crea_Rects();
+    set.OrdenarPoligs_Por_Capa();
+    set.Set_Modo_Edit_Polilinea(set.Busca_Polilinea(&edited), 1, view);
+    Paint();
+    for (int east = -12; east <= 12; east++) EXPECT_EQ(ColourAt(east, 2), Tar.color) << "no outline crosses the junction";
+    EXPECT_EQ(ColourAt(70, 150), Grass.color);
+    EXPECT_EQ(ColourAt(125, 125), Paper.color);
+    EXPECT_EQ(ColourAt(-200, 150), Water.color);
+
+    Config->Windows.Vision_Nocturna = 1;
+    Change(Roads(), CAMPO_LayerFillColour, 0x102030);
+    set.capas.Busca(1)->bits.visible = false;
+    Paint();
+    EXPECT_EQ(ColourAt(300, 0), 0x102030u);
+    EXPECT_EQ(ColourAt(70, 150), Paper.color);
+    EXPECT_EQ(Roads().attr_dia.color_relleno, Tar);
+
+    Config->Windows.Vision_Nocturna = 0;
+    set.capas.SetAllVisible();
+    view.Cancela_Vista_3D(false);
+    view.IncreAngloVista3Dx(0.9f);
+    Paint();
+    EXPECT_EQ(ColourAt(70, 150), Grass.color);
+    EXPECT_NE(ColourAt(0, -150), Paper.color);
+}
+
+TEST_F(Painting, ALongCoastLiesWhereItIsAtEveryScale) {
+    const auto coast = [](int i) { return Spot(i * 10 - 150000, int(80 * std::sin(i / 5.0))); };
+    Spots ring;
+    for (int i = 0; i <= 30000; i++) ring.push_back(coast(i));
+    TPolilineaCoords& line = Line(ring, 3);
+    ring.insert(ring.end(), {{150000, -90000}, {-150000, -90000}});
+    for (const float scale : {1.f, 0.05f, 0.002f}) {
+        view.Posiciona_Centro_y_Escala(At(0, 0), scale);
+        Paint();
+        for (int i = 14970; i < 15030; i++) ASSERT_TRUE(InkNear(coast(i).first, coast(i).second)) << scale << ' ' << i;
+    }
+    line.bits.visible = false;
+    Polygon({ring});
+    for (const float scale : {1.f, 20.f}) {
+        view.Posiciona_Centro_y_Escala(At(0, coast(15000).second), scale);
+        Paint();
+        EXPECT_EQ(ColourAt(0, coast(15000).second - 8), Grass.color);
+        EXPECT_EQ(ColourAt(0, coast(15000).second + 8), Paper.color);
+    }
+}
+
+TEST_F(Painting, ScaleLimitsAndLevelsHideAndSpecksShow) {
+    Line({{0, 0}, {3000, 0}}, 3).Act_AttrLines().max_mpix = 50;
+    Line({{0, 1000}, {3000, 1000}}, 3).nivel = 4;
+    Change(*set.niveles.Busca(4), CAMPO_LayerShowUpToScale, 50);
+    Line({{0, -1000}, {1, -1000}}, 3), Polygon({Square(0, -2000, 1)});
+    for (const float metresPerPixel : {40.f, 60.f}) {
+        view.Posiciona_Centro_y_Escala(At(0, 0), 1 / metresPerPixel);
+        Paint();
+        EXPECT_EQ(InkNear(1500, 0), metresPerPixel < 50);
+        EXPECT_EQ(InkNear(1500, 1000), metresPerPixel < 50);
+        EXPECT_TRUE(InkNear(0, -1000) && InkNear(0, -2000));
+    }
+}
