@@ -74,7 +74,8 @@ TEST_F(Painting, ATownLooksLikeAMap) {
     Config->Windows.Vision_Nocturna = 0;
     set.capas.SetAllVisible();
     view.Cancela_Vista_3D(false);
-    view.IncreAngloVista3Dx(0.9f);
+    view.IncreAngloVista3Dx(-0.9f);
+    ASSERT_NE(view.AnguloX(), 0);
     Paint();
     EXPECT_EQ(ColourAt(70, 150), Grass.color);
     EXPECT_NE(ColourAt(0, -150), Paper.color);

@@ -128,7 +128,7 @@ TCapasPolilineas* TCapasPolilineas::GetCapasMain() {
 
 TMapaVectorialBase* TCapasPolilineas::GetMapa() {
     for (TElementoGPS* e = GetPadre(); e; e = e->GetPadre()) {
-        if (auto* vectorMap = dynamic_cast<TMapaVectorialBase*>(e)) return vectorMap;
+        if (e->Tipo() == OBJ_Mapa_Vectorial) return dynamic_cast<TMapaVectorialBase*>(e);
         if (e->Tipo() == OBJ_Mapa) return static_cast<TMapa*>(e)->vectorMap.get();
     }
     return nullptr;

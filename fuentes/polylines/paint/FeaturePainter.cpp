@@ -75,6 +75,15 @@ struct FeaturePainter::Look {
 
     void WidenToGround(double scale) { width = std::clamp(TruncInt(scale * metres), width, std::max(width, WidestPen)); }
 
+    Look Inside() const {  // of a road, as a plain line
+        constexpr float share = 0.75;
+        Look inside = *this;
+        inside.line = fill;
+        inside.metres *= share;
+        inside.penStyle = 0;
+        return inside;
+    }
+
     // Lines of two colours need room.
     void FitPenStyle(Stroke stroke) {
         constexpr int narrowest = 3;
@@ -190,13 +199,13 @@ void FeaturePainter::PaintLine(TPolilineaCoords& feature, Look look, const Reque
     } else {
         look.FitPenStyle(request.stroke);
     }
-    if (request.stroke == Stroke::Inside) {
-        if (look.penStyle == IDC::EstiloInterior) StrokePath(look, 0);
-        return;
-    }
+    const bool tapered = dc_.modo != 0 && look.metres > 0.5;
+    const bool outside = request.stroke != Stroke::Inside;
+    const bool inside = look.penStyle == IDC::EstiloInterior || (tapered && look.penStyle == CasedRoad);
+    if (outside && (look.width > 0 || tapered)) StrokePath(look, tapered ? leastWidth : 0);
+    if (inside) tapered ? StrokePath(look.Inside(), std::max(leastWidth - 2, 1)) : StrokePath(look, 0);
+    if (!outside) return;
 
-    const bool tapered = dc_.modo != 0 && look.metres > 0.5 && request.stroke == Stroke::Whole;
-    if (look.width > 0 || tapered) StrokePath(look, tapered ? leastWidth : 0);
     if (mode == PAINT_Arrow) PaintArrowhead(feature, look.line);
     if (feature.tipo_dato_aux == TPolilineaCoords::KilometreValues) PaintKilometres(feature);
     if (path_.points.size() > 1) Annotate(feature, look, mode);

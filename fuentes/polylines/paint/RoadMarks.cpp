@@ -19,13 +19,18 @@ TPointIG Scaled(vector2D direction, double length) {
 }
 
 void PaintOneWayArrow(IDC& dc, TPointIG from, TPointIG to, int size, bool against) {
+    constexpr int longestInHeads = 4;
+    if (const TPointIG shaft = Scaled((to - from).vec2D(), longestInHeads * size); shaft.norma2() < Distancia2(from, to)) {
+        from = Between(from, to, 0.5) - shaft * 0.5;
+        to = from + shaft;
+    }
     if (against) std::swap(from, to);
     dc.SetPen(TColoresIG::Black, std::max(size / 10, 1));
     dc.SetBrush(TColoresIG::Black);
     dc.Flecha(from, to, size, size, true);
 }
 
-// On the line where that is wide enough, else above it.
+// Above the segment, and larger beside a wide line.
 void PaintName(IDC& dc, const TPointIG& from, const TPointIG& to, int lineWidth, double room, const char* name, int codepage) {
     constexpr double widthPerTextHeight = 1.2, mostGrowth = 4;
     constexpr int smallest = 5;
@@ -45,7 +50,9 @@ void PaintName(IDC& dc, const TPointIG& from, const TPointIG& to, int lineWidth,
     const TurnedText text(dc, name, codepage);
     if (text.Width() > room) return;
     const double aside = (lineWidth + text.Height()) / 2.0;
-    text.Paint(Between(from, to, 0.5).vec2D() + along.perpendicular() * aside, along);
+    const bool maySlide = (to - from).Modulo() > 2 * text.Width();
+    for (const double share : {0.5, 0.25, 0.75})
+        if (text.Paint(Between(from, to, share).vec2D() + along.perpendicular() * aside, along) || !maySlide) return;
 }
 
 }  // namespace

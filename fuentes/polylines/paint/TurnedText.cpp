@@ -24,8 +24,8 @@ bool TurnedText::Reserve(const vector2D& centre, const vector2D& along) const {
     return dc_.InsertLabel(TRectIG(TPointIG(centre - half / 2), TPointIG(centre + half / 2)));
 }
 
-void TurnedText::Paint(const vector2D& centre, const vector2D& along) const {
-    if (!width_ || !Reserve(centre, along)) return;
+bool TurnedText::Paint(const vector2D& centre, const vector2D& along) const {
+    if (!width_ || !Reserve(centre, along)) return false;
     const vector2D down(-along.y, along.x);
     vector2D pen = centre - along * (width_ / 2.0) - down * (height_ / 2.0);
     for (const char16_t letter : letters_) {
@@ -47,4 +47,5 @@ void TurnedText::Paint(const vector2D& centre, const vector2D& along) const {
         }
         pen = pen + along * advance;
     }
+    return true;
 }

@@ -13,8 +13,8 @@ public:
     int Width() const { return width_; }
     int Height() const { return height_; }
 
-    // `along`: the direction of reading on the screen, of length 1. Nothing where another text stands.
-    void Paint(const vector2D& centre, const vector2D& along) const;
+    // `along`: the direction of reading on the screen, of length 1. False: another text stands there.
+    bool Paint(const vector2D& centre, const vector2D& along) const;
 
 private:
     bool Reserve(const vector2D& centre, const vector2D& along) const;
