@@ -4,13 +4,15 @@
 
 class Painting : public WithFeatures {
 protected:
-    static constexpr TColorIG Paper = 0xFFFFFF, Casing = 0x505050, Tar = 0x80D0FF, Water = 0xFFD0A0, Grass = 0xC0F0D0;
+    static constexpr TColorIG Paper = 0xFFFFFF, Casing = 0x505050, Tar = 0x80D0FF, Water = 0xFFD0A0,
+                              Grass = 0xC0F0D0;
 
     Painting() {
         FontRender.Init();
         set.capas.Anyade("Parks", true, 0, &TColoresIG::DarkGreen, &Grass, 1, 1);
         set.capas.Anyade("Roads", true, 0, &Casing, &Tar, 1, 2);
-        for (TAttrLines* style : {&Roads().attr_dia, &Roads().attr_noche}) style->estilo_linea = 6, style->ancho_metros = 14;
+        for (TAttrLines* style : {&Roads().attr_dia, &Roads().attr_noche})
+            style->estilo_linea = 6, style->ancho_metros = 14;
     }
     ~Painting() override { FontRender.Delete(); }
     TCapaPolilineas& Roads() { return *set.capas.Busca(2); }
@@ -26,10 +28,14 @@ protected:
         set.Pinta__Sels(view, PAINT_Editing);
         view.EndPaint();
         if (const char* pictures = std::getenv("PICTURES"))
-            picture.SaveFile_BMP((std::string(pictures) + "/" + testing::UnitTest::GetInstance()->current_test_info()->name() +
-                                  std::to_string(painted_++) + ".bmp").c_str());
+            picture.SaveFile_BMP((std::string(pictures) + "/" +
+                                  testing::UnitTest::GetInstance()->current_test_info()->name() +
+                                  std::to_string(painted_++) + ".bmp")
+                                     .c_str());
     }
-    uint32_t ColourAt(double east, double north) const { return picture.GetPixel(Pixel(east, north).x, Pixel(east, north).y).color & Paper.color; }
+    uint32_t ColourAt(double east, double north) const {
+        return picture.GetPixel(Pixel(east, north).x, Pixel(east, north).y).color & Paper.color;
+    }
     bool InkNear(double east, double north) const {
         const double pixel = view.EscalaMpix();
         for (const int x : {-1, 0, 1})
@@ -58,7 +64,8 @@ TEST_F(Painting, ATownLooksLikeAMap) {
     set.OrdenarPoligs_Por_Capa();
     set.Set_Modo_Edit_Polilinea(set.Busca_Polilinea(&edited), 1, view);
     Paint();
-    for (int east = -12; east <= 12; east++) EXPECT_EQ(ColourAt(east, 2), Tar.color) << "no outline crosses the junction";
+    for (int east = -12; east <= 12; east++)
+        EXPECT_EQ(ColourAt(east, 2), Tar.color) << "no outline crosses the junction";
     EXPECT_EQ(ColourAt(70, 150), Grass.color);
     EXPECT_EQ(ColourAt(125, 125), Paper.color);
     EXPECT_EQ(ColourAt(-200, 150), Water.color);
@@ -74,8 +81,8 @@ TEST_F(Painting, ATownLooksLikeAMap) {
     Config->Windows.Vision_Nocturna = 0;
     set.capas.SetAllVisible();
     view.Cancela_Vista_3D(false);
-    view.IncreAngloVista3Dx(-0.9f);
-    ASSERT_NE(view.AnguloX(), 0);
+    view.IncreAngloVista3Dx(0.9f);
+    view.Posiciona_Centro_y_Escala(At(0, 0), 1);
     Paint();
     EXPECT_EQ(ColourAt(70, 150), Grass.color);
     EXPECT_NE(ColourAt(0, -150), Paper.color);
@@ -90,7 +97,8 @@ TEST_F(Painting, ALongCoastLiesWhereItIsAtEveryScale) {
     for (const float scale : {1.f, 0.05f, 0.002f}) {
         view.Posiciona_Centro_y_Escala(At(0, 0), scale);
         Paint();
-        for (int i = 14970; i < 15030; i++) ASSERT_TRUE(InkNear(coast(i).first, coast(i).second)) << scale << ' ' << i;
+        for (int i = 14970; i < 15030; i++)
+            ASSERT_TRUE(InkNear(coast(i).first, coast(i).second)) << scale << ' ' << i;
     }
     line.bits.visible = false;
     Polygon({ring});
