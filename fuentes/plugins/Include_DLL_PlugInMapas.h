@@ -107,7 +107,7 @@ typedef struct TInternetPlugIn {
 } TInternetPlugIn;
 
 /* ---- Raster maps ----
- * Palette entries are red + green * 256 + blue * 65536. Pixels of 24 and 32 bits lie blue first, and rows are
+ * Palette entries are red * 65536 + green * 256 + blue. Pixels of 24 and 32 bits lie blue first, and rows are
  * padded to 32 bits. A negative height says that the first row is the top one. */
 
 enum { PLUGIN_PlaceRequest = 10 }; /* the first word behind TDatosDibPlugIn::placeRequest */
@@ -162,8 +162,8 @@ typedef struct TDatosSaveDibPlugIn {
     int32_t height VARNO_INIT(0);
     int32_t bitsPerPixel VARNO_INIT(0);
     int32_t colours VARNO_INIT(0);
-    const uint32_t* palette VARNO_INIT(NULL); /* as a bitmap holds it: red * 65536 + green * 256 + blue */
-    int32_t firstValue VARNO_INIT(0);         /* in and out, between the host's caller and the plug-in */
+    const uint32_t* palette VARNO_INIT(NULL);
+    int32_t firstValue VARNO_INIT(0); /* in and out, between the host's caller and the plug-in */
     int32_t secondValue VARNO_INIT(0);
     int32_t wantedBitsPerPixel VARNO_INIT(0); /* in: the source's; out: what the rows are converted to */
     int32_t wantedRowOrder VARNO_INIT(0);     /* out; positive: bottom row first */
@@ -352,6 +352,8 @@ typedef struct TLineAttributesPlugIn {
     int32_t nightFillColour VARNO_INIT(-1);
 } TLineAttributesPlugIn;
 
+enum { PLUGIN_POINT_StartsPart = 1 }; /* the first point of a further ring, or piece of a line */
+
 /* In the file's own coordinates: longitude and latitude where it is geographic. */
 typedef struct TVectorPointPlugIn {
     int32_t size VARNO_INIT(sizeof(TVectorPointPlugIn));
@@ -359,7 +361,7 @@ typedef struct TVectorPointPlugIn {
     double y VARNO_INIT(0);
     double z VARNO_INIT(0);
     double extra VARNO_INIT(-1);
-    int32_t id VARNO_INIT(0); /* of the road network's node */
+    int32_t id VARNO_INIT(0); /* read: of the road network's node; written: 0 or PLUGIN_POINT_StartsPart */
 } TVectorPointPlugIn;
 
 /* A forbidden turn, by the ids of three nodes. */
@@ -490,7 +492,8 @@ VARNO_EXPORT bool VarnoPlugIn_Save_Track_Open(const char* path, TDataHeaderPlugI
 VARNO_EXPORT bool VarnoPlugIn_Save_Track_NewPoint(TDataLoaderPlugIn* loader, TDataPointPlugIn* point);
 VARNO_EXPORT bool VarnoPlugIn_Save_Track_Close(TDataLoaderPlugIn* loader);
 
-/* Vector maps. Add_Poliline replaces the element whose number it is given, else appends. */
+/* Vector maps. Add_Poliline replaces the element whose number it is given, else appends. Numbers hold while
+ * the map is open, also after deletions; number n has row n - 1 of a shapefile's table. */
 VARNO_EXPORT bool VarnoPlugIn_Open_Vector_Map(const char* path, TVectorMapPlugIn* map, TStringPlugIn* err);
 VARNO_EXPORT bool VarnoPlugIn_Read_Vector_Map3(TVectorMapPlugIn* map, TReadVectorMapPlugIn* host,
                                                TStringPlugIn* err, TMonitorProcessPlugIn2* monitor);

@@ -131,7 +131,8 @@ public:
                 zip.emplace_back("index.csv", index);
         }
         for (const auto& [target, entries] : zips)
-            if (!entries.empty()) p_.WriteZip("symbols" / target, entries);
+            for (const std::string& pack : Split(target.string(), ';'))
+                if (!entries.empty()) p_.WriteZip(Path("symbols") / pack, entries);
     }
 
 private:

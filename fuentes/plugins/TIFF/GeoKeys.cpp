@@ -1,0 +1,124 @@
+#include <geo_normalize.h>
+#include <geovalues.h>
+#include <xtiffio.h>
+
+#include <cmath>
+#include <memory>
+#include <span>
+
+#include "plugins/TIFF/GeoTiff.h"
+#include "plugins/TIFF/TiffFile.h"
+#include "plugins/common/Host.h"
+
+namespace {
+
+const std::map<int, const char*> methodNames = {
+    {CT_TransverseMercator, "Transverse_Mercator"},
+    {CT_Mercator, "Mercator_1SP"},
+    {CT_LambertConfConic_2SP, "Lambert_Conformal_Conic_2SP"},
+    {CT_LambertConfConic_1SP, "Lambert_Conformal_Conic_1SP"},
+    {CT_LambertAzimEqualArea, "Lambert_Azimuthal_Equal_Area"},
+    {CT_AlbersEqualArea, "Albers_Conic_Equal_Area"},
+    {CT_Stereographic, "Stereographic"},
+    {CT_ObliqueStereographic, "Oblique_Stereographic"},
+    {CT_Equirectangular, "Equirectangular"},
+    {CT_Polyconic, "Polyconic"},
+    {CT_HotineObliqueMercatorAzimuthCenter, "Hotine_Oblique_Mercator_Azimuth_Center"}};
+
+const std::map<int, const char*> parameterNames = {{ProjStdParallel1GeoKey, "standard_parallel_1"},
+                                                   {ProjStdParallel2GeoKey, "standard_parallel_2"},
+                                                   {ProjNatOriginLatGeoKey, "latitude_of_origin"},
+                                                   {ProjNatOriginLongGeoKey, "central_meridian"},
+                                                   {ProjFalseOriginLatGeoKey, "latitude_of_origin"},
+                                                   {ProjFalseOriginLongGeoKey, "central_meridian"},
+                                                   {ProjCenterLatGeoKey, "latitude_of_origin"},
+                                                   {ProjCenterLongGeoKey, "central_meridian"},
+                                                   {ProjFalseEastingGeoKey, "false_easting"},
+                                                   {ProjFalseNorthingGeoKey, "false_northing"},
+                                                   {ProjFalseOriginEastingGeoKey, "false_easting"},
+                                                   {ProjFalseOriginNorthingGeoKey, "false_northing"},
+                                                   {ProjCenterEastingGeoKey, "false_easting"},
+                                                   {ProjCenterNorthingGeoKey, "false_northing"},
+                                                   {ProjScaleAtNatOriginGeoKey, "scale_factor"},
+                                                   {ProjScaleAtCenterGeoKey, "scale_factor"},
+                                                   {ProjAzimuthAngleGeoKey, "azimuth"}};
+
+std::span<const double> Doubles(const TiffFile& file, uint32_t tag) {
+    uint16_t count = 0;
+    double* values = nullptr;
+    return TIFFGetField(file, tag, &count, &values) ? std::span(values, count) : std::span<double>();
+}
+
+void ReadTags(const TiffFile& file, TDatosGeoTiffDLL& keys) {
+    constexpr size_t valuesPerPoint = 6, mostPoints = 4;
+    keys.width = int(file.Field<uint32_t>(TIFFTAG_IMAGEWIDTH));
+    keys.height = int(file.Field<uint32_t>(TIFFTAG_IMAGELENGTH));
+    for (auto v = Doubles(file, TIFFTAG_GEOTIEPOINTS);
+         v.size() >= valuesPerPoint && keys.tiePoints.size() < mostPoints; v = v.subspan(valuesPerPoint))
+        keys.tiePoints.push_back({v[0], v[1], v[3], v[4]});
+    if (const auto scale = Doubles(file, TIFFTAG_GEOPIXELSCALE); scale.size() >= 2)
+        keys.pixelScale = {scale[0], scale[1]};
+    keys.hasMatrix = !Doubles(file, TIFFTAG_GEOTRANSMATRIX).empty();
+}
+
+void IgnoreError(GTIF*, int, const char*, ...) {}
+
+// 0 when absent or the user's own.
+int Code(GTIF* directory, geokey_t key) {
+    unsigned short code = 0;
+    GTIFKeyGetSHORT(directory, key, &code, 0, 1);
+    return code == KvUserDefined ? 0 : code;
+}
+
+std::string DatumName(const GTIFDefn& d) {
+    char* name = nullptr;
+    if (d.GCS != KvUserDefined) GTIFGetGCSInfo(d.GCS, &name, nullptr, nullptr, nullptr);
+    if (!name && d.Datum != KvUserDefined) GTIFGetDatumInfo(d.Datum, &name, nullptr);
+    const std::unique_ptr<char, decltype(&GTIFFreeMemory)> owned(name, GTIFFreeMemory);
+    if (name) return name;
+    // A datum without a name is taken for WGS 84 where it has that ellipsoid, and no shift.
+    const bool shifted = std::ranges::any_of(d.TOWGS84, [](double shift) { return shift != 0; });
+    return !shifted && std::abs(d.SemiMajor - 6378137) + std::abs(d.SemiMinor - 6356752.314) < 0.01 ? "WGS 84"
+                                                                                                    : "";
+}
+
+CoordinateSystem SystemOf(const GTIFDefn& d) {
+    CoordinateSystem system{"", {}, d.UOMLengthInMeters, d.SemiMajor, d.SemiMinor, DatumName(d)};
+    if (const auto method = methodNames.find(d.CTProjection); method != methodNames.end())
+        system.method = method->second;
+    for (int i = 0; i < std::min(d.nParms, MAX_GTIF_PROJPARMS); i++)
+        if (const auto name = parameterNames.find(d.ProjParmId[i]); name != parameterNames.end())
+            system.parameters[name->second] = d.ProjParm[i];
+    system.parameters["central_meridian"] += d.PMLongToGreenwich;
+    return system;
+}
+
+}  // namespace
+
+bool Lee_GeoTIFF(const std::string& path, TDatosGeoTiffDLL& keys, std::string& error) {
+    keys = {};
+    TiffFile file;
+    if (!file.OpenForReading(path)) return Fail(error, WithFile("Error openning TIF file", path));
+    const std::unique_ptr<GTIF, decltype(&GTIFFree)> owned(
+        GTIFNewEx(static_cast<TIFF*>(file), IgnoreError, nullptr), GTIFFree);
+    GTIF* directory = owned.get();
+    if (!directory) return Fail(error, noGeoreference);
+
+    ReadTags(file, keys);
+    keys.geographic = Code(directory, GTModelTypeGeoKey) == ModelTypeGeographic;
+    keys.pixelIsPoint = Code(directory, GTRasterTypeGeoKey) == RasterPixelIsPoint;
+    keys.projectedCode = Code(directory, ProjectedCSTypeGeoKey);
+    keys.transformationCode = Code(directory, ProjCoordTransGeoKey);
+    if (const int code = Code(directory, ProjectionGeoKey))
+        keys.projectionName = GTIFValueNameEx(directory, ProjectionGeoKey, code);
+    if (char citation[1000] = {}; GTIFKeyGetASCII(directory, PCSCitationGeoKey, citation, sizeof citation))
+        keys.citation = citation;
+
+    if (GTIFDefn definition; GTIFGetDefn(directory, &definition)) {
+        keys.system = SystemOf(definition);
+        if (Code(directory, ProjLinearUnitsGeoKey)) keys.metresPerUnit = definition.UOMLengthInMeters;
+        keys.degreesPerUnit = definition.UOMAngleInDegrees > 0 ? definition.UOMAngleInDegrees : 1;
+        keys.primeMeridian = definition.PMLongToGreenwich;
+    }
+    return true;
+}

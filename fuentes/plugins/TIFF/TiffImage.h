@@ -1,0 +1,40 @@
+#pragma once
+#include <deque>
+#include <optional>
+#include <string>
+
+#include "plugins/TIFF/Blocks.h"
+#include "plugins/common/Host.h"
+
+// An open TIFF picture, of which any rectangle can be had at any size. One thread at a time.
+class TiffImage {
+public:
+    struct Rectangle {
+        int64_t left, right, top, bottom;  // right and bottom are excluded
+    };
+    struct Bitmap {
+        uint8_t* pixels;  // the top row first
+        size_t rowBytes;
+        int width, height;
+    };
+
+    bool Open(const std::string& path, std::string& error);
+
+    const TiffLevel& Full() const { return levels_.front(); }
+    int Depth() const { return converter_->Depth(); }
+    const std::vector<uint32_t>& Palette() const { return converter_->Palette(); }
+
+    // The nearest pixels of the smallest overview that is fine enough; zeros outside the picture.
+    // False without a text after a cancel.
+    bool Read(const Rectangle& zone, const Bitmap& bitmap, Progress progress, std::string& error);
+
+private:
+    void FindOverviews(TiffFile& file);
+    void MeasureRange();
+    TiffLevel& LevelFor(double step);
+
+    std::string path_;
+    std::deque<TiffLevel> levels_;
+    std::optional<PixelConverter> converter_;
+    BlockCache cache_;
+};

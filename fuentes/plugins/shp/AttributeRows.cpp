@@ -1,0 +1,53 @@
+#include "plugins/shp/AttributeRows.h"
+
+#include "plugins/shp/ShapeFiles.h"
+
+namespace {
+
+constexpr int countOffset = 4, fixedHeaderSize = 32;
+constexpr std::string_view deletedMark = "*", endMark = "\x1A";
+
+std::string CountBytes(int64_t count) {
+    return {char(count), char(count >> 8), char(count >> 16), char(count >> 24)};
+}
+
+}  // namespace
+
+AttributeRows::AttributeRows(std::string name) : file_(std::move(name)) {
+    TFicheroZKV file;
+    std::string header;
+    if (!file.Abre(file_.c_str(), readingMode) || !GetBytes(file, 0, fixedHeaderSize, header)) return;
+    ByteReader in(header);
+    in.Skip(countOffset);
+    count_ = in.U32();
+    headerSize_ = in.U16();
+    rowSize_ = in.U16();
+    if (headerSize_ < fixedHeaderSize || Offset(count_ + 1) > file.FileSize64()) rowSize_ = 0;
+}
+
+bool AttributeRows::GrowTo(int64_t count) {
+    if (!Exist() || count <= count_) return true;
+    const std::string blanks(size_t((count - count_) * rowSize_), ' ');
+    if (!WriteInPlace(file_, Offset(count_ + 1), blanks + std::string(endMark))) return false;
+    count_ = count;
+    return WriteInPlace(file_, countOffset, CountBytes(count));
+}
+
+bool AttributeRows::MarkDeleted(int number) const {
+    return !Exist() || number > count_ || WriteInPlace(file_, Offset(number), deletedMark);
+}
+
+bool AttributeRows::CopyWithout(const std::set<int>& numbers, const std::string& copy) const {
+    if (!Exist()) return true;
+    TFicheroZKV from, to;
+    std::string bytes;
+    if (!from.Abre(file_.c_str(), readingMode) || !GetBytes(from, 0, headerSize_, bytes) ||
+        !to.Abre(copy.c_str(), writingMode))
+        return false;
+    PutBytes(to, bytes.replace(countOffset, sizeof(uint32_t), CountBytes(count_ - std::ssize(numbers))));
+    for (int number = 1; number <= count_; number++)
+        if (!numbers.contains(number) &&
+            !(GetBytes(from, Offset(number), rowSize_, bytes) && PutBytes(to, bytes)))
+            return false;
+    return PutBytes(to, endMark) && to.CierraEx();
+}

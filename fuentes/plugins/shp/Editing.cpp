@@ -1,0 +1,133 @@
+#include "files/folders/TFitxUtils.h"
+#include "files/io/DiskPath.h"
+#include "plugins/shp/AttributeRows.h"
+#include "plugins/shp/TPrivateDataSHP.h"
+
+bool TPrivateDataSHP::Create(std::string& error) {
+    files_.Recover();
+    created_ = std::make_unique<ShapeWriter>(files_);
+    return created_->Open(error);
+}
+
+bool TPrivateDataSHP::Close(std::string& error) {
+    if (!created_) return DropDeleted(error);
+    return creationError_.empty() ? created_->Commit(header_, true, error) : Fail(error, creationError_);
+}
+
+bool TPrivateDataSHP::StartEditing(std::string& error) {
+    if (editing_) return true;
+    if (!hasIndex_) return Fail(error, "Error: File " + files_.index + " not found.");
+    const ShapeType typeOfRecords = header_.type;
+    if (TFicheroZKV main; !ReadHeaders(main, error)) return false;
+    if (header_.type == ShapeType::Null) header_.type = typeOfRecords;
+
+    const auto backUp = [](const std::string& file) {
+        return !TFitxUtils::Verifica_Existencia_Archivo(file.c_str()) ||
+               TFitxUtils::Copy_File(file.c_str(), (file + ".bak").c_str());
+    };
+    const bool backedUp = TFitxUtils::Verifica_Existencia_Archivo((files_.main + ".bak").c_str());
+    editing_ = !Solo_Lectura(files_.main.c_str()) && !Solo_Lectura(files_.index.c_str()) &&
+               (backedUp || (backUp(files_.table) && backUp(files_.index) && backUp(files_.main)));
+    return editing_ || Fail(error, "Error: Cannot open " + files_.main + " for saving.");
+}
+
+bool TPrivateDataSHP::Save(TLineAttributesPlugIn& element, ShapePoints points, std::string& error) {
+    if ((created_ || StartEditing(error)) && Store(element, points, error)) return true;
+    if (created_) creationError_ = error;
+    return false;
+}
+
+bool TPrivateDataSHP::Store(TLineAttributesPlugIn& element, ShapePoints points, std::string& error) {
+    ShapeHeader header = header_;
+    if (header.type == ShapeType::Null) header.type = TypeForNewFile(element.kind, points);
+    if (!CanHold(header.type, points))
+        return Fail(error,
+                    "Error: " + files_.main + " holds another kind of shapes, and can't take this one.");
+    header.box.Include(points);
+    if (!HasHeights(header.type)) header.box.low = header.box.high = 0;
+
+    if (Exists(element.number) && !deleted_.contains(element.number))
+        return Replace(header, element.number, points, error);
+    const std::string content = ComposeShape(header.type, points);
+    if (created_ ? !created_->Add(content, error) : !Append(header, content, error)) return false;
+    header.length = header_.length;
+    header_ = header;
+    element.number = int32_t(created_ ? created_->Entries().size() : index_.size());
+    return true;
+}
+
+// In place, in such an order that the shape exists from the moment when the main file's header counts it.
+bool TPrivateDataSHP::Append(const ShapeHeader& header, std::string_view content, std::string& error) {
+    const IndexEntry entry{index_.empty() ? ShapeHeader::size : index_.back().End(), std::ssize(content)};
+    const int number = int(index_.size()) + 1;
+    const int64_t indexLength = ShapeHeader::size + number * IndexEntry::size;
+    if (entry.offset < ShapeHeader::size || std::abs(entry.offset - header.length) > IndexEntry::size)
+        return Fail(error, "Error corrupt data in SHP-SHX");
+
+    if (entry.End() > largestShapefile ||
+        !WriteInPlace(files_.main, entry.offset, entry.RecordHeader(number).append(content)))
+        return FailWriting(error, files_.main);
+    if (!WriteInPlace(files_.index, indexLength - IndexEntry::size, entry.Bytes()))
+        return FailWriting(error, files_.index);
+    if (!AttributeRows(files_.table).GrowTo(number)) return FailWriting(error, files_.table);
+    if (!WriteInPlace(files_.main, 0, header.Bytes(entry.End()))) return FailWriting(error, files_.main);
+    index_.push_back(entry);
+    header_.length = entry.End();
+    return WriteInPlace(files_.index, 0, header.Bytes(indexLength)) || FailWriting(error, files_.index);
+}
+
+bool TPrivateDataSHP::ReadContent(TFicheroZKV& main, int number, std::string& content,
+                                  std::string& error) const {
+    const IndexEntry& entry = index_[number - 1];
+    const bool agrees = GetBytes(main, entry.offset, IndexEntry::size, content) &&
+                        content == entry.RecordHeader(number) &&
+                        GetBytes(main, entry.offset + IndexEntry::size, entry.contentLength, content);
+    return agrees || Fail(error, "Error corrupt data in SHP-SHX");
+}
+
+bool TPrivateDataSHP::Replace(ShapeHeader header, int number, ShapePoints points, std::string& error) {
+    TFicheroZKV main;
+    ShapeWriter writer(files_);
+    main.Abre(files_.main.c_str(), readingMode);
+    if (!writer.Open(error)) return false;
+    std::string content;
+    for (int n = 1; Exists(n); n++) {
+        if (!ReadContent(main, n, content, error)) return false;
+        if (!writer.Add(n == number ? ComposeShape(header.type, points, content) : content, error))
+            return false;
+    }
+    if (!writer.Commit(header, false, error)) return false;
+    header_ = header;
+    index_ = writer.Entries();
+    return true;
+}
+
+bool TPrivateDataSHP::Delete(int number, std::string& error) {
+    if (!created_ && !StartEditing(error)) return false;
+    if (!Exists(number) || deleted_.contains(number)) return Fail(error, "Error in Line.dababaseid");
+    if (!Replace(header_, number, {}, error)) return false;
+    deleted_.insert(number);
+    AttributeRows(files_.table).MarkDeleted(number);  // the shape is gone even if its row shows until Close
+    return true;
+}
+
+bool TPrivateDataSHP::DropDeleted(std::string& error) {
+    if (deleted_.empty()) return true;
+    // Beside a table that can't follow, the null shapes keep the others in step with it.
+    const AttributeRows rows(files_.table);
+    const bool follows =
+        rows.Exist() && rows.Count() >= *deleted_.rbegin() && !Solo_Lectura(files_.table.c_str());
+    if (!follows && TFitxUtils::Verifica_Existencia_Archivo(files_.table.c_str())) return true;
+
+    TFicheroZKV main;
+    ShapeWriter writer(files_);
+    main.Abre(files_.main.c_str(), readingMode);
+    if (!writer.Open(error)) return false;
+    std::string content;
+    for (int n = 1; Exists(n); n++)
+        if (!deleted_.contains(n) && !(ReadContent(main, n, content, error) && writer.Add(content, error)))
+            return false;
+    if (!rows.CopyWithout(deleted_, ShapeFiles::Staged(files_.table)))
+        return FailWriting(error, files_.table);
+    return writer.Commit(header_, false, error);
+}

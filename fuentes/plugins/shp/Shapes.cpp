@@ -1,0 +1,246 @@
+#include "plugins/shp/Shapes.h"
+
+#include <array>
+#include <cmath>
+#include <vector>
+
+namespace {
+
+constexpr int wordSize = 2, heightsOffset = 10;
+constexpr size_t pairSize = 2 * sizeof(double), boxSize = 2 * pairSize, unusedHeaderBytes = 20;
+
+template <class... T>
+void Put(std::string& bytes, T... values) {
+    (bytes.append(std::bit_cast<std::array<char, sizeof values>>(values).data(), sizeof values), ...);
+}
+
+void PutBigEndian(std::string& bytes, int64_t value) {
+    for (const int shift : {24, 16, 8, 0}) bytes += char(value >> shift);
+}
+
+// The coordinates of a record with many points, in the record's own bytes.
+class PointArrays {
+public:
+    PointArrays(ByteReader& in, size_t count, bool heights) : places_(in.Block(int64_t(count * pairSize))) {
+        if (heights && in.Skip(pairSize)) heights_ = in.Block(int64_t(count * sizeof(double)));
+    }
+
+    TVectorPointPlugIn Next() {
+        return {.x = places_.F64(), .y = places_.F64(), .z = heights_.AtEnd() ? 0 : heights_.F64()};
+    }
+
+private:
+    ByteReader places_, heights_;
+};
+
+bool IsFinite(const TVectorPointPlugIn& p) { return std::isfinite(p.x + p.y + p.z); }
+
+// Of a multipoint, the first.
+bool DeliverPoint(ShapeType type, ByteReader& in, int number, VectorSink& sink) {
+    TVectorPointPlugIn point;
+    if (Flat(type) == ShapeType::Point) {
+        point = {.x = in.F64(), .y = in.F64(), .z = HasHeights(type) ? in.F64() : 0};
+    } else {
+        in.Skip(boxSize);
+        const size_t count = in.Count(pairSize);
+        if (!count) return in.Ok();
+        point = PointArrays(in, count, HasHeights(type)).Next();
+    }
+    if (!in.Ok() || !IsFinite(point)) return in.Ok();
+    sink.Element({.number = number, .kind = PLUGIN_KIND_Point, .pointCount = 1});
+    sink.Point(point, true);
+    return true;
+}
+
+bool StartsRise(ByteReader starts, size_t points) {
+    for (uint32_t previous = 0; !starts.AtEnd();) {
+        const uint32_t start = starts.U32();
+        if (start < previous || start > points) return false;
+        previous = start;
+    }
+    return true;
+}
+
+bool DeliverParts(ShapeType type, ByteReader& in, int number, const std::optional<SearchPoint>& search,
+                  VectorSink& sink) {
+    const ShapeBox box{in.F64(), in.F64(), in.F64(), in.F64()};
+    if (search &&
+        !(box.west < search->x && search->x < box.east && box.south < search->y && search->y < box.north))
+        return true;
+    const size_t parts = in.Count(sizeof(int32_t)), count = in.Count(pairSize);
+    if (!count) return in.Ok();
+    ByteReader starts = in.Block(int64_t(parts * sizeof(int32_t)));
+    PointArrays points(in, count, HasHeights(type));
+    if (!in.Ok() || !StartsRise(starts, count)) return false;
+
+    const auto nextStart = [&] { return starts.AtEnd() ? count : starts.U32(); };
+    const size_t first = parts ? nextStart() : 0;
+    if (first == count) return true;
+    const int kind = Flat(type) == ShapeType::Polygon ? PLUGIN_KIND_Polygon : PLUGIN_KIND_Line;
+    sink.Element({.number = number,
+                  .kind = uint8_t(HasHeights(type) ? kind : kind | PLUGIN_KIND_NoAltitude),
+                  .pointCount = int32_t(count - first)});
+    for (size_t i = 0, next = nextStart(); i < count; i++) {
+        const TVectorPointPlugIn point = points.Next();
+        if (i < first) continue;
+        if (!IsFinite(point)) return false;
+        if (i == next && i > first) sink.Island();
+        while (next <= i) next = nextStart();
+        sink.Point(point, i + 1 == count);
+    }
+    return true;
+}
+
+struct Parts {
+    std::vector<TVectorPointPlugIn> points;
+    std::vector<int32_t> starts;
+};
+
+// A part ends before a marked point, and where it comes back to its start. Rings are closed.
+Parts SplitIntoParts(ShapePoints points, bool rings) {
+    Parts parts;
+    const auto closed = [&parts] {
+        const TVectorPointPlugIn &first = parts.points[parts.starts.back()], &last = parts.points.back();
+        return &first != &last && first.x == last.x && first.y == last.y;
+    };
+    const auto endPart = [&] {
+        if (rings && !closed()) parts.points.push_back(parts.points[parts.starts.back()]);
+    };
+    for (const TVectorPointPlugIn& point : points) {
+        if (parts.points.empty() || point.id == PLUGIN_POINT_StartsPart || closed()) {
+            if (!parts.points.empty()) endPart();
+            parts.starts.push_back(int32_t(parts.points.size()));
+        }
+        parts.points.push_back(point);
+    }
+    endPart();
+    return parts;
+}
+
+Parts WithUnseenPoints(ShapeType type, ShapePoints points, ByteReader former) {
+    Parts all{{points.begin(), points.end()}, {}};
+    former.Skip(sizeof type + boxSize);
+    const size_t count = former.Count(pairSize);
+    PointArrays old(former, count, HasHeights(type));
+    old.Next();
+    for (size_t i = 1; i < count; i++) all.points.push_back(old.Next());
+    return all;
+}
+
+}  // namespace
+
+bool HasHeights(ShapeType type) { return type >= ShapeType::PointZ && type <= ShapeType::MultiPointZ; }
+
+ShapeType Flat(ShapeType type) { return HasHeights(type) ? ShapeType(int(type) - heightsOffset) : type; }
+
+void ShapeBox::Include(ShapePoints points) {
+    for (const TVectorPointPlugIn point : points) {
+        const double x = point.x, y = point.y, z = point.z;
+        if (!started) *this = {x, y, x, y, z, z, true};
+        west = std::min(west, x), east = std::max(east, x);
+        south = std::min(south, y), north = std::max(north, y);
+        low = std::min(low, z), high = std::max(high, z);
+    }
+}
+
+ShapeHeader ShapeHeader::Of(std::string_view bytes) {
+    ByteReader in(bytes, std::endian::big);
+    ShapeHeader header;
+    header.fileCode = in.I32();
+    in.Skip(unusedHeaderBytes);
+    header.length = int64_t(in.U32()) * wordSize;
+    in.SetOrder(std::endian::little);
+    header.version = in.I32();
+    header.type = ShapeType(in.I32());
+    ShapeBox& box = header.box = {in.F64(), in.F64(), in.F64(), in.F64(), in.F64(), in.F64()};
+    box.started = box.west != 0 || box.south != 0 || box.east != 0 || box.north != 0;
+    header.lowMeasure = in.F64();
+    header.highMeasure = in.F64();
+    return header;
+}
+
+std::string ShapeHeader::Bytes(int64_t fileLength) const {
+    std::string bytes;
+    PutBigEndian(bytes, fileCode);
+    bytes.append(unusedHeaderBytes, '\0');
+    PutBigEndian(bytes, fileLength / wordSize);
+    Put(bytes, version, type, box.west, box.south, box.east, box.north, box.low, box.high, lowMeasure,
+        highMeasure);
+    return bytes;
+}
+
+IndexEntry IndexEntry::Read(ByteReader& in) {
+    in.SetOrder(std::endian::big);
+    return {int64_t(in.U32()) * wordSize, int64_t(in.U32()) * wordSize};
+}
+
+std::string IndexEntry::Bytes() const { return RecordHeader(int(offset / wordSize)); }
+
+std::string IndexEntry::RecordHeader(int number) const {
+    std::string bytes;
+    PutBigEndian(bytes, number);
+    PutBigEndian(bytes, contentLength / wordSize);
+    return bytes;
+}
+
+bool DeliverShape(ShapeType type, ByteReader content, int number, const std::optional<SearchPoint>& search,
+                  VectorSink& sink) {
+    switch (Flat(type)) {
+        case ShapeType::Point:
+        case ShapeType::MultiPoint:
+            return search || DeliverPoint(type, content, number, sink);
+        case ShapeType::Line:
+        case ShapeType::Polygon:
+            return DeliverParts(type, content, number, search, sink);
+        default:
+            return true;
+    }
+}
+
+ShapeType TypeForNewFile(int kind, ShapePoints points) {
+    constexpr double lowestRealHeight = 2;
+    const bool heights = std::ranges::any_of(points, [](const auto& p) { return p.z > lowestRealHeight; });
+    switch (kind & ~PLUGIN_KIND_NoAltitude) {
+        case PLUGIN_KIND_Line:
+            return heights ? ShapeType::LineZ : ShapeType::Line;
+        case PLUGIN_KIND_Polygon:
+            return heights ? ShapeType::PolygonZ : ShapeType::Polygon;
+        case PLUGIN_KIND_Point:
+            return heights ? ShapeType::PointZ : ShapeType::Point;
+        default:
+            return ShapeType::LineZ;
+    }
+}
+
+bool CanHold(ShapeType type, ShapePoints points) {
+    const ShapeType flat = Flat(type);
+    if (flat == ShapeType::Point || flat == ShapeType::MultiPoint) return points.size() <= 1;
+    return flat == ShapeType::Line || flat == ShapeType::Polygon;
+}
+
+std::string ComposeShape(ShapeType type, ShapePoints points, std::string_view former) {
+    std::string bytes;
+    Put(bytes, points.empty() ? ShapeType::Null : type);
+    if (points.empty()) return bytes;
+    if (Flat(type) == ShapeType::Point) {
+        constexpr double measure = 0;
+        Put(bytes, points[0].x, points[0].y);
+        if (HasHeights(type)) Put(bytes, points[0].z, measure);
+        return bytes;
+    }
+
+    const bool multiPoint = Flat(type) == ShapeType::MultiPoint;
+    const Parts parts = multiPoint ? WithUnseenPoints(type, points, ByteReader(former))
+                                   : SplitIntoParts(points, Flat(type) == ShapeType::Polygon);
+    ShapeBox box;
+    box.Include(parts.points);
+    Put(bytes, box.west, box.south, box.east, box.north);
+    if (!multiPoint) Put(bytes, int32_t(parts.starts.size()));
+    Put(bytes, int32_t(parts.points.size()));
+    for (const int32_t start : parts.starts) Put(bytes, start);
+    for (const TVectorPointPlugIn& point : parts.points) Put(bytes, point.x, point.y);
+    if (!HasHeights(type)) return bytes;
+    Put(bytes, box.low, box.high);
+    for (const TVectorPointPlugIn& point : parts.points) Put(bytes, point.z);
+    return bytes;
+}

@@ -1,0 +1,256 @@
+#include <algorithm>
+#include <cstdio>
+#include <regex>
+
+#include "tools/PackData/PackData.h"
+#include "tools/PackData/Words.h"
+
+// The layer tables of the OpenStreetMap and Polish-format plug-ins, in one look, from the rows of styles.txt.
+namespace {
+
+using namespace words;
+const Path source = "plugins/styles.txt";
+enum Kind { Line = 0, Area = 1, TaggedArea = 2, Point = 3 };
+constexpr int tunnelIdOffset = 1000, hiddenId = 9999;
+
+std::vector<std::string> Words(const std::string& text) {
+    std::vector<std::string> all = Split(text, ' ');
+    std::erase(all, "");
+    return all;
+}
+
+// "key=value" and bare flags.
+struct Look : std::map<std::string, std::string> {
+    std::string Get(const char* key, const char* absent) const { return contains(key) ? at(key) : absent; }
+    std::string Flag(const char* key) const { return contains(key) ? "true" : "false"; }
+
+    // 0xRRGGBB. An area without a line colour has its fill's, and the other way round.
+    unsigned Colour(const char* key, bool night) const {
+        const std::string both = Get(key, Get("line", Get("fill", "000000/ffffff").c_str()).c_str());
+        return unsigned(std::stoul(Split(both, '/')[night], nullptr, 16));
+    }
+};
+
+struct Row {
+    int id;
+    Kind kind;
+    std::string name;
+    Look look, hiking;
+    std::vector<std::string> tags;
+    std::vector<unsigned> codes;
+};
+
+class Table {
+public:
+    explicit Table(Packing& p) : p_(p) {
+        for (const PackLine& l : p.Lines(source)) Read(l);
+    }
+
+    std::vector<Row> rows;
+
+private:
+    void Read(const PackLine& l) {
+        const std::map<std::string, Kind> groups = {
+            {"[areas]", Area}, {"[lines]", Line}, {"[points]", Point}};
+        if (groups.contains(l.text)) {
+            kind_ = groups.at(l.text);
+            return;
+        }
+        const std::vector<std::string> parts = Split(l.text, '|');
+        const bool goesOn = l.text[0] == ' ' && !rows.empty() && parts.size() == 2;
+        if (goesOn && parts[0] == "osm")
+            std::ranges::copy(Words(parts[1]), std::back_inserter(rows.back().tags));
+        else if (goesOn && parts[0] == "mp")
+            ReadCodes(l, parts[1], rows.back().codes);
+        else if (goesOn && parts[0] == "hiking")
+            rows.back().hiking = ReadLook(l, parts[1]);
+        else if (!goesOn && parts.size() == 2 && parts[0].find_first_of("<&\"") == parts[0].npos)
+            rows.push_back({int(rows.size()) + 1, kind_, parts[0], ReadLook(l, parts[1]), {}, {}, {}});
+        else
+            p_.Error(source, l.number, "neither NAME | LOOK nor an indented osm, mp or hiking line");
+    }
+
+    Look ReadLook(const PackLine& l, const std::string& text) {
+        static const std::regex known(
+            "(line|fill)=[0-9a-f]{6}/[0-9a-f]{6}|(px|m|style|hatch|far|speed|opacity|visible)=[0-9.]+|"
+            "class=(street|highway|roundabout|ferry|walking|back)|icon=[a-z_]+|tagged|label|road|ramp|"
+            "unpaved");
+        Look look;
+        for (const std::string& word : Words(text)) {
+            if (std::regex_match(word, known))
+                look[Split(word, '=').front()] = Split(word, '=').back();
+            else
+                p_.Error(source, l.number, "this says nothing of a look: " + word);
+        }
+        return look;
+    }
+
+    void ReadCodes(const PackLine& l, const std::string& text, std::vector<unsigned>& codes) {
+        for (const std::string& word : Words(text)) {
+            unsigned first = 0, last = 0, step = 1;
+            const int numbers = std::sscanf(word.c_str(), "%x-%x/%x", &first, &last, &step);
+            if (numbers < 1 || step < 1) return p_.Error(source, l.number, "this is no type code: " + word);
+            for (unsigned code = first; code <= std::max(first, last); code += step) {
+                if (!taken_.emplace(kind_, code).second)
+                    p_.Error(source, l.number, "a code stands twice: " + word);
+                codes.push_back(code);
+            }
+        }
+    }
+
+    Packing& p_;
+    Kind kind_ = Area;
+    std::set<std::pair<Kind, unsigned>> taken_;
+};
+
+std::string Hex(unsigned value, int digits) {
+    char text[16];
+    std::snprintf(text, sizeof text, "%0*x", digits, value);
+    return text;
+}
+
+using Attributes = std::vector<std::pair<std::string, std::string>>;
+
+std::string LayerElement(const Attributes& attributes) {
+    std::string element = "  <layer";
+    for (const auto& [name, value] : attributes) element += " " + name + "=\"" + value + "\"";
+    return element + "/>\n";
+}
+
+std::string Document(const std::string& body) {
+    return "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<layers>\n" + body + "</layers>\n";
+}
+
+std::string IconOf(const Look& look) { return look.contains("icon") ? look.at("icon") + ".png" : ""; }
+
+// As a layer's properties number them.
+std::string RoutingClass(const std::string& name) {
+    const std::string names[] = {"none",  "street",  "highway", "roundabout",
+                                 "ferry", "walking", "toll",    "back"};
+    return std::to_string(std::ranges::find(names, name) - names);
+}
+
+// ---- OpenStreetMap ----
+
+enum class Variant { Plain, Roundabout, Tunnel };
+
+// Blue first. A tunnel fades halfway into the ground.
+std::string OsmColour(const Look& look, const char* key, bool night, Variant variant) {
+    const unsigned ground = night ? 0x1c2026 : 0xf4f2ec;
+    unsigned c = look.Colour(key, night);
+    if (variant == Variant::Tunnel) c = (c >> 1 & 0x7f7f7f) + (ground >> 1 & 0x7f7f7f);
+    return Hex(c & 0xff, 2) + Hex(c >> 8 & 0xff, 2) + Hex(c >> 16, 2);
+}
+
+std::string OsmLayers(const Row& row, Variant variant) {
+    const Look& look = row.look;
+    const bool tunnel = variant == Variant::Tunnel, roundabout = variant == Variant::Roundabout;
+    Attributes all = {{"id", ""},
+                      {"name", row.name + (tunnel ? ", tunnel" : "")},
+                      {"layerid", std::to_string(row.id + (tunnel ? tunnelIdOffset : 0))},
+                      {"type", std::to_string(look.contains("tagged") ? TaggedArea : row.kind)},
+                      {"visible", look.Get("visible", "1")},
+                      {"color", OsmColour(look, "line", false, variant)},
+                      {"fill_color", OsmColour(look, "fill", false, variant)},
+                      {"night_color", OsmColour(look, "line", true, variant)},
+                      {"night_fill_color", OsmColour(look, "fill", true, variant)},
+                      {"fill_type", look.Get("hatch", "0")},
+                      {"line_type", look.Get("style", "0")},
+                      {"pixel_thickness", look.Get("px", "1")},
+                      {"real_thickness", look.Get("m", "0")},
+                      {"far_zoom", look.Get("far", "0")},
+                      {"draw_texts", look.Flag("label")}};
+    if (look.contains("icon")) all.emplace_back("icon", IconOf(look));
+    if (look.contains("opacity")) all.emplace_back("transparency", look.at("opacity"));
+    if (look.contains("speed"))
+        all.insert(all.end(),
+                   {{"route_param", "true"},
+                    {"max_speed", look.at("speed")},
+                    {"usable_routing", RoutingClass(roundabout ? "roundabout" : look.Get("class", "none"))},
+                    {"ramp", look.Flag("ramp")},
+                    {"unpaved", look.Flag("unpaved")}});
+    if (variant != Variant::Plain) all.emplace_back(tunnel ? "tunnel" : "roundabout", "true");
+
+    std::string elements;
+    for (const std::string& tag : row.tags) {
+        all[0].second = (tunnel ? "tunnel_" : roundabout ? "round_" : "") + tag;
+        elements += LayerElement(all);
+    }
+    return elements;
+}
+
+// Layers are painted in their order: all tunnels come before the first road.
+std::string OsmStyle(std::vector<Row> rows, bool hiking) {
+    if (hiking)
+        for (Row& row : rows)
+            for (const auto& [key, value] : row.hiking) row.look[key] = value;
+    const auto isRoad = [](const Row& row) { return row.look.contains("road"); };
+    const auto firstRoad = std::ranges::find_if(rows, isRoad);
+    std::string body;
+    for (auto row = rows.begin(); row != rows.end(); ++row) {
+        if (row == firstRoad)
+            for (const Row& road : rows)
+                if (isRoad(road)) body += OsmLayers(road, Variant::Tunnel);
+        body += OsmLayers(*row, Variant::Plain);
+        if (isRoad(*row)) body += OsmLayers(*row, Variant::Roundabout);
+    }
+    return Document(
+        body + "  <!-- The last layer serves all tags that have none. -->\n" +
+        LayerElement({{"id", "other"}, {"layerid", std::to_string(hiddenId)}, {"visible", "-1"}}));
+}
+
+// ---- Polish format: the attributes count by their place ----
+
+std::string PolishLayer(const Row& row, unsigned code) {
+    const Look& look = row.look;
+    Attributes all = {{"type_name", row.name},
+                      {"code", "0x" + Hex(code, 2)},
+                      {"layerid", std::to_string(row.id)},
+                      {"type", std::to_string(row.kind)},
+                      {"visible", look.Get("visible", "1")}};
+    for (const std::string key : {"line", "fill"})
+        for (int shift = 16; const char* part : {"_r", "_g", "_b"}) {
+            all.emplace_back(key + part, std::to_string(look.Colour(key.c_str(), false) >> shift & 0xff));
+            shift -= 8;
+        }
+    all.insert(all.end(), {{"near_zoom", "0"},
+                           {"far_zoom", look.Get("far", "0")},
+                           {"pixel_thickness", look.Get("px", "1")},
+                           {"real_thickness", look.Get("m", "0")},
+                           {"name", row.name},
+                           {"icon", IconOf(look)},
+                           {"line_type", look.Get("style", "0")},
+                           {"transparency", "-1"},
+                           {"usable_routing", RoutingClass(look.Get("class", "none"))},
+                           {"max_speed", look.Get("speed", "0")},
+                           {"height", "0"},
+                           {"route_param", look.Flag("speed")},
+                           {"parent_layer_id", "-1"},
+                           {"tunnel", "false"},
+                           {"roundabout", look.Get("class", "") == "roundabout" ? "true" : "false"},
+                           {"ramp", look.Flag("ramp")},
+                           {"unpaved", look.Flag("unpaved")}});
+    return LayerElement(all);
+}
+
+std::string PolishStyle(const std::vector<Row>& rows) {
+    std::string body;
+    for (const auto& [kind, id] :
+         {std::pair(Area, "Polygon"), std::pair(Line, "Polyline"), std::pair(Point, "POI")}) {
+        body += " <group id=\"" + std::string(id) + "\">\n";
+        for (const Row& row : rows)
+            for (const unsigned code : row.codes)
+                if (row.kind == kind) body += PolishLayer(row, code);
+        body += " </group>\n";
+    }
+    return Document(body);
+}
+
+const Packer packer("MapStyles", {source}, [](Packing& p) {
+    const Table table(p);
+    p.Write("plugins/OSM/LayersOSMPlugin.xml", OsmStyle(table.rows, false));
+    p.Write("plugins/OSM/LayersOSMHiking.xml", OsmStyle(table.rows, true));
+    p.Write("plugins/Garmin/LayersGarminPlugin.xml", PolishStyle(table.rows));
+});
+
+}  // namespace

@@ -1,0 +1,103 @@
+#include "PlugInTest.h"
+#include "support/KillWriter.h"
+
+namespace {
+
+using namespace std::string_literals;
+
+std::string Little(uint32_t value, int size) { return std::string(reinterpret_cast<char*>(&value), size); }
+std::string Big(uint32_t value, int size) {
+    const std::string bytes = Little(value, size);
+    return {bytes.rbegin(), bytes.rend()};
+}
+
+std::string FileOf(const std::string& messages) {
+    const std::string bytes = "\x0C\x10\0\0"s + Little(messages.size(), 4) + ".FIT" + messages;
+    unsigned crc = 0;
+    for (const uint8_t byte : bytes)
+        for (int bit = 0; bit < 8; bit++) crc = crc >> 1 ^ ((crc ^ byte >> bit) & 1 ? 0xA001 : 0);
+    return bytes + Little(crc, 2);
+}
+
+constexpr uint32_t start = 1'000'000'030, degrees45 = 1u << 29, invalid = 0x7FFFFFFF;
+
+// Big-endian with a developer field and an enhanced altitude; then little-endian with compressed times.
+const std::string messages =
+    "\x60\0\x01\0\x14\x05\xFD\x04\x86\0\x04\x85\x01\x04\x85\x4E\x04\x86\x03\x01\x02\x01\0\x02\0"s +
+    ("\0"s + Big(start, 4) + Big(degrees45, 4) + Big(-degrees45, 4) + Big(7500, 4) + "\x8C..") +
+    ("\0"s + Big(start + 1, 4) + Big(invalid, 4) + Big(invalid, 4) + Big(7500, 4) + "\x8C..") +
+    "\x41\0\0\x14\0\x04\0\x04\x85\x01\x04\x85\x03\x01\x02\x0D\x01\x01"s +
+    ("\xA2" + Little(degrees45, 4) + Little(degrees45, 4) + "\xFF\xFB");
+
+class Fit : public testing::Test {
+protected:
+    bool Read(const char* path) {
+        points.clear();
+        TDataLoaderPlugIn loader{.hostContext = this};
+        loader.NewPoint = [](TDataLoaderPlugIn* self, TDataHeaderPlugIn*, TDataPointPlugIn* point) {
+            static_cast<Fit*>(self->hostContext)->points.push_back(*point);
+            return 1;
+        };
+        return ENTRY(plugIn, Read_Track2)(path, &loader, &err);
+    }
+    bool Write(const char* path, std::vector<TDataPointPlugIn> track) {
+        TDataLoaderPlugIn loader;
+        if (!ENTRY(plugIn, Save_Track_Open)(path, nullptr, &loader, &err)) return false;
+        for (TDataPointPlugIn& point : track) ENTRY(plugIn, Save_Track_NewPoint)(&loader, &point);
+        return ENTRY(plugIn, Save_Track_Close)(&loader);
+    }
+
+    PlugIn plugIn{"FIT"};
+    TestFolder folder;
+    TextChannel err;
+    std::vector<TDataPointPlugIn> points;
+};
+
+TEST_F(Fit, ReadsEveryFormOfRecordInChainedFiles) {
+    ASSERT_TRUE(Read(folder.Pon("a.fit", FileOf(messages) + FileOf(messages)))) << err.text;
+    ASSERT_EQ(points.size(), 4u);
+    const TDataPointPlugIn a = points[2], b = points[3];
+    EXPECT_THAT((std::vector{a.latitude, a.longitude, a.altitude, a.time, 1. * a.heartRate}),
+                ElementsAre(45, -45, 1000, 1'631'065'630, 140));
+    EXPECT_THAT((std::vector{b.time - a.time, b.altitude, 1. * b.heartRate, 1. * b.temperature}),
+                ElementsAre(4, 0, 0, -5));
+}
+
+TEST_F(Fit, ASavedTrackReadsTheSame) {
+    ASSERT_TRUE(Write(folder / "a.fit", {{.longitude = 180,
+                                          .latitude = -45,
+                                          .altitude = 1234.6,
+                                          .time = 1.7e9,
+                                          .heartRate = 150,
+                                          .power = 300,
+                                          .grade = -2.5,
+                                          .temperature = -273}}));
+    ASSERT_TRUE(Read(folder / "a.fit")) << err.text;
+    const TDataPointPlugIn p = points.at(0);
+    EXPECT_THAT((std::vector{p.longitude, p.latitude, p.altitude, p.time, p.grade}),
+                testing::Pointwise(testing::DoubleNear(1e-6), {-180., -45., 1234.6, 1.7e9, -2.5}));
+    EXPECT_THAT((std::vector{p.heartRate, p.cadence, p.power, p.temperature}), ElementsAre(150, 0, 300, 0));
+}
+
+TEST_F(Fit, AFullDiskKeepsTheOldFile) {
+    const auto file = folder.Pon("a.fit", "old");
+    {
+        const FullDisk full(100);
+        EXPECT_FALSE(Write(file, std::vector<TDataPointPlugIn>(100)));
+    }
+    EXPECT_EQ(folder.Lee("a.fit"), "old");
+}
+
+TEST_F(Fit, DamageIsRefused) {
+    std::string damaged = FileOf(messages);
+    damaged[40] ^= 1;
+    EXPECT_FALSE(Read(folder.Pon("a.fit", damaged)));
+    EXPECT_THAT(err.text, testing::AllOf(StartsWith("FIT file integrity failed"), HasSubstr("a.fit")));
+    EXPECT_TRUE(points.empty());
+    EXPECT_FALSE(Read(folder.Pon("a.fit", FileOf(messages + "\x05"))));
+    EXPECT_THAT(err.text, StartsWith("Exception decoding file: "));
+    ForEachMutation(messages, 300,
+                    [&](const std::string& bytes) { Read(folder.Pon("a.fit", FileOf(bytes))); });
+}
+
+}  // namespace

@@ -1,0 +1,124 @@
+#include "PlugInTest.h"
+#include "support/KillWriter.h"
+
+namespace {
+
+class Shapefile : public testing::Test {
+protected:
+    // The shapes are named a, b, c ...
+    void Make(const std::vector<std::string>& shapes) {
+        std::string table = "WKT,name\n";
+        for (char name = 'a'; const std::string& shape : shapes) table += '"' + shape + "\"," + name++ + '\n';
+        folder.Pon("in.csv", table);
+        Shell(folder.Ruta(), "rm -f a.* && ogr2ogr -select name a.shp in.csv");
+    }
+    std::string AsGdalReads() {
+        return Shell(folder.Ruta(),
+                     "ogr2ogr -f CSV -lco GEOMETRY=AS_WKT /vsistdout/ a.shp 2>&1 | tail -n +2 | tr -d '\"'");
+    }
+    std::vector<std::string> Outlines() { return OpenVector(plugIn, file).Read().Outlines(); }
+
+    PlugIn plugIn{"SHP"};
+    TestFolder folder;
+    const TStringNomFitx file = folder / "a.shp";
+};
+
+TEST_F(Shapefile, ReadsEveryKind) {
+    const struct {
+        const char *wkt, *outline;
+        int kind;
+    } cases[] = {{"POINT Z (1 2 3)", "1 2 3.", 3},
+                 {"MULTIPOINT (1 2,3 4)", "1 2.", 3},
+                 {"MULTILINESTRING ((0 0,1 1),(5 5,6 6))", "0 0,1 1|5 5,6 6.", 128},
+                 {"LINESTRING Z (0 0 7,1 1 8)", "0 0 7,1 1 8.", 0},
+                 {"POLYGON ((0 0,0 9,9 0,0 0),(1 1,2 1,1 2,1 1))", "0 0,0 9,9 0,0 0|1 1,2 1,1 2,1 1.", 129}};
+    for (const auto& c : cases) {
+        Make({c.wkt, "", c.wkt});
+        const VectorContent content = OpenVector(plugIn, file).Read();
+        ASSERT_THAT(content.Outlines(), ElementsAre(c.outline, c.outline));
+        EXPECT_EQ(+content.elements[1].number, 3);
+        EXPECT_EQ(+content.elements[1].kind, c.kind);
+    }
+    EXPECT_EQ(OpenVector(plugIn, file).Read("inpoint=4,4;x").elements.size(), 2u);
+    EXPECT_EQ(OpenVector(plugIn, file).Read("inpoint=9,4").elements.size(), 0u);
+    std::filesystem::remove((folder / "a.shx").c_str());
+    OpenVector withoutIndex(plugIn, file);
+    EXPECT_FALSE(withoutIndex.randomAccess);
+    EXPECT_EQ(withoutIndex.Read().elements.size(), 2u);
+}
+
+TEST_F(Shapefile, NumbersAndRowsStayInStep) {
+    Make({"LINESTRING (1 1,1 2)", "LINESTRING (2 1,2 2)", "LINESTRING (3 1,3 2)"});
+    const std::string original = folder.Lee("a.shp");
+    OpenVector map(plugIn, file);
+    map.Read();
+    EXPECT_TRUE(map.Delete(1));
+    EXPECT_FALSE(map.Delete(1));
+    EXPECT_EQ(map.Save(0, PLUGIN_KIND_Line, {{.x = 4}, {.x = 5}}), 4);
+    EXPECT_EQ(map.Save(2, PLUGIN_KIND_Line,
+                       {{.x = 7}, {.x = 8}, {.x = 9, .id = PLUGIN_POINT_StartsPart}, {.y = 1}}),
+              2);
+    const char* edited =
+        "MULTILINESTRING ((7 0,8 0),(9 0,0 1)),b\nLINESTRING (3 1,3 2),c\nLINESTRING (4 0,5 0),\n";
+    EXPECT_EQ(AsGdalReads(), edited);
+    EXPECT_TRUE(map.Close());
+    EXPECT_EQ(AsGdalReads(), edited);
+    EXPECT_EQ(+OpenVector(plugIn, file).Read().elements.back().number, 3);
+    EXPECT_EQ(folder.Lee("a.shp.bak"), original);
+}
+
+TEST_F(Shapefile, CreatesAFileAndAddsToIt) {
+    OpenVector created(plugIn, file, true);
+    EXPECT_EQ(created.Save(7, PLUGIN_KIND_Polygon, {{.z = 5}, {.y = 1, .z = 5}, {.x = 1, .z = 5}}), 1);
+    ASSERT_TRUE(created.Close());
+    EXPECT_THAT(AsGdalReads(), StartsWith("POLYGON Z ((0 0 5,0 1 5,1 0 5,0 0 5))"));
+    EXPECT_EQ(OpenVector(plugIn, file).Save(0, PLUGIN_KIND_Polygon, {{.x = 2}, {.y = 3}, {.x = 3}}), 2);
+    EXPECT_THAT(Outlines(), ElementsAre("0 0 5,0 1 5,1 0 5,0 0 5.", "2 0,0 3,3 0,2 0."));
+}
+
+TEST_F(Shapefile, FailuresKeepTheOldFile) {
+    Make({"POINT (1 2)"});
+    EXPECT_EQ(OpenVector(plugIn, file).Save(1, PLUGIN_KIND_Line, {{.x = 4}, {.x = 5}}), 0);
+    const int files = folder.Cuantos();
+    {
+        const FullDisk full(110);
+        EXPECT_EQ(OpenVector(plugIn, file).Save(1, PLUGIN_KIND_Point, {{.x = 4}}), 0);
+        OpenVector created(plugIn, file, true);
+        created.Save(0, PLUGIN_KIND_Point, {{.x = 4}});
+        EXPECT_FALSE(created.Close());
+    }
+    EXPECT_THAT(Outlines(), ElementsAre("1 2."));
+    EXPECT_EQ(folder.Cuantos(), files);
+}
+
+TEST_F(Shapefile, AKillLeavesAWholeFile) {
+    Make({"LINESTRING (1 1,1 2)", "LINESTRING (2 1,2 2)"});
+    const auto edit = [&] {
+        OpenVector map(plugIn, file);
+        map.Read();
+        map.Save(1, PLUGIN_KIND_Line, std::vector<TVectorPointPlugIn>(2 + std::rand() % 9));
+        map.Delete(map.Save(0, PLUGIN_KIND_Line, {{.x = 4}, {.x = 5}}));
+    };
+    KillWriterAtRandom(25, edit, [&] {
+        OpenVector map(plugIn, file);
+        const VectorContent content = map.Read();
+        ASSERT_TRUE(content.ok) << map.err.text;
+        EXPECT_EQ(content.elements.at(1).Outline(), "2 1,2 2.");
+    });
+}
+
+TEST_F(Shapefile, SurvivesDamage) {
+    Make({"MULTILINESTRING Z ((0 0 1,1 1 1),(5 5 1,6 6 1))", "LINESTRING Z (0 0 1,1 1 1)"});
+    const std::string shapes = folder.Lee("a.shp"), index = folder.Lee("a.shx");
+    folder.Pon("a.shp", shapes.substr(0, shapes.size() - 9));
+    EXPECT_FALSE(OpenVector(plugIn, file).Read().ok);
+    ForEachMutatedFile("m.shp", shapes, 300,
+                       [&](const TStringNomFitx& name) { OpenVector(plugIn, name).Read(); });
+    ForEachMutation(index, 50, [&](const std::string& bytes) {
+        folder.Pon("a.shp", shapes);
+        folder.Pon("a.shx", bytes);
+        OpenVector(plugIn, file).Delete(1);
+    });
+}
+
+}  // namespace
