@@ -1,6 +1,7 @@
 #include "plugins/shp/ShapeFiles.h"
 
 #include <filesystem>
+#include <fstream>
 
 #include "files/folders/SafePaths.h"
 #include "files/io/DiskPath.h"
@@ -9,9 +10,16 @@ namespace fs = std::filesystem;
 
 namespace {
 
+// A link is written through.
+std::string Resolved(const std::string& file) {
+    std::error_code error;
+    const fs::path real = fs::canonical(file, error);
+    return error ? file : real.string();
+}
+
 std::string SideFile(const std::string& mainFile, const char* extension) {
     TStringNomFitx name = mainFile.c_str(), found;
-    if (FindSideFile(name, extension, found)) return found.c_str();
+    if (FindSideFile(name, extension, found)) return Resolved(found.c_str());
     name.Cambia_Ext(extension);
     return name.c_str();
 }
@@ -33,7 +41,7 @@ bool MoveStaged(const std::string& file) {
 }  // namespace
 
 ShapeFiles::ShapeFiles(const std::string& mainFile)
-    : main(mainFile), index(SideFile(mainFile, "shx")), table(SideFile(mainFile, "dbf")) {}
+    : main(Resolved(mainFile)), index(SideFile(mainFile, "shx")), table(SideFile(mainFile, "dbf")) {}
 
 bool ShapeFiles::Commit() const { return MoveStaged(main) && MoveStaged(index) && MoveStaged(table); }
 
@@ -60,6 +68,8 @@ ShapeWriter::~ShapeWriter() {
 }
 
 bool ShapeWriter::Open(std::string& error) {
+    // Its content arrives when it is closed, but its name must be there before the others.
+    if (!std::ofstream(ShapeFiles::Staged(files_.main))) return FailWriting(error, files_.main);
     const std::string placeHolder(ShapeHeader::size, '\0');
     for (const auto& [file, name] : {std::pair(&main_, files_.main), std::pair(&index_, files_.index)}) {
         std::error_code ignored;
