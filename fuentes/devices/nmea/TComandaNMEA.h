@@ -107,7 +107,9 @@ private:
     void RequireWords(int count, const char* message) const;
     void RequirePosition(TPuntoCoord& point, int datum, const char* message) const;
     void AddPosition(const TPuntoCoord& point, int datum, int decimals = -1);
-    void AddField(const char* format, ...) __attribute__((format(printf, 2, 3)));
+    void AddNumber(double value, int decimals);
+    void AddFields(std::initializer_list<const char*> fields);
+    void AddText(DString field);
 };
 
 // A sentence to be sent, with its first field: "GP" and the name.

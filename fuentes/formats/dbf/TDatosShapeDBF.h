@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <span>
 
 #include "elements/TElementoGPS.h"
@@ -71,5 +70,7 @@ private:
     bool Shown(TEnumCampo field, DString& text) const;
     template <class T>
     bool Number(Relation relation, T& value) const;
+    template <class T>
+    bool Numbers(std::initializer_list<std::pair<Relation, T*>> wanted) const;
     void NoteChangeDate();
 };

@@ -124,6 +124,7 @@ private:
     bool writable_ = false, cached_ = false, sortedAsReal_ = false;
     int headerSize_ = 0, recordLength_ = 0, count_ = 0;
     int sortedColumn_ = -1;
+    int autoID_ = 0;  // the last number that MueveCampo gave
     std::vector<char> image_;     // the records
     std::vector<int> fileOrder_;  // where each record of a sorted image is in the file
     std::string buffer_;

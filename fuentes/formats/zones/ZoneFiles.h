@@ -12,15 +12,15 @@ class TMonitorProc;
 
 // The foreign formats of map zones: DBX drawings, OpenAir airspaces and GML features.
 //
-// Readers append features and layers to a set, on the internal datum and in the order of painting, and say
-// what else the file tells of its zone. The zone then rebuilds its rectangles.
+// Readers append features and layers to a set, on the internal datum, and say
+// what else the file tells of its zone. The set's rectangles are made.
 
 struct ZoneHeader {
     EProyeccion projection = PROY_Ninguna;  // to show it in; none: the zone keeps its own
     std::optional<double> metresPerPixel;   // the scale that it imposes
     TRectCoord bounds;                      // these two are empty unless the file states them
     std::vector<TPuntoCoord> outline;
-    bool airspaces = false;  // it is to be painted in 3D
+    bool airspaces = false;  // the zone sets the flag that follows its scale in its own files
 };
 
 // With `headerOnly` a DBX file gives its bounds, and fails unless they come first; the others give nothing.
@@ -34,3 +34,6 @@ bool Lee_GML(TCjtoPolilineasCoords& features, ZoneHeader& header, const TStringN
 // Only in prototype mode: its lines, into the zone's file name with "2" behind it.
 bool Grava_DBX(TCjtoPolilineasCoords& features, const TRectCoord& bounds, const TStringNomFitx& zoneFile,
                DString& error, TMonitorProc* monitor);
+
+// How the readers end: with the set's rectangles, and its points projected to degrees.
+void ArrangeInDegrees(TCjtoPolilineasCoords& features, TMonitorProc* monitor);

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <numbers>
+
+// The units and datums that sentences speak in, for the sources of this folder.
+namespace nmea {
+
+inline constexpr double kMsPerKnot = 0.5148111111111111;  // the program's knot, as in TUnidades
+inline constexpr double kKmhPerMs = 3.6;
+inline constexpr double kRadiansPerDegree = std::numbers::pi / 180;
+inline constexpr double kZeroCelsius = 273.15;
+inline constexpr int kWgs84 = 0, kInternalDatum = -1;
+inline constexpr float kNoAltitude = -9999;
+
+inline double Metres(double value, const char* unit) { return (*unit | ' ') == 'f' ? value * 0.3048 : value; }
+
+}  // namespace nmea

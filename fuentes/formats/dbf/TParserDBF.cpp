@@ -1,0 +1,313 @@
+#include "formats/dbf/TParserDBF.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "base/TCodePageHelper.h"
+#include "base/TMonitorProc.h"
+#include "files/Warning_VarnoGPS.h"
+#include "files/io/ByteReader.h"
+#include "files/translations/TIdiomaDef.h"
+
+namespace {
+
+constexpr uint8_t kVersion = 3;
+constexpr int kBlockSize = 32;  // of the header's start, and of each column's description
+constexpr int kCountPosition = 4, kNameSize = 11, kLargestSize = 65535;
+constexpr char kEndOfColumns = 0x0D, kEndOfRecords = 0x1A;
+constexpr int kWarningUnreadable = 17001, kRareError = 4;
+constexpr int kUnknownEightBitPage = 1;
+
+constexpr int kRead = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario;
+constexpr int kChange = kRead | TFicheroZKV::MF_EnSitio;
+constexpr int kCreate = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_EnSitio;
+
+bool Corrupted(DString& error) {
+    error = "DBF file corrupted!";
+    return false;
+}
+
+bool IsAscii(std::string_view text) {
+    return std::ranges::none_of(text, [](char c) { return c & 0x80; });
+}
+
+// Tables that name no page are often older than UTF-8.
+void Decode(std::string_view stored, int codepage, DString& text) {
+    text.Pon(stored.data(), int(stored.size()));
+    if (!IsAscii(stored)) text.SetCodepage(codepage > 0 ? codepage : kUnknownEightBitPage, 0);
+}
+
+// As many whole characters as fit, then `fill`.
+std::string Encode(const CDString& text, int codepage, size_t width, char fill) {
+    std::string stored(text.Vista());
+    if (!IsAscii(stored)) {
+        const int page = TCodePageHelper::Normaliza(codepage);
+        TCodePageHelper::Convierte(text.Vista(), text.GetCodepage(), page, stored);
+        size_t end = 0;
+        while (end < stored.size()) {
+            const int bytes = TCodePageHelper::Bytes_Caracter(&stored[end], int(stored.size() - end), page);
+            const size_t next = end + size_t(std::max(bytes, 1));
+            if (next > width) break;
+            end = next;
+        }
+        stored.resize(end);
+    }
+    stored.resize(width, fill);
+    return stored;
+}
+
+}  // namespace
+
+bool TCampoDBF::operator==(const TCampoDBF& other) const {
+    return name == other.name && type == other.type && width == other.width && offset == other.offset;
+}
+
+bool TCampoDBF::Compatible(const TCampoDBF& other) {
+    if (name != other.name || type != other.type) return false;
+    width = std::max(width, other.width);
+    decimals = std::max(decimals, other.decimals);
+    return true;
+}
+
+// ---- The file
+
+bool TParserDBF::Abre(const TStringNomFitx& name, DString& error, bool writable) {
+    Cierra();
+    name_ = name;
+    writable_ = writable && file_.Abre(name, kChange);
+    if (!writable_ && !file_.Abre(name, kRead)) {
+        error.Dsprintf(PtrIdiomaDef->DudazUZI[50], name.c_str());  // "File not found: %s"
+        return false;
+    }
+    if (ReadHeader(error)) return true;
+    Cierra();
+    return false;
+}
+
+bool TParserDBF::ReadHeader(DString& error) {
+    char block[kBlockSize];
+    if (!file_.LeeTokenBin(block, kBlockSize) || block[0] != kVersion) return Corrupted(error);
+    ByteReader header(block + kCountPosition, kBlockSize - kCountPosition);
+    const int count = header.I32(), statedSize = header.U16();
+    recordLength_ = header.U16();
+    if (count < 0 || recordLength_ == 0 || 1LL * count * recordLength_ > file_.FileSize64()) return Corrupted(error);
+    if (!ReadColumns(error)) return false;
+    headerSize_ = std::max(statedSize, kBlockSize * (columns.Numero() + 1) + 1);
+    if (headerSize_ > file_.FileSize64()) return Corrupted(error);
+    count_ = count;
+    return true;
+}
+
+bool TParserDBF::ReadColumns(DString& error) {
+    columns.Vacia();
+    for (int offset = 0;;) {
+        char block[kBlockSize];
+        const long long size = file_.LeeHasta(block, kBlockSize);
+        if (size > 0 && block[0] == kEndOfColumns) return true;
+        if (size < kBlockSize || columns.Numero() > kLargestSize / kBlockSize) return Corrupted(error);
+        ByteReader description(block, kBlockSize);
+        TCampoDBF column;
+        Decode(description.PaddedText(kNameSize), codepage, column.name);
+        column.type = char(description.U8());
+        description.Skip(4);
+        column.width = description.U8();
+        column.decimals = description.U8();
+        column.offset = std::exchange(offset, offset + column.width);
+        if (offset >= recordLength_) {
+            error = DString("Error reading DBF fields ") << name_.nom_fitx_ext();
+            return false;
+        }
+        columns.Anyade(std::move(column));
+    }
+}
+
+bool TParserDBF::Crea(const TStringNomFitx& name, DString& error) {
+    Cierra();
+    name_ = name;
+    recordLength_ = 1;
+    for (TCampoDBF& column : columns) column.offset = std::exchange(recordLength_, recordLength_ + column.width) - 1;
+    headerSize_ = kBlockSize * (columns.Numero() + 1) + 1;
+    if (recordLength_ > kLargestSize || headerSize_ > kLargestSize) {
+        TFicheroZKV::ComposeStringError(error, kCreate, name);
+        return false;
+    }
+    writable_ = file_.Abre(name, kCreate, &error);
+    if (!writable_) return false;
+
+    const char zeros[kBlockSize] = {};
+    TTempsUTC today;
+    today.Set_Ahora();
+    file_ << kVersion << uint8_t(today.Anyo - 1900) << uint8_t(today.Mes) << uint8_t(today.Dia) << count_
+          << uint16_t(headerSize_) << uint16_t(recordLength_);
+    file_.PonTokenBin(zeros, 20);
+    for (const TCampoDBF& column : columns) {
+        file_.PonTokenBin(Encode(column.name, codepage, kNameSize - 1, '\0').c_str(), kNameSize);
+        file_ << column.type << 0 << column.width << column.decimals;
+        file_.PonTokenBin(zeros, 14);
+    }
+    file_ << kEndOfColumns;
+    return true;
+}
+
+bool TParserDBF::CreaCopiandoHeader(const TStringNomFitx& name, const TParserDBF& model, DString& error) {
+    ImportaHeader(model);
+    return Crea(name, error);
+}
+
+bool TParserDBF::Cierra(DString* error) {
+    DeleteCache();
+    count_ = 0;
+    writable_ = false;
+    return !file_.Abierto() || file_.CierraEx(true, error);
+}
+
+void TParserDBF::ImportaHeader(const TParserDBF& model) {
+    columns = model.columns;
+    recordLength_ = model.recordLength_;
+    headerSize_ = model.headerSize_;
+}
+
+bool TParserDBF::ComparaHeader(const TParserDBF& other) const {
+    if (recordLength_ != other.recordLength_ || columns.Numero() != other.columns.Numero()) return false;
+    for (int i = 0; i < columns.Numero(); i++)
+        if (columns[i] != other.columns[i]) return false;
+    return true;
+}
+
+bool TParserDBF::CompatibleHeader(const TParserDBF& other) {
+    std::vector<TCampoDBF> missing;
+    for (const TCampoDBF& theirs : other.columns) {
+        bool found = false;
+        for (TCampoDBF& mine : columns) {
+            if (mine.name != theirs.name) continue;
+            if (!mine.Compatible(theirs)) return false;
+            found = true;
+        }
+        if (!found) missing.push_back(theirs);
+    }
+    for (const TCampoDBF& column : missing) columns.Anyade(column);
+    return true;
+}
+
+int TParserDBF::GetNumCampo(const char* name) const {
+    for (int i = 0; i < columns.Numero(); i++)
+        if (columns[i].name.Strcmpi(name) == 0) return i;
+    return -1;
+}
+
+void TParserDBF::Cache_To_Ram(TMonitorProc* monitor, long long maxBytes) {
+    constexpr int kBytesPerStep = 1 << 20;
+    DeleteCache();
+    if (!file_.Abierto() || (maxBytes > 0 && file_.FileSize64() > maxBytes)) return;
+    if (monitor) monitor->Proceso = DString("DBF Cache_To_Ram: ") << name_.nom_fitx_ext();
+    image_.resize(size_t(count_) * recordLength_);
+    cached_ = file_.Posicionate64(headerSize_) &&
+              (image_.empty() || file_.LeeTokenBin(image_.data(), std::ssize(image_), monitor, kBytesPerStep));
+    if (!cached_) DeleteCache();
+    if (monitor) monitor->Proceso = "";
+}
+
+void TParserDBF::DeleteCache() {
+    cached_ = false;
+    sortedColumn_ = -1;
+    std::vector<char>().swap(image_);
+    std::vector<int>().swap(fileOrder_);
+}
+
+// ---- Cells and records
+
+long long TParserDBF::FilePosition(int record) const {
+    return headerSize_ + 1LL * recordLength_ * (size_t(record) < fileOrder_.size() ? fileOrder_[size_t(record)] : record);
+}
+
+std::string_view TParserDBF::Bytes(int record, int offset, int size) {
+    const bool exists = record >= 0 && record < count_;
+    if (exists && cached_) return {InImage(record) + offset, size_t(size)};
+    buffer_.resize(size_t(size));
+    if (exists && file_.LeeBytesPos(FilePosition(record) + offset, buffer_.data(), size)) return buffer_;
+    Warning_VarnoGPS(kWarningUnreadable, DString("Error reading DBF data nreg=") << record << " " << name_.nom_fitx_ext(),
+                     kRareError);
+    return buffer_.assign(size_t(size), ' ');
+}
+
+bool TParserDBF::Write(int record, int offset, std::string_view bytes) {
+    if (!writable_ || record < 0 || (record >= count_ && !Incre_Registros(record + 1))) return false;
+    if (cached_) std::ranges::copy(bytes, InImage(record) + offset);
+    return file_.Posicionate64(FilePosition(record) + offset) && file_.PonTokenBin(bytes.data(), std::ssize(bytes));
+}
+
+void TParserDBF::GetValorCampo(int record, int column, DString& value) {
+    const TCampoDBF& place = columns[column];
+    const std::string_view cell = Bytes(record, place.offset + 1, place.width);
+    const char *start = cell.data(), *end = start + strnlen(start, cell.size());
+    while (end - start >= 8 && std::memcmp(end - 8, "        ", 8) == 0) end -= 8;
+    while (end > start && end[-1] == ' ') --end;
+    while (start < end && *start == ' ') ++start;
+    Decode({start, end}, codepage, value);
+}
+
+bool TParserDBF::SetValorCampo(int record, int column, const CDString& value) {
+    const TCampoDBF& place = columns[column];
+    if (column == sortedColumn_) sortedColumn_ = -1;
+    return Write(record, place.offset + 1, Encode(value, codepage, place.width, ' '));
+}
+
+void TParserDBF::GetRegistro(int record, char* bytes) { std::ranges::copy(Bytes(record, 0, recordLength_), bytes); }
+
+std::string TParserDBF::ReadRecord(int record) { return std::string(Bytes(record, 0, recordLength_)); }
+
+bool TParserDBF::WriteRecord(int record, std::string_view bytes) {
+    std::string fitted(bytes);
+    fitted.resize(size_t(recordLength_), ' ');
+    sortedColumn_ = -1;
+    return Write(record, 0, fitted);
+}
+
+int TParserDBF::Crea_Nuevo_Registro() { return Incre_Registros(count_ + 1) ? count_ - 1 : -1; }
+
+bool TParserDBF::Incre_Registros(int count) {
+    if (!writable_ || count < 0) return false;
+    if (size_t(count) < fileOrder_.size()) {  // which records go is said in the image's order
+        std::vector<int> kept(static_cast<size_t>(count));
+        std::iota(kept.begin(), kept.end(), 0);
+        return KeepRows(kept);
+    }
+    const std::string blank(size_t(recordLength_), ' ');
+    bool written = file_.Posicionate64(headerSize_ + 1LL * recordLength_ * std::min(count, count_));
+    for (int record = count_; record < count && written; record++) written = file_.PonTokenBin(blank.data(), recordLength_);
+    if (!written || !file_.PonTokenBin(&kEndOfRecords, 1)) return false;
+    if (count > count_) sortedColumn_ = -1;
+    if (cached_) image_.resize(size_t(count) * recordLength_, ' ');
+    count_ = count;
+    return SetNumero(count);
+}
+
+bool TParserDBF::SetNumero(int count) {
+    return writable_ && file_.Posicionate(kCountPosition) && file_.PonTokenBin(&count, sizeof count);
+}
+
+bool TParserDBF::CopiaRegistro(TParserDBF& source, int record) { return WriteRecord(count_, source.ReadRecord(record)); }
+
+bool TParserDBF::RemoveRecords(std::vector<int> records) {
+    std::ranges::sort(records);
+    std::vector<int> kept;
+    for (int record = 0; record < count_; record++)
+        if (!std::ranges::binary_search(records, record)) kept.push_back(record);
+    return KeepRows(kept);
+}
+
+bool TParserDBF::KeepRows(std::span<const int> rows) {
+    if (!writable_) return false;
+    size_t first = 0;  // of those that change their place
+    while (fileOrder_.empty() && first < rows.size() && first < size_t(count_) && rows[first] == int(first)) first++;
+
+    const size_t length = size_t(recordLength_);
+    std::string moved;
+    moved.reserve((rows.size() - first) * length);
+    for (const int row : rows.subspan(first))
+        row >= 0 && row < count_ ? moved.append(Bytes(row, 0, recordLength_)) : moved.append(length, ' ');
+
+    fileOrder_.clear();
+    sortedColumn_ = -1;
+    return Incre_Registros(int(rows.size())) && (moved.empty() || Write(int(first), 0, moved));
+}

@@ -1,0 +1,235 @@
+#include "formats/dbf/TShapesDBFParser.h"
+
+#include <algorithm>
+
+#include "commands/Commands.h"
+#include "elements/fields/TValCampo.h"
+#include "files/io/FileTransaction.h"
+#include "formats/FileWork.h"
+#include "formats/RecordText.h"
+#include "formats/dbf/TDatosPRT.h"
+#include "formats/dbf/TDatosShapeDBF.h"
+#include "formats/dbf/TParserDBF.h"
+
+namespace {
+
+constexpr uint8_t kUsualWidth = 120;
+
+struct FixedColumn {
+    TEnumCampo field;
+    const char* name;
+    char type;
+    uint8_t width, decimals;
+    const char* relation;  // the start of its line in the template
+};
+
+constexpr FixedColumn kFixedColumns[] = {
+    {CAMPO_TrackName, "TRACKNAME", TCampoDBF::kText, kUsualWidth, 0, nullptr},
+    {CAMPO_TrackDate, "DATE", TCampoDBF::kText, 20, 0, nullptr},
+    {CAMPO_WaypointName, "NAME", TCampoDBF::kText, 75, 0, "*.name        = "},
+    {CAMPO_WaypointDescription, "DESCRIPT", TCampoDBF::kText, 255, 0, "*.description = "},
+    {CAMPO_WaypointSymbolName, "ICON", TCampoDBF::kText, 20, 0, nullptr},
+    {CAMPO_WaypointAltitude, "ELEVATION", TCampoDBF::kNumber, 15, 2, "*.elevation   = "},
+};
+
+TCampoDBF ColumnFor(const TDatosCampo& field, RecordText& pattern) {
+    const auto fixed = std::ranges::find(kFixedColumns, field.campo, &FixedColumn::field);
+    if (fixed != std::end(kFixedColumns)) {
+        if (fixed->relation) pattern << fixed->relation << fixed->name << " \r\n";
+        return {fixed->name, fixed->type, fixed->width, fixed->decimals};
+    }
+    TCampoDBF column{field.etiqueta, TCampoDBF::kText, kUsualWidth};
+    if (!column.name.strlen()) Nombre_Campo(field.campo, column.name);
+    return column;
+}
+
+DString CellOf(TElementoGPS& element, TEnumCampo field, const TCampoDBF& column) {
+    constexpr double kNoAltitude = -1000;
+    TValCampo value;
+    if (!element.Retorna_Val_Campo_Global1(field, value, true, false)) return {};
+    if (column.type != TCampoDBF::kNumber) return value.texto;
+    return value.valor > kNoAltitude ? ToText(RecordText().Fixed(value.valor, column.decimals).View()) : DString();
+}
+
+TStringNomFitx TemplateOf(TStringNomFitx table) {
+    table.Cambia_Ext("PRT");
+    return table;
+}
+
+}  // namespace
+
+TShapesDBFParser::TShapesDBFParser(TElementoGPS* parent) : TElementoGPS(OBJ_Shape, parent) {}
+TShapesDBFParser::~TShapesDBFParser() = default;
+
+// ---- Its files
+
+bool TShapesDBFParser::Abre(const TStringNomFitx& file, DString& error, TMonitorProc* monitor, bool writable) {
+    Cierra();
+    auto opened = std::make_unique<TParserDBF>();
+    opened->codepage = codepage;
+    if (!opened->Abre(file, error, writable)) return false;
+    table = std::move(opened);
+    nombre = file;
+    pattern = std::make_unique<TDatosPRT>();
+    if (!pattern->Lee_PRT_o_Default(TemplateOf(file))) pattern = nullptr;
+
+    fields.Vacia();
+    for (const TCampoDBF& column : table->columns) {
+        TEnumTipoMagnitudes magnitude = column.type == TCampoDBF::kNumber ? MAG_Escalar : MAG_Nula;
+        if (pattern) pattern->Magnitud_Campo(column.name, magnitude);
+        const TEnumCampo field = RegistraCampo(DString("ShapesDBF::") << column.name, column.name, magnitude, -1, -1, 1);
+        fields.Anyade(field);
+        if (pattern) pattern->Linka(column.name, field);
+    }
+    if (pattern && pattern->cache) Cache_To_Ram(monitor, -1);
+    return true;
+}
+
+bool TShapesDBFParser::Crea(const TStringNomFitx& file, const TCampos& columns, VectorP<TElementoGPS>& elements,
+                            DString& error, TMonitorProc* monitor, FileTransaction* transaction) {
+    Cierra();
+    FileTransaction own;
+    FileTransaction& files = transaction ? *transaction : own;
+    fields = TCampos(columns);
+    table = std::make_unique<TParserDBF>();
+    table->codepage = codepage;
+    RecordText text;
+    text << "version       = 1\r\n";
+    for (const TDatosCampo& field : fields) table->columns.Anyade(ColumnFor(field, text));
+
+    const bool written = table->Crea(files.Stage(file), error) && WriteRecords(elements, error, monitor);
+    if (!Cierra(&error) || !written) return false;
+    if (!SaveFile(files.Stage(TemplateOf(file)), kWriteText, error, [&](TFicheroZKV& f) { return text.WriteTo(f); }))
+        return false;
+    return transaction || (own.Commit(error) && Abre(file, error, monitor, true));
+}
+
+bool TShapesDBFParser::WriteRecords(VectorP<TElementoGPS>& elements, DString& error, TMonitorProc* monitor) {
+    StepCounter progress(monitor, elements.Numero());
+    table->Incre_Registros(elements.Numero());
+    for (int record = 0; record < elements.Numero(); record++) {
+        for (int column = 0; elements.Existe(record) && column < fields.Numero(); column++)
+            table->SetValorCampo(record, column, CellOf(elements[record], fields[column].campo, table->columns[column]));
+        if (!progress.Step()) return FailAsCancelled(error);
+    }
+    return true;
+}
+
+bool TShapesDBFParser::CreaCopiandoHeader(const TStringNomFitx& file, const TShapesDBFParser& model, DString& error) {
+    if (!model.table) return false;
+    auto created = std::make_unique<TParserDBF>();
+    created->codepage = model.table->codepage;
+    if (!created->CreaCopiandoHeader(file, *model.table, error)) return false;
+    table = std::move(created);
+    return true;
+}
+
+bool TShapesDBFParser::Cierra(DString* error) {
+    const bool written = !table || table->Cierra(error);
+    table = nullptr;
+    pattern = nullptr;
+    return written;
+}
+
+// ---- Records
+
+int TShapesDBFParser::Numero() const { return table ? table->Numero() : -1; }
+
+int TShapesDBFParser::Busca_Campo(TEnumCampo field) const { return table ? fields.Busca(field) : -1; }
+
+bool TShapesDBFParser::GetDatosShape(int record, TDatosShapeDBF& view) {
+    if (!table) return false;
+    view.parser = this;
+    view.record = record;
+    return true;
+}
+
+int TShapesDBFParser::NuevoDatosShape(TDatosShapeDBF& view, int record) {
+    if (!table || record < 0 || (record >= Numero() && table->Crea_Nuevo_Registro() != record)) return -1;
+    GetDatosShape(record, view);
+    return record;
+}
+
+bool TShapesDBFParser::CopiaRegistro(TShapesDBFParser& source, int record) {
+    return table && source.table && table->CopiaRegistro(*source.table, record);
+}
+
+bool TShapesDBFParser::RemoveRecords(std::vector<int> records) { return table && table->RemoveRecords(std::move(records)); }
+
+bool TShapesDBFParser::KeepRows(std::span<const int> rows) { return table && table->KeepRows(rows); }
+
+std::string TShapesDBFParser::RawRow(int record) { return table ? table->ReadRecord(record) : std::string(); }
+
+void TShapesDBFParser::SetRawRow(int record, std::string_view bytes) {
+    if (table) table->WriteRecord(record, bytes);
+}
+
+bool TShapesDBFParser::Colores_En_Dbf() const {
+    return pattern && (pattern->colour.field != CAMPO_Ninguno || pattern->secondColour.field != CAMPO_Ninguno ||
+                       pattern->icon.field != CAMPO_Ninguno || pattern->HasLinkedRelation());
+}
+
+void TShapesDBFParser::Cache_To_Ram(TMonitorProc* monitor, long long maxBytes) {
+    if (table) table->Cache_To_Ram(monitor, maxBytes);
+}
+
+void TShapesDBFParser::DeleteCache() {
+    if (table) table->DeleteCache();
+}
+
+void TShapesDBFParser::Sort2(std::span<const TEnumCampo> keys, TMonitorProc* monitor, bool asReal) {
+    std::vector<int> columns;
+    for (const TEnumCampo field : keys) columns.push_back(Busca_Campo(field));
+    if (table && std::ranges::count(columns, -1) == 0) table->Sort2(columns, monitor, asReal);
+}
+
+bool TShapesDBFParser::CreateDataSetWhereEqual(TEnumCampo field, const DString& value, VectorP<TDatosShapeDBF>& records) {
+    records.Vacia();
+    const int column = Busca_Campo(field);
+    if (column < 0) return false;
+    int first = 0, last = Numero() - 1;
+    if (column == table->SortedColumn()) table->SeleccionaRegistrosOrdenados(value, first, last);
+    DString cell;
+    for (int record = std::max(first, 0); record <= last; record++) {
+        table->GetValorCampo(record, column, cell);
+        if (cell != value) continue;
+        auto view = std::make_unique<TDatosShapeDBF>();
+        GetDatosShape(record, *view);
+        records.Anyade(view.release());
+    }
+    return records.Numero() > 0;
+}
+
+// ---- As an element
+
+bool TShapesDBFParser::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo&) {
+    if (!table) return false;
+    switch (field) {
+        case CAMPO_Name: value.texto = table->Name(); return true;
+        case CAMPO_ElementColumns:
+        case CAMPO_ElementRows:
+            value.valor = field == CAMPO_ElementRows ? Numero() : table->columns.Numero();
+            value.texto = int(value.valor);
+            return true;
+        case CAMPO_ElementAvailableFields:
+            value.texto = "";
+            for (const TCampoDBF& column : table->columns) value.texto << column.name << ", ";
+            return true;
+        default: return false;
+    }
+}
+
+TDibIG* TShapesDBFParser::GetIcon(int& index, TStringNomFitx&) {
+    index = -1;
+    return nullptr;
+}
+
+void TShapesDBFParser::Obten_Campos_Props(TCampos& shown) {
+    for (const TEnumCampo field : {CAMPO_Name, CAMPO_ElementColumns, CAMPO_ElementRows, CAMPO_ElementAvailableFields})
+        shown.Anyade(field);
+}
+
+int TShapesDBFParser::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
+    for (const int command : {CMD_Properties, CMD_OpenAttachment, CMD_ListOfEntities}) menu.Anyade_Comanda(command);
+    return true;
+}

@@ -1,0 +1,60 @@
+#include "online/TrackProviders.h"
+
+#include "base/TRegistroUsuario.h"
+#include "files/folders/SafePaths.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/markup/CJSON.h"
+#include "formats/FileWork.h"
+#include "net/TThreadFileDownload.h"
+#include "net/http/HttpTransfer.h"
+#include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
+
+namespace {
+
+// On the download thread.
+void DownloadTrackProvidersIcons(void*, TDownloadData& request, DString&, bool done) {
+    CJSON reply;
+    const CJSON* outer = done && reply.Parse(request.reply) ? reply.GetObjectItem("TrackProviders") : nullptr;
+    const CJSON* providers = outer ? outer->GetObjectItem("Providers") : nullptr;
+    if (!providers) return;
+    DString ignored;
+    SaveFile(TrackProvidersFile(), kWritePlainText, ignored,
+             [&](TFicheroZKV& file) { return file.PonTokenBin(request.reply.c_str(), request.reply.strlen()); });
+
+    for (int i = 0; i < providers->GetArraySize(); i++) {
+        const CJSON& provider = *providers->GetArrayItem(i);
+        const TStringNomFitx icon = TrackProviderIcon(provider);
+        if (icon.strlen() && TFitxUtils::Crea_Carpeta(icon, true))
+            TThreadFileDownload::GetInst()->DownLoadFile(icon, provider.GetObjectValueString("Image"), {}, nullptr, nullptr);
+    }
+}
+
+}  // namespace
+
+void RequestTrackProviders(const char* host) {
+    if (LeadsNowhere(host)) return;
+    DString url = DString("http://") << host << "/sharetrack/providers.php?version=" << Version_Programa_100();
+    url << "&Device_product=VarnoGPS&lang=" << int(Config->General.num_idioma);
+    TThreadFileDownload::GetInst()->DownLoadFile({}, url, {}, DownloadTrackProvidersIcons, nullptr);
+}
+
+TStringNomFitx TrackProvidersFile() {
+    TStringNomFitx name = "ptp.dat";
+    name.Set_Path_AppData();
+    return name;
+}
+
+TStringNomFitx TrackProviderIcon(const CJSON& provider) {
+    const TStringNomFitx image = provider.GetObjectValueString("Image");
+    if (!image.strlen()) return {};
+    DString name = DString("rtpfi") << provider.GetObjectValueString("Name") << provider.GetObjectValueString("Id");
+    name << "." << image.extension();
+    name.Sustituye('/', '_');
+    name.Sustituye('\\', '_');
+    TStringNomFitx path = "trackproviders";
+    path.Set_Path_Temp();
+    return path << PlainFileName(name.Vista());
+}
+
+void TVolGPS::DownloadTrackProviders() { RequestTrackProviders(TConfig::ServidorWeb()); }
