@@ -7,6 +7,7 @@
 #include "files/folders/TFitxUtils.h"
 #include "files/markup/CJSON.h"
 #include "files/translations/TIdiomaDef.h"
+#include "online/TrackProviders.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/fields/FieldTexts.h"
 
@@ -120,14 +121,8 @@ void AddFullMenu(Menu& menu, TVolGPS& track, EFlagsContextMenuElemGPS flags, int
 // ---- The services that take tracks
 
 DString ProviderIcon(const CJSON& provider) {
-    const TStringNomFitx image = provider.GetObjectValueString("Image");
-    if (!image.strlen()) return {};
-    TStringNomFitx name = DString("rtpfi") << provider.GetObjectValueString("Name") << provider.GetObjectValueString("Id");
-    name.Sustituye('/', '_'), name.Sustituye('\\', '_');
-    name.Texto() << "." << image.extension();
-    TStringNomFitx path = "trackproviders";
-    path.Set_Path_Temp();
-    return TFitxUtils::Verifica_Existencia_Archivo(path << name) ? path : TStringNomFitx();
+    const TStringNomFitx icon = TrackProviderIcon(provider);
+    return TFitxUtils::Verifica_Existencia_Archivo(icon) ? icon : TStringNomFitx();
 }
 
 void AddProvider(Menu& menu, const CJSON& provider) {
@@ -141,11 +136,10 @@ void AddProvider(Menu& menu, const CJSON& provider) {
 }
 
 const CJSON* ReadProviders(CJSON& document) {
-    TStringNomFitx name = "ptp.dat";
-    name.Set_Path_AppData();
     DString text;
     TFicheroZKV file;
-    if (file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario)) file.Lee_Todo_Str(text);
+    if (file.Abre(TrackProvidersFile(), TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario))
+        file.Lee_Todo_Str(text);
     const CJSON* outer = document.Parse(text) ? document.GetObjectItem("TrackProviders") : nullptr;
     return outer ? outer->GetObjectItem("Providers") : nullptr;
 }
@@ -175,14 +169,16 @@ void TVolGPS::AnyadeSubmenuTramos(TVectorComandas& menu, EFlagsContextMenuElemGP
                                                  {kTimeLegs, PtrIdiomaDef->Menu[592]},
                                                  {kThermals, PtrIdiomaDef->Vuelos[186]}};
     Menu modes, sections;
-    for (const auto& [mode, name] : kinds) modes.Anyade_Comanda(CMD_SectionsOfTracks, false, name, DString() << mode);
+    for (const auto& [mode, name] : kinds)
+        modes.Anyade_Comanda(CMD_SectionsOfTracks, false, name, DString() << mode);
     Add(sections, {CMD_ListOfSections});
     sections.Anyade_Popup(PtrIdiomaDef->Menu[1106], modes);
     Add(sections,
-        {CMD_PropertiesOfSection, CMD_BeginSectionHere, CMD_DeleteSection, CMD_CopySection, CMD_SaveSectionAs, CMD_Separator},
+        {CMD_PropertiesOfSection, CMD_BeginSectionHere, CMD_DeleteSection, CMD_CopySection, CMD_SaveSectionAs,
+         CMD_Separator},
         !(flags & CME_Arbol));
-    Add(sections, {CMD_RemoveSectionBorders, CMD_MergeNeighbouringSections, CMD_CloseTinyGaps, CMD_SectionBeginsHere,
-                   CMD_SectionEndsHere});
+    Add(sections, {CMD_RemoveSectionBorders, CMD_MergeNeighbouringSections, CMD_CloseTinyGaps,
+                   CMD_SectionBeginsHere, CMD_SectionEndsHere});
     Add(sections, {CMD_SectionsOfStopsAndMovement}, EsModoProto());
     menu.Anyade_Popup(PtrIdiomaDef->Vuelos[216], sections);
 }
@@ -214,7 +210,8 @@ void TVolGPS::Anyade_Submenu_OrderBy(TVectorComandas& menu) {
     menu.Anyade_Submenu_Sort(fields);
 }
 
-bool TVolGPS::SetMenuRaro(TVectorComandas& menu, const DString& title, const DString& options, bool submenu) const {
+bool TVolGPS::SetMenuRaro(TVectorComandas& menu, const DString& title, const DString& options,
+                          bool submenu) const {
     if (options.strstr("+share") < 0) return TElementoGPS::SetMenuRaro(menu, title, options, submenu);
     Menu share(title, true);
     AddSendToTrackProvidersSubMenu(share, share, false);
@@ -225,12 +222,23 @@ bool TVolGPS::SetMenuRaro(TVectorComandas& menu, const DString& title, const DSt
 bool TVolGPS::Obten_Estado_Boton(int command, int& state, int& aux, bool& enabled, bool& checked) {
     switch (command) {
         case CMD_CloseTrack:
-        case CMD_CloseAllOtherTracks: enabled = IsFile(); break;
-        case CMD_SaveTrack: enabled = IsFile() && CanBeSaved(*this); break;
-        case CMD_SaveTrackAs: enabled = CanBeSaved(*this); break;
-        case CMD_EditTrack: enabled = !EsSoloLectura() && !en_vivo; break;
-        case CMD_AltitudesFromGround: enabled = !EsSoloLectura(); break;
-        default: return TElementoGPS::Obten_Estado_Boton(command, state, aux, enabled, checked);
+        case CMD_CloseAllOtherTracks:
+            enabled = IsFile();
+            break;
+        case CMD_SaveTrack:
+            enabled = IsFile() && CanBeSaved(*this);
+            break;
+        case CMD_SaveTrackAs:
+            enabled = CanBeSaved(*this);
+            break;
+        case CMD_EditTrack:
+            enabled = !EsSoloLectura() && !en_vivo;
+            break;
+        case CMD_AltitudesFromGround:
+            enabled = !EsSoloLectura();
+            break;
+        default:
+            return TElementoGPS::Obten_Estado_Boton(command, state, aux, enabled, checked);
     }
     state = 0;
     return true;
