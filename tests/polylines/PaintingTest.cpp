@@ -1,6 +1,8 @@
 #include "WithFeatures.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "drawing/text/TFontRender.h"
+#include "support/GLContext.h"
+#include "support/Looks.h"
 
 class Painting : public WithFeatures {
 protected:
@@ -122,4 +124,25 @@ TEST_F(Painting, ScaleLimitsAndLevelsHideAndSpecksShow) {
         EXPECT_EQ(InkNear(1500, 1000), metresPerPixel < 50);
         EXPECT_TRUE(InkNear(0, -1000) && InkNear(0, -2000));
     }
+}
+
+TEST_F(Painting, In3DAPolygonIsItsClosedOutline) {
+    GLContext context(800, 600);
+    ASSERT_TRUE(context.ok);
+    Polygon({{{-100, -100}, {-100, 100}, {100, 100}, {100, -100}}});
+    view.opengl = context.dc.opengl, view.opengl_active = true;
+    view.Set_Vista_3D(2, At(0, -600), At(0, 0), 0, 0.6f);
+    context.gl().IniPaint();
+    context.gl().SetClearColor(Paper);
+    view.Activa_Matrix4x4_OpenGL(0, false);
+    set.Pinta(view);
+    view.Desactiva_Matrix4x4_OpenGL();
+    const auto inked = [&](double east, double north) {
+        const TPointIG p = Pixel(east, north);
+        return std::ranges::any_of(std::array{-2, -1, 0, 1, 2},
+                                   [&](int d) { return !Looks(context.At(p.x + d, p.y + d), Paper); });
+    };
+    EXPECT_TRUE(inked(0, -100) && inked(0, 100) && inked(100, 0) && inked(-100, 0));
+    EXPECT_FALSE(inked(20, 0));
+    view.opengl_active = false, view.opengl = nullptr;
 }
