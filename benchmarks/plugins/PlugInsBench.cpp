@@ -129,8 +129,7 @@ ROW(ReadVectors, osm, "OSMVect", "a.osm");
 BENCHMARK(BareExpat)->Unit(benchmark::kMillisecond)->Iterations(2);
 ROW(ReadVectors, polish, "MP", "a.mp");
 ROW(ReadVectors, shapefile, "SHP", "a.shp");
-ROW(Gdal, shapefile,
-    "ogrinfo -q a.shp -dialect OGRSQL -sql 'select count(*) from a where OGR_GEOM_AREA > 1'");
+ROW(Gdal, shapefile, "ogrinfo -q a.shp a -where 'OGR_GEOM_AREA > 1'");
 BENCHMARK(ReadFit)->Unit(benchmark::kMillisecond);
 BENCHMARK(FitChecksumAlone)->Unit(benchmark::kMillisecond);
 ROW(TiffScreen, strips, "strips.tif")->Arg(1)->Arg(16);

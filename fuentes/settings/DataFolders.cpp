@@ -125,7 +125,8 @@ void TConfig::Crea_Carpetas(bool repone) {
         d.Maps2.Anyade(carpeta);
         d.Maps2.Guarda();
     };
-    if (!d.Maps2.Numero()) {
+    const bool firstStart = !d.Maps2.Numero();
+    if (firstStart) {
         anyade_mapas(d.Mapas.d_str());
         anyade_mapas(mapas_antes);
     }
@@ -135,6 +136,9 @@ void TConfig::Crea_Carpetas(bool repone) {
     const DString disco = d.dir_maps_inst2.d_str();  // "D:..."
     if (disco.strlen()) anyade_mapas(disco.SubString(0, 2) << "/maps");
     d.dir_maps_inst2 = "";
+    TStringNomFitx shippedMaps(TStringNomFitx::Ret_Path_Exe());
+    shippedMaps << "maps/";
+    if (firstStart && shippedMaps.Verifica_Existencia_Carpeta()) anyade_mapas(shippedMaps);
 
     for (TstringConfig* t : {&d.POIs, &d.SpeedCams, &d.Dir_Mapas_Marcos, &d.Temporal, &d.CacheWebMaps,
                              &d.Recorded_Tracks4, &d.Druvel}) {

@@ -220,6 +220,8 @@ bool TDibIGformat::Lee_PlugIn(const TStringNomFitx& name, DString& error, TMonit
     bool cached = DrawingHooks.Usar_Cache_Params && DrawingHooks.Usar_Cache_Params(*reader, params);
     if ((cached || forced) && !whole) {
         if (params.celda_ancho <= 0 || params.celda_alto <= 0) params.celda_ancho = params.celda_alto = CELL;
+        if (params.usa_cache_disco)
+            params.muestra_error = false;  // a web map: what lies behind shows through
         reader = With_Cache(std::move(reader), params);
     } else if (Has(options, "/onlyPaged")) {
         error = errOnlyPaged;

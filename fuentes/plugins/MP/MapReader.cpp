@@ -82,7 +82,9 @@ void MapReader::ReadMapHeader() {
     for (const auto& [key, value] : entries_) {
         if (text::Capitals(key) != "CODEPAGE") continue;
         const int page = text::Integer(value);
-        if (page > 0 && TCodePageHelper::AbreCodepage(page)) codePage_ = page;
+        // Many files that call themselves Western are UTF-8.
+        if (page > 0 && TCodePageHelper::AbreCodepage(page))
+            codePage_ = page == western ? westernOrUtf8 : page;
     }
 }
 

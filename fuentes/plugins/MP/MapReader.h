@@ -18,6 +18,8 @@ public:
     bool Read(TFicheroZKV& file, Progress progress, std::string& error);
 
 private:
+    static constexpr int western = 1252, westernOrUtf8 = 1;  // code pages
+
     struct Entry {
         std::string_view key, value;
     };
@@ -47,7 +49,7 @@ private:
     const TTablaCapas& layers_;
     VectorSink& sink_;
     int maps_ = 0, lines_ = 0;
-    int codePage_ = 1;  // without a "CodePage" line: UTF-8 where that is valid, else Western
+    int codePage_ = westernOrUtf8;
 
     // Of the current section; members, so that their memory serves the next one.
     std::string body_, label_;

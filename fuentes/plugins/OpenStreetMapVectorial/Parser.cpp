@@ -1,5 +1,6 @@
 #include "plugins/OpenStreetMapVectorial/Parser.h"
 
+#include <cstring>
 #include <optional>
 
 #include "plugins/OpenStreetMapVectorial/Xml.h"
@@ -54,13 +55,13 @@ uint8_t SpeedKmh(std::string_view value) {
         std::clamp(std::round(text::Decimal(value) * (value.ends_with("mph") ? kmPerMile : 1)), 0., 255.));
 }
 
-const char* Attribute(const char** attributes, std::string_view name) {
+const char* Attribute(const char** attributes, const char* name) {
     for (; *attributes; attributes += 2)
-        if (name == attributes[0]) return attributes[1];
+        if (name[0] == attributes[0][0] && std::strcmp(name, attributes[0]) == 0) return attributes[1];
     return "";
 }
 
-int64_t Id(const char** attributes, std::string_view name) {
+int64_t Id(const char** attributes, const char* name) {
     return text::Leading<int64_t>(Attribute(attributes, name));
 }
 
