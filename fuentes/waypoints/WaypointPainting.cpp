@@ -14,7 +14,7 @@
 namespace {
 
 constexpr int LargestSymbol = 32, MissingSymbol = 16, SymbolMargin = 4, LabelFrame = 2;
-constexpr int TransparentText = 4, NoAmpersand = 0x800;
+constexpr int TransparentText = 4, SeveralLines = 0x10, NoAmpersand = 0x800;
 constexpr int SmallStockFont = 2, FlagTreeIcon = 19;
 
 // Where the pieces of a waypoint lie on the screen.
@@ -162,7 +162,7 @@ void PaintLabel(const TBaliza& w, IDC& dc, int selection, const Layout& l) {
     dc.SetBkColor(paper);
     dc.SetBkMode(TransparentText);
     dc.SetTextAlign(0);
-    dc.DrawTextA(l.label, textBox, NoAmpersand);
+    dc.DrawTextA(l.label, textBox, SeveralLines | NoAmpersand);
     if (!selection) return;
     dc.SetPen(paper.MediaGrisQuick() < MiddleGrey ? LightFrame : DarkFrame);
     dc.Rectangle_Vacio(l.labelBox);
