@@ -1,6 +1,7 @@
 #include "app/MyApp.h"
 
 #include <clocale>
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 
@@ -20,6 +21,7 @@
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
+#include "frames/shell/Appearance.h"
 #include "net/TThreadFileDownload.h"
 #include "settings/CommandLine.h"
 #include "settings/MachineId.h"
@@ -36,6 +38,32 @@ namespace {
 class TRegistroToolkit : public wxLog {
     void DoLogTextAtLevel(wxLogLevel, const wxString& texto) override { RegistraComun(DString(texto)); }
 };
+
+// At the first start, the desktop's when the program has it. What goes wrong here is told with the window.
+void ChooseLanguage() {
+    DString error;
+    if (!TIdiomaDef::Init2(-1, error) || Config->General.MAC_AskFolderCreationInDocuments2 != -1 ||
+        Config->General.num_idioma != 0)
+        return;
+    const char* locale = setlocale(LC_MESSAGES, nullptr);
+    for (const char* variable : {"LANG", "LC_MESSAGES", "LC_ALL", "LANGUAGE"})
+        if (const char* value = getenv(variable); value && *value) locale = value;
+    for (int n = 1; n < TIdiomaDef::Numero_Idiomas(); n++)
+        if (*TIdiomaDef::Nombre_Idioma(n) && std::string_view(locale).starts_with(TIdiomaDef::NomCurtIdioma2(n))) {
+            Config->General.num_idioma = n;
+            TIdiomaDef::Cambia_Idioma(n);
+        }
+}
+
+// The toolkit calls it from its loop. The settings are safe first, whatever keeps the window from closing.
+void EndWithoutQuestions(int) {
+    Config->Flush();
+    for (wxWindow* window : wxTopLevelWindows)
+        if (auto* dialog = dynamic_cast<wxDialog*>(window); dialog && dialog->IsModal()) dialog->EndModal(wxID_CANCEL);
+    wxTheApp->CallAfter([] {
+        if (wxWindow* main = wxTheApp->GetTopWindow()) main->Close(true);
+    });
+}
 
 // The services end in this order, after all windows. Each function also bears a service that never started.
 constexpr void (*limpieza[])() = {
@@ -75,8 +103,6 @@ bool MyApp::OnInit() {
         RegistraComun(DString(wxString::Format("%s:%d: %s %s", fichero, linea, condicion, mensaje)));
     });
     delete wxLog::SetActiveTarget(new TRegistroToolkit);
-    GTKAllowDiagnosticsControl();
-    GTKSuppressDiagnostics();  // it complains about the first layout of any window with bars and panels
     setlocale(LC_NUMERIC, "C");
     SetAppName("VarnoGPSPerdo");
     TIdiomaDef::Pon_Nombre_Programa("VarnoGPSPerdo");
@@ -86,11 +112,15 @@ bool MyApp::OnInit() {
     CopiaDescargadores();
     Init_VCLwx();
     Config->Init();
+    ChooseLanguage();
+    ApplyAppearance();
+    PreguntaCarpetaDocumentos();
     Documentos_Propios(Config->General.MAC_AskFolderCreationInDocuments2 == 1);
     Linea_de_Comandos();
     ventana_ = new MyFrame;
     ventana_->ActivateSplash();
-    PreguntaCarpetaDocumentos();
+    for (const int signal : {SIGTERM, SIGHUP, SIGINT}) SetSignalHandler(signal, EndWithoutQuestions);
+    Bind(wxEVT_END_SESSION, [](wxCloseEvent&) { EndWithoutQuestions(SIGTERM); });
     if (!escribible) {
         DString aviso;
         ventana_->Avisa_Al_Empezar(aviso.Dsprintf(PtrIdiomaDef->DudazUZI[911], carpeta.c_str()));
@@ -150,7 +180,6 @@ void MyApp::PreguntaCarpetaDocumentos() {
     const bool si =
         Application_MessageBox(PtrIdiomaDef->DudazUZI[912], nullptr, MB_YesNo | MB_Question) == ANSWER_Yes;
     ajuste = si ? 1 : 0;
-    if (si) Documentos_Propios(true);
 }
 
 void MyApp::CleanUp() {

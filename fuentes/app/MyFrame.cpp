@@ -20,6 +20,7 @@
 #include "files/Warning_VarnoGPS.h"
 #include "frames/warnings/TCFrame_Warnings.h"
 #include "files/translations/TIdiomaDef.h"
+#include "frames/shell/Appearance.h"
 #include "settings/TConfig.h"
 #include "vcl/dialogs/MessageBox.h"
 #include "vcl/input/DragAndDrop.h"
@@ -205,7 +206,7 @@ void MyFrame::ActivateSplash() {
             VentanaPrincipal->Frames().ParaCada([](TFrameFlotante& p) { p.Actu_Paneles_Nocturno(); });
         });
     };
-    Config->Escucha(Config->Windows.Vision_Nocturna, aspecto);
+    FollowAppearance(*this);
     Config->Escucha(Config->Vistas.View_Scrolls, aspecto);
     Config->Escucha(Config->Vistas.Animations_Tree, aspecto);
     Config->Escucha(Config->General.num_idioma, [] {
@@ -373,7 +374,7 @@ bool MyFrame::isFrameOn(int comanda, TFrameFlotante* panel, TElementoGPS* e) {
 
 void MyFrame::Estado(int campo, const char* texto) {
     const wxString t = DString(texto);
-    if (campo >= 0 && campo < CAMPO_GroundSpeed && GetStatusBar() &&
+    if (campo >= 0 && GetStatusBar() && campo < GetStatusBar()->GetFieldsCount() &&
         GetStatusBar()->GetStatusText(campo) != t)
         SetStatusText(t, campo);
 }
@@ -405,6 +406,7 @@ void MyFrame::Cambio_Dispositivos(int, const DString&) { Datos_Modificados(nullp
 
 void MyFrame::OnBeat(wxTimerEvent&) {
     nucleo_->Beat();
+    Config->FlushWhenDue();
     if (cierra_luego_ && !Procesos_Lentos_On()) Close();
 }
 

@@ -7,6 +7,7 @@
 #include "files/Warning_VarnoGPS.h"
 #include "settings/TConfig.h"
 #include "vcl/tabs/TabSkin.h"
+#include "vcl/toolkit/DesktopTheme.h"
 
 TSkinVarnoGPS SkinVarnoGPS;
 
@@ -14,37 +15,53 @@ namespace {
 
 constexpr int borde = 10;
 
-// A colour of the desktop theme, which is found out later.
-constexpr TColorIG Sistema(int indice) { return uint32_t(indice | 0x80) << 24; }
+// For nights on a desktop whose theme has no dark variant.
+const DesktopTheme SoftDark{.panel = 0x353535, .window = 0x2D2D2D, .text = 0xECEEEE, .link = 0xEDAE78, .selection = 0x9E5315};
 
-struct ColorSkin {
-    const char* clave;  // null: not to be changed by the user
-    TColorIG dia, noche;
+// What a colour is while the user hasn't set it: one of the theme's, with a share of the text's colour.
+struct SkinColour {
+    const char* key;  // null: not to be changed by the user
+    TColorIG DesktopTheme::*from;
+    float ink = 0;
 };
-constexpr TColorIG gris = 0xF0F0F0, negro = TColoresIG::Black, blanco = TColoresIG::White;
-constexpr ColorSkin colores[TSkinVarnoGPS::NumColores] = {
-    {"Background", 0xF5F5F5, negro},
-    {"BackgroundWin", Sistema(5), negro},
-    {nullptr, 0xE6E6E6, 0x282828},
-    {"TextWin", Sistema(8), blanco},
-    {"ToolBar_bk1", gris, negro},
-    {"ToolBar_bk2", gris, negro},
-    {"Favorites_bk1", gris, negro},
-    {"Favorites_bk2", 0xDBDBDB, negro},
-    {"MovingMap_bk1", gris, negro},
-    {"MovingMap_bk2", gris, negro},
-    {"ViewBar_bk1", gris, negro},
-    {"ViewBar_bk2", gris, negro},
-    {"EditBar_bk1", gris, negro},
-    {"EditBar_bk2", gris, negro},
-    {"MenuBackground", Sistema(4), negro},
-    {"MenuBackgroundMain", 0xF5F5F5, negro},
-    {"MenuText", Sistema(7), blanco},
-    {"MenuSelectedBackground", Sistema(13), TColoresIG::LtBlue},
-    {nullptr, Sistema(13), TColoresIG::LtBlue},
-    {"MenuSelectedText", Sistema(14), blanco},
-    {"MenuSeparator", TColoresIG::LtGray, blanco},
+
+using T = DesktopTheme;
+constexpr SkinColour Colours[TSkinVarnoGPS::NumColores] = {
+    {"Background", &T::panel},
+    {"BackgroundWin", &T::window},
+    {nullptr, &T::window, 0.1f},
+    {"TextWin", &T::text},
+    {"ToolBar_bk1", &T::panel},
+    {"ToolBar_bk2", &T::panel},
+    {"Favorites_bk1", &T::panel},
+    {"Favorites_bk2", &T::panel, 0.1f},
+    {"MovingMap_bk1", &T::panel},
+    {"MovingMap_bk2", &T::panel},
+    {"ViewBar_bk1", &T::panel},
+    {"ViewBar_bk2", &T::panel},
+    {"EditBar_bk1", &T::panel},
+    {"EditBar_bk2", &T::panel},
+    {"MenuBackground", &T::window},
+    {"MenuBackgroundMain", &T::panel},
+    {"MenuText", &T::text},
+    {"MenuSelectedBackground", &T::selection},
+    {nullptr, &T::selection},
+    {"MenuSelectedText", &T::selectedText},
+    {"MenuSeparator", &T::window, 0.2f},
+    {nullptr, &T::link},
+    {nullptr, &T::window, 0.55f},
 };
+
+// Light for dark, as drawings in black and grey need it on a dark ground.
+void Invert(TDibIG& picture) {
+    picture.ConvertDIB_Bits(32);
+    for (int y = 0; y < std::abs(picture.Height()); y++)
+        for (int x = 0; x < picture.Width(); x++) {
+            const TColorIG c = picture.GetPixel(x, y);
+            picture.SetPixel(x, y, c.Negative(), c.Alpha());
+        }
+    if (picture.twice) Invert(*picture.twice);
+}
 
 constexpr int kCheckSide = 26, kSmallestIcon = 16, kWidestKeyedStrip = 10000;
 constexpr int kWarningIconFile = 72001;
@@ -67,12 +84,14 @@ void TSkinVarnoGPS::Init(bool forzar) {
     const int noche = Config->Windows.Vision_Nocturna != 0;
     if (!forzar && noche == noche_) return;
     noche_ = noche;
-    SkinPestanyas.background = noche ? colores[Background].noche : colores[Background].dia;
+    const DesktopTheme& theme = noche && !CurrentTheme.IsDark() ? SoftDark : CurrentTheme;
     for (int i = 0; i < NumColores; i++) {
-        colores_[i] = noche ? colores[i].noche : colores[i].dia;
-        if (colores[i].clave) LeeColor_GpsIni(colores[i].clave, colores_[i]);
+        Media_Colores(theme.text, theme.*Colours[i].from, colores_[i], Colours[i].ink);
+        if (Colours[i].key) LeeColor_GpsIni(Colours[i].key, colores_[i]);
         colores_[i].DescodificaColorSistema();
     }
+    SkinPestanyas.background = colores_[Background];
+    if (std::exchange(dark_, theme.IsDark()) != dark_) leidas_ = false;
     colores_[MenuSelectedBorder].MultiplicaPor(0.6f);
     LeeInt_GpsIni("ToolBarsGradientDir", ToolBarsGradientDir = 1);
     LeeInt_GpsIni("Menus_Owner_Draw", Menus_Owner_Draw = 1);
@@ -84,7 +103,7 @@ void TSkinVarnoGPS::LeeColor_GpsIni(const char* clave, TColorIG& color) const {
     if (texto.strlen())
         color = uint32_t(texto.atoi64());
     else if (Registro.EsModoProto())  // so that the file lists every key
-        Config->SetValorStr(GetSkinSection(), clave, texto.Dsprintf("0x%08X", unsigned(color.color)));
+        Config->SetValorStr(GetSkinSection(), clave, "");
 }
 
 void TSkinVarnoGPS::LeeInt_GpsIni(const char* key, int& value) const {
@@ -168,15 +187,7 @@ TRectIG TSkinVarnoGPS::buttons_more_GetRect(bool first) {
 void TSkinVarnoGPS::InitPropiedades() {
     Init(false);
     if (std::exchange(leidas_, true)) return;
-    LoadStretched(seccion_[0], "props_background_section.png");
-    LoadStretched(seccion_[1], "props_background_section.png");
-    TDibIG& negativo = seccion_[1].imagen;
-    negativo.ConvertDIB_Bits(32);
-    for (int y = 0; y < std::abs(negativo.Height()); y++)
-        for (int x = 0; x < negativo.Width(); x++) {
-            const TColorIG c = negativo.GetPixel(x, y);
-            negativo.SetPixel(x, y, c.Negative(), c.Alpha());
-        }
+    LoadStretched(seccion_, "props_background_section.png");
     LoadStretched(but_normal, "but_normal.png");
     LoadStretched(but_pressed, "but_pressed.png");
     const std::pair<TDibIG*, const char*> sueltas[] = {{&flecha_cerrada, "props_arrow_folders_closed.png"},
@@ -189,6 +200,9 @@ void TSkinVarnoGPS::InitPropiedades() {
                                                        {&buttons_more, "buttons_more.png"},
                                                        {&elementos, "elements20.png"}};
     for (const auto& [dib, nombre] : sueltas) CargaImagenSkinB(nombre, *dib);
+    if (!dark_) return;
+    for (TDibIG* picture : {&seccion_.imagen, &but_normal.imagen, &but_pressed.imagen, &flecha_cerrada, &flecha_abierta, &updown_arrow})
+        Invert(*picture);
 }
 
 TRectIG TSkinVarnoGPS::Celda(const TDibIG& tira, int n) {

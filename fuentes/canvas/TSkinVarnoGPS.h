@@ -11,7 +11,7 @@ class DString;
 
 // The colours and small pictures of what the program paints by itself: panels, lists, menus.
 //
-// There is one set of colours for the day and one for the night. The user may set each colour in his settings
+// There is one set of colours for the day and one for the night, both from the desktop's theme. The user may set each colour in his settings
 // file, under its name in the section SkinDay or SkinNight. Main thread only.
 
 // A picture that stretches to any box.
@@ -43,6 +43,8 @@ public:
         MenuSelectedBorder,
         MenuSelectedText,
         MenuSeparator,
+        TextLink,
+        TextFaint,  // disabled, or of less weight
         NumColores
     };
 
@@ -50,6 +52,7 @@ public:
     const char* GetSkinSection() const { return noche_ > 0 ? "SkinNight" : "SkinDay"; }
     const TColorIG& operator[](EColor c) const { return colores_[c]; }
     bool Noche() const { return noche_ > 0; }
+    bool IsDark() const { return dark_; }  // at night, and in a dark theme
     int ToolBarsGradientDir = 1;  // in which a bar's first colour turns into its second
     int Menus_Owner_Draw = 1;     // the program paints its menus
 
@@ -71,7 +74,7 @@ public:
 
     // The pictures of property tables and trees; empty when a file is missing.
     void InitPropiedades();  // reads them once
-    const TDibStretched9s& Seccion() const { return seccion_[Noche()]; }
+    const TDibStretched9s& Seccion() const { return seccion_; }
     TDibStretched9s but_normal, but_pressed;
     TDibIG flecha_cerrada, flecha_abierta;  // of groups
     TDibIG checks;                          // cell 1 ticked, 2 not
@@ -97,7 +100,8 @@ private:
     TColorIG colores_[NumColores];
     int noche_ = -1;  // the setting that the colours were chosen for
     bool leidas_ = false;
-    TDibStretched9s seccion_[2];  // by day, at night
+    bool dark_ = false;
+    TDibStretched9s seccion_;
     std::optional<bool> legendRead_;
     std::map<std::string, TDibIG> strips_;  // by file name
 };

@@ -39,6 +39,10 @@ TForm_Opciones_New::TForm_Opciones_New() {
     arbol->onCambiaSelect = [this](TElementoGPS* e) { EvCambiaSelect(e); };
     Pon_Panel(*propiedades, *Panel2);
     Pon_Panel(*arbol, *Panel1);
+    Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
+        const bool leave = e.GetKeyCode() == WXK_ESCAPE && !e.HasAnyModifiers() && !propiedades->editor.IsActive();
+        leave ? void(Close()) : e.Skip();
+    });
     RelayoutVCL();
 }
 
@@ -69,6 +73,7 @@ void TForm_Opciones_New::Pon_Textos() {
 
 void TForm_Opciones_New::Init(TVisor_VarnoGPS& visor, const char* pagina) {
     visor_ = &visor;
+    if (!nothingFound_) nothingFound_ = std::make_unique<TConfigManager>(nullptr, nullptr);
     opciones_ = visor.GetConfigManagerMain(true);
     TConfigManager* primera = pagina && *pagina ? opciones_->RetornaPaginaId(pagina) : nullptr;
     if (!primera) primera = opciones_;
@@ -98,10 +103,12 @@ void TForm_Opciones_New::EditSearchChange(TvclObject*) {
     Datos_Modificados(opciones_);
     // The first page with something on it, when nothing is left of the one shown.
     const TElementoGPS* mostrada = propiedades->GetMainElem();
-    if (mostrada && mostrada->bits.visible) return;
+    if (mostrada && mostrada != nothingFound_.get() && mostrada->bits.visible) return;
     VectorP<TElementoGPS> paginas(10, 10, false);
     opciones_->ObtenHijos_Adv(paginas, nullptr);
-    if (paginas.Numero()) arbol->Selecciona_Elemento(paginas[0]);
+    if (paginas.Numero()) return arbol->Selecciona_Elemento(paginas[0]), propiedades->ReInit(&paginas[0]);
+    nothingFound_->nombre = PtrIdiomaDef->Opciones[20101];
+    propiedades->ReInit(nothingFound_.get());
 }
 
 void TForm_Opciones_New::Datos_Modificados(TElementoGPS* e) {

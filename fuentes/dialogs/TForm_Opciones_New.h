@@ -5,6 +5,7 @@
 class TButton;
 class TCFrame_Arbol_Datos;
 class TCFrame_Propiedades;
+class TConfigManager;
 class TConfigManagerMain;
 class TEdit;
 class TPanel;
@@ -51,4 +52,5 @@ private:
     TVisor_VarnoGPS* visor_ = nullptr;
     TConfigManagerMain* opciones_ = nullptr;
     RefElemento primera_;  // the page that the tree begins with
+    std::unique_ptr<TConfigManager> nothingFound_;  // a page whose title says so
 };

@@ -90,17 +90,18 @@ void IDC::SetPixel(const TPointIG& p, const TColorIG& color) {
     if (IDCOpenGL* gl = EnOpenGL())
         gl->SetPixel(p.x, p.y, color);
     else if (rasterizer)
-        rasterizer->SetPixel(p, PixelOf(color));
+        for (int i = 0; i < density * density; i++)
+            rasterizer->SetPixel({p.x * density + i % density, p.y * density + i / density}, PixelOf(color));
 }
 
 void IDC::SetPixel(int x, int y, const TColorIG& color, int alpha) {
     if (IDCOpenGL* gl = EnOpenGL())
         gl->SetPixelA(x, y, color, alpha);
     else if (rasterizer)
-        rasterizer->SetPixelAlpha({x, y}, PixelOf(color), uint8_t(std::clamp(alpha, 0, 255)));
+        rasterizer->SetPixelAlpha(Dense(TPointIG(x, y)), PixelOf(color), uint8_t(std::clamp(alpha, 0, 255)));
 }
 
-TColorIG IDC::GetPixel(const TPointIG& p) const { return rasterizer ? rasterizer->GetPixel(p) : TColorIG(); }
+TColorIG IDC::GetPixel(const TPointIG& p) const { return rasterizer ? rasterizer->GetPixel(Dense(p)) : TColorIG(); }
 
 // ---- Lines ----
 
@@ -109,7 +110,7 @@ void IDC::Line(const TPointIG& a, const TPointIG& b, int round_start) {
         const TPointIG ends[] = {a, b};
         gl->Polyline_Adv(ends, 2, nullptr, false);
     } else if (rasterizer) {
-        rasterizer->Line(a, b, round_start);
+        rasterizer->Line(Dense(a), Dense(b), round_start);
     } else {
         if (device) device->DoDrawLine(a, b);
         return;
@@ -137,7 +138,7 @@ void IDC::LineAlpha(int x1, int y1, int x2, int y2, int alpha) {
         Line(x1, y1, x2, y2);
         gl->SetPen(opaque, pen_width, pen_style, pen_pattern, brush_color);
     } else if (rasterizer) {
-        rasterizer->LineAlpha({x1, y1}, {x2, y2}, alpha);
+        rasterizer->LineAlpha(Dense(TPointIG(x1, y1)), Dense(TPointIG(x2, y2)), alpha);
     }
 }
 
@@ -225,6 +226,7 @@ void IDC::PolyPolyline(const TPointIG* points, const int* counts, int parts) {
 void IDC::PolylineDIR(const TPointIG* points, int n, const TColorIG* colours, bool smooth) {
     if (IDCOpenGL* gl = EnOpenGL()) return gl->Polyline_Adv(points, n, colours, smooth);
     if (!rasterizer || n < 1) return;
+    points = Dense(points, n);
     if (!colours)
         return smooth ? rasterizer->PolylineAA(points, n, false)
                       : rasterizer->Polyline(points, n, false, nullptr);
@@ -236,7 +238,7 @@ void IDC::PolylineDIR(const TPointIG* points, int n, const TColorIG* colours, bo
 }
 
 void IDC::PolylineTrapz(const TPointIG* points, const int* widths, int n, bool smooth, int scale) {
-    if (!EnOpenGL() && rasterizer) return rasterizer->PolylineTrapz(points, widths, n, scale, smooth);
+    if (!EnOpenGL() && rasterizer && density == 1) return rasterizer->PolylineTrapz(points, widths, n, scale, smooth);
     for (int i = 1; i < n; i++) LineTrapezoid(points[i - 1], widths[i - 1], points[i], widths[i], smooth);
     IDCOpenGL* const gl = EnOpenGL();
     if (!gl) return;
@@ -251,7 +253,7 @@ void IDC::PolylineTrapz(const TPointIG* points, const int* widths, int n, bool s
 }
 
 void IDC::LineTrapezoid(const TPointIG& a, int width_a, const TPointIG& b, int width_b, bool smooth) {
-    if (!EnOpenGL() && rasterizer) return rasterizer->LineaTrapz(a, width_a, b, width_b, 0x10000, smooth);
+    if (!EnOpenGL() && rasterizer) return rasterizer->LineaTrapz(Dense(a), width_a * density, Dense(b), width_b * density, 0x10000, smooth);
     vector2D side = (b - a).vec2D().perpendicular();
     if (!side.Normalizate()) return;
     if (IDCOpenGL* gl = EnOpenGL()) {
@@ -280,9 +282,9 @@ bool IDC::Polygon(const TPointIG* points, int n, bool smooth) {
         Filled(*gl, brush_color, 255, [&] { gl->Polygon_Adv(points, n, nullptr, 0, nullptr, false); });
     } else if (rasterizer && usar_poligonos_zkv) {
         if (smooth)
-            rasterizer->PolygonAA(points, n, rasterizer->brush_pixel);
+            rasterizer->PolygonAA(Dense(points, n), n, rasterizer->brush_pixel);
         else
-            rasterizer->PolygonY(points, n, rasterizer->brush_pixel, false, 0);
+            rasterizer->PolygonY(Dense(points, n), n, rasterizer->brush_pixel, false, 0);
     }
     return true;
 }
@@ -291,7 +293,7 @@ void IDC::PolyPolygon(const TPointIG* points, const int* counts, int parts) {
     if (IDCOpenGL* gl = EnOpenGL())
         Filled(*gl, brush_color, 255, [&] { DrawStrips(*gl, points, counts, parts); });
     else if (rasterizer && usar_poligonos_zkv)
-        rasterizer->PolyPolygonY(points, counts, parts, rasterizer->brush_pixel, 255);
+        rasterizer->PolyPolygonY(Dense(points, counts, parts), counts, parts, rasterizer->brush_pixel, 255);
 }
 
 bool IDC::AlphaBlend_Polygon_i(const TPointIG* points, int n, int alpha, unsigned char* shape, bool flag) {
@@ -302,7 +304,7 @@ bool IDC::AlphaBlend_Polygon_i(const TPointIG* points, int n, int alpha, unsigne
     if (!rasterizer || !usar_poligonos_zkv) return false;
     // Steps of 8, but never down to 0: that is opaque.
     const int opacity = alpha == 255 ? 0 : alpha < 8 ? max_i(alpha, 0) : alpha & ~7;
-    return rasterizer->PolygonY(points, n, rasterizer->brush_pixel, false, opacity);
+    return rasterizer->PolygonY(Dense(points, n), n, rasterizer->brush_pixel, false, opacity);
 }
 
 bool IDC::AlphaBlend_PolyPolygon_i(const TPointIG* points, const int* counts, int parts, int alpha) {
@@ -311,7 +313,7 @@ bool IDC::AlphaBlend_PolyPolygon_i(const TPointIG* points, const int* counts, in
         return true;
     }
     return rasterizer && usar_poligonos_zkv &&
-           rasterizer->PolyPolygonY(points, counts, parts, rasterizer->brush_pixel, alpha);
+           rasterizer->PolyPolygonY(Dense(points, counts, parts), counts, parts, rasterizer->brush_pixel, alpha);
 }
 
 int IDC::SetBufferPointsCircle(const TPointIG& c, int r) {
@@ -332,7 +334,7 @@ void IDC::CircleSolid(const TPointIG& centre, float radius, bool smooth) {
         const int n = SetBufferPointsCircle(centre, r);
         Polygon(point_buffer.data(), n);
     } else if (rasterizer) {
-        smooth ? rasterizer->CircleSolidAA(centre, r) : rasterizer->CircleSolid(centre, r);
+        smooth ? rasterizer->CircleSolidAA(Dense(centre), r * density) : rasterizer->CircleSolid(Dense(centre), r * density);
     }
 }
 
@@ -342,7 +344,7 @@ void IDC::Circle(const TPointIG& centre, float radius) {
         const int n = SetBufferPointsCircle(centre, r);
         Polyline(point_buffer.data(), n);
     } else if (rasterizer) {
-        rasterizer->Circle(centre, r);
+        rasterizer->Circle(Dense(centre), r * density);
     }
 }
 
@@ -351,7 +353,7 @@ void IDC::Elipse(const TRectIG& r, bool solid) {
         const std::vector<TPointIG> ring = Rounded(r, r.Ancho() / 2, r.Alto() / 2);
         solid ? void(Polygon(ring.data(), int(ring.size()))) : Polyline(ring.data(), int(ring.size()));
     } else if (rasterizer) {
-        rasterizer->EllipseSolid(r.Centro(), r.Ancho() / 2, r.Alto() / 2, solid);
+        rasterizer->EllipseSolid(Dense(r).Centro(), r.Ancho() * density / 2, r.Alto() * density / 2, solid);
     }
 }
 
@@ -361,7 +363,7 @@ void IDC::Rectangle(const TRectIG& rect) {
     if (IDCOpenGL* gl = EnOpenGL())
         Filled(*gl, brush_color, 255, [&] { Fill(*gl, rect); });
     else if (rasterizer)
-        rasterizer->Rectangle(rect);
+        rasterizer->Rectangle(Dense(rect));
     else if (device)
         device->DoDrawRectangle(rect);
 }
@@ -370,7 +372,7 @@ void IDC::RectangleA(const TRectIG& rect, int alpha) {
     if (IDCOpenGL* gl = EnOpenGL())
         Filled(*gl, brush_color, alpha, [&] { Fill(*gl, rect); });
     else if (rasterizer)
-        rasterizer->RectangleA(rect, alpha);
+        rasterizer->RectangleA(Dense(rect), alpha);
 }
 
 void IDC::Rectangle_Vacio(const TRectIG& r) {
@@ -385,7 +387,7 @@ void IDC::Rectangle_Arrodonit(const TRectIG& rect, int corners) {
     if (EnOpenGL())
         Rectangle_Arrodonit_Alpha(rect, corners, 255);
     else if (rasterizer)
-        rasterizer->Rectangle_Arrodonit(rect, corners);
+        rasterizer->Rectangle_Arrodonit(Dense(rect), corners * density);
 }
 
 void IDC::Rectangle_Arrodonit_Alpha(const TRectIG& rect, int corners, int alpha) {
@@ -393,7 +395,7 @@ void IDC::Rectangle_Arrodonit_Alpha(const TRectIG& rect, int corners, int alpha)
         const std::vector<TPointIG> ring = Rounded(rect, corners);
         AlphaBlend_Polygon_i(ring.data(), int(ring.size()), alpha);
     } else if (rasterizer) {
-        rasterizer->Rectangle_Arrodonit_Alpha(rect, corners, alpha);
+        rasterizer->Rectangle_Arrodonit_Alpha(Dense(rect), corners * density, alpha);
     }
 }
 
@@ -402,7 +404,7 @@ void IDC::Rectangle_Arrodonit_Vacio(const TRectIG& rect, int corners) {
         const std::vector<TPointIG> ring = Rounded(rect, corners);
         Polyline(ring.data(), int(ring.size()));
     } else if (rasterizer) {
-        rasterizer->Rectangle_Arrodonit_Vacio(rect, corners);
+        rasterizer->Rectangle_Arrodonit_Vacio(Dense(rect), corners * density);
     }
 }
 
@@ -412,7 +414,7 @@ void IDC::RectangleGradient(const TRectIG& rect, bool flag, const TColorIG& top,
         int colours[] = {int(top.color), int(top.color), int(bottom.color), int(bottom.color)};
         return gl->DrawElementsV_c(Corners(rect).data(), GL_SHORT, colours, 4, GL_TRIANGLE_FAN);
     }
-    if (rasterizer) return rasterizer->RectangleGradient(rect, flag, top, bottom);
+    if (rasterizer) return rasterizer->RectangleGradient(Dense(rect), flag, top, bottom);
     const int height = rect.Alto();
     for (int i = 0; i < height; i++) {
         TColorIG color;

@@ -40,6 +40,10 @@ TMatriz3 Upright(const TRectIG& dest, const TRectIG& source, int orientation) {
 
 bool IDC::BltDib(const TRectIG& dest, const TRectIG& source, TDibIG& dib,
                  const TAdvStetchDIBitsData& options) {
+    if (dib.twice && dest.Ancho() * density > source.Ancho() && !options.matriz && !options.matriz_int) {
+        if (dib.twice->Tiene_Alphas()) dib.twice->Set_PreMultiplied();
+        return BltDib(dest, {2 * source.left, 2 * source.top, 2 * source.right, 2 * source.bottom}, *dib.twice, options);
+    }
     TRasterizerZKV view;
     TDibIG greys;
     TDibIG* picture = &dib;
@@ -60,8 +64,9 @@ bool IDC::BltDib(const TRectIG& dest, const TRectIG& source, TDibIG& dib,
         TRectIG box = dest, part = source;
         return rasterizer->BltMatrix2(box, part, view, *options.matriz_int, mask, alpha);
     }
-    if (options.matriz) return rasterizer->BltMatrix(dest, source, view, *options.matriz, mask, alpha);
-    return rasterizer->Blt(dest, source, view, mask, alpha);
+    if (options.matriz)
+        return rasterizer->BltMatrix(Dense(dest), source, view, TMatrizEscala(density) * *options.matriz, mask, alpha);
+    return rasterizer->Blt(Dense(dest), source, view, mask, alpha);
 }
 
 bool IDC::StretchDIBits(const TRectIG& dest, const TRectIG& source, const TDibIG& dib, int) {

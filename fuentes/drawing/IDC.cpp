@@ -17,6 +17,7 @@ void IDC::Cerrar() {
 
 bool IDC::BeginPaint(TDibIGrasterizable& dib) {
     if (!dib.Prepara()) return false;
+    density = 1;
     width = float(dib.Width());
     height = float(std::abs(dib.Height()));
     ClearLabels();
@@ -186,6 +187,8 @@ void IDC::SetDuplicate(IDC& other) {
     image = other.image;
     rasterizer = other.rasterizer;
     screen_scale = other.screen_scale;
+    density = other.density;
+    desktop_text = other.desktop_text;
     ForgetPen();
 }
 
@@ -213,6 +216,7 @@ void IDC::Swap(IDC& other, bool take_size, bool with_opengl) {
     std::swap(image, other.image);
     std::swap(rasterizer, other.rasterizer);
     std::swap(screen_scale, other.screen_scale);
+    std::swap(density, other.density);
     ForgetPen();
     other.ForgetPen();
 }
@@ -245,7 +249,7 @@ void IDC::SetClipRect() {
                       TPointIG(clip_rect.right, clip_rect.bottom).vec2D());
         gl->SetClipRectXY(rect);
     } else if (rasterizer) {
-        rasterizer->SelectClipRect(clip_rect);
+        rasterizer->SelectClipRect(Dense(clip_rect));
     }
 }
 
@@ -283,6 +287,19 @@ T* Room(std::vector<T>& buffer, int n) {
 TPointIG* IDC::SetBufferPoints(int n) { return Room(point_buffer, n); }
 char* IDC::SetBufferAuxW(int n) { return Room(aux_buffer, n); }
 vector3D* IDC::SetBufferPointsW(int n) { return Room(point_buffer_w, n); }
+
+const TPointIG* IDC::Dense(const TPointIG* points, int n) {
+    if (density == 1) return points;
+    dense_points_.resize(size_t(max_i(n, 0)));
+    for (int i = 0; i < n; i++) dense_points_[size_t(i)] = Dense(points[i]);
+    return dense_points_.data();
+}
+
+const TPointIG* IDC::Dense(const TPointIG* points, const int* counts, int parts) {
+    int n = 0;
+    for (int i = 0; density > 1 && i < parts; i++) n += max_i(counts[i], 0);
+    return Dense(points, n);
+}
 
 // ---- What all contexts share ----
 

@@ -65,6 +65,17 @@ inline TFontsSetFont f3_fonts_SetFont = nullptr;
 inline TFontsGetCharBitmap f4_fonts_GetCharBitmap = nullptr;
 inline void* data_fonts = nullptr;
 
+// The desktop's own letters, which panels get when they ask for the face `PanelFace`. A size of `PanelFontSize`
+// is that of the desktop. Rectangles are the context's.
+inline constexpr char PanelFace[] = "Tahoma";
+inline constexpr int PanelFontSize = 15;
+class DesktopText {
+public:
+    virtual ~DesktopText() = default;
+    virtual TSizeIG Measure(const IDC& dc, const DString& text, int wrapWidth) = 0;  // -1: only at line ends
+    virtual void Draw(IDC& dc, const DString& text, const TRectIG& rect, int format) = 0;
+};
+
 inline int modo_idc_opengl = 2;         // 1: draws into a window; 3: its picture is copied back to a bitmap
 inline bool usar_poligonos_zkv = true;  // false: no polygons in software
 
@@ -72,6 +83,9 @@ inline bool usar_poligonos_zkv = true;  // false: no polygons in software
 struct TEstadoIDC {
     float screen_scale = 1;  // above 1 on dense screens; scales fonts
     float width = -1, height = -1;
+    // A panel is painted in the toolkit's units, each of which is so many pixels of the software rasterizer.
+    int density = 1;
+    DesktopText* desktop_text = nullptr;  // of panels
     int flags = 0;  // 1: for a printer, 2: for a bitmap file, 4: for a screenshot
 
     // What was last set, as it was given to the back end.
@@ -87,7 +101,7 @@ struct TEstadoIDC {
     int text_align = 0;
     bool fonts_enabled = true;  // the text engine draws
     int font_size = 16, font_orientation = 0;
-    bool font_bold = false;
+    bool font_bold = false, font_underline = false;
 
     TRectIG clip_rect;  // all 0: none
     std::vector<char> overlay;
@@ -347,8 +361,21 @@ public:
     DString font_name;
 
 private:
+    std::vector<TPointIG> dense_points_;
+
     void ForgetPen() { pen_width = -1; }  // the next SetPen applies everything
     void DropImage();
+
+    // In the rasterizer's pixels. Points stay valid until the next call.
+    TPointIG Dense(const TPointIG& p) const {
+        return {p.x * density + density / 2, p.y * density + density / 2};
+    }
+    TRectIG Dense(const TRectIG& r) const {
+        return {r.left * density, r.top * density, r.right * density, r.bottom * density};
+    }
+    const TPointIG* Dense(const TPointIG* points, int n);
+    const TPointIG* Dense(const TPointIG* points, const int* counts, int parts);
+    bool WithDesktopText() const;
     void PolylineExt(const TPointIG* points, int n, const TColorIG* colours, int line_width, bool smooth);
     void ApplyBrush(const TColorIG& color, int style);
     void SelectFont(const char* face, int size, int weight, bool bold, bool underline);

@@ -1,6 +1,7 @@
 #include "base/TCodePageHelper.h"
 #include "drawing/opengl/IDCOpenGL.h"
 #include "drawing/software/TRasterizerZKV.h"
+#include "drawing/text/TPDAUIEngineFont.h"
 
 namespace {
 
@@ -65,7 +66,7 @@ void IDC::SetPen(const TColorIG& color, int new_width, int style, TDibIG* patter
         gl->SetPen(valid, new_width, style, pen_pattern, brush_color);
     } else if (rasterizer) {
         rasterizer->SetPenColor(valid);
-        rasterizer->SetLineWidth(new_width);
+        rasterizer->SetLineWidth(max_i(new_width, density > 1) * density);
         rasterizer->SetLineStyle(style);
     } else if (device) {
         device->SetPen(valid, new_width, style);
@@ -133,6 +134,7 @@ void IDC::SelectFont(const char* face, int size, int weight, bool bold, bool und
     font_name = face;
     font_size = size;
     font_bold = weight != 0;
+    font_underline = underline;
     if (f3_fonts_SetFont && fonts_enabled)
         f3_fonts_SetFont(data_fonts, 1, font_name, size, bold, font_orientation, underline);
 }
@@ -209,20 +211,35 @@ void IDC::SetTextAlign(int align) {
     if (IDCOpenGL* gl = EnOpenGL()) gl->SetTextAlign(align);
 }
 
+bool IDC::WithDesktopText() const {
+    return desktop_text && !EnOpenGL() && !font_orientation && font_name == PanelFace;
+}
+
 TSizeIG IDC::GetTextExtent(const char* text, int length, int codepage) {
+    if (WithDesktopText()) return desktop_text->Measure(*this, DString(text, length, codepage), -1);
     TSizeIG size;
     if (f2_fonts_GetTextExtent && fonts_enabled) {
         const DString t(text, length, codepage);
-        size = f2_fonts_GetTextExtent(data_fonts, t, t.strlen(), font_size, font_orientation, font_bold);
-        if (size.cx >= 0) return size;
+        size = f2_fonts_GetTextExtent(data_fonts, t, t.strlen(), font_size * density, font_orientation, font_bold);
+        if (size.cx >= 0) return {(size.cx + density - 1) / density, (size.cy + density - 1) / density};
     }
     if (IDCOpenGL* gl = EnOpenGL()) return gl->GetTextExtent(text, length);
     return size;
 }
 
 bool IDC::DrawWithEngine(const DString& text, TRectIG& rect, int format, int length) {
-    return f1_fonts(data_fonts, *this, text_color, opaque_text ? &text_bk_color : nullptr, text, rect, format,
-                    font_size, font_orientation, length, font_name, font_bold);
+    if (WithDesktopText() && !text.Vista().starts_with('\\')) {  // marked-up texts are the engine's
+        if (!(format & TextFormat::OnlyMeasure)) return desktop_text->Draw(*this, text, rect, format), true;
+        rect = {TPointIG(rect.left, rect.top), desktop_text->Measure(*this, text, format & TextFormat::BreakLines ? rect.Ancho() : -1)};
+        return true;
+    }
+    TRectIG pixels = Dense(rect);
+    const int k = std::exchange(density, 1);
+    const bool drawn = f1_fonts(data_fonts, *this, text_color, opaque_text ? &text_bk_color : nullptr, text, pixels,
+                                format, font_size * k, font_orientation, length, font_name, font_bold);
+    density = k;
+    rect = {pixels.left / k, pixels.top / k, (pixels.right + k - 1) / k, (pixels.bottom + k - 1) / k};
+    return drawn;
 }
 
 void IDC::TextOut(int x, int y, const char* text, int codepage) {

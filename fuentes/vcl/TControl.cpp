@@ -117,13 +117,13 @@ void TControl::iSetVisible(bool visible) {
 
 TPointIG TControl::ClientToScreenV(const TPointIG& p) const {
     if (!window_) return p;
-    const wxPoint q = window_->ClientToScreen(wxPoint(p.x, p.y));
+    const wxPoint q = window_->ClientToScreen(wxPoint(p.x, p.y) / PointsPerUnit());
     return {q.x, q.y};
 }
 
 TPointIG TControl::ScreenToClientV(const TPointIG& p) const {
     if (!window_) return p;
-    const wxPoint q = window_->ScreenToClient(wxPoint(p.x, p.y));
+    const wxPoint q = window_->ScreenToClient(wxPoint(p.x, p.y)) * PointsPerUnit();
     return {q.x, q.y};
 }
 

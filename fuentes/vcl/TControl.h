@@ -204,6 +204,8 @@ public:
     virtual void AplyPadding(wxRect&) const {}  // takes the inner margins off a client area
     static int func_ordear_controles(const TControl& a, const TControl& b, void* = nullptr);
 
+    // Points of the client area, also those of mouse events, are so many to one unit of the toolkit.
+    virtual int PointsPerUnit() const { return 1; }
     TPointIG ClientToScreenV(const TPointIG& p) const;
     TPointIG ScreenToClientV(const TPointIG& p) const;
 

@@ -59,6 +59,7 @@ void TDibIG::Deletea_Textura() {
 void TDibIG::Deletea() {
     mem = nullptr;
     transparency = nullptr;
+    twice = nullptr;
     Deletea_Textura();
     keep_depth = 0;
     premultiplied = false;
@@ -340,6 +341,7 @@ void TDibIG::Swap(TDibIG& other) {
     std::swap(owns_exif, other.owns_exif);
     std::swap(blue_first, other.blue_first);
     strips.Swap(other.strips);
+    std::swap(twice, other.twice);
 }
 
 void TDibIG::Toma_Pixeles(TDibIG& result) {

@@ -247,6 +247,7 @@ public:
     bool premultiplied = false;
     // One byte a pixel, 255 - alpha; rows of AlphaLineBytes. Of 16 bits it is the alpha, of 32 bits a copy.
     TBytesDib transparency;
+    std::unique_ptr<TDibIG> twice;  // an icon in twice the size, for dense screens; may be null
 
     struct TTexturaDib {
         int name = 0;        // 0: none

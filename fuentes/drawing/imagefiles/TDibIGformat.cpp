@@ -92,6 +92,7 @@ bool Download(const TStringNomFitx& url, TStringNomFitx& file, DString& error, T
         TStringNomFitx own = path.SubString(path.strchr_inv('/') + 1);
         own.Filtra_Path_Special_Chars();
         if (own.strlen() && !(own == "..") && !(own == ".")) {
+            own.StrcatNom(DString().Dsprintf("_%08zx", std::hash<std::string_view>()(url.Vista()) & 0xFFFFFFFF));
             own.Set_Path(folder);
             file = own;
             if (!again && TFitxUtils::Verifica_Existencia_Archivo(file)) return true;

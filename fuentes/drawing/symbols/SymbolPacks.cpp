@@ -52,7 +52,7 @@ struct TPackCompilado {
         alto = palabras[3].atoi();
         for (int i = 4; i < palabras.Numero(); i++) nombres.push_back(palabras[i]);
         const long long n = (long long)nombres.size();
-        return ancho > 0 && alto > 0 && dib.Bits_Per_Pixel() == 16 && ancho == dib.Width() &&
+        return n >= palabras[1].atoi() && ancho > 0 && alto > 0 && dib.Bits_Per_Pixel() == 16 && ancho == dib.Width() &&
                n * alto <= std::abs((long long)dib.Height());
     }
 

@@ -13,6 +13,7 @@ using TRenderer = TPDAUIEngineFontRendererTTF;
 using TLetter = TTextLayout::TLetter;
 using TLine = TTextLayout::TLine;
 
+constexpr int Dots = 3;  // at the end of a cut text
 constexpr int kRoomBesideImage = 50;  // less isn't worth beginning a line there
 
 class TSetter {
@@ -223,7 +224,7 @@ private:
             out_.letters.resize(size_t(letters - back));
             break;
         }
-        for (int k = 0; k < 3; k++, x += advance) Put({U'.', item.style, 0, item.source}, &dot, x, advance);
+        for (int k = 0; k < Dots; k++, x += advance) Put({U'.', item.style, 0, item.source}, &dot, x, advance);
         pen_ = TRenderer::GetIsScreenRightToLeft() ? x : max_width_;
         out_.width = max_i(out_.width, min_i(x, max_width_));
         cut_ = true;
@@ -251,10 +252,15 @@ private:
         const std::vector<TLetter> read(letters.begin(), letters.end());
         std::u32string text;
         for (const TLetter& l : read) text += l.glyph ? l.character : U' ';
+        // The dots of a cut go with the letters before them.
+        const size_t dots = cut_ && &line == &out_.lines.back() ? text.size() - Dots : text.size();
+        const size_t before = dots ? text.find_last_not_of(U' ', dots - 1) : text.npos;
+        const bool borrowed = before != text.npos && DUString::De_Derecha_A_Izquierda(text[before]);
+        for (size_t i = dots; borrowed && i < text.size(); i++) text[i] = U'\u05D0';
         auto shown = letters.begin();
         for (const TShownCharacter& c : HebrewizeText(text, TRenderer::GetIsScreenRightToLeft())) {
             TLetter& l = *shown++ = read[size_t(c.source)];
-            if (!l.glyph || l.character == c.character) continue;
+            if (!l.glyph || l.character == c.character || size_t(c.source) >= dots) continue;
             l.character = c.character;
             l.glyph = &renderer_.GetOrCreateCachedChar(*out_.styles[l.style].metrics, c.character);
         }

@@ -43,6 +43,8 @@ void Pinta_Color(IDC& idc, TRectIG r, const TColorIG& fondo, const TValCampo& va
         color.GetColorName(texto);
         color.DescodificaColorSistema();
         Rellena(idc, r, color);
+        idc.SetPen(TColoresIG::Gray);
+        idc.Rectangle_Vacio({r.left, r.top, r.right - 1, r.bottom - 1});
     }
     if (!con_texto || !texto.strlen()) return;
     r.Inflate(-1, 0);

@@ -8,7 +8,7 @@
 
 using namespace std::chrono_literals;
 
-static constexpr auto intervalo_escritura = 10s;
+static constexpr auto intervalo_escritura = 8s;
 static constexpr int aviso_fichero = 34001;
 static constexpr long long max_fichero = 64 << 20;  // no settings are that large
 

@@ -17,7 +17,7 @@ class TvarConfig;
 //
 // Until `Init` every setting reads as its default, and changes stay in memory. A relative file name lies in
 // the application-data folder; for it the file with the extension "default" in the program's data folder
-// answers what the user's own file lacks. A change goes to the disk when the last write is more than ten
+// answers what the user's own file lacks. A change goes to the disk when the last write is more than eight
 // seconds ago, at `Flush` and at the end, always as a whole new file. Failures to write become warnings.
 //
 // A store may be built before `main`. Any thread may read and change settings.
@@ -31,6 +31,7 @@ public:
     virtual void Init();         // opens the file; a second call does nothing
     virtual void ReInitElems();  // every setting is read again at its next use
     void Flush();
+    void FlushWhenDue() { Entra(), Sale(); }  // for a timer: a change doesn't wait for the next one
 
     // All settings back to their defaults, in a new file that begins as a copy of `semilla` unless that is
     // "".

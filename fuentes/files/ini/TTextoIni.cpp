@@ -22,6 +22,16 @@ static std::string EnUTF8(std::string_view linea) {
     return t.c_str();
 }
 
+// "key = value" becomes "key=value"; in "key= value" the blank is the value's. Answers the key's length.
+static size_t TightenAroundEquals(std::string& line, size_t equals) {
+    constexpr char Blanks[] = " \t";
+    const size_t length = equals ? line.find_last_not_of(Blanks, equals - 1) + 1 : 0;
+    if (length == equals) return length;
+    const size_t value = std::min(line.find_first_not_of(Blanks, equals + 1), line.size());
+    line.replace(length, value - length, "=");
+    return length;
+}
+
 TTextoIni::TTextoIni(std::string_view texto) {
     if (texto.starts_with("\xEF\xBB\xBF")) texto.remove_prefix(3);
     claves_.reserve(texto.size() / 32);
@@ -37,7 +47,7 @@ TTextoIni::TTextoIni(std::string_view texto) {
             seccion = &*secciones_.try_emplace(t.substr(1, t.find(']') - 1), std::prev(lineas_.end())).first;
         } else if (const size_t igual = t.find('='); seccion && igual != t.npos && !t.starts_with(';')) {
             linea.seccion = &seccion->first;
-            linea.largo_clave = igual;
+            linea.largo_clave = TightenAroundEquals(linea.texto, igual);
             if (claves_.insert(&linea).second)
                 seccion->second = std::prev(lineas_.end());
             else

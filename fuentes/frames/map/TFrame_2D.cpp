@@ -60,6 +60,7 @@ void TFrame_2D::Init(TVisor_VarnoGPSwx& controller) {
         Actu_Scroll(*ScrollBarHorizontal, h, h_visible);
     };
     PaintBoxGPS->Canvas->SetIDC(idc_);
+    PaintBoxGPS->UseScreenPixels();
     PaintBoxGPS->Prepare_wxClientDC();
     PaintBoxGPS->OnMouseWheel.AddEvent_RunTime(UEventFuncts(&TFrame_2D::FrameMouseWheel, this));
     PaintBoxGPS->OnKeyDown.AddEvent_RunTime(UEventFuncts(&TFrame_2D::PaintBoxPropsKeyDown, this));
@@ -78,7 +79,7 @@ void TFrame_2D::Invalidate2() {
 }
 
 void TFrame_2D::Repintarse() {
-    if (!idc_ || idc_->screen_scale > 1.1f) return;  // it is painting an enlarged picture
+    if (!idc_ || idc_->screen_scale > 1.1f * float(PaintBoxGPS->PointsPerUnit())) return;  // it is painting an enlarged picture
     static int failures = 0;
     try {
         idc_->fonts_enabled = Config->General.View2DUseTNTTF;
@@ -106,7 +107,7 @@ void TFrame_2D::Panel_MapaResize(TvclObject*) { DoResize(); }
 
 void TFrame_2D::DoResize() {
     if (!idc_) return;  // laid out while it is being built
-    const wxSize size = PaintBoxGPS->GetClientSize();
+    const wxSize size = PaintBoxGPS->GetClientSize() * PaintBoxGPS->PointsPerUnit();
     if (size.x < 2 || size.y < 2) return;
     idc_->width = float(size.x);
     idc_->height = float(size.y);
@@ -178,14 +179,15 @@ void TFrame_2D::PaintBoxGPSMouseUp(TvclObject*, TMouseButton button, TShiftState
 
 void TFrame_2D::FrameMouseWheel(TvclObject*, TShiftState, int turn, TPointIG& screen, bool& handled) {
     const TPointIG p = PaintBoxGPS->ScreenToClientV(screen);
-    const wxSize size = PaintBoxGPS->GetClientSize();
+    const wxSize size = PaintBoxGPS->GetClientSize() * PaintBoxGPS->PointsPerUnit();
     handled = visor_ && p.x >= 0 && p.y >= 0 && p.x <= size.x && p.y <= size.y;
     if (handled) visor_->ZoomWheel(turn, p, -1);
 }
 
 void TFrame_2D::OnGesto(wxGestureEvent& e, double zoom) {
     if (e.IsGestureStart()) last_zoom_ = 1;
-    const TPointIG p(e.GetPosition().x, e.GetPosition().y);
+    const wxPoint at = e.GetPosition() * PaintBoxGPS->PointsPerUnit();
+    const TPointIG p(at.x, at.y);
     if (zoom > 0) idc_->ZoomProp(float(last_zoom_ / std::exchange(last_zoom_, zoom)), &p, e.IsGestureStart());
 }
 

@@ -3,12 +3,13 @@
 #include "elements/fields/Fields.h"
 #include "frames/properties/TPropertyTableZKV.h"
 #include "canvas/TSkinVarnoGPS.h"
+#include "vcl/toolkit/DesktopTheme.h"
 
 namespace {
 
 constexpr int alto_linea = 22, alto_con_boton = 24, alto_boton = 40;
 constexpr int sangria = 17, margen = 5, margen_marco = 15, aire_marco = 12, sitio_editar = 20;
-enum { Abajo = 8, Envuelve = 0x10, Mide = 0x400, SinAnd = 0x800 };
+enum { Centred = 1, Middle = 4, Envuelve = 0x10, Mide = 0x400, SinAnd = 0x800 };
 constexpr TRectIG nada(0, 0, 0, -10000);  // no point lies in it
 
 void Rellena(IDC& dc, const TRectIG& r, const TColorIG& color) {
@@ -57,10 +58,10 @@ void TPropertyTableZKV::Paint(IDC& dc) {
 
 // One line, or the value below the name when they don't fit beside each other.
 void TPropertyTableZKV::Coloca(IDC& dc, TPropertyItemZKV& item, int y, Fila& f) const {
-    const int linea = item.boton            ? alto_boton
+    const int linea = ScaledForText(item.boton            ? alto_boton
                       : item.alto_linea > 0 ? item.alto_linea
                       : item.borrable       ? alto_con_boton
-                                            : alto_linea;
+                                            : alto_linea);
     TRectIG& r = item.r_fila;
     r = {cliente_.left, y, cliente_.right, y + std::max(item.alto_fila, linea)};
     if (marco_) r.Inflate(-margen_marco, 0);
@@ -107,8 +108,8 @@ void TPropertyTableZKV::Pinta_Fila(IDC& dc, TPropertyItemZKV& item, int& y) {
                            : marco_           ? S::BackgroundWin
                                               : S::Background];
     f.tinta = f.tinta_valor = SkinVarnoGPS[elegida ? S::MenuSelectedText : S::TextWin];
-    if (item.enlace && !elegida) f.tinta_valor = TColoresIG::LtBlue;
-    if (item.check && !item.editable) f.tinta = TColoresIG::Gray;
+    if (item.enlace && !elegida) f.tinta_valor = SkinVarnoGPS[S::TextLink];
+    if (item.check && !item.editable) f.tinta = SkinVarnoGPS[S::TextFaint];
 
     if (fila.bottom >= cliente_.top && fila.top <= cliente_.bottom) {
         Rellena(dc, fila, f.fondo);
@@ -137,8 +138,6 @@ void TPropertyTableZKV::Pinta_Botones(IDC& dc, TPropertyItemZKV& item, Fila& f) 
     const int sangrado = item.hijo || item.nivel > 0 ? sangria : item.boton ? 0 : margen;
     f.nombre.left += sangrado;
     if (f.dos_lineas && !item.titulo) f.valor.left += sangrado;
-    f.nombre.top += 2;
-    if (!item.hijo || item.valor.strlen()) f.valor.top += 2;
 
     if (item.boton) {
         f.nombre.Inflate(-2, -2);
@@ -172,7 +171,8 @@ void TPropertyTableZKV::Pinta_Nombre(IDC& dc, TPropertyItemZKV& item, Fila& f) {
         return Texto(dc, item.nombre, f.nombre, f.tinta, Envuelve);
     }
     dc.SetFont(item.hijo ? f_grupo_ : f_nombre_);
-    Texto(dc, item.nombre, f.nombre, f.tinta, item.boton ? 1 | 4 : Abajo);
+    item.name_cut = dc.GetTextExtent(item.nombre).cx > f.nombre.Ancho();
+    Texto(dc, item.nombre, f.nombre, f.tinta, item.boton ? Centred | Middle : Middle);
 }
 
 void TPropertyTableZKV::Pinta_Valor(IDC& dc, TPropertyItemZKV& item, const Fila& f) {
@@ -184,13 +184,13 @@ void TPropertyTableZKV::Pinta_Valor(IDC& dc, TPropertyItemZKV& item, const Fila&
         Pinta_Celda(dc, p, SkinVarnoGPS.checks, celda);
     } else if (item.pinta) {
         TRectIG r = f.valor;
-        r.bottom -= 2;
+        r.Inflate(0, -2);
         dc.SetFont(f_valor_);
         item.pinta(item.campo, item.elemento, dc, r, f.fondo, f.tinta_valor);
         dc.SetBkMode(4);
     } else {
         dc.SetFont(item.enlace ? f_enlace_ : f_valor_);
-        Texto(dc, item.GetValue(), f.valor, f.tinta_valor, f.dos_lineas ? Envuelve : Abajo);
+        Texto(dc, item.GetValue(), f.valor, f.tinta_valor, f.dos_lineas ? Envuelve : Middle);
     }
 }
 
@@ -202,7 +202,7 @@ void TPropertyTableZKV::Pinta_Marco(IDC& dc, const TPropertyItemZKV& item, const
         marco_y_ = y;
         y += aire_marco;
     } else if (item.siguiente) {
-        dc.SetPen(0xBEBEBE);
+        dc.SetPen(SkinVarnoGPS[TSkinVarnoGPS::MenuSeparator]);
         dc.Line(fila.left, fila.bottom - 1, fila.right - 25, fila.bottom - 1);
     } else {
         y += aire_marco;

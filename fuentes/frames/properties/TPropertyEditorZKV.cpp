@@ -32,7 +32,6 @@ bool Admite_Tecla(TEnumTipoMagnitudes m, TEnumCampo campo) {
         case MAG_Fecha:
         case MAG_Coordenada:
         case MAG_Icono:
-        case MAG_Contador:
         case MAG_Booleano:
         case MAG_Contenedor:
         case MAG_Nombre_Fichero:

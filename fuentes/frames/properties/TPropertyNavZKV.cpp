@@ -73,7 +73,7 @@ void TPropertyNavZKV::Paint(IDC& dc) {
     const TColorIG tinta = SkinVarnoGPS[TSkinVarnoGPS::TextWin];
     escribe(sin_ext, f_nombre_, tinta);
     if (extension.strlen()) escribe(DString(".") << extension, f_texto_, tinta);
-    escribe(cuenta, f_texto_, TColoresIG::LtGray);
+    escribe(cuenta, f_texto_, SkinVarnoGPS[TSkinVarnoGPS::TextFaint]);
     dc.PopClipRect();
 
     Pinta_Flecha(dc, r_izq_, Izquierda, numero_ < 2 || primero_);

@@ -1,6 +1,7 @@
 #include "frames/properties/TPropertyTableZKV.h"
 
 #include "files/translations/TIdiomaDef.h"
+#include "vcl/toolkit/DesktopTheme.h"
 
 // What the table knows about its rows, and what mouse and keys do. How it looks is in PropertyPainting.cpp.
 
@@ -35,10 +36,9 @@ EZonasPropertyItem TPropertyItemZKV::PuntoInterior(const TPointIG& p) const {
 // ---- The rows
 
 TPropertyTableZKV::TPropertyTableZKV() {
-    f_nombre_.Create("Tahoma", 15, 1, true);
-    f_grupo_.Create("Tahoma", 15, 1, true);
-    f_valor_.Create("Tahoma", 15, 1, false);
-    f_enlace_.Create("Tahoma", 15, 1, false, 1, true);
+    f_nombre_ = f_valor_ = PanelFont();
+    f_grupo_ = PanelFont(true);
+    f_enlace_ = PanelFont(false, true);
 }
 
 TPropertyItemZKV& TPropertyTableZKV::AddItem(int nivel) {
@@ -209,6 +209,6 @@ void TPropertyTableZKV::DoShowHint(DString& texto) const {
     if (encima_ && zona_encima_ == ZPI_Valor)
         texto = encima_->texto_completo.strlen() ? encima_->texto_completo : encima_->GetValue();
     else if (encima_ && zona_encima_ == ZPI_Nombre)
-        texto = encima_->hint;
+        texto = !encima_->name_cut ? encima_->hint : encima_->hint.strlen() ? DString(encima_->nombre) << "\n" << encima_->hint : encima_->nombre;
     if (texto.strlen() > max_hint || texto == " ") texto = "";
 }

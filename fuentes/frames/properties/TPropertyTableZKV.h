@@ -46,6 +46,7 @@ public:
     bool editable = false, expandido = false;
     bool borrable = false;  // its value can be cleared
     bool boton = false, titulo = false, enlace = false;
+    bool name_cut = false;  // when it was last painted
     bool con_valor = false;  // there is a value to show
     RefElemento elemento;
     TPinta pinta;

@@ -8,6 +8,8 @@
 #include "files/translations/TIdiomaDef.h"
 #include "frames/shell/TGestorFormsPpal.h"
 #include "settings/TConfig.h"
+#include "vcl/TControl.h"
+#include "vcl/toolkit/DesktopTheme.h"
 
 namespace {
 
@@ -42,6 +44,26 @@ wxImage Tira(const char* nombre) {
     return imagen;
 }
 
+// On a dark bar, dark lines become light ones of the same hue.
+wxImage ForTheme(wxImage icon) {
+    constexpr int Dark = 110, Light = 215;
+    if (!CurrentTheme.IsDark()) return icon;
+    unsigned char* pixel = icon.GetData();
+    for (int i = 0; i < icon.GetWidth() * icon.GetHeight(); i++, pixel += 3) {
+        const int brightest = *std::max_element(pixel, pixel + 3);
+        const int lift = brightest < Dark ? Light - brightest - brightest / 2 : 0;
+        for (int c = 0; c < 3; c++) pixel[c] = static_cast<unsigned char>(pixel[c] + lift);
+    }
+    return icon;
+}
+
+wxBitmapBundle Greyed(const wxBitmapBundle& icon) {
+    wxVector<wxBitmap> sizes;
+    for (const int times : {1, 2})
+        sizes.push_back(wxBitmap(icon.GetBitmap(icon.GetDefaultSize() * times).ConvertToImage().ConvertToGreyscale()));
+    return wxBitmapBundle::FromBitmaps(sizes);
+}
+
 }  // namespace
 
 wxBitmapBundle Icono_Comanda(TComandasVarnoGPS id, const DString& icono) {
@@ -53,7 +75,7 @@ wxBitmapBundle Icono_Comanda(TComandasVarnoGPS id, const DString& icono) {
     wxVector<wxBitmap> imagenes;
     for (const wxImage& t : tiras)
         if (const int lado = t.IsOk() ? t.GetHeight() : 0; n >= 0 && lado && (n + 1) * lado <= t.GetWidth())
-            imagenes.push_back(wxBitmap(t.GetSubImage(wxRect(n * lado, 0, lado, lado))));
+            imagenes.push_back(wxBitmap(ForTheme(t.GetSubImage(wxRect(n * lado, 0, lado, lado)))));
     return imagenes.empty() ? wxBitmapBundle() : wxBitmapBundle::FromBitmaps(imagenes);
 }
 
@@ -131,7 +153,7 @@ void TMenuVarnoGPSCreator::Crea_Botones(wxToolBar& barra, const TVectorComandas&
         if (nombre.EndsWith("...")) nombre.RemoveLast(3);
         if (const TItemComanda* t = Tecla_de(item, &CjtoComandas_Teclas))
             nombre << "  (" << teclas::Texto(t->tecla) << ")";
-        barra.AddTool(Nueva(item, marcable), nombre, icono, nombre, marcable ? wxITEM_CHECK : wxITEM_NORMAL);
+        barra.AddTool(Nueva(item, marcable), nombre, icono, Greyed(icono), marcable ? wxITEM_CHECK : wxITEM_NORMAL, nombre);
     }
     barra.Realize();
 }
@@ -239,7 +261,8 @@ void ExecContextMenu(wxWindow* ventana, wxWindow*, const TVectorComandas& comand
     creador.Crea_Menu(menu, comandas);
     if (!ventana || !menu.GetMenuItemCount()) return;
     creador.Actualiza(menu);
-    const int item = ventana->GetPopupMenuSelectionFromUser(menu, punto.x, punto.y);
+    const auto* control = dynamic_cast<TControl*>(ventana);
+    const int item = ventana->GetPopupMenuSelectionFromUser(menu, wxPoint(punto.x, punto.y) / (control ? control->PointsPerUnit() : 1));
     if (const TMenuVarnoGPSCreator::Entrada* e = creador.Busca(item); e && TMenuVarnoGPSCreator::Ejecuta)
         TMenuVarnoGPSCreator::Ejecuta(e->id, e->param);
 }

@@ -14,6 +14,8 @@
 
 // Dragging and dropping stand in TreeDragging.cpp.
 
+#include "vcl/toolkit/DesktopTheme.h"
+
 namespace {
 
 constexpr auto campo_nombre = CAMPO_FileName;
@@ -90,11 +92,11 @@ bool TFrame_Arbol_Datos::TreeViewA_OnDrawItemAdv(IDC& dc, TTreeNodeAdv& n, int e
     if (rellena) dc.Rectangle(texto);
 
     TRectIG sitio = texto;
-    if (alto < dos_lineas) {
+    if (alto < ScaledForText(dos_lineas)) {
         sitio.top += (alto - alto_texto) / 2;
     } else {
         dc.SetFont(arbol.f_titulo);
-        sitio.bottom = std::min(sitio.top + alto_linea + 4, texto.bottom);
+        sitio.bottom = std::min(sitio.top + ScaledForText(alto_linea + 4), texto.bottom);
     }
     if (!e || !e->Pinta_TreeItem(dc, sitio)) {
         dc.PushClipRect(texto);
@@ -107,7 +109,7 @@ bool TFrame_Arbol_Datos::TreeViewA_OnDrawItemAdv(IDC& dc, TTreeNodeAdv& n, int e
         }
         dc.PopClipRect();
     }
-    if (alto < dos_lineas || !e) return true;
+    if (alto < ScaledForText(dos_lineas) || !e) return true;
 
     dc.SetFont(arbol.f_texto);
     sitio = {texto.left + 5, texto.top + alto_texto + 3, texto.right, texto.bottom};

@@ -3,6 +3,8 @@
 
 #include "frames/tree/TTreeViewAdv.h"
 
+#include "vcl/toolkit/DesktopTheme.h"
+
 namespace {
 
 constexpr int alto_fila = 22, pagina = 500;
@@ -133,14 +135,14 @@ void TTreeViewAdv::Coloca_Hijos(TTreeNodeAdv& n, int nivel, int& y) {
     for (int i = 0; i < std::min(total, n.mostrados_); i++) {
         TTreeNodeAdv& hijo = *n.hijos_[size_t(i)];
         int alto = OnGetItemHeight ? OnGetItemHeight(hijo) : -1;
-        if (alto < 0) alto = alto_fila;
+        alto = ScaledForText(alto < 0 ? alto_fila : alto);
         filas_.push_back({&hijo, y, alto, nivel, false});
         y += alto;
         if (Abierto(hijo)) Coloca_Hijos(hijo, nivel + 1, y);
     }
     if (total <= n.mostrados_) return;
-    filas_.push_back({&n, y, alto_fila, nivel, true});
-    y += alto_fila;
+    filas_.push_back({&n, y, ScaledForText(alto_fila), nivel, true});
+    y += ScaledForText(alto_fila);
 }
 
 int TTreeViewAdv::Busca_Fila(const TTreeNodeAdv* n) {

@@ -6,6 +6,7 @@
 #include "drawing/IDCPaintBox.h"
 #include "vcl/controls/Panels.h"
 #include "canvas/TSkinVarnoGPS.h"
+#include "vcl/toolkit/DesktopTheme.h"
 
 // Nodes and rows stand in TTreeNodeAdv.cpp.
 
@@ -424,7 +425,7 @@ double TTreeViewAdv::Avance() const {
 
 TTreeViewAdv::TSitios TTreeViewAdv::Sitios(const TFila& f) const {
     TSitios s;
-    const int ancho = caja_->GetClientSize().x, y = f.y - scroll_, linea = std::min(f.alto, 24);
+    const int ancho = caja_->GetClientSize().x, y = f.y - scroll_, linea = std::min(f.alto, ScaledForText(24));
     s.fila = {0, y, ancho, y + f.alto};
     int x = hueco + f.nivel * sangria;
     const auto toma = [&](int lado) {
@@ -495,7 +496,7 @@ void TTreeViewAdv::Pinta_Fila(IDC& dc, const TFila& f, int dy) {
     if (f.mas) {
         DString texto;
         texto.Dsprintf(texto_mas, int(f.nodo->hijos_.size()) - f.nodo->mostrados_);
-        dc.SetTextColor(TColoresIG::Gray);
+        dc.SetTextColor(SkinVarnoGPS[S::TextFaint]);
         return dc.DrawTextA(texto, s.texto, 4);
     }
 

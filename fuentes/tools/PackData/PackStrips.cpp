@@ -17,6 +17,12 @@ static int Number_At_End(std::string_view name) {
     return digits < name.size() ? std::stoi(std::string(name.substr(digits))) : 0;
 }
 
+// Each picture also in twice its size, "name@2x.png", for dense screens.
+static void WritePictures(Packing& p, const Path& name, const std::string& svg) {
+    p.Write(Path(name).concat(".png"), p.Convert(svg, {"rsvg-convert"}));
+    p.Write(Path(name).concat("@2x.png"), p.Convert(svg, {"rsvg-convert", "--zoom=2"}));
+}
+
 static void Pack(Packing& p, std::string_view name, const std::vector<Path>& drawings) {
     const int size = Number_At_End(name), cells = static_cast<int>(drawings.size());
     const auto attribute = [](const char* key, int value) {
@@ -39,7 +45,11 @@ static void Pack(Packing& p, std::string_view name, const std::vector<Path>& dra
         strip += svg.substr(start);
     }
     strip += "</svg>\n";
-    p.Write(Path("symbols/skins") / (std::string(name) + ".png"), p.Convert(strip, {"rsvg-convert"}));
+    const Path file = Path("symbols/skins") / name;
+    if (name.starts_with("buttons"))  // these have their copies
+        p.Write(Path(file).concat(".png"), p.Convert(strip, {"rsvg-convert"}));
+    else
+        WritePictures(p, file, strip);
 }
 
 static const Packer packer("Strips", {"symbols/skins", "title.svg"}, [](Packing& p) {
@@ -50,7 +60,7 @@ static const Packer packer("Strips", {"symbols/skins", "title.svg"}, [](Packing&
         if (Number_At_End(folder))
             strips[folder].push_back(file);
         else if (const XmlSource svg(p, file); svg.good)
-            p.Write(Path(file).replace_extension(".png"), p.Convert(svg.bytes, {"rsvg-convert"}));
+            WritePictures(p, Path(file).replace_extension(), svg.bytes);
     }
     for (const auto& [name, drawings] : strips) {
         Pack(p, name, drawings);

@@ -254,14 +254,14 @@ void TControl::DoOnMouseDown(wxMouseEvent& e) {
     press_ = {e.GetX(), e.GetY()};
     menu_asked_ = false;
     TwxvclEventParams p;
-    p.X = e.GetX(), p.Y = e.GetY();
+    p.X = e.GetX() * PointsPerUnit(), p.Y = e.GetY() * PointsPerUnit();
     p.Shift = last_shift_;
     DoEvent(eOnMouseDown, nullptr, &p);
 }
 
 void TControl::DoOnMouseMove(wxMouseEvent& e) {
     TwxvclEventParams p;
-    p.X = e.GetX(), p.Y = e.GetY();
+    p.X = e.GetX() * PointsPerUnit(), p.Y = e.GetY() * PointsPerUnit();
     p.Shift = last_shift_;
     DoEvent(eOnMouseMove, nullptr, &p);
 }
@@ -271,7 +271,7 @@ void TControl::DoOnMouseUp(wxMouseEvent& e) {
     const TPointIG point(e.GetX(), e.GetY());
     last_shift_.LeeMouseEvent(e);
     TwxvclEventParams p;
-    p.X = point.x, p.Y = point.y;
+    p.X = point.x * PointsPerUnit(), p.Y = point.y * PointsPerUnit();
     p.Shift = pressed;
     const wxWeakRef<wxWindow> window = window_;
     DoEvent(eOnMouseUp, nullptr, &p);
@@ -322,7 +322,7 @@ void TControl::DoOnContextMenu(wxContextMenuEvent& e) {
                            ? wxPoint(size.x / 2, size.y / 2)
                            : window_->ScreenToClient(e.GetPosition());
     TwxvclEventParams p;
-    p.MousePos = {at.x, at.y};
+    p.MousePos = {at.x * PointsPerUnit(), at.y * PointsPerUnit()};
     const wxWeakRef<wxWindow> window = window_;
     if (DoEvent(eOnContextPopup, nullptr, &p) && p.Handled) return;
     if (!window) return;

@@ -5,7 +5,11 @@
 
 #include <chrono>
 
+#include "vcl/toolkit/DesktopTheme.h"
+
 namespace {
+
+int Density(const wxDC& window) { return std::max(1, int(std::lround(window.GetContentScaleFactor()))); }
 
 // The window's surface takes the picture's pixels as they are.
 void Copia(wxDC& window, TDibIGrasterizable& dib, const wxRect* area) {
@@ -13,6 +17,7 @@ void Copia(wxDC& window, TDibIGrasterizable& dib, const wxRect* area) {
     if (!surface) return;
     cairo_surface_t* picture = cairo_image_surface_create_for_data(
         dib.GetBits(), CAIRO_FORMAT_RGB24, dib.Width(), std::abs(dib.Height()), dib.LineSizeBytes());
+    cairo_surface_set_device_scale(picture, Density(window), Density(window));
     cairo_save(surface);
     if (area) {
         cairo_rectangle(surface, area->x, area->y, area->width, area->height);
@@ -27,18 +32,22 @@ void Copia(wxDC& window, TDibIGrasterizable& dib, const wxRect* area) {
 
 }  // namespace
 
-bool StartPaintWX(IDC& dc, bool, bool, wxDC& window, TDibIGrasterizable* dib, const wxRect* area) {
+bool StartPaintWX(IDC& dc, bool, bool, wxDC& window, TDibIGrasterizable* dib, const wxRect* area, bool screenPixels) {
+    const int density = Density(window), unit = screenPixels ? density : 1;
     const wxSize size = area ? wxSize(area->x + area->width, area->y + area->height) : window.GetSize();
-    dc.width = float(size.x);
-    dc.height = float(size.y);
-    if (size.x < 1 || size.y < 1 || !dib->Crea((size.x + 3) / 4 * 4, size.y)) {
+    dc.width = float(size.x * unit);
+    dc.height = float(size.y * unit);
+    if (size.x < 1 || size.y < 1 || !dib->Crea((size.x * density + 3) / 4 * 4, size.y * density)) {
         dib->Deletea();
         return false;
     }
     dib->SetAllBytes8(0);
     dc.ClearClipRect();
     const bool ready = dc.BeginPaint(*dib);
-    dc.width = float(size.x);  // the picture is up to three pixels wider
+    dc.width = float(size.x * unit);  // the picture is up to three pixels wider
+    dc.height = float(size.y * unit);
+    dc.density = density / unit;
+    dc.desktop_text = screenPixels ? nullptr : ToolkitText();
     return ready;
 }
 
@@ -67,7 +76,7 @@ bool TCanvas::Start(wxDC& window, bool keep_opengl, const wxRect* area) {
     window_ = &window;
     keep_opengl_ = keep_opengl;
     area_ = area ? std::optional(*area) : std::nullopt;
-    return StartPaintWX(*dc, true, keep_opengl, window, &dib_, area);
+    return StartPaintWX(*dc, true, keep_opengl, window, &dib_, area, screen_pixels);
 }
 
 void TCanvas::End() {

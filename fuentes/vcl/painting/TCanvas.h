@@ -16,8 +16,10 @@ class wxDC;
 // is a multiple of 4, and so is that of the drawing context meanwhile.
 
 // The first half: makes the picture and begins. `area`: the part to be painted; null: all. Without an area
-// there is nothing to paint, and both halves do nothing.
-bool StartPaintWX(IDC& dc, bool, bool, wxDC& window, TDibIGrasterizable* dib, const wxRect* area);
+// there is nothing to paint, and both halves do nothing. The picture has the screen's own pixels; the context
+// counts in those when `screenPixels`, else in the toolkit's units.
+bool StartPaintWX(IDC& dc, bool, bool, wxDC& window, TDibIGrasterizable* dib, const wxRect* area,
+                  bool screenPixels = false);
 // The second half: ends and copies. `show_time` writes how many milliseconds the copy took.
 void EndPaintWX(IDC& dc, bool, bool, wxDC& window, TDibIGrasterizable* dib, const wxRect* area,
                 bool show_time);
@@ -62,6 +64,7 @@ public:
 
     IDC* dc;  // never null
     bool show_paint_time = false;
+    bool screen_pixels = false;  // see StartPaintWX
 
 private:
     IDC_wx own_dc_;

@@ -9,6 +9,7 @@
 #include "drawing/IDCPaintBox.h"
 #include "vcl/forms/Forms.h"
 #include "vcl/controls/Panels.h"
+#include "vcl/toolkit/DesktopTheme.h"
 
 namespace {
 
@@ -51,7 +52,7 @@ void CambiaAncho(int pixels) {
 // The window's surface. A toolkit context only lives while it draws: it would keep the window's former size.
 class TDeviceWx : public TDeviceIDC {
 public:
-    explicit TDeviceWx(wxWindow& window) : window_(window) {}
+    explicit TDeviceWx(TPaintBox& window) : window_(window) {}
     void SetPen(const TColorIG& color, int width, int) override { pen_ = wxPen(color, width); }
     void DoDrawLine(const TPointIG& a, const TPointIG& b) override {
         Dibuja([&](wxDC& dc) { dc.DrawLine(a.x, a.y, b.x, b.y); });
@@ -64,11 +65,12 @@ private:
     void Dibuja(const std::function<void(wxDC&)>& draw) {
         if (!window_.IsShownOnScreen()) return;
         wxClientDC dc(&window_);
+        dc.SetUserScale(1.0 / window_.PointsPerUnit(), 1.0 / window_.PointsPerUnit());
         dc.SetPen(pen_);
         dc.SetBrush(*wxTRANSPARENT_BRUSH);
         draw(dc);
     }
-    wxWindow& window_;
+    TPaintBox& window_;
     wxPen pen_ = *wxBLACK_PEN;
 };
 
@@ -153,10 +155,24 @@ void TPaintBox::OnPost3Dinit() {
     Refresh();
 }
 
-void TPaintBox::OnSizeW(wxSizeEvent& e) {
-    const wxSize size = GetClientSize();
+void TPaintBox::UseScreenPixels() {
+    Canvas->screen_pixels = true;
+    SizeContext();
+}
+
+int TPaintBox::PointsPerUnit() const {
+    return Canvas->screen_pixels ? std::max(1, int(std::lround(GetContentScaleFactor()))) : 1;
+}
+
+void TPaintBox::SizeContext() {
+    const wxSize size = GetClientSize() * PointsPerUnit();
     Canvas->dc->width = float(size.x);
     Canvas->dc->height = float(size.y);
+    if (Canvas->screen_pixels) Canvas->dc->screen_scale = float(PointsPerUnit());
+}
+
+void TPaintBox::OnSizeW(wxSizeEvent& e) {
+    SizeContext();
     Refresh();
     e.Skip();
 }
@@ -173,6 +189,7 @@ void ResizeAppBugOpenGL() {
 
 IDCPaintBox::IDCPaintBox(TPaintBox* box, bool) {
     SetCanvas(box->Canvas);
+    desktop_text = ToolkitText();
     width = float(static_cast<int>(box->Width));
     height = float(static_cast<int>(box->Height));
 }

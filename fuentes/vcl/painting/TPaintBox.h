@@ -28,6 +28,10 @@ public:
 
     void Invalidate(bool = true) { Refresh(); }  // it will be painted soon
     void SetFocus() override;
+    // For maps. From now on the context and the mouse count in the screen's own pixels, and the context's
+    // `screen_scale` says how many of them make one unit of the toolkit.
+    void UseScreenPixels();
+    int PointsPerUnit() const override;
 
     // Makes its OpenGL current, for drawing outside of a paint. False: there is none.
     bool ShowGLwindow(bool opengl);
@@ -49,6 +53,7 @@ private:
     void OnSizeW(wxSizeEvent& e);
     void OnPost3Dinit();
     void PintaOpenGL();
+    void SizeContext();
 
     TCanvas canvas_;
     std::unique_ptr<wxGLContext> opengl_;  // made when first needed

@@ -3,6 +3,7 @@
 #include "drawing/IDC.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "files/Warning_VarnoGPS.h"
+#include "files/folders/TFitxUtils.h"
 
 namespace {
 
@@ -30,6 +31,11 @@ bool CargaImagenSkinB(const char* name, TDibIG& picture) {
         return false;
     }
     picture.Swap(read);
+    file.StrcatNom("@2x");
+    if (TDibIGformat large; TFitxUtils::Verifica_Existencia_Archivo(file) && large.Lee(file, error)) {
+        picture.twice = std::make_unique<TDibIG>();
+        picture.twice->Swap(large);
+    }
     return true;
 }
 

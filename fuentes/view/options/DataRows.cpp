@@ -111,8 +111,9 @@ static bool Valor_Fuente(TCampoConfigRaro&, TValCampo& val, bool) {
 
 // ---- Charts
 
-static TFilaOpciones Grafica(std::function<TintConfig&()> ajuste, int texto_0, int texto_1) {
+static TFilaOpciones Grafica(std::function<TintConfig&()> ajuste, int texto_0, int texto_1, bool automatic = false) {
     const auto lista = [=](VectorP<TValCampo>& valores) {
+        if (automatic) valores.Anyade(new TValCampo(-1, PtrIdiomaDef->Opciones[429], nullptr));  // "Automatic"
         valores.Anyade(new TValCampo(0, PtrIdiomaDef->Opciones[texto_0], nullptr));
         valores.Anyade(new TValCampo(1, PtrIdiomaDef->Opciones[texto_1], nullptr));
         return true;
@@ -218,7 +219,7 @@ void Filas_Datos(TFilas& filas) {
     filas[70] = Grafica(
         []() -> auto& { return Config->Graficas.IgnorarDia; }, 302, 303);
     filas[71] = Grafica(
-        []() -> auto& { return Config->Graficas.ParamX_Graficas; }, 304, 305);
+        []() -> auto& { return Config->Graficas.ParamX_Graficas; }, 304, 305, true);
     filas[72] = Si_o_No([]() -> auto& { return Config->Graficas.CamposExtra; });
     filas[73] = Si_o_No([]() -> auto& { return Config->Graficas.Gradient; });
     filas[74] = Si_o_No([]() -> auto& { return Config->Tracks.Draw_LandAltitude_Graph; });

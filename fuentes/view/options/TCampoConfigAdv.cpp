@@ -203,6 +203,11 @@ bool TCampoConfigAdv::Modifica_Campo_Global(TValCampo& val, DString& error) {
         error.Dsprintf(PtrIdiomaDef->Opciones[300], t.c_str());
         return false;
     }
+    if (const double typed = magnitud_ == MAG_Nula ? t.atof() : val.valor;
+        Es_Numero() && !valores_.Numero() && !(typed >= least && typed <= most)) {
+        error.Dsprintf(PtrIdiomaDef->Opciones[20100], DString().Dsprintf("%.10g", least).c_str(), DString().Dsprintf("%.10g", most).c_str());
+        return false;
+    }
     switch (magnitud_) {
         case MAG_Nula:
         case MAG_Path:

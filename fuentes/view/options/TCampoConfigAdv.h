@@ -39,6 +39,8 @@ public:
 
     TEnumTipoMagnitudes Magnitud() const { return magnitud_; }
 
+    double least = 0, most = 1e9;  // of a number that is typed
+
 private:
     bool Cambia_Unidad(const TValCampo& val);
     bool Es_Numero() const;

@@ -66,6 +66,8 @@ void TConfigManager::Lee_Fila(const TItemXML& item) {
                                         TEnumTipoMagnitudes(numero("mag")), comanda, visor_,
                                         *item["show"] ? numero("show") : 1);
         fila = adv;
+        if (*item["min"]) adv->least = Datof(item["min"]);
+        if (*item["max"]) adv->most = Datof(item["max"]);
         for (int i = 0; i < item.Numero(); i++) {
             const TItemXML& v = item[i];
             if (!(v.Nombre == "Value") || v.EsAtributo) continue;
@@ -89,6 +91,7 @@ void TConfigManager::Lee_Pagina(const TItemXML& item) {
     pagina->CreaCampoId();
     if (*item["upok"]) pagina->subir_ = atoi(item["upok"]) != 0;
     pagina->id_ = item["id"];
+    if (*item["icon"]) pagina->icon_ = atoi(item["icon"]);
     pagina->condicion_ = item["visible"];
     pagina->bits.visible = !(pagina->condicion_ == "0");
     pagina->ayuda_ = atoi(item["idhelp"]);
@@ -136,7 +139,7 @@ void TConfigManager::SetSearchFilter(const DString& filtro) {
         p.SetSearchFilter(resto);
         hay |= p.bits.visible;
     }
-    bits.visible = hay;
+    bits.visible = hay && !(condicion_ == "0");
 }
 
 void TConfigManager::SetByDefault() {
@@ -193,7 +196,7 @@ int TConfigManager::ObtenHijos_Adv(VectorP<TElementoGPS>& hijos, TObtenHijosPara
 }
 
 TDibIG* TConfigManager::GetIcon(int& indice, TStringNomFitx& fichero) {
-    indice = icono_pagina;
+    indice = icon_ >= 0 ? icon_ : icono_pagina;
     fichero = "";
     return nullptr;
 }
