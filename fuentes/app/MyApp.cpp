@@ -20,8 +20,8 @@
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
-#include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
 #include "frames/shell/Appearance.h"
+#include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
 #include "net/TThreadFileDownload.h"
 #include "settings/CommandLine.h"
 #include "settings/MachineId.h"
@@ -29,6 +29,7 @@
 #include "settings/TConfig.h"
 #include "vcl/dialogs/MessageBox.h"
 #include "vcl/forms/Forms.h"
+#include "vcl/toolkit/DesktopTheme.h"
 
 wxIMPLEMENT_APP(MyApp);
 
@@ -42,14 +43,13 @@ class TRegistroToolkit : public wxLog {
 // At the first start, the desktop's when the program has it. What goes wrong here is told with the window.
 void ChooseLanguage() {
     DString error;
-    if (!TIdiomaDef::Init2(-1, error) || Config->General.MAC_AskFolderCreationInDocuments2 != -1 ||
-        Config->General.num_idioma != 0)
-        return;
+    if (!TIdiomaDef::Init2(-1, error) || TFitxUtils::Verifica_Existencia_Archivo(Config->Fichero())) return;
     const char* locale = setlocale(LC_MESSAGES, nullptr);
     for (const char* variable : {"LANG", "LC_MESSAGES", "LC_ALL", "LANGUAGE"})
         if (const char* value = getenv(variable); value && *value) locale = value;
     for (int n = 1; n < TIdiomaDef::Numero_Idiomas(); n++)
-        if (*TIdiomaDef::Nombre_Idioma(n) && std::string_view(locale).starts_with(TIdiomaDef::NomCurtIdioma2(n))) {
+        if (*TIdiomaDef::Nombre_Idioma(n) &&
+            std::string_view(locale).starts_with(TIdiomaDef::NomCurtIdioma2(n))) {
             Config->General.num_idioma = n;
             TIdiomaDef::Cambia_Idioma(n);
         }
@@ -59,7 +59,8 @@ void ChooseLanguage() {
 void EndWithoutQuestions(int) {
     Config->Flush();
     for (wxWindow* window : wxTopLevelWindows)
-        if (auto* dialog = dynamic_cast<wxDialog*>(window); dialog && dialog->IsModal()) dialog->EndModal(wxID_CANCEL);
+        if (auto* dialog = dynamic_cast<wxDialog*>(window); dialog && dialog->IsModal())
+            dialog->EndModal(wxID_CANCEL);
     wxTheApp->CallAfter([] {
         if (wxWindow* main = wxTheApp->GetTopWindow()) main->Close(true);
     });
@@ -125,6 +126,7 @@ bool MyApp::OnInit() {
         DString aviso;
         ventana_->Avisa_Al_Empezar(aviso.Dsprintf(PtrIdiomaDef->DudazUZI[911], carpeta.c_str()));
     }
+    RealizeAtFullSize(*ventana_);
     ventana_->Show();
     return true;
 }

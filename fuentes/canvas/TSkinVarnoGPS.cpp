@@ -16,7 +16,8 @@ namespace {
 constexpr int borde = 10;
 
 // For nights on a desktop whose theme has no dark variant.
-const DesktopTheme SoftDark{.panel = 0x353535, .window = 0x2D2D2D, .text = 0xECEEEE, .link = 0xEDAE78, .selection = 0x9E5315};
+const DesktopTheme SoftDark{
+    .panel = 0x353535, .window = 0x2D2D2D, .text = 0xECEEEE, .link = 0xEDAE78, .selection = 0x9E5315};
 
 // What a colour is while the user hasn't set it: one of the theme's, with a share of the text's colour.
 struct SkinColour {
@@ -52,15 +53,17 @@ constexpr SkinColour Colours[TSkinVarnoGPS::NumColores] = {
     {nullptr, &T::window, 0.55f},
 };
 
-// Light for dark, as drawings in black and grey need it on a dark ground.
-void Invert(TDibIG& picture) {
+// For drawings in black and grey on a dark ground: white becomes the ground, and black white.
+void Invert(TDibIG& picture, const TColorIG& ground) {
+    constexpr int PixelBytes = 4, White = 255;
     picture.ConvertDIB_Bits(32);
-    for (int y = 0; y < std::abs(picture.Height()); y++)
-        for (int x = 0; x < picture.Width(); x++) {
-            const TColorIG c = picture.GetPixel(x, y);
-            picture.SetPixel(x, y, c.Negative(), c.Alpha());
-        }
-    if (picture.twice) Invert(*picture.twice);
+    const int floor = ground.MediaGrisQuick();
+    for (int y = 0; y < std::abs(picture.Height()); y++) {
+        uint8_t* pixel = picture.mem->Row(y);
+        for (int x = 0; x < picture.Width(); x++, pixel += PixelBytes)
+            for (int c = 0; c < 3; c++) pixel[c] = uint8_t(std::min(White, floor + White - pixel[c]));
+    }
+    if (picture.twice) Invert(*picture.twice, ground);
 }
 
 constexpr int kCheckSide = 26, kSmallestIcon = 16, kWidestKeyedStrip = 10000;
@@ -201,8 +204,9 @@ void TSkinVarnoGPS::InitPropiedades() {
                                                        {&elementos, "elements20.png"}};
     for (const auto& [dib, nombre] : sueltas) CargaImagenSkinB(nombre, *dib);
     if (!dark_) return;
-    for (TDibIG* picture : {&seccion_.imagen, &but_normal.imagen, &but_pressed.imagen, &flecha_cerrada, &flecha_abierta, &updown_arrow})
-        Invert(*picture);
+    for (TDibIG* picture : {&seccion_.imagen, &but_normal.imagen, &but_pressed.imagen, &flecha_cerrada,
+                            &flecha_abierta, &updown_arrow})
+        Invert(*picture, colores_[BackgroundWin]);
 }
 
 TRectIG TSkinVarnoGPS::Celda(const TDibIG& tira, int n) {

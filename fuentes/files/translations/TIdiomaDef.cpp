@@ -8,8 +8,8 @@
 #include <string_view>
 #include <vector>
 
-#include "base/threads/TProcesosLentos.h"
 #include "base/TRegistra.h"
+#include "base/threads/TProcesosLentos.h"
 #include "files/translations/LanguageTexts.h"
 
 static constexpr const char* botones[] = {"&Aceptar", "&Cancelar",     "&Nuevo", "&Modificar", "&Cerrar",
@@ -43,7 +43,7 @@ const char* TIdiomaSeccion::operator[](int n) const {
     static std::mutex cerrojo;
     static std::set<std::pair<char, int>> avisados;
     const std::lock_guard cierra(cerrojo);
-    if (avisados.emplace(Letra, n).second)
+    if (textos && avisados.emplace(Letra, n).second)
         RegistraComun(("Missing text " + std::string(1, Letra) + std::to_string(n)).c_str());
     return sin_texto;
 }

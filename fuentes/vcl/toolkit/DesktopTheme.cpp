@@ -2,6 +2,7 @@
 
 #include <gtk/gtk.h>
 #include <wx/settings.h>
+#include <wx/window.h>
 
 #include "drawing/IDC.h"
 #include "drawing/software/TRasterizerZKV.h"
@@ -43,11 +44,13 @@ public:
         const int spareX = rect.Ancho() - used.width, spareY = rect.Alto() - used.height;
         const int left = rect.left - used.x + (format & Center ? spareX / 2 : format & Right ? spareX : 0);
         const bool squeezed = spareY < 0 && pango_layout_get_line_count(layout_.get()) == 1;
-        const int top = rect.top + (format & MiddleVertical || squeezed ? spareY / 2 : format & Bottom ? spareY : 0);
+        const int top = rect.top + (format & MiddleVertical || squeezed ? spareY / 2
+                                    : format & Bottom                   ? spareY
+                                                                        : 0);
 
-        cairo_surface_t* surface =
-            cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(raster->pixels), CAIRO_FORMAT_RGB24,
-                                                raster->width, raster->height, raster->stride * int(sizeof(uint32_t)));
+        cairo_surface_t* surface = cairo_image_surface_create_for_data(
+            reinterpret_cast<unsigned char*>(raster->pixels), CAIRO_FORMAT_RGB24, raster->width,
+            raster->height, raster->stride * int(sizeof(uint32_t)));
         cairo_t* cr = cairo_create(surface);
         Clip(cr, raster->clip);
         cairo_scale(cr, dc.density, dc.density);
@@ -82,7 +85,8 @@ private:
         pango_font_description_set_weight(font_, dc.font_bold ? PANGO_WEIGHT_BOLD : PANGO_WEIGHT_NORMAL);
         pango_layout_set_font_description(layout, font_);
         PangoAttrList* marks = pango_attr_list_new();
-        if (dc.font_underline) pango_attr_list_insert(marks, pango_attr_underline_new(PANGO_UNDERLINE_SINGLE));
+        if (dc.font_underline)
+            pango_attr_list_insert(marks, pango_attr_underline_new(PANGO_UNDERLINE_SINGLE));
         pango_layout_set_attributes(layout, marks);
         pango_attr_list_unref(marks);
         pango_layout_set_width(layout, width > 0 ? std::min(width, INT_MAX / PANGO_SCALE) * PANGO_SCALE : -1);
@@ -145,6 +149,8 @@ void ReadDesktopTheme(bool dark) {
     dc.font_size = PanelFontSize;
     theme.textScale = std::max(1.0, double(toolkitText.emplace().Measure(dc, "Ag", -1).cy) / UsualLineHeight);
 }
+
+void RealizeAtFullSize(wxWindow& window) { gtk_widget_realize(window.GetHandle()); }
 
 TFontIG PanelFont(bool bold, bool underline) {
     TFontIG font;
