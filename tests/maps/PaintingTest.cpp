@@ -1,0 +1,173 @@
+#include "WithMaps.h"
+#include "canvas/TAltServer.h"
+#include "support/GLContext.h"
+
+namespace {
+
+class MapPainting : public WithMaps {
+protected:
+    void ExpectSheet() const {
+        for (const auto& [x, y] : {std::pair{150, 100}, {450, 100}, {300, 300}})
+            EXPECT_TRUE(Shows(Seen(Ground(10 * x, 10 * y)), Sheet().At(x, y))) << x << " " << y;
+    }
+};
+
+TEST_F(MapPainting, EveryKindOfImageLiesOnItsGround) {
+    ASSERT_WORKS(Open(UsualMap("scan")).GravateComo(files / "scan.rmap", error, nullptr, nullptr));
+    Output("cd " + files.Ruta() + " && convert scan.bmp BMP3:upwards.bmp");
+    for (const TStringNomFitx& file : {files.Pon("upwards.imp", MapText("Bitmap=upwards.bmp")), UsualMap("photo", 40, West, ".jpg"),
+                                       files / "scan.rmap"}) {
+        maps.Vacia();
+        Open(file);
+        for (const auto& [scale, heading] : {std::pair{0.1f, 0.f}, {0.03f, 0.f}, {0.12f, 0.7f}}) {
+            SCOPED_TRACE(file.c_str() + std::to_string(scale));
+            Look(utm, Ground(3000, 2000), scale);
+            view.SetRumboVista(heading);
+            Paint();
+            ExpectSheet();
+            EXPECT_TRUE(Shows(Seen(Ground(3000, -200)), Paper));
+        }
+    }
+}
+
+// Each square of the board has its place to within a pixel, as gdalwarp paints it.
+TEST_F(MapPainting, ACountryInAnotherProjectionMatchesGdal) {
+    const std::string here = "cd " + files.Ruta() + " && ";
+    Output(here + "convert -size 15x10 pattern:gray50 -scale 600x400 -type TrueColor BMP3:board.bmp");
+    files.Pon("board.bpw", "2000\n0\n0\n-2000\n-99000\n4799000\n");  // GDAL counts from the pixel's middle
+    std::string text = MapText("Bitmap=board.bmp");
+    text.replace(text.find("P0="), text.npos, "Matrix=2000 0 0 -2000 -100000 4800000\r\n</Calibration>\r\n");
+    const TMapa& map = Open(files.Pon("board.imp", text));
+
+    TProyeccion zone30 = Named("UTM 30N");
+    Look(zone30, Place(map, 300, 200), 0.0005f);
+    Paint();
+    const vector2D low = view.screen_to_world * vector2D(0, ViewHeight), high = view.screen_to_world * vector2D(ViewWidth, 0);
+    std::string extent;
+    for (const double number : {low.x, low.y, high.x, high.y}) extent += " " + std::to_string(number);
+    Output(here + "gdalwarp -q -et 0 -s_srs EPSG:32631 -t_srs EPSG:32630 -wo INIT_DEST=255 -ts 800 600 -te" + extent +
+           " board.bmp w.tif && gdal_translate -q w.tif warped.png");
+    TDibIGformat warped;
+    ASSERT_WORKS(warped.Lee(files / "warped.png", error));
+
+    int dark = 0, wrong = 0;
+    for (int y = 2; y < ViewHeight - 2; y++) {
+        for (int x = 2; x < ViewWidth - 2; x++) {
+            const bool ours = picture.GetPixel(x, y).Red() < 128;
+            bool near = false;
+            for (int i = 0; i < 9 && !near; i++) near = ours == (ColourAt(warped, x + i % 3 - 1, y + i / 3 - 1).Red() < 128);
+            dark += ours, wrong += !near;
+        }
+    }
+    EXPECT_GT(dark, 100000);
+    EXPECT_EQ(wrong, 0);
+}
+
+TEST_F(MapPainting, TheWholeEarthShowsInAnyProjection) {
+    Config->_3D.Space_3D_Enabled = true;
+    maps.Carga_Mapa_Mundial();
+    ASSERT_TRUE(maps.WorldMap());
+    ASSERT_WORKS(maps.WorldMap()->GravateComo(files / "world.imp", error, nullptr, nullptr));
+    const TMapa& world = Open(files / "world.imp");
+    const TPuntoCoord sahara(TPuntoGrados(10, 23)), atlantic(TPuntoGrados(-25, 35));
+    for (const TProyeccion& projection : {Named("Mercator"), utm}) {
+        Look(projection, sahara, 0.00005f);
+        Paint();
+        for (const TPuntoCoord& place : {sahara, atlantic}) EXPECT_TRUE(Shows(Seen(place), world.GetColor(place, nullptr), 50));
+    }
+}
+
+TEST_F(MapPainting, MapsLieOverEachOtherInTheirOrder) {
+    TMapa& lower = Open(UsualMap("lower", 0));
+    TMapa& upper = Open(UsualMap("upper", 200, West + 3000));
+    Look(utm, Ground(4500, 2000), 0.08f);
+    const auto blue = [&] { return Paint(), Seen(Ground(4500, 2000)).Blue(); };
+    EXPECT_EQ(blue(), 200);
+
+    upper.opacity = 128;
+    upper.RecalcTransparente();
+    EXPECT_NEAR(blue(), 100, 2);
+
+    maps.Pon_Delante(&lower);
+    EXPECT_EQ(blue(), 0);
+
+    lower.finestScale = 20;
+    EXPECT_NEAR(blue(), 227, 2);
+}
+
+TEST_F(MapPainting, OneColourAndTheMarginAreLeftOut) {
+    Sheet().Save(files / "scan.bmp");
+    Open(files.Pon("scan.imp", MapText("Bitmap=scan.bmp\r\nTolTransparentColor=20\r\nTransparentColor=" + std::to_string(Sheet().At(450, 100).color),
+                                       "<MainPolygonBitmap>\r\nM0=10,10\r\nM1=590,10\r\nM2=590,390\r\n</MainPolygonBitmap>\r\n")));
+    Look(utm, Ground(3000, 2000), 0.1f);
+    Paint();
+    EXPECT_TRUE(Shows(Seen(Ground(4500, 1000)), Paper));
+    EXPECT_TRUE(Shows(Seen(Ground(1500, 3000)), Paper));
+    EXPECT_TRUE(Shows(Seen(Ground(2500, 500)), Sheet().At(250, 50)));
+}
+
+TEST_F(MapPainting, ATiltedViewShowsTheSameGround) {
+    ASSERT_WORKS(Open(UsualMap("scan")).GravateComo(files / "scan.rmap", error, nullptr, nullptr));
+    Look(utm, Ground(3000, 2000), 0.1f);
+    view.Set_Vista_3D(1, Ground(3000, 8000), Ground(3000, 2000), 0, 0.9f);
+    Paint();
+    ExpectSheet();
+}
+
+// A hill of 600 m in the middle of the usual map.
+struct Hill : TAltServer {
+    static double Height(const vector2D& p) { return 600 * std::exp(-(p - vector2D(403000, 4598000)).norma2() / 1.5e6); }
+
+    bool FillAltsHayDems() override { return true; }
+    bool FillAltsProys(vector3D* points, int, int&) override { return points->z = Height({points->x, points->y}), true; }
+    bool GetCoordsPantallaSuperf(const TPointIG&, TPuntoCoord&) override { return false; }
+    bool FillAltsDem(TDibIG& grid, const TMatriz3& cellToView, int width, int height, int, int, unsigned& retry, int&) override {
+        constexpr int Steps = 32;
+        grid.Crea(Steps + 1, -Steps - 1, 16);
+        for (int y = 0; y <= Steps; y++)
+            for (int x = 0; x <= Steps; x++)
+                grid.SetPixel(x, y, int(Height(cellToView * (vector2D(x * width, y * height) / Steps))));
+        retry = 0;
+        grids++;
+        return true;
+    }
+    int grids = 0;
+};
+
+TEST_F(MapPainting, In3DTheMapLiesOnTheTerrain) {
+    Config->_3D.Use_3D_Fog = false;
+    GLContext context(ViewWidth, ViewHeight);
+    ASSERT_TRUE(context.ok);
+    Open(UsualMap("scan"));
+    Hill hill;
+    Look(utm, Ground(3000, 2000), 0.1f);
+    view.opengl = context.dc.opengl, view.opengl_active = true;
+    view.Set_Vista_3D(2, Ground(3000, 8000), Ground(3000, 2000), 0, 1.0f);
+    view.alt_server = &hill;
+    const auto paint = [&] {
+        TParamsPintarCharts params{.clearBackground = false};
+        context.gl().IniPaint();
+        context.gl().SetClearColor(TColoresIG::White);
+        hill.ResetTimer();
+        view.CalculaZonaRect0();
+        maps.Pinta(view, params);
+        return params.pendingWork == 0;
+    };
+    EXPECT_TRUE(Eventually(paint));
+    const int grids = hill.grids;
+    paint();
+    EXPECT_EQ(hill.grids, grids);
+
+    PixelFormat().Create(picture, ViewWidth, ViewHeight);
+    glReadPixels(0, 0, ViewWidth, ViewHeight, GL_BGR, GL_UNSIGNED_BYTE, picture.GetBits());
+    Keep(picture);
+    for (const auto& [x, y] : {std::pair{150, 200}, {300, 220}, {400, 350}}) {
+        TPuntoCoord place = Ground(10 * x, 10 * y);
+        place.alt = float(Hill::Height({West + 10 * x, North - 10 * y}));
+        EXPECT_TRUE(Shows(context.At(Pixel(place).x, Pixel(place).y), Sheet().At(x, y))) << x;
+    }
+    maps.Vacia();
+    view.opengl_active = false, view.opengl = nullptr, view.alt_server = nullptr;
+}
+
+}  // namespace

@@ -1,0 +1,62 @@
+#include "WithMaps.h"
+#include "maps/tilesets/TManagerTileList.h"
+#include "maps/tilesets/TRasterFileTilesMultLayer.h"
+
+namespace {
+
+// Three by two files of 256 pixels, numbered from (10, 5); each has a blue of its own.
+class TiledSet : public WithMaps {
+protected:
+    TiledSet() {
+        std::filesystem::create_directories(files.Ruta() + "/Tiles");
+        Tile("t10_05.png", 50), Tile("T11_05.PNG", 100), Tile("t12_06.png", 150);
+    }
+    void Tile(const std::string& name, int blue) { Sheet{256, 256, blue}.Save(files / ("Tiles/" + name)); }
+
+    TStringNomFitx Describe(const std::string& pattern) {
+        return files.Pon("set.imp", MapText("", "<BitmapData>\r\n<rtile><set><pixelstotx>600</pixelstotx><pixelstoty>400</pixelstoty>"
+                                                "<level><nlevel>0</nlevel><filetilex>256</filetilex><filetiley>256</filetiley>"
+                                                "<tilex>256</tilex><tiley>256</tiley><tx0>10</tx0><ty0>5</ty0><dtx>1</dtx>"
+                                                "<dty>1</dty><filename>" + pattern +
+                                                "</filename></level></set></rtile>\r\n</BitmapData>\r\n"));
+    }
+    void ExpectTiles(TColorIG missing) {
+        Look(utm, Ground(3000, 2000), 0.1f);
+        Paint();
+        EXPECT_TRUE(Shows(Seen(Ground(1000, 500)), TColorIG(100, 50, 50)));
+        EXPECT_TRUE(Shows(Seen(Ground(3560, 500)), TColorIG(100, 50, 100)));
+        EXPECT_TRUE(Shows(Seen(Ground(5620, 3060)), TColorIG(50, 50, 150)));
+        EXPECT_TRUE(Shows(Seen(Ground(1000, 3060)), missing));
+    }
+};
+
+TEST_F(TiledSet, TilesShowInAnyLetterCaseAndNewOnesAfterAReload) {
+    TMapa& map = Open(Describe("tiles\\t%d_%02d.png"));
+    ExpectTiles(Paper);
+    VectorP<TElementoGPS> listed(4, 4, false);
+    map.GetManagerTiles()->ObtenHijos_Adv(listed, nullptr);
+    EXPECT_EQ(listed.Numero(), 3);
+    EXPECT_STREQ(map.tileManager->GetHint_Pixel({10, 300}).c_str(), "Not installed: t10_06.png");
+
+    Tile("t10_06.png", 200);
+    maps.ReloadMapTiles();
+    ExpectTiles(TColorIG(100, 50, 200));
+}
+
+TEST_F(TiledSet, ItStillShowsWhenSavedElsewhereOrAsRmap) {
+    std::filesystem::create_directories(files.Ruta() + "/other");
+    for (const char* name : {"other/set.imp", "other/set.rmap"}) {
+        ASSERT_WORKS(Open(Describe("Tiles/t%d_%02d.png")).GravateComo(files / name, error, &monitor, nullptr));
+        maps.Vacia();
+        Open(files / name);
+        ExpectTiles(Paper);
+        maps.Vacia();
+    }
+}
+
+TEST_F(TiledSet, APatternHoldsTwoNumbersAndNothingElse) {
+    for (const char* pattern : {"t%s_%d.png", "t%n%n.png", "t%d.png", "t%d_%d_%d.png", "t%999999d_%d.png"})
+        EXPECT_THAT(Refusal(Describe(pattern)), HasSubstr(pattern));
+}
+
+}  // namespace

@@ -1,0 +1,90 @@
+#include "WithMaps.h"
+#include "drawing/text/TFontRender.h"
+#include "support/Mutations.h"
+#include "vectormaps/TMapaVectorial.h"
+
+namespace {
+
+// A road from west to east, a lake north of it, and a name south of it.
+class VectorMaps : public WithMaps {
+protected:
+    static constexpr TColorIG Water = 0xFFD0A0;
+
+    VectorMaps() {
+        FontRender.Init();
+        const TRectCoord sheet(Ground(0, 4000), Ground(6000, 0));
+        vectors = drawn.Crea_Mapa_Vectorial("town.mpv", error, &sheet, &utm);
+        const int layer = vectors->features.capas.Anyade("Town", true, 0, &TColoresIG::Black, &Water, 1, 1);
+        Add(POLIL__LINEA, layer, "Carrer de l'Església", {{0, 2000}, {3000, 2000}, {6000, 2000}});
+        Add(POLIL__POLIGONO, layer, "Lake", {{4000, 500}, {5000, 500}, {5000, 1500}, {4000, 1500}, {4000, 500}});
+        Add(POLIL__PUNTO, 0, "Old mill", {{1000, 3500}});
+        EXPECT_TRUE(drawn.GravateComo(file, error, &monitor, nullptr)) << error.c_str();
+    }
+    ~VectorMaps() override { FontRender.Delete(); }
+
+    void Add(decltype(TPolilineaCoords::tipo) kind, int layer, const char* name, std::initializer_list<std::pair<int, int>> spots) {
+        auto feature = std::make_unique<TPolilineaCoords>();
+        feature->tipo = kind, feature->capa_id = layer, feature->nombre = name;
+        for (const auto& [east, south] : spots) feature->AddVertex(Ground(east, south));
+        vectors->features.Anyade(*feature.release());
+    }
+    static std::vector<std::string> Names(TMapa& map) {
+        std::vector<std::string> names;
+        for (const TPolilineaCoords& feature : map.vectorMap->GetPolilineas()->lineas) names.emplace_back(feature.nombre.Vista());
+        std::ranges::sort(names);
+        return names;
+    }
+
+    const TStringNomFitx file = files / "town.mpv";
+    TMapa drawn;
+    TMapaVectorial* vectors;
+};
+
+TEST_F(VectorMaps, ADrawnMapIsSavedOpenedAndPaintedOverAnImage) {
+    Open(UsualMap("scan"));
+    TMapa& map = Open(file);
+    EXPECT_THAT(Names(map), ElementsAre("Carrer de l'Església", "Lake", "Old mill"));
+    EXPECT_TRUE(map.VectorialEditable());
+    EXPECT_FALSE(map.Modificado());
+    EXPECT_TRUE(map.vectorMap->GetCapas()->Busca(17000)) << "the layer of loose labels";
+
+    const TPolilineaCoords* found = maps.BuscaPolilinea(Ground(2000, 2010), 50, 0, 0, false);
+    ASSERT_TRUE(found);
+    EXPECT_STREQ(found->nombre.c_str(), "Carrer de l'Església");
+
+    Look(utm, Ground(3000, 2000), 0.1f);
+    Paint();
+    EXPECT_FALSE(Shows(Seen(Ground(4200, 700)), Sheet().At(420, 70)));
+    EXPECT_TRUE(Shows(Seen(Ground(1500, 1000)), Sheet().At(150, 100)));
+}
+
+TEST_F(VectorMaps, APieceIsCutOutAndTheOpenMapStaysWhole) {
+    TMapa& map = Open(file);
+    const TPuntoCoord a = Ground(500, 3900), b = Ground(2000, 1000);
+    DString options;
+    options.Dsprintf("/lon1=%f /lat1=%f /lon2=%f /lat2=%f ", a.Lon(), a.Lat(), b.Lon(), b.Lat());
+    ASSERT_WORKS(map.GravateComo(files / "piece.mpv", error, &monitor, options));
+    EXPECT_EQ(map.nombre, file);
+    EXPECT_EQ(Names(map).size(), 3);
+
+    TMapa& piece = Open(files / "piece.mpv");
+    EXPECT_THAT(Names(piece), ElementsAre("Carrer de l'Església", "Old mill"));
+    TRectCoord extent;
+    piece.vectorMap->Incre_Extremos(extent);
+    EXPECT_NEAR(extent.ExtremoNE().Lon(), b.Lon(), 1e-4);
+}
+
+TEST_F(VectorMaps, AMapFileNamesItsVectors) {
+    ASSERT_WORKS(Open(file).GravateComo(files / "town.imp", error, &monitor, nullptr));
+    EXPECT_THAT(files.Lee("town.imp"), HasSubstr("VectorMap=town.mpv\r\n"));
+    EXPECT_EQ(Names(Open(files / "town.imp")).size(), 3);
+}
+
+TEST_F(VectorMaps, ADamagedFileIsAnError) {
+    const std::string whole = files.Lee("town.mpv");
+    EXPECT_FALSE(TMapaVectorial(nullptr).Lee(files.Pon("cut.mpv", whole.substr(0, whole.size() - 40)), error, nullptr));
+    EXPECT_THAT(error.c_str(), HasSubstr("cut.mpv"));
+    ForEachMutatedFile("a.mpv", whole, 300, [&](const TStringNomFitx& name) { TMapa().LeeTot(name, &monitor); });
+}
+
+}  // namespace
