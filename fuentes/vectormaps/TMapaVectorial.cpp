@@ -45,7 +45,10 @@ int ConfiguredCodepage(const TStringNomFitx& table) {
     return std::max(settings["codepage"].atoi(), 0);
 }
 
-bool IsLooseLabel(const TPolilineaCoords& feature) { return feature.tipo == POLIL__PUNTO && !feature.capa; }
+// A point without a layer; or in the one that its set has made up for those that name none.
+bool IsLooseLabel(const TPolilineaCoords& feature) {
+    return feature.tipo == POLIL__PUNTO && (!feature.capa || (feature.capa_id <= 0 && feature.capa->nombre.Vista().starts_with("Layer-")));
+}
 
 // Appends what of the feature lies inside the rectangle; how many pieces.
 int AddPart(TPolilineaCoords& feature, const TRectCoord& rect, TCjtoPolilineasCoords& target) {

@@ -65,6 +65,7 @@ TEST_F(OpenMaps, AnImageIsFetchedAnewByItsPeriod) {
 
 TEST_F(OpenMaps, AMapHasPropertiesAndAMenu) {
     TMapa& map = Open(UsualMap("scan"));
+    std::vector<std::string> shown;
     for (TElementoGPS* element : std::initializer_list<TElementoGPS*>{&map, &maps}) {
         TCampos fields;
         element->Obten_Campos_Props(fields);
@@ -74,12 +75,31 @@ TEST_F(OpenMaps, AMapHasPropertiesAndAMenu) {
             element->Retorna_Val_Campo_Global1(fields[i].campo, value, true, false);
             DString name;
             Nombre_Campo(fields[i].campo, name, 0);
-            std::printf("%s = %s\n", name.c_str(), value.texto.c_str());
+            shown.push_back(std::string(name.c_str()) + " = " + value.texto.c_str());
         }
         TVectorComandas menu;
         element->SetMenuPopup(menu, {}, 0);
         EXPECT_GT(menu.Numero(), 0);
     }
+    EXPECT_THAT(shown, testing::IsSupersetOf({"Size on the ground = 6000.0m x 4000.0m", "Size in pixels = 600 x 400",
+                                              "Projection = UTM Zone 31", "Show from scale = No limit", "Open maps = 1"}));
 }
 
 }  // namespace
+// SAMPLES
+TEST_F(OpenMaps, Samples) {
+    for (const char* n : {"latlon-wgs84","merc-nad27","gk5-pul42","utm11-nad27","lcc-2"}) {
+        maps.Vacia();
+        try { TMapa& m = Open((std::string("/work/shared/samples/ozi/") + n + ".map").c_str());
+        TPuntoCoord c; m.bitmap_a_Coord(vector2D(0,0), c, m.datum);
+        printf("%s %d %d %.6f %.6f\n", n, m.imageWidth, m.imageHeight, c.Lon(), c.Lat());
+        } catch (std::exception& e) { printf("%s: %s\n", n, e.what()); }
+    }
+    maps.Vacia();
+    auto* m = new TMapa(&maps);
+    ASSERT_WORKS(m->Busca_Calibraciones("/work/shared/samples/worldfile/andorra-relief.jpg", error) && m->Calcula_Coordenadas_Calibracion(error) && m->Crea_Matriz());
+    m->nombre = "x.imp";
+    ASSERT_WORKS(maps.Anyade_Chart(m, error, &monitor, nullptr));
+    printf("%f %f\n", Degrees(*m,0,0).x, Degrees(*m,0,0).y);
+    Look(Named("Mercator"), Place(*m, 425, 350), 0.02f); Paint();
+}

@@ -150,6 +150,9 @@ TEST_F(MapPainting, In3DTheMapLiesOnTheTerrain) {
         context.gl().SetClearColor(TColoresIG::White);
         hill.ResetTimer();
         view.CalculaZonaRect0();
+        view.CalculaZonaRectProfundidades(0);
+        view.Calcula_Matrices();
+        view.CalculaZonaRect0();
         maps.Pinta(view, params);
         return params.pendingWork == 0;
     };

@@ -119,7 +119,8 @@ bool TMapa::GuardaComo_RMAP(const TStringNomFitx& target, DString& error, TMonit
     TVisorVarnoGPSFormat rmap;
     rmap.texto_final = calibration;
     if (!source.strlen()) {
-        if (!rmap.Crea(*image, target, error, monitor, options)) return false;
+        const int cells = GetDib_tiles() && !Es_Dem() ? CELL_Jpeg : CELL_Automatic;  // a set doesn't tell its depth
+        if (!rmap.Crea(*image, target, error, monitor, options, cells)) return false;
     } else if (!rmap.Abre(source, error) ||
                !(inPlace ? rmap.Guarda_Extra_Texto(calibration, error)
                          : rmap.GravateComo_rmap_a_rmap(target, error, monitor, options, &calibration))) {

@@ -36,7 +36,7 @@ bool Offers(const TMapa& map, int data) {
 TDatosBuscarPunto NearestLine(TMapaVectorialBase& vectors, const TPuntoCoord& point, unsigned short projection,
                               bool byInside, float tolerance, float scale) {
     TDatosBuscarPunto search;
-    search.proyeccion = projection;
+    search.proyeccion = projection ? projection : static_cast<unsigned short>(vectors.Proyeccion_Display().GetHandle());
     search.flags = TDatosBuscarPunto::Vertices | TDatosBuscarPunto::Segments;
     search.marca1 = byInside;
     vectors.Localiza_Polilinea(point, search, tolerance, scale);
@@ -136,14 +136,14 @@ bool TCjtoCharts::Busca_Elemento_GPS(const TElementoGPS& element) const {
     return &element == this || CountIf(maps_, [&](const TMapa& map) { return map.Busca_Elemento_GPS(element); });
 }
 
-TMapa* TCjtoCharts::Busca_Mapa_En(const TPuntoCoord& point, float tolerance, unsigned short filter,
+TMapa* TCjtoCharts::Busca_Mapa_En(const TPuntoCoord& point, float tolerance, unsigned short projection,
                                   long long* elementId, int flags) {
     const auto takesPart = [&](TMapa& map) { return map.IsVisible() && (!(flags & OnlyTiledMaps) || map.GetManagerTiles()); };
     TMapa* exact = FirstOf(displayOrder_, [&](TMapa& map) {
         if (!takesPart(map) || map.opacity <= NearlyInvisible || !map.Punto_Interior(point, 0)) return false;
         if (!elementId || !map.vectorMap) return true;
         const TDatosBuscarPunto found =
-            NearestLine(*map.vectorMap, point, filter, false, tolerance * LineSearchFactor, tolerance);
+            NearestLine(*map.vectorMap, point, projection, false, tolerance * LineSearchFactor, tolerance);
         if (found.idx_poli == -1 && found.idx_poli2 == -1) return false;
         *elementId = static_cast<long long>(uint64_t(uint32_t(found.idx_poli2)) << 32 | uint32_t(found.idx_poli));
         return true;
@@ -156,12 +156,12 @@ TColorIG TCjtoCharts::GetColor(const TPuntoCoord& point, IDCcoord& idc) {
     return map ? map->GetColor(point, nullptr) : TColoresIG::White;
 }
 
-TPolilineaCoords* TCjtoCharts::BuscaPolilinea(const TPuntoCoord& point, float tolerance, unsigned short filter,
+TPolilineaCoords* TCjtoCharts::BuscaPolilinea(const TPuntoCoord& point, float tolerance, unsigned short projection,
                                               float scale, bool withPoints) {
     for (TMapa* map : displayOrder_) {
         auto* vectors = dynamic_cast<TMapaVectorial*>(map->vectorMap.get());
         if (!vectors || !map->Visible(scale, -1)) continue;
-        const int index = NearestLine(*vectors, point, filter, withPoints, tolerance, scale).idx_poli;
+        const int index = NearestLine(*vectors, point, projection, withPoints, tolerance, scale).idx_poli;
         if (index >= 0) return vectors->features.ElemN(index);
     }
     return nullptr;
@@ -203,12 +203,12 @@ bool TCjtoCharts::HayMapasParaRouting(int data) const {
 }
 
 bool TCjtoCharts::Coords_a_Geocode(const TPuntoCoord& point, double radius, TGeoCode& address, int mode,
-                                   unsigned short filter, float tolerance, float scale) {
+                                   unsigned short projection, float tolerance, float scale) {
     const TThreadBlockElem block(*this, false, "TCjtoCharts::Coords_a_Geocode");
     // TODO(geocoding): address.Vacia() when no map answers
     return FirstOf(displayOrder_, [&](TMapa& map) {
         return map.Punto_Interior(point, tolerance) &&
-               map.Coords_a_Geocode(point, radius, address, mode, filter, tolerance, scale);
+               map.Coords_a_Geocode(point, radius, address, mode, projection, tolerance, scale);
     });
 }
 

@@ -182,6 +182,7 @@ private:
     bool CreateBitmap(const TDibIG& first) {
         format_ = {viewer_.bits_pixel, viewer_.GetPallete(), viewer_.num_colores};
         if ((format_.bits < 16 && !format_.palette) || format_.bits > 32) format_ = {};
+        if (format_.bits == 16 && first.Bits_Per_Pixel() != 16) format_ = {};  // tiled sets only claim 16
         if (viewer_.cellFilter && params_.tipo_filtro >= 0)
             if (const int bits = viewer_.cellFilter->Bits_Per_Pixel_Salida(first); bits > 0)
                 format_ = {bits, first.GetPallete(), first.GetNumColorsPallete()};

@@ -103,7 +103,7 @@ bool TVisorVarnoGPSFormat::InitCrea(const TStringNomFitx& name, const TDibIG& mo
     width = model.Width(), height = model.Height();
     bits_pixel = model.Bits_Per_Pixel();
     SetPalette(bits_pixel <= 8 ? model.GetPallete() : nullptr, model.GetNumColorsPallete());
-    if (bits_pixel > 32 || (bits_pixel <= 8 && !paleta)) bits_pixel = 24;
+    if (bits_pixel > 32 || (bits_pixel <= 8 && !paleta) || (bits_pixel == 16 && kind == CELL_Jpeg)) bits_pixel = 24;
     ChooseCells(kind, tile, options);
 
     staged_ = std::make_unique<FileTransaction>();

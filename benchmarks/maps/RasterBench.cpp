@@ -1,0 +1,168 @@
+// Panning over cells, reading them, and writing an rmap; beside pixman, the JPEG library and GDAL.
+#include <benchmark/benchmark.h>
+#include <pixman.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <thread>
+
+#include "base/threads/Parallel.h"
+#include "drawing/IDC.h"
+#include "drawing/bitmaps/TDibIGrasterizable.h"
+#include "drawing/imagefiles/PngJpeg.h"
+#include "drawing/imagefiles/TDibIGformat.h"
+#include "maps/RasterHooks.h"
+#include "maps/raster/TLevelRaster_BASE.h"
+#include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
+#include "maps/rmap/TVisorVarnoGPSFormat.h"
+#include "drawing/DrawingHooks.h"
+#include "settings/TConfig.h"
+
+namespace {
+
+constexpr int ScreenWidth = 1920, ScreenHeight = 1080, Cell = 256, Side = 8192;
+constexpr int SeenWidth = 2400, SeenHeight = 1350;  // of the image, on that screen
+
+void Paint(TDibIG& photo, int side) {
+    photo.Crea(side, -side, 24, 321);
+    unsigned noise = 1;
+    for (int y = 0; y < side; y++) {
+        uint8_t* row = photo.mem->Row(y);
+        for (int x = 0; x < 3 * side; x++) row[x] = uint8_t(40 + (x / 29 + y / 7) % 160 + ((noise = noise * 1103515245 + 12345) >> 28));
+    }
+}
+
+// A photo as BMP and as rmap, for the whole run.
+struct Files {
+    const std::string folder = "/tmp/varno-bench-maps-" + std::to_string(getpid());
+    const TStringNomFitx bmp = (folder + "/a.bmp").c_str(), rmap = (folder + "/a.rmap").c_str();
+
+    Files() {
+        InstallRasterHooks();
+        std::filesystem::create_directory(folder);
+        TDibIG photo;
+        DString error;
+        Paint(photo, Side);
+        if (!photo.SaveFile_BMP(bmp) || !TVisorVarnoGPSFormat().Crea(photo, rmap, error)) std::abort();
+    }
+    ~Files() { std::filesystem::remove_all(folder); }
+};
+
+const Files& TheFiles() {
+    static const Files files;
+    return files;
+}
+
+// The rmap on a screen.
+struct Screen {
+    TDibIGformat image;
+    TDibIGrasterizable picture;
+    IDC idc;
+
+    Screen() {
+        DString error;
+        if (!image.Lee(TheFiles().rmap, error) || !picture.Crea(ScreenWidth, ScreenHeight) || !idc.BeginPaint(picture)) std::abort();
+        idc.SetHalftoneMode(true);
+    }
+    ~Screen() { idc.EndPaint(); }
+
+    bool ShowSharp(int left) {
+        TParamsSubTDib params;
+        params.idc = &idc;
+        image.pVisorGrandesBitmaps->Lee_Zona_Ex({left, 0, left + SeenWidth, SeenHeight}, {0, 0, ScreenWidth, ScreenHeight}, params);
+        return params.pendientes == 0;
+    }
+    void WaitUntilSharp(int left) {
+        while (!ShowSharp(left))
+            while (TVisorVarnoGPSFormat_Cache::isBusy()) std::this_thread::sleep_for(std::chrono::microseconds(200));
+    }
+};
+
+// Tiny cells, to fill the cache with.
+struct Filler : TVisorGrandesBitmaps {
+    Filler() { width = 1 << 20, height = -1; }
+    void Deletea() override {}
+    bool Abre(const TStringNomFitx&, DString&, bool, const char*, TMonitorProc*) override { return true; }
+    int Bits_Per_Pixel() const override { return 24; }
+    bool Lee_Zona_Ex(const TRectIG&, const TRectIG&, TParamsSubTDib& params) override { return params.dib->Crea(8, -1, 24); }
+};
+
+void Pan(benchmark::State& state) {
+    TVisorVarnoGPSFormat_Cache others(std::make_unique<Filler>(), {.celda_ancho = 8, .celda_alto = 1});
+    DString error;
+    others.Abre("others", error, true, "/forcetiles", nullptr);
+    for (int i = 0; i < state.range(0); i++) others.Level(0)->GetPixel(8 * i, 0);
+    Screen screen;
+    screen.WaitUntilSharp(0), screen.WaitUntilSharp(Cell);
+    int left = 0;
+    for (auto _ : state) screen.ShowSharp(left = (left + 7) % Cell);
+}
+
+void PanPixman(benchmark::State& state) {
+    TDibIG cell;
+    Paint(cell, Cell);
+    constexpr int Shown = Cell * ScreenWidth / SeenWidth + 1;
+    pixman_image_t* target = pixman_image_create_bits(PIXMAN_x8r8g8b8, ScreenWidth, ScreenHeight, nullptr, 0);
+    pixman_image_t* source = pixman_image_create_bits(PIXMAN_r8g8b8, Cell, Cell, reinterpret_cast<uint32_t*>(cell.GetBits()), 3 * Cell);
+    pixman_transform_t scale;
+    const pixman_fixed_t factor = pixman_double_to_fixed(double(SeenWidth) / ScreenWidth);
+    pixman_transform_init_scale(&scale, factor, factor);
+    pixman_image_set_transform(source, &scale);
+    pixman_image_set_filter(source, PIXMAN_FILTER_BILINEAR, nullptr, 0);
+    for (auto _ : state)
+        for (int y = 0; y < ScreenHeight; y += Shown)
+            for (int x = 0; x < ScreenWidth; x += Shown)
+                pixman_image_composite32(PIXMAN_OP_SRC, source, nullptr, target, 0, 0, 0, 0, x, y, Shown, Shown);
+    pixman_image_unref(source), pixman_image_unref(target);
+}
+
+// Reading alone: the cells are asked for, and not painted.
+void ColdView(benchmark::State& state) {
+    Screen screen;
+    screen.idc.PushClipRect({0, 0, 1, 1});
+    for (auto _ : state) {
+        TVisorVarnoGPSFormat_Cache::ClearCache();
+        screen.WaitUntilSharp(0);
+    }
+    screen.idc.PopClipRect();
+}
+
+void ColdViewJpeg(benchmark::State& state) {
+    TVisorVarnoGPSFormat rmap;
+    TCeldaRaster cell;
+    DString error;
+    if (!rmap.Abre(TheFiles().rmap, error) || !rmap.CargaCeldaDirecta(0, 0, 0, true, cell, error)) std::abort();
+    for (auto _ : state) {
+        ParallelFor((SeenWidth / Cell + 1) * (SeenHeight / Cell + 1), [&](size_t) {
+            TDibIG dib;
+            DString ignored;
+            Lee_JPEG(std::span(cell.datos_crudos).subspan(8), dib, ignored);
+        });
+    }
+}
+
+void WriteRmap(benchmark::State& state) {
+    const Files& files = TheFiles();
+    for (auto _ : state) {
+        TDibIGformat photo;
+        DString error;
+        if (!photo.Lee(files.bmp, error) || !TVisorVarnoGPSFormat().Crea(photo, (files.folder + "/b.rmap").c_str(), error)) std::abort();
+    }
+}
+
+void WriteGdal(benchmark::State& state) {
+    const std::string command = "cd " + TheFiles().folder +
+                                " && gdal_translate -q -co TILED=YES -co COMPRESS=JPEG -co PHOTOMETRIC=YCBCR a.bmp a.tif"
+                                " && gdaladdo -q -r average a.tif";
+    for (auto _ : state)
+        if (std::system(command.c_str())) state.SkipWithError("GDAL failed");
+}
+
+}  // namespace
+
+BENCHMARK(Pan)->Arg(40)->Arg(20000)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+BENCHMARK(PanPixman)->Unit(benchmark::kMillisecond);
+BENCHMARK(ColdView)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+BENCHMARK(ColdViewJpeg)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+BENCHMARK(WriteRmap)->Iterations(1)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+BENCHMARK(WriteGdal)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
