@@ -10,7 +10,8 @@ class OpenMaps : public WithMaps {
 protected:
     std::vector<std::string> FrontToBack() const {
         std::vector<std::string> names;
-        for (const TMapa* map : maps.DisplayOrder()) names.emplace_back(map->nombre.nom_fitx_sinext().c_str());
+        for (const TMapa* map : maps.DisplayOrder())
+            names.emplace_back(map->nombre.nom_fitx_sinext().c_str());
         return names;
     }
 };
@@ -45,7 +46,8 @@ TEST_F(OpenMaps, ANewMapReplacesOnlyEmptyOnesUntilTheLimit) {
     EXPECT_EQ(maps.Numero(), 2);
 
     TMapa lost;
-    ASSERT_WORKS(lost.LeeEx(files.Pon("lost.imp", MapText("Bitmap=lost.bmp")), error, nullptr, true, nullptr));
+    ASSERT_WORKS(
+        lost.LeeEx(files.Pon("lost.imp", MapText("Bitmap=lost.bmp")), error, nullptr, true, nullptr));
     EXPECT_FALSE(maps.Anyade_Chart(&lost, error, &monitor, nullptr));
     EXPECT_EQ(maps.Numero(), 2);
 
@@ -81,25 +83,9 @@ TEST_F(OpenMaps, AMapHasPropertiesAndAMenu) {
         element->SetMenuPopup(menu, {}, 0);
         EXPECT_GT(menu.Numero(), 0);
     }
-    EXPECT_THAT(shown, testing::IsSupersetOf({"Size on the ground = 6000.0m x 4000.0m", "Size in pixels = 600 x 400",
-                                              "Projection = UTM Zone 31", "Show from scale = No limit", "Open maps = 1"}));
+    EXPECT_THAT(shown, testing::IsSupersetOf({"Size on the ground = 6000.0m x 4000.0m",
+                                              "Size in pixels = 600 x 400", "Projection = UTM Zone 31",
+                                              "Show from scale = No limit", "Open maps = 1"}));
 }
 
 }  // namespace
-// SAMPLES
-TEST_F(OpenMaps, Samples) {
-    for (const char* n : {"latlon-wgs84","merc-nad27","gk5-pul42","utm11-nad27","lcc-2"}) {
-        maps.Vacia();
-        try { TMapa& m = Open((std::string("/work/shared/samples/ozi/") + n + ".map").c_str());
-        TPuntoCoord c; m.bitmap_a_Coord(vector2D(0,0), c, m.datum);
-        printf("%s %d %d %.6f %.6f\n", n, m.imageWidth, m.imageHeight, c.Lon(), c.Lat());
-        } catch (std::exception& e) { printf("%s: %s\n", n, e.what()); }
-    }
-    maps.Vacia();
-    auto* m = new TMapa(&maps);
-    ASSERT_WORKS(m->Busca_Calibraciones("/work/shared/samples/worldfile/andorra-relief.jpg", error) && m->Calcula_Coordenadas_Calibracion(error) && m->Crea_Matriz());
-    m->nombre = "x.imp";
-    ASSERT_WORKS(maps.Anyade_Chart(m, error, &monitor, nullptr));
-    printf("%f %f\n", Degrees(*m,0,0).x, Degrees(*m,0,0).y);
-    Look(Named("Mercator"), Place(*m, 425, 350), 0.02f); Paint();
-}

@@ -15,8 +15,8 @@ protected:
 TEST_F(MapPainting, EveryKindOfImageLiesOnItsGround) {
     ASSERT_WORKS(Open(UsualMap("scan")).GravateComo(files / "scan.rmap", error, nullptr, nullptr));
     Output("cd " + files.Ruta() + " && convert scan.bmp BMP3:upwards.bmp");
-    for (const TStringNomFitx& file : {files.Pon("upwards.imp", MapText("Bitmap=upwards.bmp")), UsualMap("photo", 40, West, ".jpg"),
-                                       files / "scan.rmap"}) {
+    for (const TStringNomFitx& file : {files.Pon("upwards.imp", MapText("Bitmap=upwards.bmp")),
+                                       UsualMap("photo", 40, West, ".jpg"), files / "scan.rmap"}) {
         maps.Vacia();
         Open(file);
         for (const auto& [scale, heading] : {std::pair{0.1f, 0.f}, {0.03f, 0.f}, {0.12f, 0.7f}}) {
@@ -42,11 +42,12 @@ TEST_F(MapPainting, ACountryInAnotherProjectionMatchesGdal) {
     TProyeccion zone30 = Named("UTM 30N");
     Look(zone30, Place(map, 300, 200), 0.0005f);
     Paint();
-    const vector2D low = view.screen_to_world * vector2D(0, ViewHeight), high = view.screen_to_world * vector2D(ViewWidth, 0);
+    const vector2D low = view.screen_to_world * vector2D(0, ViewHeight),
+                   high = view.screen_to_world * vector2D(ViewWidth, 0);
     std::string extent;
     for (const double number : {low.x, low.y, high.x, high.y}) extent += " " + std::to_string(number);
-    Output(here + "gdalwarp -q -et 0 -s_srs EPSG:32631 -t_srs EPSG:32630 -wo INIT_DEST=255 -ts 800 600 -te" + extent +
-           " board.bmp w.tif && gdal_translate -q w.tif warped.png");
+    Output(here + "gdalwarp -q -et 0 -s_srs EPSG:32631 -t_srs EPSG:32630 -wo INIT_DEST=255 -ts 800 600 -te" +
+           extent + " board.bmp w.tif && gdal_translate -q w.tif warped.png");
     TDibIGformat warped;
     ASSERT_WORKS(warped.Lee(files / "warped.png", error));
 
@@ -55,7 +56,8 @@ TEST_F(MapPainting, ACountryInAnotherProjectionMatchesGdal) {
         for (int x = 2; x < ViewWidth - 2; x++) {
             const bool ours = picture.GetPixel(x, y).Red() < 128;
             bool near = false;
-            for (int i = 0; i < 9 && !near; i++) near = ours == (ColourAt(warped, x + i % 3 - 1, y + i / 3 - 1).Red() < 128);
+            for (int i = 0; i < 9 && !near; i++)
+                near = ours == (ColourAt(warped, x + i % 3 - 1, y + i / 3 - 1).Red() < 128);
             dark += ours, wrong += !near;
         }
     }
@@ -73,7 +75,8 @@ TEST_F(MapPainting, TheWholeEarthShowsInAnyProjection) {
     for (const TProyeccion& projection : {Named("Mercator"), utm}) {
         Look(projection, sahara, 0.00005f);
         Paint();
-        for (const TPuntoCoord& place : {sahara, atlantic}) EXPECT_TRUE(Shows(Seen(place), world.GetColor(place, nullptr), 50));
+        for (const TPuntoCoord& place : {sahara, atlantic})
+            EXPECT_TRUE(Shows(Seen(place), world.GetColor(place, nullptr), 50));
     }
 }
 
@@ -97,8 +100,11 @@ TEST_F(MapPainting, MapsLieOverEachOtherInTheirOrder) {
 
 TEST_F(MapPainting, OneColourAndTheMarginAreLeftOut) {
     Sheet().Save(files / "scan.bmp");
-    Open(files.Pon("scan.imp", MapText("Bitmap=scan.bmp\r\nTolTransparentColor=20\r\nTransparentColor=" + std::to_string(Sheet().At(450, 100).color),
-                                       "<MainPolygonBitmap>\r\nM0=10,10\r\nM1=590,10\r\nM2=590,390\r\n</MainPolygonBitmap>\r\n")));
+    Open(files.Pon(
+        "scan.imp",
+        MapText("Bitmap=scan.bmp\r\nTolTransparentColor=20\r\nTransparentColor=" +
+                    std::to_string(Sheet().At(450, 100).color),
+                "<MainPolygonBitmap>\r\nM0=10,10\r\nM1=590,10\r\nM2=590,390\r\n</MainPolygonBitmap>\r\n")));
     Look(utm, Ground(3000, 2000), 0.1f);
     Paint();
     EXPECT_TRUE(Shows(Seen(Ground(4500, 1000)), Paper));
@@ -116,12 +122,17 @@ TEST_F(MapPainting, ATiltedViewShowsTheSameGround) {
 
 // A hill of 600 m in the middle of the usual map.
 struct Hill : TAltServer {
-    static double Height(const vector2D& p) { return 600 * std::exp(-(p - vector2D(403000, 4598000)).norma2() / 1.5e6); }
+    static double Height(const vector2D& p) {
+        return 600 * std::exp(-(p - vector2D(403000, 4598000)).norma2() / 1.5e6);
+    }
 
     bool FillAltsHayDems() override { return true; }
-    bool FillAltsProys(vector3D* points, int, int&) override { return points->z = Height({points->x, points->y}), true; }
+    bool FillAltsProys(vector3D* points, int, int&) override {
+        return points->z = Height({points->x, points->y}), true;
+    }
     bool GetCoordsPantallaSuperf(const TPointIG&, TPuntoCoord&) override { return false; }
-    bool FillAltsDem(TDibIG& grid, const TMatriz3& cellToView, int width, int height, int, int, unsigned& retry, int&) override {
+    bool FillAltsDem(TDibIG& grid, const TMatriz3& cellToView, int width, int height, int, int,
+                     unsigned& retry, int&) override {
         constexpr int Steps = 32;
         grid.Crea(Steps + 1, -Steps - 1, 16);
         for (int y = 0; y <= Steps; y++)
@@ -150,7 +161,6 @@ TEST_F(MapPainting, In3DTheMapLiesOnTheTerrain) {
         context.gl().SetClearColor(TColoresIG::White);
         hill.ResetTimer();
         view.CalculaZonaRect0();
-        view.CalculaZonaRectProfundidades(0);
         view.Calcula_Matrices();
         view.CalculaZonaRect0();
         maps.Pinta(view, params);

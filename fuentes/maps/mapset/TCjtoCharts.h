@@ -94,10 +94,10 @@ public:
     bool Busca_Elemento_GPS(const TElementoGPS& element) const override;
     // `tolerance` in metres. With `elementId` a vector map only counts where it has a line.
     static constexpr int OnlyTiledMaps = 1;  // of `flags`
-    TMapa* Busca_Mapa_En(const TPuntoCoord& point, float tolerance, unsigned short filter,
+    TMapa* Busca_Mapa_En(const TPuntoCoord& point, float tolerance, unsigned short projection,
                          long long* elementId, int flags);
     TColorIG GetColor(const TPuntoCoord& point, IDCcoord& idc);
-    TPolilineaCoords* BuscaPolilinea(const TPuntoCoord& point, float tolerance, unsigned short filter,
+    TPolilineaCoords* BuscaPolilinea(const TPuntoCoord& point, float tolerance, unsigned short projection,
                                      float scale, bool withPoints);
     TMapaVectorialBase* Busca_MapaRed_En(const TPuntoCoord& point, float tolerance);
     TMapa* GetRoutingMapM_byCountry(const DString& country);
@@ -107,7 +107,7 @@ public:
 
     // ---- Addresses and points of interest ----
     bool Coords_a_Geocode(const TPuntoCoord& point, double radius, TGeoCode& address, int mode,
-                          unsigned short filter, float tolerance, float scale);
+                          unsigned short projection, float tolerance, float scale);
     // The number of places found, or -1.
     int Geocode_a_Coords(const TGeoCode& address, VectorP<TGeoCode>& results, int flags, int limit,
                          DString& error, const TPuntoCoord& near);
