@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "base/threads/Parallel.h"
+#include "drawing/DrawingHooks.h"
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "drawing/imagefiles/PngJpeg.h"
@@ -15,7 +16,6 @@
 #include "maps/raster/TLevelRaster_BASE.h"
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
 #include "maps/rmap/TVisorVarnoGPSFormat.h"
-#include "drawing/DrawingHooks.h"
 #include "settings/TConfig.h"
 
 namespace {
@@ -28,7 +28,8 @@ void Paint(TDibIG& photo, int side) {
     unsigned noise = 1;
     for (int y = 0; y < side; y++) {
         uint8_t* row = photo.mem->Row(y);
-        for (int x = 0; x < 3 * side; x++) row[x] = uint8_t(40 + (x / 29 + y / 7) % 160 + ((noise = noise * 1103515245 + 12345) >> 28));
+        for (int x = 0; x < 3 * side; x++)
+            row[x] = uint8_t(40 + (x / 29 + y / 7) % 160 + ((noise = noise * 1103515245 + 12345) >> 28));
     }
 }
 
@@ -61,7 +62,9 @@ struct Screen {
 
     Screen() {
         DString error;
-        if (!image.Lee(TheFiles().rmap, error) || !picture.Crea(ScreenWidth, ScreenHeight) || !idc.BeginPaint(picture)) std::abort();
+        if (!image.Lee(TheFiles().rmap, error) || !picture.Crea(ScreenWidth, ScreenHeight) ||
+            !idc.BeginPaint(picture))
+            std::abort();
         idc.SetHalftoneMode(true);
     }
     ~Screen() { idc.EndPaint(); }
@@ -69,12 +72,14 @@ struct Screen {
     bool ShowSharp(int left) {
         TParamsSubTDib params;
         params.idc = &idc;
-        image.pVisorGrandesBitmaps->Lee_Zona_Ex({left, 0, left + SeenWidth, SeenHeight}, {0, 0, ScreenWidth, ScreenHeight}, params);
+        image.pVisorGrandesBitmaps->Lee_Zona_Ex({left, 0, left + SeenWidth, SeenHeight},
+                                                {0, 0, ScreenWidth, ScreenHeight}, params);
         return params.pendientes == 0;
     }
     void WaitUntilSharp(int left) {
         while (!ShowSharp(left))
-            while (TVisorVarnoGPSFormat_Cache::isBusy()) std::this_thread::sleep_for(std::chrono::microseconds(200));
+            while (TVisorVarnoGPSFormat_Cache::isBusy())
+                std::this_thread::sleep_for(std::chrono::microseconds(200));
     }
 };
 
@@ -84,7 +89,9 @@ struct Filler : TVisorGrandesBitmaps {
     void Deletea() override {}
     bool Abre(const TStringNomFitx&, DString&, bool, const char*, TMonitorProc*) override { return true; }
     int Bits_Per_Pixel() const override { return 24; }
-    bool Lee_Zona_Ex(const TRectIG&, const TRectIG&, TParamsSubTDib& params) override { return params.dib->Crea(8, -1, 24); }
+    bool Lee_Zona_Ex(const TRectIG&, const TRectIG&, TParamsSubTDib& params) override {
+        return params.dib->Crea(8, -1, 24);
+    }
 };
 
 void Pan(benchmark::State& state) {
@@ -96,6 +103,8 @@ void Pan(benchmark::State& state) {
     screen.WaitUntilSharp(0), screen.WaitUntilSharp(Cell);
     int left = 0;
     for (auto _ : state) screen.ShowSharp(left = (left + 7) % Cell);
+    if (!screen.picture.GetPixel(ScreenWidth - 9, ScreenHeight - 9).Green())
+        state.SkipWithError("Nothing was painted");
 }
 
 void PanPixman(benchmark::State& state) {
@@ -103,16 +112,18 @@ void PanPixman(benchmark::State& state) {
     Paint(cell, Cell);
     constexpr int Shown = Cell * ScreenWidth / SeenWidth + 1;
     pixman_image_t* target = pixman_image_create_bits(PIXMAN_x8r8g8b8, ScreenWidth, ScreenHeight, nullptr, 0);
-    pixman_image_t* source = pixman_image_create_bits(PIXMAN_r8g8b8, Cell, Cell, reinterpret_cast<uint32_t*>(cell.GetBits()), 3 * Cell);
+    pixman_image_t* source = pixman_image_create_bits(PIXMAN_r8g8b8, Cell, Cell,
+                                                      reinterpret_cast<uint32_t*>(cell.GetBits()), 3 * Cell);
     pixman_transform_t scale;
     const pixman_fixed_t factor = pixman_double_to_fixed(double(SeenWidth) / ScreenWidth);
     pixman_transform_init_scale(&scale, factor, factor);
     pixman_image_set_transform(source, &scale);
-    pixman_image_set_filter(source, PIXMAN_FILTER_BILINEAR, nullptr, 0);
+    pixman_image_set_filter(source, PIXMAN_FILTER_NEAREST, nullptr, 0);
     for (auto _ : state)
         for (int y = 0; y < ScreenHeight; y += Shown)
             for (int x = 0; x < ScreenWidth; x += Shown)
-                pixman_image_composite32(PIXMAN_OP_SRC, source, nullptr, target, 0, 0, 0, 0, x, y, Shown, Shown);
+                pixman_image_composite32(PIXMAN_OP_SRC, source, nullptr, target, 0, 0, 0, 0, x, y, Shown,
+                                         Shown);
     pixman_image_unref(source), pixman_image_unref(target);
 }
 
@@ -131,7 +142,8 @@ void ColdViewJpeg(benchmark::State& state) {
     TVisorVarnoGPSFormat rmap;
     TCeldaRaster cell;
     DString error;
-    if (!rmap.Abre(TheFiles().rmap, error) || !rmap.CargaCeldaDirecta(0, 0, 0, true, cell, error)) std::abort();
+    if (!rmap.Abre(TheFiles().rmap, error) || !rmap.CargaCeldaDirecta(0, 0, 0, true, cell, error))
+        std::abort();
     for (auto _ : state) {
         ParallelFor((SeenWidth / Cell + 1) * (SeenHeight / Cell + 1), [&](size_t) {
             TDibIG dib;
@@ -146,14 +158,17 @@ void WriteRmap(benchmark::State& state) {
     for (auto _ : state) {
         TDibIGformat photo;
         DString error;
-        if (!photo.Lee(files.bmp, error) || !TVisorVarnoGPSFormat().Crea(photo, (files.folder + "/b.rmap").c_str(), error)) std::abort();
+        if (!photo.Lee(files.bmp, error) ||
+            !TVisorVarnoGPSFormat().Crea(photo, (files.folder + "/b.rmap").c_str(), error))
+            std::abort();
     }
 }
 
 void WriteGdal(benchmark::State& state) {
-    const std::string command = "cd " + TheFiles().folder +
-                                " && gdal_translate -q -co TILED=YES -co COMPRESS=JPEG -co PHOTOMETRIC=YCBCR a.bmp a.tif"
-                                " && gdaladdo -q -r average a.tif";
+    const std::string command =
+        "cd " + TheFiles().folder +
+        " && gdal_translate -q -co TILED=YES -co COMPRESS=JPEG -co PHOTOMETRIC=YCBCR a.bmp a.tif"
+        " && gdaladdo -q -r average a.tif";
     for (auto _ : state)
         if (std::system(command.c_str())) state.SkipWithError("GDAL failed");
 }
