@@ -4,7 +4,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "drawing/IDC.h"
+#include "canvas/IDC_VarnoGPS.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "drawing/text/TFontRender.h"
 #include "elements/richtext/PagePainter.h"
@@ -86,7 +86,9 @@ void ScrollPage(benchmark::State& state) {
     const TRectIG area(0, 0, 600, 800);
     TDibIGrasterizable picture;
     picture.Crea(area.Ancho(), area.Alto());
-    IDC dc;
+    IDC_VarnoGPS dc;
+    dc.width = float(area.Ancho());
+    dc.height = float(area.Alto());
     dc.BeginPaint(picture);
     int offset = 0;
     for (auto _ : state) offset = (offset + 4999) % (painter.Paint(dc, area, offset) - area.Alto());
