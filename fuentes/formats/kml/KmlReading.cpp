@@ -31,6 +31,7 @@ struct Place {
 
     TStringNomFitx File() const {
         if (OnWeb()) return path.c_str();
+        if (zipped && path.starts_with("../")) return DString(base.Obten_Carpeta()) << path.c_str() + 3;
         return DString(base) << (zipped ? "!/" : "") << path.c_str();
     }
 

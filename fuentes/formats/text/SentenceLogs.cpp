@@ -80,8 +80,8 @@ public:
         const double days = std::round((fix_.Hora.Segs1970() - before) / kSecondsPerDay) * kSecondsPerDay;
         const bool withDate = sentence.kind == "RMC" && *sentence.words[1] && *sentence.words[9];
         if (!withDate && days != 0) fix_.Hora -= days;  // the computer's date stood in
-        if (withDate && fix_.Valido && !std::exchange(dated_, true)) ShiftPoints(days + shift_);
-        if (withDate && !dated_) shift_ += days;
+        if (withDate && !dated_ && days != 0) ShiftPoints(days);
+        dated_ |= withDate && fix_.Valido;
         if (fix_.Valido || (EsModoProto() && fix_.Coord.Rellenado())) Add(PointOf(fix_));
     }
 
@@ -98,8 +98,8 @@ private:
     const int firstPoint_;
     const TConfigPuerto port_;
     TDatosGPSActual fix_;
-    bool useGll_ = true, dated_ = false;
-    double shift_ = 0;  // by dates that came without a position
+    bool useGll_ = true;
+    bool dated_ = false;  // by a valid fix: a receiver without one may tell any date
 };
 
 bool WriteSentence(const TComandaNMEA& sentence, TFicheroZKV& file) {

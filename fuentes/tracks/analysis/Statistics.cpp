@@ -71,7 +71,8 @@ void TVolGPS::Calcula_Vueltas(int first, int last, int& left, int& right, bool& 
 float TVolGPS::Calcula_Potencia_Tramo(int first, int last) const {
     if (!puntos.Existe(first) || !puntos.Existe(last)) return 0;
     const double seconds = puntos[last].Temps - puntos[first].Temps;
-    return seconds < 0.5 ? 0 : float(peso * (puntos[last].Altura() - puntos[first].Altura()) * 9.81 / seconds);
+    return seconds < 0.5 ? 0
+                         : float(peso * (puntos[last].Altura() - puntos[first].Altura()) * 9.81 / seconds);
 }
 
 double TVolGPS::Area_Track() const {
@@ -164,7 +165,7 @@ void TVolGPS::Obten_String_Datos_Diario(DString& text) const {
 }
 
 TVolGPSresum& TVolGPSresum::operator=(const TVolGPS& track) {
-    const bool loaded = track.NumeroPuntos() > 0;
+    const bool loaded = track.NumeroPuntos() > 0 && !track.llegada_resumen.Es_Valido();  // not only a header
     salida = loaded ? track.Hora__Salida() : track.salida_resumen;
     llegada = loaded ? track.Hora__Llegada() : track.llegada_resumen;
     distancia = float(track.distancia), distancia_3d = float(track.distancia_3d);

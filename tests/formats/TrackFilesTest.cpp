@@ -1,0 +1,253 @@
+// What all track formats promise: a round trip, safe saving, cut and damaged files, and recordings that grow.
+#include "base/TMonitorProc.h"
+#include "formats/TrackNames.h"
+#include "formats/WithFormats.h"
+#include "support/KillWriter.h"
+#include "support/Mutations.h"
+
+namespace {
+
+struct Format {
+    const char* extension;
+    double metres;  // how near a position comes back
+    bool breaks, times, pulse;
+};
+
+constexpr Format kFormats[] = {
+    {"trk", 0.001, true, true, true},    {"igc", 1.5, true, true, true},
+    {"gpx", 0.15, true, true, true},     {"plt", 0.15, true, true, false},
+    {"btrk", 0.001, false, true, false}, {"log", 1.5, false, true, false},
+    {"tcx", 0.15, false, true, false},   {"kml", 0.001, true, false, false},
+    {"kmz", 0.001, true, false, false},
+};
+
+class TrackFiles : public WithFormats {
+protected:
+    // Over midnight, from below the sea upwards, with a break and a section.
+    void Fill(int count = 40) {
+        for (int i = track.NumeroPuntos(), end = i + count; i < end; i++) {
+            TPuntVol point = Point(At(i * 7, i * 50), 43000 + 10 * i, float(i - 12));
+            point.SetHRMPulso(100 + i % 50);
+            point.Estado.joined = i != 10 && i != 25;
+            if (i == 25) point.CreateDatosTramo().Color = 0x102030;
+            track.puntos.Anyade(std::move(point));
+        }
+        track.RecalculateTodo();
+    }
+
+    TVolGPS track;
+};
+
+TEST_F(TrackFiles, BringBackWhatWasSaved) {
+    Fill();
+    for (const int datum : {0, Datum("European 1950")}) {
+        ASSERT_GE(datum, 0);
+        GeoHooks.Datum = datum;
+        for (const Format& format : kFormats) {
+            SCOPED_TRACE(format.extension);
+            Save(track, std::string("a.") + format.extension);
+            const auto read = Open(files / (std::string("a.") + format.extension));
+            EXPECT_EQ(Error(), "");
+            EXPECT_FALSE(read->Modificado());
+            ASSERT_EQ(read->NumeroPuntos(), 40);
+            for (int i = 0; i < 40; i++) {
+                const TPuntVol &is = read->puntos[i], &was = track.puntos[i];
+                EXPECT_LE(Distancia(is.Coord, was.Coord), format.metres + (datum ? 0.1 : 0)) << i;
+                if (was.Altura() != 0) {
+                    EXPECT_NEAR(is.Altura(), was.Altura(), 0.31) << i;
+                }
+                if (format.times) {
+                    EXPECT_EQ(is.Temps.segs, was.Temps.segs) << i;
+                }
+                if (format.pulse) {
+                    EXPECT_EQ(is.GetHRMPulso(), was.GetHRMPulso()) << i;
+                }
+            }
+            if (format.breaks) {
+                EXPECT_THAT(Breaks(*read), ElementsAre(10, 25));
+            }
+        }
+    }
+}
+
+TEST_F(TrackFiles, KeepTextsStyleAndWaypointsInTrkAndIgc) {
+    Fill();
+    track.piloto = "Núria\r\nT  A 1ºN 1ºE 01-JAN-20 10:00:00";
+    track.comentarios = "one\r\ntwo";
+    track.tipo_ala = "Ka 6", track.nombre_corto = "Short", track.enlace = "http://a.invalid/b";
+    track.color = TColorIG(255, 0, 128), track.ancho = 5;
+    track.hora_local = -7200, track.hora_local_fijada = true;
+    track.puntos[25].DatosTramo()->Nombre = "Uphill";
+    track.puntos[7].CreateBaliza().SetAllSubStrings("Spring, cold", "", "Drinking Water");
+    for (const std::string name : {"a.trk", "a.igc"}) {
+        SCOPED_TRACE(Save(track, name));
+        const auto read = Open(files / name);
+        ASSERT_EQ(read->NumeroPuntos(), 40);
+        EXPECT_STREQ(read->piloto, "Núria  T  A 1ºN 1ºE 01-JAN-20 10:00:00");
+        EXPECT_STREQ(read->comentarios, "one\r\ntwo");
+        EXPECT_STREQ(read->tipo_ala << read->nombre_corto << read->enlace, "Ka 6Shorthttp://a.invalid/b");
+        EXPECT_EQ(read->color, track.color);
+        EXPECT_EQ(read->ancho, 5);
+        EXPECT_EQ(read->Hora_Local_Vol().segs, -7200);
+        ASSERT_TRUE(read->puntos[25].DatosTramo() && read->puntos[7].Baliza());
+        EXPECT_STREQ(read->puntos[25].DatosTramo()->Nombre, "Uphill");
+        EXPECT_EQ(read->puntos[25].DatosTramo()->Color, TColorIG(0x102030));
+        EXPECT_STREQ(read->puntos[7].Baliza()->GetSubString(TBaliza::Name), "Spring, cold");
+    }
+}
+
+TEST_F(TrackFiles, GiveTheirSummaryFromTheHeaderAlone) {
+    Fill();
+    for (const std::string name : {"a.trk", "a.igc", "a.btrk"}) {
+        Save(track, name);
+        TVolGPS header;
+        ASSERT_TRUE(header.LeeEx(files / name, error, nullptr, true, nullptr)) << name;
+        EXPECT_EQ(header.NumeroPuntos(), 1);
+        EXPECT_NEAR(header.distancia, track.distancia, 0.001);
+        EXPECT_EQ(header.salida_resumen.Segs1970(), kNoon + 43000);
+        EXPECT_EQ(TVolGPSresum(header).Duracion().segs, 390) << name;
+    }
+    const auto binary = Open(files / "a.btrk");
+    binary->Elimina_Inicio(3);
+    EXPECT_EQ(binary->Hora__Salida().Segs1970(), kNoon + 43030);
+}
+
+TEST_F(TrackFiles, BecomeTheTracksOwnOnlyInItsOwnFormats) {
+    Fill();
+    Save(track, "own.Gpx");
+    track.MarkModified();
+    for (const char* name : {"b.kml", "b.tcx", "b.json", "b.border", "b.nmea"}) Save(track, name);
+    EXPECT_EQ(track.nombre, files / "own.Gpx");
+    EXPECT_TRUE(track.Modificado());
+    EXPECT_EQ(Run("jq length b.json"), "40\n");
+    EXPECT_THAT(files.Lee("b.border"), HasSubstr("<MainPolygonCoords>\r\nM0=3.0000000,41.000000"));
+
+    EXPECT_FALSE(track.GravateComo(files / "b.btrk", error));
+    EXPECT_FALSE(track.GravateComo(files / "b.xyz", error));
+    EXPECT_THAT(Error(), StartsWith("Unknown file format saving tracks: "));
+    EXPECT_FALSE(TVolGPS().Lee(files.Pon("b.xyz", "x"), error));
+    EXPECT_THAT(Error(), StartsWith("Unknown file format opening track: "));
+}
+
+TEST_F(TrackFiles, StayAsTheyWereOnAFullDiskOrACancel) {
+    Fill(5000);
+    track.nombre = "before.trk";
+    for (const Format& format : kFormats) {
+        const std::string name = std::string("a.") + format.extension;
+        SCOPED_TRACE(name);
+        files.Pon(name, "old");
+        TMonitorProc cancelled;
+        cancelled.Cancelar();
+        EXPECT_FALSE(track.GravateComo(files / name, error, &cancelled));
+        {
+            const FullDisk full(2000);
+            error = "";
+            EXPECT_FALSE(track.GravateComo(files / name, error));
+        }
+        EXPECT_NE(Error(), "");
+        EXPECT_EQ(files.Lee(name), "old");
+        EXPECT_STREQ(track.nombre, "before.trk");
+    }
+}
+
+TEST_F(TrackFiles, OpenWithTheirWholePointsWhenTheyEndEarly) {
+    Fill();
+    for (const std::string extension : {"trk", "igc", "gpx", "plt", "log", "tcx", "kml"}) {
+        SCOPED_TRACE(extension);
+        std::string text = Save(track, "a." + extension);
+        const char* lastLatitude = extension == "igc" ? "410105" : extension == "log" ? "4101.05" : "41.0175";
+        ASSERT_NE(text.rfind(lastLatitude), text.npos) << text;
+        const auto read = Open("cut." + extension, text.substr(0, text.rfind(lastLatitude) + 4));
+        EXPECT_EQ(read->NumeroPuntos(), 39);
+        EXPECT_THAT(Error(), StartsWith("@"));
+        EXPECT_TRUE(read->bits.nuevo);  // saving asks for a name
+    }
+}
+
+TEST_F(TrackFiles, SurviveAnyDamage) {
+    Fill();
+    track.puntos[7].CreateBaliza().SetAllSubStrings("Spring", "", "Flag");
+    const auto read = [](const TStringNomFitx& file) {
+        DString ignored;
+        TVolGPS().Lee(file, ignored);
+    };
+    for (const std::string name :
+         {"a.trk", "a.igc", "a.gpx", "a.plt", "a.btrk", "a.log", "a.tcx", "a.kml", "a.nmea"})
+        ForEachMutatedFile(name, Save(track, name).substr(0, 12000), 150, read);
+}
+
+// ---- Recordings
+
+TEST_F(TrackFiles, GrowWhileTheTrackInMemoryIsThinned) {
+    for (const std::string extension : {"trk", "igc", "gpx"}) {
+        SCOPED_TRACE(extension);
+        TVolGPS live;
+        live.nombre = files / ("live." + extension);
+        for (int i = 0; i < 1500; i++) {
+            TPuntVol point = Point(At(0, i * 20), 42000 + i);
+            point.Estado.joined = i != 300 && i != 1450;
+            live.puntos.Anyade(std::move(point));
+            if (i % 50 != 49 && i != 0) continue;
+            live.RecalculateTodo();
+            ASSERT_TRUE(live.GravateAppendReduciendo(error, 100)) << error.c_str();
+        }
+        EXPECT_LT(live.NumeroPuntos(), 700);
+        const auto whole = Open(live.nombre);
+        EXPECT_EQ(Error(), "");
+        ASSERT_EQ(whole->NumeroPuntos(), 1500);
+        EXPECT_EQ(whole->Duracion().segs, 1499);
+        EXPECT_THAT(Breaks(*whole), ElementsAre(300, 1450));
+
+        for (const std::string other : {"copy.plt", "copy.gpx", "copy.trk"}) {
+            Save(live, other);
+            EXPECT_EQ(Open(files / other)->NumeroPuntos(), 1500) << other;
+        }
+    }
+    TVolGPS header;
+    ASSERT_TRUE(header.LeeEx(files / "live.trk", error, nullptr, true, nullptr));
+    EXPECT_EQ(header.llegada_resumen.Segs1970(), kNoon + 43499);
+}
+
+TEST_F(TrackFiles, AreContinuedByTheNextRecordingEvenAfterAPowerCut) {
+    Fill();
+    for (const std::string extension : {"trk", "igc", "gpx"}) {
+        SCOPED_TRACE(extension);
+        const std::string text = Save(track, "a." + extension);
+        TVolGPS next;
+        next.nombre = files.Pon("a." + extension,
+                                text.substr(0, text.rfind(extension == "igc" ? "410105" : "41.0175")));
+        FillStraight(next, 5, 100, 0, 50000);
+        ASSERT_TRUE(next.GravateAppendReduciendo(error, 100)) << error.c_str();
+        Save(next, "a." + extension);
+        EXPECT_EQ(Open(next.nombre)->NumeroPuntos(), 44);
+        EXPECT_EQ(Error(), "");
+    }
+}
+
+TEST_F(TrackFiles, AreNamedByTheSettings) {
+    FillStraight(track, 2, 100, 0, -86400);
+    const auto named = [&](int naming, const char* onDevice) {
+        Config->Tracks.Default_Naming_Track = naming;
+        track.nombre = "";
+        track.nombre_en_gps = onDevice;
+        track.Set_Nombre_Nuevo(3, nullptr);
+        return std::string(track.nombre.c_str());
+    };
+    Config->Tracks.Default_IGC_Name = "ABC";
+    track.Set_Hora_Local(0, false);
+    EXPECT_EQ(named(2, "ACTIVE LOG"), "3BExABC3.TRK");
+    EXPECT_TRUE(track.Verifica_Nombre_IGC_reducido());
+    EXPECT_EQ(named(3, ""), "2023-11-14-VGP-ABC-03.TRK");
+    EXPECT_EQ(named(5, "../x"), "..-x.TRK");
+
+    TStringNomFitx name;
+    Config->Tracks.AppendPreviousTrackTime = 600;
+    Save(track, "2023-11-14-VGP-ABC-01.TRK");
+    const TTempsLocal end(track.puntos.Last().Temps);
+    EXPECT_TRUE(Set_Nuevo_Nombre_Nuevo_IGC_Largo(name, files.Ruta().c_str(), end + TDifTemps(700)));
+    EXPECT_EQ(name, files / "2023-11-14-VGP-ABC-02.TRK");
+    EXPECT_FALSE(Set_Nuevo_Nombre_Nuevo_IGC_Largo(name, files.Ruta().c_str(), end + TDifTemps(500)));
+    EXPECT_EQ(name, track.nombre);
+}
+
+}  // namespace

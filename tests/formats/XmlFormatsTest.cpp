@@ -1,0 +1,222 @@
+#include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "formats/WithFormats.h"
+#include "formats/gpx/TGestorGPXvarno.h"
+#include "maps/element/TMapa.h"
+#include "maps/element/TVecSubMapas.h"
+#include "net/NetOptions.h"
+#include "support/Mutations.h"
+#include "support/TestServer.h"
+#include "waypoints/TBalizas.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+class XmlFormats : public WithFormats {
+protected:
+    // The kinds of the file's elements: T, R, W and M.
+    std::string Read(const TStringNomFitx& file) {
+        elements.Vacia();
+        error = "";
+        EXPECT_TRUE(TGestorGPXvarno().Lee(file, file, elements, error)) << error.c_str();
+        std::string kinds;
+        for (const TElementoGPS& e : elements)
+            kinds += e.Tipo() == OBJ_Track     ? 'T'
+                     : e.Tipo() == OBJ_Ruta    ? 'R'
+                     : e.Tipo() == OBJ_Balizas ? 'W'
+                                               : 'M';
+        return kinds;
+    }
+    std::string ReadGpx(const std::string& content) {
+        return Read(files.Pon("a.gpx", "<gpx>" + content + "</gpx>"));
+    }
+
+    template <class Element>
+    Element& At(int i) {
+        return dynamic_cast<Element&>(elements[i]);
+    }
+
+    VectorP<TElementoGPS> elements;
+};
+
+const std::string kTrack = R"(<trk><name>../St. Moritz</name><desc>a &amp; b</desc><trkseg/><trkseg>
+  <trkpt lat="41" lon="3"><ele>12.5</ele><time>2023-11-15T13:00:00.250+01:00</time><sat>7</sat><extensions>
+    <ns3:TrackPointExtension><ns3:atemp>21.5</ns3:atemp><ns3:hr>140</ns3:hr><ns3:cad>80</ns3:cad></ns3:TrackPointExtension>
+  </extensions></trkpt><trkpt lat="41.01" lon="3"/><trkpt/></trkseg>
+  <trkseg><trkpt lon="3" lat="41.02"/></trkseg></trk>)";
+const std::string kRoute = R"(<rte><name>R</name><rtept lat="50" lon="8"><name>P</name></rtept></rte>)";
+
+std::string Waypoint(const char* name, const char* latitude, const char* longitude) {
+    return std::string("<wpt lat='") + latitude + "' lon='" + longitude + "'><name>" + name + "</name></wpt>";
+}
+
+TEST_F(XmlFormats, GpxIsReadAndWrittenAsGdalUnderstandsIt) {
+    ASSERT_EQ(ReadGpx(kTrack + kRoute + Waypoint("Far", "10", "-20")), "TRW");
+    TVolGPS& track = At<TVolGPS>(0);
+    EXPECT_STREQ(track.nombre, "..-St. Moritz");
+    ASSERT_EQ(track.NumeroPuntos(), 4);
+    EXPECT_EQ(track.puntos[0].Temps.segs, kNoon + 0.25);
+    EXPECT_THAT(Breaks(track), ElementsAre(3));
+
+    ASSERT_TRUE(TGestorGPXvarno().Guarda(files / "b.gpx", elements, error));
+    const std::string text = files.Lee("b.gpx");
+    EXPECT_LT(text.find("<wpt"), text.find("<rte"));
+    EXPECT_LT(text.find("<rte"), text.find("<trk"));
+    EXPECT_THAT(text, HasSubstr("<name>..-St. Moritz</name>"));
+    EXPECT_THAT(
+        Run("xmllint --noblanks b.gpx"),
+        HasSubstr("<gpxtpx:atemp>21.50</gpxtpx:atemp><gpxtpx:hr>140</gpxtpx:hr><gpxtpx:cad>80</gpxtpx:cad>"));
+    EXPECT_EQ(Run("ogr2ogr -f CSV /vsistdout/ b.gpx track_points -select track_seg_id,ele,time,sat -lco "
+                  "GEOMETRY=AS_YX "
+                  "-lco STRING_QUOTING=IF_NEEDED"),
+              "Y,X,track_seg_id,ele,time,sat\n41,3,0,12.5,2023/11/15 "
+              "12:00:00.250+00,7\n41.01,3.0,0,,,\n41.02,3.0,1,,,\n");
+
+    Run("ogr2ogr -f GPX c.gpx b.gpx waypoints routes tracks");
+    ASSERT_EQ(Read(files / "c.gpx"), "WRT");
+    EXPECT_THAT(At<TBalizas>(0)[0].Coord, LiesAt(10, -20));
+    EXPECT_THAT(At<TVolGPS>(2).puntos[2].Coord, LiesAt(41.02, 3));
+}
+
+TEST_F(XmlFormats, WaypointsJoinALoneTrackOrRouteOnlyWhenNoneIsLost) {
+    EXPECT_EQ(ReadGpx(Waypoint("A", "41.0101", "3") + kTrack), "T");
+    ASSERT_TRUE(At<TVolGPS>(0).puntos[1].Baliza());
+    EXPECT_STREQ(At<TVolGPS>(0).puntos[1].Baliza()->GetSubString(TBaliza::Name), "A");
+    EXPECT_EQ(ReadGpx(Waypoint("A", "41.0101", "3") + Waypoint("B", "41.0102", "3") + kTrack), "WT");
+    EXPECT_EQ(ReadGpx(Waypoint("P", "50", "8") + kRoute), "R");
+    EXPECT_EQ(ReadGpx(Waypoint("P", "50", "9") + kRoute), "WR");
+}
+
+TEST_F(XmlFormats, OneTrackTakesAllTracksOfAFileAndLeavesAMixedFileAlone) {
+    const auto track = Open("a.gpx", "<gpx>" + kTrack + kRoute + kTrack + "</gpx>");
+    EXPECT_THAT(Breaks(*track), ElementsAre(3, 4, 7));
+    EXPECT_EQ(track->nombre, files / "a.trk");
+
+    for (const auto& [text, reason] :
+         {std::pair("<gpx>" + kRoute + "</gpx>", "No trk sections"), {"<gpx><trk></gpx>", "line 1"}}) {
+        EXPECT_FALSE(TVolGPS().Lee(files.Pon("b.gpx", text), error));
+        EXPECT_THAT(Error(), HasSubstr(reason));
+    }
+    EXPECT_EQ(ReadGpx("<trkseg><trkpt lat='1' lon='1'/></trkseg>"), "");
+    EXPECT_THAT(Error(), StartsWith("@VarnoGPS could not read"));
+}
+
+TEST_F(XmlFormats, ContentIsSmelledAcrossChunks) {
+    const TStringNomFitx file = files.Pon("a.gpx", std::string(65534, ' ') + "<rte>");
+    EXPECT_TRUE(TGestorGPXvarno::Smell_GPX(file, OBJ_Ruta));
+    EXPECT_FALSE(TGestorGPXvarno::Smell_GPX(file, OBJ_Track));
+}
+
+TEST_F(XmlFormats, ACourseKeepsItsPulseAndTurns) {
+    const auto point = [](const char* second, const char* latitude) {
+        return std::string("<Trackpoint><Time>2023-11-15T12:00:") + second +
+               "Z</Time><Position><LatitudeDegrees>" + latitude +
+               "</LatitudeDegrees><LongitudeDegrees>3</LongitudeDegrees></Position><HeartRateBpm><Value>99</"
+               "Value>"
+               "</HeartRateBpm></Trackpoint>";
+    };
+    const auto track = Open(
+        "a.tcx", "<TrainingCenterDatabase><Courses><Course><Lap/><Track>" + point("00", "41") +
+                     point("10", "41.001") + point("20", "41.002") +
+                     "</Track><CoursePoint><Name>Bridge</Name><Time>2023-11-15T12:00:10Z</Time>"
+                     "<PointType>Left</PointType></CoursePoint></Course></Courses></TrainingCenterDatabase>");
+    ASSERT_EQ(track->NumeroPuntos(), 3);
+    EXPECT_EQ(track->puntos[2].GetHRMPulso(), 99);
+    Save(*track, "b.crs");
+    EXPECT_THAT(Run("xmllint --noblanks b.crs"),
+                testing::ContainsRegex("<CoursePoint><Name>Bridge.*12:00:10Z.*>Left<"));
+}
+
+// ---- KML
+
+const std::string kKml = R"(<kml><Document><name>Trip</name>
+  <Style id="red"><LineStyle><color>ff0000ff</color></LineStyle><IconStyle><Icon><href>pin.png</href></Icon></IconStyle></Style>
+  <StyleMap id="map"><Pair><key>normal</key><styleUrl>#red</styleUrl></Pair></StyleMap>
+  <Placemark><name>Hut</name><styleUrl>#red</styleUrl><Point><coordinates>3,41,1200</coordinates></Point></Placemark>
+  <Placemark><name>Way</name><styleUrl>#map</styleUrl><MultiGeometry>
+    <LineString><coordinates>3,41 3,41.1</coordinates></LineString>
+    <Polygon><outerBoundaryIs><LinearRing><coordinates>4,41 4,42 5,41 4,41</coordinates></LinearRing></outerBoundaryIs></Polygon>
+  </MultiGeometry></Placemark>
+  <Folder><Placemark><gx:MultiTrack><gx:Track><when>2023-11-15T12:00:00Z</when><when>2023-11-15T12:00:09Z</when>
+    <gx:coord>3 41 10</gx:coord><gx:coord>3 41.1 20</gx:coord></gx:Track></gx:MultiTrack></Placemark></Folder>
+</Document></kml>)";
+
+TEST_F(XmlFormats, KmlBringsColoursIconsAndTimes) {
+    ASSERT_EQ(Read(files.Pon("a.kml", kKml)), "TWT");
+    EXPECT_EQ(At<TVolGPS>(0).color, TColoresIG::LtRed);
+    EXPECT_THAT(Breaks(At<TVolGPS>(0)), ElementsAre(2));
+    EXPECT_STREQ(elements[1].nombre, "Trip");
+    EXPECT_STREQ(At<TBalizas>(1)[0].GetSubString(TBaliza::Symbol), files / "pin.png");
+    EXPECT_EQ(At<TVolGPS>(2).Duracion().segs, 9);
+
+    ASSERT_TRUE(TGestorGPXvarno().Guarda(files / "b.kmz", elements, error));
+    const std::string listed = Run("ogrinfo -al -q b.kmz");
+    EXPECT_THAT(listed, HasSubstr("MULTILINESTRING"));
+    EXPECT_THAT(listed, testing::ContainsRegex("POINT Z \\([23].* 1200\\)"));
+    Run("ogr2ogr -f KML c.kml b.kmz");
+    EXPECT_EQ(Read(files / "c.kml"), "TTW");
+}
+
+TEST_F(XmlFormats, OverlaysLieOnTheirBoxesWhateverTheirSize) {
+    const auto overlay = [](const char* west) {
+        return std::string(
+                   "<GroundOverlay><Icon><href>files/a.png</href></Icon><LatLonBox><north>60</"
+                   "north><south>40</south><west>") +
+               west + "</west><east>12.123456</east></LatLonBox></GroundOverlay>";
+    };
+    files.Pon("files/doc.kml", "");
+    Run("convert -size 200x100 xc:red PNG24:files/a.png");
+    for (const bool several : {false, true}) {
+        files.Pon("doc.kml",
+                  "<kml><Folder>" + overlay("2.123456") + (several ? overlay("5") : "") + "</Folder></kml>");
+        Run("python3 -m zipfile -c " + std::to_string(several) + ".kmz doc.kml files");
+        ASSERT_EQ(Read(files / (std::to_string(several) + ".kmz")), "M");
+        TMapa& map = several ? At<TMapa>(0).subMaps->maps[0] : At<TMapa>(0);
+        ASSERT_TRUE(map.image);
+        TPuntoCoord middle;
+        ASSERT_TRUE(map.bitmap_a_Coord(vector2D(100, 50), middle));
+        EXPECT_THAT(middle, LiesAt(50, 7.123456));
+    }
+}
+
+TEST_F(XmlFormats, LinksStayBelowTheFolderOrOnTheWebAndEnd) {
+    const auto link = [](const std::string& to) {
+        return "<NetworkLink><Link><href>" + to + "</href></Link></NetworkLink>";
+    };
+    const std::string place = "<Placemark><Point><coordinates>3,41</coordinates></Point></Placemark>";
+    const std::string secret = files.Pon("secret.kml", "<kml>" + place + "</kml>").c_str();
+    InstallNetHooks();
+    HttpServer server([&](const HttpRequest& request) {  // each leads to a further one
+        return HttpReply{"<kml>" + place + link(request.target.substr(1) + "x") + "</kml>"};
+    });
+    files.Pon("in/below/b.kml", "<kml>" + place + link("../a.kml") + "</kml>");
+    const TStringNomFitx file =
+        files.Pon("in/a.kml", "<kml>" + link("below/b.kml") + link("../secret.kml") + link(secret) +
+                                  link("missing.kml") + link(server.Url("/a")) + "</kml>");
+    EXPECT_EQ(Read(file), "WWWWWW");
+    EXPECT_EQ(server.Requests().size(), 5u);
+    for (const char* refused : {"../secret.kml", "missing.kml", "axxxxx"})
+        EXPECT_THAT(Error(), HasSubstr(refused));
+
+    const TElemsIO::Unattended preview;
+    EXPECT_EQ(Read(file), "");
+}
+
+TEST_F(XmlFormats, SurviveAnyDamage) {
+    const auto read = [](const TStringNomFitx& file) {
+        VectorP<TElementoGPS> found;
+        DString ignored;
+        TGestorGPXvarno().Lee(file, file, found, ignored);
+    };
+    ForEachMutatedFile("a.kml", kKml, 300, read);
+    ForEachMutatedFile("a.gpx", "<gpx>" + Waypoint("A", "41", "3") + kRoute + kTrack + "</gpx>", 300, read);
+    // Tags within each other that don't belong there.
+    read(files.Pon("a.gpx",
+                   "<gpx><trk><trkpt><a><trk><trkpt/></trk></a></trkpt><trk><wpt><wpt/><name>x</name></wpt></"
+                   "trk></trk></gpx>"));
+    read(files.Pon("a.kml",
+                   "<kml><LineString><coordinates><a><LineString/></a>1,2</coordinates><b><Track/></b></"
+                   "LineString></kml>"));
+}
+
+}  // namespace
