@@ -2,6 +2,7 @@
 #include "document/TLoadedElements.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "maps/mapset/TCjtoCharts.h"
 
 class Sets : public WithDocument {
 protected:
@@ -81,4 +82,24 @@ TEST_F(Sets, AFileWithOneElementIsThatElement) {
     ASSERT_TRUE(document->Busca_Vuelo(opened));
     EXPECT_TRUE(opened->nombre == file.c_str() && !opened->Modificado());
     EXPECT_FALSE(document->Abrir_Perfil_xml((raiz / "none.gpx").c_str(), error, nullptr));
+}
+
+TEST_F(Sets, AMapOfAKmlFileIsOpenWhileInItsSet) {
+    std::filesystem::copy(BUILD_DATA "/symbols/internal/error.png", raiz / "sheet.png");
+    Escribe(
+        raiz / "both.kml",
+        R"(<kml><Document><Placemark><name>Hut</name><Point><coordinates>2,41</coordinates></Point></Placemark>
+<GroundOverlay><Icon><href>sheet.png</href></Icon>
+<LatLonBox><north>42</north><south>41</south><east>3</east><west>2</west></LatLonBox></GroundOverlay></Document></kml>)");
+    for (const bool mapFirst : {false, true}) {
+        TElementoGPS* set = document->Abrir_Perfil_xml((raiz / "both.kml").c_str(), error, nullptr);
+        ASSERT_TRUE(set && set->Numero() == 2) << error.c_str();
+        EXPECT_TRUE(set->bits.nuevo);  // saving would leave the map out
+        EXPECT_EQ(Names(document->Cargados()), "both.kml");
+        ASSERT_FALSE(document->Mapas().EsVacio());
+        if (mapFirst) document->Mapas().Cierra__Chart(document->Mapas().ElemN(0), false);
+        EXPECT_EQ(set->Numero(), mapFirst ? 1 : 2);
+        set->UnLoad();
+        EXPECT_TRUE(document->DatosVacio());
+    }
 }
