@@ -1,59 +1,26 @@
 #include <benchmark/benchmark.h>
 #include <cairo.h>
 
-#include "drawing/bitmaps/TDibIGrasterizable.h"
-#include "drawing/text/TFontRender.h"
-#include "files/translations/TIdiomaDef.h"
-#include "geo/datums/TListaDatums.h"
-#include "geo/projections/TListaProyecciones.h"
-#include "settings/TConfig.h"
-#include "view/TVisor_VarnoGPSwx.h"
+#include "ViewScene.h"
+#include "document/TPerfil.h"
 
 // A drag over the map area at 1920 x 1080: 60 pictures a second leave 16.7 ms for each.
 
 namespace {
 
-constexpr int kWidth = 1920, kHeight = 1080;
-
-void Prepara() {
-    static const bool once = [] {
-        TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, "/tmp", "/tmp", "/tmp", "/tmp");
-        DString error;
-        TIdiomaDef::Init2(0, error);
-        Datums->Lee(error);
-        ListaProyecciones->Init(error);
-        FontRender.Init();
-        Config->General.View2DOpenGL = false;
-        Config->Mapa.Pinta_Rejilla_Grados = true;
-        Config->Mapa.Pinta_Labels_Rejilla_Grad = true;
-        return true;
-    }();
-    (void)once;
-}
-
 // Step in degrees, pixels per metre.
 void Arrastra(benchmark::State& state, float step, double scale) {
-    Prepara();
+    ViewScene scene;
+    Config->Mapa.Pinta_Rejilla_Grados = true;
+    Config->Mapa.Pinta_Labels_Rejilla_Grad = true;
     Config->Mapa.Escala_Rejilla_Grados = step;
-    TDibIGrasterizable picture;
-    TVisor_VarnoGPSwx map;
-    map.context.width = kWidth;
-    map.context.height = kHeight;
-    map.Inicializa();
-    if (scale > 0) map.context.Posiciona_Centro_y_Escala(TPuntoCoord(TPuntoGrados(2, 41)), float(scale));
-    int cursor = 0, x = 500;
-    map.LButtonDown({x, 500});
-    for (auto _ : state) {
-        x += x < 900 ? 3 : -400;
-        map.MouseMove({x, 500}, 1, false, cursor);
-        picture.Crea(kWidth, kHeight);
-        map.context.BeginPaint(picture);
-        map.context.RestoreAll();
-        map.Pinta2();
-        map.context.EndPaint();
-        benchmark::DoNotOptimize(picture.GetBits());
-    }
-    map.context.Cerrar();
+    TRectCoord world;
+    world.Importa_LatLon84(-180, -90, 180, 90);
+    scene.view->Recarga_Chart_Vacia(world, nullptr);
+    scene.view->Calcula_Vistas_Chart_Primario(false, {}, false);
+    if (scale > 0) scene.view->idc.Posiciona_Centro_y_Escala(TPuntoCoord(TPuntoGrados(2, 41)), float(scale));
+    scene.Drag(state);
+    Config->Mapa.Pinta_Rejilla_Grados = false;
 }
 
 void Mundo(benchmark::State& state) { Arrastra(state, 10, 0); }

@@ -71,6 +71,9 @@ object Frame_2D: TFrame_2D
         OnMouseDown = PaintBoxGPSMouseDown
         OnMouseMove = PaintBoxGPSMouseMove
         OnMouseUp = PaintBoxGPSMouseUp
+        OnMouseLeave = PaintBoxGPSMouseLeave
+        OnDblClick = PaintBoxGPSDblClick
+        OnContextPopup = PaintBoxGPSContextPopup
       end
     end
   end

@@ -1,67 +1,86 @@
 #include "app/Core.h"
 
 #include "app/MyFrame.h"
+#include "app/OwnWindows.h"
 #include "document/TDatos_VarnoGPS_PC.h"
-#include "elements/colours/TColorVariableHipsometrico.h"
-#include "files/folders/TFitxUtils.h"
-#include "files/translations/TIdiomaDef.h"
-#include "geo/datums/TListaDatums.h"
-#include "geo/projections/TListaProyecciones.h"
-#include "settings/CommandLine.h"
 #include "settings/TConfig.h"
-#include "vcl/dialogs/MessageBox.h"
 #include "view/TVisor_VarnoGPSwx.h"
+#include "view/WindowCallbacks.h"
+#include "view/commands/CommandRow.h"
+
+namespace {
+
+enum StatusField { kPlace, kMovingMap };
+
+// What the map view may ask of the window. A room that brings a panel adds its line.
+void Connect(TVisor_VarnoGPS& view, MyFrame& window) {
+    WindowCallbacks& w = view.Window();
+    w.onDatosModif = [&](TElementoGPS* e, EFlgaDatosModificados what) { window.TellPanels(e, what); };
+    w.onInvalidateAll = [&](const TTipoInvalidate* kind) { window.InvalidateAll(kind); };
+    w.onCambiaObjoSelc = [&] { window.Cambia_Objeto_Seleccionado(); };
+    w.onCambiaObjoSeny = [&] {
+        window.Frames().ParaCada(
+            [&](TFrameFlotante& p) { p.Set_Senyalado(view.Objeto_Senyalado, view.pointedPart); });
+    };
+    w.onActuChecks = [&] { window.Actu_Checks_Global(); };
+    w.onActu_Botones_Configurables = [&] { window.Actu_Botones_Configurables(); };
+    w.OnTraduce_Todo = [&] { window.Traduce_Todo(); };
+    w.onTitle = [&](const DString& title) { window.SetTitle(title); };
+    w.onStatusBar = [&](const DString& text) { window.Estado(kPlace, text); };
+    w.onStatusBarMovingMap = [&](const DString& text) { window.Estado(kMovingMap, text); };
+    w.onEjecutaComandaPost = [&](int id, const char* param) { window.PostComanda(id, param); };
+    w.onMuestraFrame = [&](TFrameFlotante* panel, int id) {
+        return window.Frames().Muestra_Frame(panel, id);
+    };
+    w.onisFrameOn = [&](int id, TFrameFlotante* panel, TElementoGPS* e) {
+        return window.isFrameOn(id, panel, e);
+    };
+    w.onisFramePropsVis = [&] { return window.Frames().Busca(CMD_Properties) != nullptr; };
+    w.onMuestraProps = [&](TElementoGPS* e, bool modal, int field) {
+        return ShowProperties(window, e, modal, field);
+    };
+}
+
+}  // namespace
 
 TNucleo::TNucleo(MyFrame& ventana)
     : ventana_(ventana),
-      datos_(std::make_unique<TDatos_VarnoGPS_PC>(nullptr)),
-      visor_(std::make_unique<TVisor_VarnoGPSwx>()) {
-    visor_->onActuChecks = [&ventana] { ventana.Actu_Checks_Global(); };
+      visor_(std::make_unique<TVisor_VarnoGPSwx>()),
+      datos_(std::make_unique<TDatos_VarnoGPS_PC>(visor_.get())) {
+    visor_->SetDatos(datos_.get());
     datos_->Set_Ventana(&ventana);
 }
 
-TNucleo::~TNucleo() { datos_->Set_Ventana(nullptr); }
+TNucleo::~TNucleo() { visor_.reset(); }
 
 bool TNucleo::Inicializa(DString& error) {
-    bool ok = true;
-    const auto paso = [&](bool hecho, const DString& motivo) {
-        if (hecho) return;
-        ok = false;
-        error << motivo << "\n";
-    };
-    DString motivo;
-    paso(TIdiomaDef::Init2(-1, motivo), motivo);
-    paso(!ok || TIdiomaDef::Numero_Idiomas() > 0, "idioma.def holds no texts");
-    datos_->Init_Nombres();
-    colores_hipsometricos.Lee();
-    paso(Datums->Lee(motivo = ""), motivo);
-    paso(ListaProyecciones->Init(motivo = ""), motivo);
-    visor_->Inicializa();
-    return ok;
+    Connect(*visor_, ventana_);
+    return visor_->Inicializa1(error, failed_);
 }
 
-void TNucleo::AbreInicio(bool&) {
-    VectorS<TStringNomFitx> ficheros;
-    if (GetFiles_CmdLine(ficheros)) AbreFicheros(ficheros);
+void TNucleo::AbreInicio(bool& cierra) {
+    if (!failed_) visor_->Carga_AutoOpen(cierra);
 }
 
 void TNucleo::AbreFicheros(VectorS<TStringNomFitx>& ficheros) {
-    DString aviso;
-    for (const TStringNomFitx& f : ficheros) {
-        const bool hay =
-            TFitxUtils::Verifica_Existencia_Archivo(f) || TFitxUtils::Verifica_Existencia_Carpeta(f);
-        DString linea;
-        linea.Dsprintf(hay ? PtrIdiomaDef->DudazUZI[910] : PtrIdiomaDef->DudazUZI[50], f.c_str());
-        aviso << linea << "\n";
-    }
-    if (aviso.strlen()) Application_MessageBox(aviso, nullptr, MB_Information);
+    visor_->Abre_Archivos(ficheros, nullptr, OPEN_MakeVisible);
 }
 
-bool TNucleo::Comanda(int, const char*, intptr_t&, DString&) { return false; }
-int TNucleo::Estado(int, const char*) { return ComandaVisible; }
+bool TNucleo::Comanda(int id, const char* param, intptr_t& resultado, DString&) {
+    if (!TVisor_VarnoGPS::HasCommand(id)) return false;
+    resultado = visor_->Ejecuta_Comanda_ObjD(id, param);
+    return true;
+}
+
+int TNucleo::Estado(int id, const char* param) {
+    const CommandState state = visor_->Obten_Estado_Boton_2(id, param);
+    return ComandaVisible | (state.enabled ? ComandaActiva : 0) | (state.checked ? ComandaMarcada : 0);
+}
+
 void TNucleo::Traduce() {
     visor_->Cambia_Idioma(Config->General.num_idioma);
-    datos_->Init_Nombres();
+    visor_->Init_Nombres();
 }
-void TNucleo::Beat() { datos_->basura.TimerBeat(); }
-bool TNucleo::PuedeCerrar() { return true; }
+
+void TNucleo::Beat() { visor_->OnTimerBeat(); }
+bool TNucleo::PuedeCerrar() { return !ventana_.Hay_Formularios() || visor_->CanCloseV(); }

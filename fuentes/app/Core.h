@@ -33,6 +33,7 @@ public:
 
 private:
     MyFrame& ventana_;
+    std::unique_ptr<TVisor_VarnoGPSwx> visor_;  // the root of the data: made first, but it goes first too
     std::unique_ptr<TDatos_VarnoGPS_PC> datos_;
-    std::unique_ptr<TVisor_VarnoGPSwx> visor_;
+    bool failed_ = false;  // texts or datums are missing: the last run's files stay as they are
 };

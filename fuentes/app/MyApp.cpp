@@ -74,6 +74,7 @@ constexpr void (*limpieza[])() = {
     Campos_DeleteGlobals,
     Singletons_DeleteAll,
     datos_dlg_archivos_DeleteGlobals,
+    TVisorVarnoGPSFormat_Cache::DeleteGlobals,
     TGestorArchivosTemporales::DeleteGlobals,
     [] {
         delete std::exchange(Config, nullptr);

@@ -18,12 +18,15 @@
 #include "elements/fields/Fields.h"
 #include "files/TFicheroZKV.h"
 #include "files/Warning_VarnoGPS.h"
-#include "frames/warnings/TCFrame_Warnings.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/shell/Appearance.h"
+#include "frames/warnings/TCFrame_Warnings.h"
+#include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "vcl/dialogs/MessageBox.h"
 #include "vcl/input/DragAndDrop.h"
+#include "view/TVisor_VarnoGPSwx.h"
+#include "view/WindowCallbacks.h"
 
 // What is made while the window is built, in this order. A step that fails is logged and told to the user
 // once; the window opens all the same.
@@ -162,6 +165,9 @@ MyFrame::MyFrame(const Sitio& sitio)
 MyFrame::~MyFrame() {
     Application->OnDrop = Application->OnDragOver = nullptr;
     VentanaPrincipal = nullptr;
+    Config->Files.Recent.FuncMenu = nullptr;
+    Visor()->Window() = {};
+    nucleo_->Datos()->Set_Ventana(nullptr);
     CallbackWarningsVarnoGPS.Func = nullptr;
     TMenuVarnoGPSCreator::Ejecuta = nullptr;
     TMenuVarnoGPSCreator::Estado = nullptr;
@@ -198,8 +204,13 @@ void MyFrame::FormCreate() {
 
 void MyFrame::ActivateSplash() {
     if (!frames_->LeeDisposicion([this](int comanda) { Ejecuta_Comanda(comanda, nullptr); }) &&
-        Config->Vistas.View_Tree && Estado_Comanda(CMD_DataTree, nullptr) & ComandaActiva)
-        Ejecuta_Comanda(CMD_DataTree, nullptr);
+        hay_formularios_) {
+        if (Config->Vistas.View_Tree) Ejecuta_Comanda(CMD_DataTree, nullptr);
+        Ejecuta_Comanda(CMD_Properties, nullptr);
+    }
+    Config->Files.Recent.FuncMenu = [this] {  // not while a menu runs its command, and once for many files
+        if (!std::exchange(menus_pedidos_, true)) CallAfter([this] { menus_pedidos_ = false, Crea_Menus(); });
+    };
     const auto aspecto = [] {
         wxTheApp->CallAfter([] {
             if (!VentanaPrincipal) return;
@@ -338,7 +349,19 @@ void MyFrame::PantallaCompleta() { ShowFullScreen(!IsFullScreen()); }
 
 // News for the panels
 
+TVisor_VarnoGPS* MyFrame::Visor() { return nucleo_ ? nucleo_->Visor() : nullptr; }
+double MyFrame::GetEscalaMPix() { return Visor()->idc.EscalaMpix(); }
+
+double MyFrame::GetEscalaPorcent() {
+    const double own = Visor()->Visor2DVacio() ? 0 : Datos()->Mapas().Escala_Dib();
+    return own > 0 ? Visor()->idc.Escala() / own : 1;
+}
+
 void MyFrame::Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados que) {
+    Visor()->Datos_Modificados(e, que);
+}
+
+void MyFrame::TellPanels(TElementoGPS* e, EFlgaDatosModificados que) {
     frames_->ParaCada([&](TFrameFlotante& p) { p.Datos_Modificados(e, que); });
     if (TForm_Opciones_New* opciones = TForm_Opciones_New::Abierta()) opciones->Datos_Modificados(e);
     Actu_Checks_Global();
@@ -349,12 +372,12 @@ void MyFrame::InvalidateAll(const TTipoInvalidate* tipo) {
 void MyFrame::Invalidate(const TTipoInvalidate* tipo) {
     if (TFrameFlotante* centro = frames_->Centro()) centro->InvalidateAll(tipo);
 }
-void MyFrame::Modificado_Objetos(bool, TElementoGPS* e) { Datos_Modificados(e, DM_General); }
+void MyFrame::Modificado_Objetos(bool encaja, TElementoGPS* e) { Visor()->Modificado_Objetos(encaja, e); }
 
 void MyFrame::Cambia_Objeto_Seleccionado() {
-    TElementoGPS* e = nucleo_->Datos()->seleccionado;
-    if (e && nucleo_->Datos()->Verifica_Objeto(e))
-        frames_->ParaCada([&](TFrameFlotante& p) { p.Set_Seleccionado(*e, -1); });
+    TVisor_VarnoGPS& visor = *Visor();
+    if (TElementoGPS* e = visor.GetObjetoSeleccionado(); visor.Verifica_Objeto(e))
+        frames_->ParaCada([&](TFrameFlotante& p) { p.Set_Seleccionado(*e, visor.selectedPart); });
     Actu_Checks_Global();
 }
 
@@ -402,7 +425,7 @@ void MyFrame::OnDrop(TDragDropDataZKV& datos) {
 
 void MyFrame::AbreFicheros(VectorS<TStringNomFitx>& ficheros) { nucleo_->AbreFicheros(ficheros); }
 
-void MyFrame::Cambio_Dispositivos(int, const DString&) { Datos_Modificados(nullptr, DM_General); }
+void MyFrame::Cambio_Dispositivos(int, const DString&) { Visor()->Do_WM_DEVICECHANGE(); }
 
 void MyFrame::OnBeat(wxTimerEvent&) {
     nucleo_->Beat();

@@ -41,15 +41,17 @@ public:
     void AbreFicheros(VectorS<TStringNomFitx>& ficheros) override;
     TGestorFormsPpal& Frames() override { return *frames_; }
     TDatos_VarnoGPS* Datos() override { return nucleo_->Datos(); }
+    TVisor_VarnoGPS* Visor() override;
 
     // TVentanaDatos
     void Modificado_Objetos(bool encaja, TElementoGPS* e) override;
     void Invalidate(const TTipoInvalidate* tipo) override;
     int MessageBoxGPS(const char* texto, const char* titulo, int flags) override;
     int AlertPopup(const char* campo, const char* valor, const char* unidad, int encima) override;
-    double GetEscalaPorcent() override { return 1; }
-    double GetEscalaMPix() override { return 1; }
+    double GetEscalaPorcent() override;
+    double GetEscalaMPix() override;
 
+    void TellPanels(TElementoGPS* e, EFlgaDatosModificados que);          // the map view has heard of it
     bool isFrameOn(int comanda, TFrameFlotante* panel, TElementoGPS* e);  // it is open, or shows that element
     TNucleo& Nucleo() { return *nucleo_; }
     bool Hay_Formularios() const { return hay_formularios_; }  // else no panel or dialog can be built
@@ -89,5 +91,5 @@ private:
     wxTimer beat_{this, 2}, inicio_{this, 3};
     wxRect normal_;   // where the window is when it isn't maximised
     DString avisos_;  // of the start-up, shown once the window stands
-    bool hay_formularios_ = false, checks_pedidos_ = false, cierra_luego_ = false;
+    bool hay_formularios_ = false, checks_pedidos_ = false, menus_pedidos_ = false, cierra_luego_ = false;
 };

@@ -3,8 +3,9 @@
 #include "app/MyFrame.h"
 #include "dialogs/TForm_Opciones_New.h"
 #include "frames/map/TCFrame_2D.h"
-#include "frames/tree/TCFrame_Arbol_Datos.h"
 #include "frames/properties/TCFrame_Propiedades.h"
+#include "frames/properties/TForm_Propiedades.h"
+#include "frames/tree/TCFrame_Arbol_Datos.h"
 #include "vcl/TControl.h"
 #include "view/TVisor_VarnoGPSwx.h"
 
@@ -82,6 +83,17 @@ int Estado_Ventana_Propia(MyFrame& ventana, int id) {
     if (!ventana.Hay_Formularios() && (panel || dialogo->con_formulario)) return ComandaVisible;
     const bool marca = ventana.Frames().Busca(id) || (id == CMD_FullScreen && ventana.IsFullScreen());
     return ComandaActiva | ComandaVisible | (marca ? ComandaMarcada : 0);
+}
+
+bool ShowProperties(MyFrame& window, TElementoGPS* e, bool modal, int field) {
+    if (!e || !window.Hay_Formularios()) return false;
+    if (modal) return TForm_Propiedades::Ejecuta(*e, window.Visor());
+    if (!window.Frames().Busca(CMD_Properties)) Ejecuta_Ventana_Propia(window, CMD_Properties, "");
+    auto* panel = dynamic_cast<TCFrame_Propiedades*>(window.Frames().Busca(CMD_Properties));
+    if (!panel) return false;
+    panel->ReInit(e);
+    if (field >= 0) panel->Actu_Propiedades(field);
+    return true;
 }
 
 void Crea_Centro(MyFrame& ventana) {

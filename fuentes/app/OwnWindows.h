@@ -2,6 +2,7 @@
 #include <cstdint>
 
 class MyFrame;
+class TElementoGPS;
 
 // The panels and dialogs that the window itself opens.
 
@@ -9,3 +10,5 @@ class MyFrame;
 bool Ejecuta_Ventana_Propia(MyFrame& ventana, int id, const char* param);
 int Estado_Ventana_Propia(MyFrame& ventana, int id);  // -1: not its command
 void Crea_Centro(MyFrame& ventana);                   // the map
+// In the panel, which is opened if need be, or else in a dialog: true when that was confirmed.
+bool ShowProperties(MyFrame& window, TElementoGPS* e, bool modal, int field);

@@ -5,4 +5,5 @@ enum EFlgaDatosModificados : int {
     DM_General = 0,
     DM_Abiertos = 4,     // files were opened
     DM_Sustituido = 26,  // an element stands where its placeholder was
+    DM_OnlyOnTop = 128,  // of a tool that is painted over the map: the data is as it was
 };

@@ -1,4 +1,5 @@
 #pragma once
+#include "canvas/IDC_VarnoGPS.h"
 #include "view/TVisor_VarnoGPS.h"
 
 // The drawing context of a map view that has a window.
@@ -10,21 +11,31 @@ public:
     void InvalidateAll(const TTipoInvalidate* kind) override { Invalidate(kind); }
     void Realizando_Zoom_Window(const TRectIG&, bool) override { Invalidate(nullptr); }  // the rubber band
     void Realizado_Zoom_Ventana(bool) override { Invalidate(nullptr); }
-
+    void Realizando_Select() override { Invalidate(nullptr); }
+    void Realizado_Select(const TRectIG& pixels, const TPointIG& end) override {
+        if (onSelect) onSelect(pixels, end);
+    }
     void Empila_Vista_Previa() override {
         if (onEmpila) onEmpila();
     }
 
-    std::function<void()> onRepinta;  // the frame paints soon
-    std::function<void()> onEmpila;   // the controller remembers the view
+    std::function<void()> onRepinta;                                // the frame paints soon
+    std::function<void()> onEmpila;                                 // the controller remembers the view
+    std::function<void(const TRectIG&, const TPointIG&)> onSelect;  // a rubber band has ended
 };
 
-// A controller with such a context. The frame that shows it is bound by TFrame_2D::Init.
+// A controller with such a context, whose deferred calls go through the toolkit. The frame that shows it is
+// bound by TFrame_2D::Init.
 class TVisor_VarnoGPSwx : public TVisor_VarnoGPS {
 public:
-    TVisor_VarnoGPSwx() : TVisor_VarnoGPS(context) {
-        context.onEmpila = [this] { Empila_Vista_Previa(); };
-    }
+    TVisor_VarnoGPSwx();
+    ~TVisor_VarnoGPSwx() override;
+
+    void Post(std::function<void()> call, int delayMs = 0) override;
 
     TInterfaceGraficoGPSwin context;
+
+private:
+    class Calls;
+    const std::unique_ptr<Calls> calls_;
 };

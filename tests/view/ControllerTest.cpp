@@ -1,179 +1,212 @@
-#include "frames/shell/TGestorFormsPpal.h"
+// The camera, the mouse and the router of the map view.
+#include "elements/fields/TValCampo.h"
 #include "support/GLContext.h"
-#include "support/Near.h"
-#include "view/WithView.h"
-#include "view/TVisor_VarnoGPSwx.h"
+#include "view/StatusTexts.h"
+#include "view/ViewAnimator.h"
+#include "view/WithController.h"
+#include "view/files/AutomaticWorkspace.h"
+#include "view/tools/TLineaMedicionDistancia.h"
 
-class Visor : public WithView {
+class Controller : public WithController {
 protected:
-    Visor() {
-        map.context.width = 1000;
-        map.context.height = 600;
-        map.context.onRepinta = [this] { repaints++; };
-        map.Inicializa();
-        Config->General.View2DOpenGL = false;
+    void SetUp() override {
+        WithController::SetUp();
+        OpenFactoryWorkspace(*view);
+        track = &Show<TVolGPS>(SavedTrack("walk.trk"));
+        waypoints = &Show<TBalizas>(SavedWaypoints("places.wpt"));
+        view->Zoom_To_it(track, -1, -1, false, true);
+        view->SetObjetoSeleccionado(nullptr, -1, true);
+        Paint();
     }
-    ~Visor() override {
-        map.context.Cerrar();
-        Config->General.View2DOpenGL.ResetValor();
-    }
-    vector2D Pixel(double lon, double lat) {
-        vector2D p;
-        map.context.cvar(Lugar(lon, lat), p);
-        return p;
-    }
-    void Mueve(const TPointIG& p, bool ctrl = false) {
-        int cursor = 0;
-        map.MouseMove(p, 1, ctrl, cursor);
-    }
+    TBaliza& Waypoint(int i) { return static_cast<TBaliza&>(*waypoints->ElemN(i)); }
+    TPointIG OnTrack(int point) { return Pixel(track->puntos[point].Coord); }
+    CommandState State(int id) { return view->Obten_Estado_Boton_2(id); }
 
-    TVisor_VarnoGPSwx map;
-    int repaints = 0;
+    static inline const TPointIG kEmpty{100, 300};
+    TVolGPS* track = nullptr;
+    TBalizas* waypoints = nullptr;
 };
 
-TEST_F(Visor, BeginsWithTheWholeWorldWhateverTheSize) {
-    for (float width : {1000.0f, 1600.0f}) {
-        map.context.width = width;
-        map.Cambio_Tamanyo();
-        EXPECT_TRUE(Cerca(Pixel(-180, 0), width == 1000 ? 0 : 200, 300, 0.1));
-        EXPECT_TRUE(Cerca(Pixel(0, 0), width / 2, 300, 0.1));
-    }
-    // Once the user has chosen a place, that stays in the middle.
-    map.ZoomWheel(-120, {100, 100}, -1);
-    TPuntoCoord middle, after;
-    map.context.cvar_inv(map.context.GetClientRect().Centro(), middle);
-    const double scale = map.context.Escala();
-    map.context.width = 700;
-    map.Cambio_Tamanyo();
-    map.context.cvar_inv(map.context.GetClientRect().Centro(), after);
-    EXPECT_NEAR(after.Lon(), middle.Lon(), 0.001);
-    EXPECT_EQ(map.context.Escala(), scale);
+TEST_F(Controller, AShortPressKeepsTheArrowAndALongerOnePans) {
+    const TPointIG before = OnTrack(10);
+    Mouse().LButtonDown(kEmpty);
+    Mouse().MouseMove({101, 301}, ViewMouse::Left, false);
+    EXPECT_EQ(view->idc.default_mode, TZoomScrolls::NADA);
+    Mouse().MouseMove({152, 281}, ViewMouse::Left, false);
+    Mouse().LButtonUp({152, 281});
+    EXPECT_NEAR(OnTrack(10).x, before.x + 52, 1);
+    EXPECT_NEAR(OnTrack(10).y, before.y - 19, 1);
+
+    Click(OnTrack(10));  // it still selects after a pan
+    EXPECT_EQ(view->GetObjetoSeleccionado(), track);
 }
 
-TEST_F(Visor, AShortPressKeepsTheArrowAndALongerOnePans) {
-    const vector2D before = Pixel(10, 10);
-    map.LButtonDown({400, 300});
-    Mueve({401, 301});
-    EXPECT_EQ(map.context.default_mode, TZoomScrolls::NADA);
-    Mueve({402, 301});
-    EXPECT_EQ(map.context.default_mode, TZoomScrolls::PAN);
-    repaints = 0;
-    Mueve({452, 281});
-    EXPECT_GT(repaints, 0);
-    map.LButtonUp({452, 281});
-    EXPECT_TRUE(Cerca(Pixel(10, 10), before.x + 52, before.y - 19, 0.01));
-
-    map.CntrButtonDown({400, 300});
-    Mueve({460, 300}, true);
-    map.LButtonUp({460, 300});
-    EXPECT_TRUE(Cerca(Pixel(10, 10), before.x + 52, before.y - 19, 0.01));
+TEST_F(Controller, WheelZoomsAboutTheMouse) {
+    const TPointIG mouse = OnTrack(10);
+    const double scale = view->idc.Escala();
+    view->ZoomWheel(-120, mouse, -1);
+    view->ZoomWheel(-120, mouse, -1);  // before it was painted
+    EXPECT_NEAR(view->idc.Escala(), scale / 0.64, scale * 1e-4);
+    EXPECT_LE(DistanciaTx(OnTrack(10), mouse), 2);
 }
 
-TEST_F(Visor, WheelZoomsAboutTheMouse) {
-    const TPointIG mouse(700, 200);
-    TPuntoCoord under, after;
-    map.context.cvar_inv(mouse, under);
-    const double scale = map.context.Escala();
-    map.ZoomWheel(-120, mouse, -1);
-    map.ZoomWheel(-120, mouse, -1);  // before it was painted
-    EXPECT_NEAR(map.context.Escala(), scale / 0.64, scale * 1e-5);
-    map.context.cvar_inv(mouse, after);
-    EXPECT_NEAR(after.Lon(), under.Lon(), 0.001);
-    EXPECT_NEAR(after.Lat(), under.Lat(), 0.001);
-    map.ZoomWheel(120, mouse, -1);
-    EXPECT_NEAR(map.context.Escala(), scale / 0.8, scale * 1e-5);
-}
-
-TEST_F(Visor, Commands) {
-    const double scale = map.context.Escala();
-    const vector2D before = Pixel(0, 0);
-    int checks = 0;
-    map.onActuChecks = [&] { checks++; };
-    EXPECT_EQ(map.Estado_Comanda(127), ComandaVisible);
-    float wide = 0;
-    map.context.scroll_callback = [&](float, float visible, float, float) { wide = visible; };
-    EXPECT_TRUE(map.Ejecuta_Comanda(101, nullptr));
-    EXPECT_GT(map.context.Escala(), scale);
-    EXPECT_NEAR(wide, 0.8, 0.01);
-    map.context.scroll_callback = nullptr;
-    EXPECT_TRUE(map.Ejecuta_Comanda(135, nullptr));  // a quarter of the window to the right
-    EXPECT_NEAR(Pixel(0, 0).x, before.x - 250, 1);
-    EXPECT_EQ(map.Estado_Comanda(127), ComandaVisible | ComandaActiva);
-    EXPECT_TRUE(map.Ejecuta_Comanda(127, nullptr));
-    EXPECT_NEAR(map.context.Escala(), scale, scale * 1e-5);
-    EXPECT_TRUE(Cerca(Pixel(0, 0), before.x, before.y, 1));
-
-    EXPECT_TRUE(map.Ejecuta_Comanda(113, nullptr));
-    EXPECT_EQ(Config->Mapa.Escala_Rejilla_UTM, 25);
-    EXPECT_TRUE(map.Estado_Comanda(113) & ComandaMarcada);
-    EXPECT_TRUE(map.Ejecuta_Comanda(104, nullptr));
-    EXPECT_TRUE(map.Estado_Comanda(104) & ComandaMarcada);
-    map.LButtonDown({400, 200});
-    Mueve({500, 260});
-    map.LButtonUp({500, 260});
-    EXPECT_NEAR(map.context.Escala(), scale * 10, scale * 0.01);
-    EXPECT_EQ(checks, 4);  // each grid and tool, and twice the first view to come back to
-    EXPECT_TRUE(map.Ejecuta_Comanda(127, nullptr));
-    EXPECT_NEAR(map.context.Escala(), scale, scale * 1e-5);
-
-    EXPECT_TRUE(map.Ejecuta_Comanda(129, nullptr));
-    EXPECT_EQ(Config->Windows.Vision_Nocturna, 1);
-    EXPECT_TRUE(map.Estado_Comanda(129) & ComandaMarcada);
-    EXPECT_TRUE(map.Ejecuta_Comanda(129, "0"));
-    EXPECT_EQ(Config->Windows.Vision_Nocturna, 0);
-
-    EXPECT_FALSE(map.Ejecuta_Comanda(999999, nullptr));
-    EXPECT_EQ(map.Estado_Comanda(999999), -1);
-}
-
-TEST_F(Visor, GlidesOnAfterAFastDrag) {
+TEST_F(Controller, GlidesOnAfterAFastDrag) {
     Config->Vistas.Use_Inertial_Panning_p2 = true;
     bool timer = false;
-    map.onStartTimerPlay = [&](bool on) { timer = on; };
-    const vector2D before = Pixel(0, 0);
-    map.Ejecuta_Comanda(105, nullptr);
-    map.LButtonDown({400, 300});
-    for (int x = 420; x <= 500; x += 20) {
+    view->Window().onStartTimerPlay = [&](bool on) { timer = on; };
+    ViewAnimator& animator = view->Tool<ViewAnimator>();
+    const TPointIG before = OnTrack(0);
+    Mouse().LButtonDown(kEmpty);
+    for (int x = 120; x <= 200; x += 20) {
         usleep(15000);
-        Mueve({x, 300});
-        map.EvTimer(-1);
+        Mouse().MouseMove({x, 300}, ViewMouse::Left, false);
+        animator.EvTimer();
     }
-    map.LButtonUp({500, 300});
+    Mouse().LButtonUp({200, 300});
     EXPECT_TRUE(timer);
-    for (int i = 0; i < 10; i++) {
-        usleep(10000);
-        EXPECT_TRUE(map.EvTimer(-1));
+    for (int i = 0; i < 10; i++, usleep(10000)) animator.EvTimer();
+    EXPECT_GT(OnTrack(0).x, before.x + 105);
+}
+
+TEST_F(Controller, CommandsTellTheirState) {
+    const double scale = view->idc.Escala();
+    view->Ejecuta_Comanda_ObjD(CMD_ZoomIn);
+    EXPECT_GT(view->idc.Escala(), scale);
+    EXPECT_TRUE(State(CMD_PreviousView).enabled);
+    view->Ejecuta_Comanda_ObjD(CMD_PreviousView);
+    EXPECT_NEAR(view->idc.Escala(), scale, scale * 1e-3);
+
+    EXPECT_FALSE(State(CMD_GridOfDegrees).checked);
+    view->Ejecuta_Comanda_ObjD(CMD_GridOfDegrees);
+    EXPECT_TRUE(State(CMD_GridOfDegrees).checked);
+    EXPECT_FALSE(State(CMD_Undo).enabled);
+    EXPECT_FALSE(State(CMD_Delete).enabled);
+    EXPECT_FALSE(State(999999).enabled);
+    EXPECT_FALSE(view->Ejecuta_Comanda_ObjD(999999));
+}
+
+TEST_F(Controller, EveryCommandKnowsItsStateForEveryKind) {
+    for (TElementoGPS* e :
+         std::initializer_list<TElementoGPS*>{nullptr, view.get(), track, waypoints, &Waypoint(0),
+                                              document->Mapas().Primario(), &document->Tracks()}) {
+        view->SetObjetoSeleccionado(e, -1, true);
+        for (int id = 0; id < 10000; id++) State(id);
+        TVectorComandas menu;
+        view->SetMenuPopup1(menu, CME_Mapa, nullptr);
+        EXPECT_GT(menu.Numero(), 0);
     }
-    EXPECT_GT(Pixel(0, 0).x, before.x + 110);
-    map.LButtonDown({500, 300});  // a touch stops it
-    EXPECT_FALSE((usleep(2000), map.EvTimer(-1)));
-    Config->Vistas.Use_Inertial_Panning_p2.ResetValor();
 }
 
-// The same picture, whoever paints it.
-TEST_F(Visor, PaintsWithOpenGLWhenTheSettingAsksForIt) {
-    Config->Mapa.Pinta_Rejilla_Grados = true;
-    Config->Mapa.Escala_Rejilla_Grados = 30;
-    GLContext screen(1000, 600);
+TEST_F(Controller, PointingGivesAHintAndPaintsOnlyOnTop) {
+    ViewPainter& painter = view->Tool<ViewPainter>();
+    for (bool repaint = false; painter.MapsPending(repaint); usleep(1000)) Paint();
+    Paint();
+    const int paints = painter.fixedPaints;
+    DString hint;
+    Mouse().MouseMove(Pixel(Waypoint(1).Coord), 0, false);
+    EXPECT_EQ(view->Objeto_Senyalado, &Waypoint(1));
+    EXPECT_TRUE(view->Tool<StatusTexts>().Hint_Mapa_2D(hint));
+    EXPECT_TRUE(hint.Vista().ends_with("places.wpt")) << hint.c_str();
+    Paint("pointed-waypoint");
+    Click(OnTrack(20));
+    EXPECT_EQ(view->GetObjetoSeleccionado(), track);
+    EXPECT_EQ(view->selectedPart, 20);
+    Paint("selected-track");
+    Mouse().MouseMove(kEmpty, 0, false);
+    EXPECT_EQ(view->Objeto_Senyalado, nullptr);
+    EXPECT_EQ(painter.fixedPaints, paints);
+}
+
+TEST_F(Controller, WhatIsHiddenIsNotPicked) {
+    track->Modifica_Visible(false);
+    waypoints->Modifica_Visible(false);
+    long long part = 0;
+    EXPECT_EQ(view->Busca_Objeto_en(OnTrack(20), part), nullptr);
+    EXPECT_EQ(view->Busca_Objeto_en(Pixel(Waypoint(0).Coord), part), nullptr);
+}
+
+TEST_F(Controller, AWaypointIsDraggedAndDeletedAndBothAreUndone) {
+    const TPointIG from = Pixel(Waypoint(1).Coord), to(from.x + 60, from.y + 20);
+    Mouse().AltButtonDown(from);
+    Mouse().MouseMove(to, ViewMouse::Left, false);
+    Paint("dragging");
+    Mouse().LButtonUp(to);
+    EXPECT_LE(DistanciaTx(Pixel(Waypoint(1).Coord), to), 2);
+    EXPECT_TRUE(waypoints->Modificado());
+
+    view->Key_Delete();
+    EXPECT_EQ(messages.size(), 1u);
+    EXPECT_EQ(Names(*waypoints), "A|B|C");  // for a second more
+    Paint("deleting");
+    RunPosted();
+    EXPECT_EQ(Names(*waypoints), "A|C");
+
+    view->Ejecuta_Comanda_ObjD(CMD_Undo);
+    EXPECT_EQ(Names(*waypoints), "A|B|C");
+    view->Ejecuta_Comanda_ObjD(CMD_Undo);
+    EXPECT_LE(DistanciaTx(Pixel(Waypoint(1).Coord), from), 1);
+}
+
+TEST_F(Controller, ManyWaypointsGoAndComeBackInOneStep) {
+    constexpr int kMany = 10000;
+    for (int i = 0; i < kMany; i++)
+        AddWaypoint(*waypoints, "x", 1.98 + i % 100 * 1e-4, 41.02 + i / 100 * 1e-4);
+    waypoints->TeModifique();
+    const std::string before = Names(*waypoints);
+    view->Selecciona_Rect({0, 0, OnTrack(0).x - 20, kHeight});
+    ASSERT_EQ(document->seleccion.Numero(), kMany);
+    view->Ejecuta_Comanda_ObjD(CMD_Delete);
+    RunPosted();
+    EXPECT_EQ(Names(*waypoints), "A|B|C");
+    view->Ejecuta_Comanda_ObjD(CMD_Undo);
+    EXPECT_TRUE(Names(*waypoints) == before);
+}
+
+TEST_F(Controller, CtrlAddsToTheSelection) {
+    Click(Pixel(Waypoint(0).Coord));
+    for (const int selected : {2, 0}) {
+        Mouse().CntrButtonDown(Pixel(Waypoint(2).Coord));
+        Mouse().CntrButtonUp(Pixel(Waypoint(2).Coord));
+        EXPECT_EQ(document->seleccion.Numero(), selected);
+    }
+    EXPECT_EQ(view->GetObjetoSeleccionado(), &Waypoint(0));
+    EXPECT_EQ(Names(*waypoints), "A|B|C");
+}
+
+TEST_F(Controller, MeasuresFromWaypointToWaypoint) {
+    view->Ejecuta_Comanda_ObjD(CMD_Measure);
+    Click(Pixel(Waypoint(0).Coord));
+    Mouse().MouseMove(Pixel(Waypoint(2).Coord), 0, false);
+    Click(Pixel(Waypoint(2).Coord));
+    Paint("measured");
+    EXPECT_EQ(view->Estado(), VIEW_Normal);
+    TValCampo length;
+    ASSERT_TRUE(view->Tool<TLineaMedicionDistancia>().Retorna_Val_Campo_Global1(CAMPO_TrackDistance, length,
+                                                                                false, true));
+    EXPECT_TRUE(length.texto.Vista().starts_with("2.2")) << length.texto.c_str();  // geod: 2221.1 m
+}
+
+TEST_F(Controller, ATrackBecomesNoPhotoAndARouteBecomesATrack) {
+    EXPECT_TRUE(view->Permiso_Convierte_Objeto(track, &document->Rutas(), OBJ_Ruta));
+    EXPECT_FALSE(view->Permiso_Convierte_Objeto(track, nullptr, OBJ_Foto));
+    TRuta route(nullptr);
+    AddWaypoint(route, "from", 2, 41);
+    AddWaypoint(route, "to", 3, 41);
+    TElementoGPS* made = nullptr;
+    ASSERT_TRUE(view->Convierte_Objeto(&route, &document->Tracks(), OBJ_Track, &made));
+    EXPECT_EQ(std::unique_ptr<TVolGPS>(static_cast<TVolGPS*>(made))->puntos.Numero(), 2);
+}
+
+TEST_F(Controller, PaintsWithOpenGLWhenTheSettingAsksForIt) {
+    GLContext screen(kWidth, kHeight);
     ASSERT_TRUE(screen.ok);
-    map.ventana_opengl = &screen;
+    view->Tool<ViewPainter>().openGLWindow = &screen;
     Config->General.View2DOpenGL = true;
-    map.Pinta2();
-    EXPECT_TRUE(map.context.EnOpenGL());
-    const auto dark = [&](int x, int y) { return screen.At(x, y).Red() < 250; };
-    EXPECT_EQ(dark(499, 250) + dark(500, 250) + dark(501, 250), 1);
-    EXPECT_EQ(dark(270, 299) + dark(270, 300) + dark(270, 301), 1);
-    EXPECT_FALSE(dark(470, 270));
+    view->Invalidate(nullptr);
+    view->Tool<ViewPainter>().Pinta2();
+    EXPECT_TRUE(view->idc.EnOpenGL());
+    const TPointIG p = OnTrack(25);
+    EXPECT_NE(screen.At(p.x, p.y), screen.At(p.x - 30, p.y));
     EXPECT_FALSE(Config->General.View2DOpenGL);  // there is no graphics card here
-}
-
-TEST_F(Visor, PaintsInSoftwareWhereThereIsNoOpenGL) {
-    Config->Mapa.Pinta_Rejilla_Grados = true;
-    Config->Mapa.Escala_Rejilla_Grados = 30;
-    Config->General.View2DOpenGL = true;
-    ASSERT_TRUE(picture.Crea(1000, 600) && map.context.BeginPaint(picture));
-    map.Pinta2();
-    map.context.EndPaint();
-    EXPECT_TRUE(Hay(500, 250));
-    EXPECT_FALSE(Hay(470, 270));
+    view->idc.Cerrar();
 }

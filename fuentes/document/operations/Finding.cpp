@@ -166,14 +166,21 @@ void TDatos_VarnoGPS::Incre_Extremos(TRectCoord& area, bool bySettings) {
                                 : kind == OBJ_Cjto_Mapas    ? chosen.Centrar_Mapas.GetValor()
                                 : kind == OBJ_Cjto_Relieves ? chosen.Centrar_Relieves.GetValor()
                                                             : true;
-            if (all || wanted) node->Incre_Extremos(area);
+            if (!all && !wanted) continue;
+            if (kind != OBJ_Cjto_Mapas) node->Incre_Extremos(area);
+            for (int i = 0; kind == OBJ_Cjto_Mapas && i < node->Numero(); i++)
+                if (TMapa& map = *Mapas().ElemN(i); !map.backdrop && !map.Es_Vacio())
+                    map.Incre_Extremos(area);
         }
     };
     addAll(!bySettings);
     if (bySettings && !area.lleno) addAll(true);
     if (!area.lleno) Balizas().Incre_Extremos_B(area, true);
+    if (TElementoGPS* maps = Coleccion(OBJ_Cjto_Mapas); maps && !area.lleno)
+        maps->Incre_Extremos(area);  // the world
     constexpr float marginOfOnePoint = 5000;
-    if (area.lleno && (area.Solo_1_Punto() || IsLoneWaypoint(area, Balizas()))) area.Expandete(marginOfOnePoint);
+    if (area.lleno && (area.Solo_1_Punto() || IsLoneWaypoint(area, Balizas())))
+        area.Expandete(marginOfOnePoint);
 }
 
 // ---- Alarms

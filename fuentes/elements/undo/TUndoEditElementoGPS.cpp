@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "commands/Commands.h"
 #include "base/Platform.h"
+#include "commands/Commands.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/ElementFactory.h"
 #include "elements/TElementoGPS.h"
@@ -75,6 +75,26 @@ bool TUndoEditElementoGPS::Empila(TElementoGPS& e, int tipo, bool agrupado) {
     }
     Guarda(std::move(paso));
     return true;
+}
+
+bool TUndoEditElementoGPS::TakeRemoved(TElementoGPS& e, TElementoGPS& parent, int index, bool grouped) {
+    if (ocupado_) return false;
+    parent.Destroying(&e);  // who refers to it lets go
+    e.padre = nullptr;
+    auto step = std::make_unique<TUnUndoEditElementoGPS>(BORRA);
+    step->padre = Numero_Elemento(&parent);
+    step->elemento = Numero_Elemento(&e);
+    step->indice = index;
+    step->agrupado = grouped;
+    step->memoria = e.MemoriaUsada();
+    step->copia.reset(&e);
+    Guarda(std::move(step));
+    return true;
+}
+
+void TUndoEditElementoGPS::Clear() {
+    pasos_.clear();
+    memoria_ = 0;
 }
 
 bool TUndoEditElementoGPS::Empila_Propiedad(TElementoGPS& e, TEnumCampo campo) {

@@ -43,9 +43,13 @@ public:
     // agrupado: goes with the step before it. False: nothing was pushed, as for an element without parent or
     // of a kind that can't be copied.
     bool Empila(TElementoGPS& e, int tipo, bool agrupado);
+    // In the place of BORRA, for an element that has just left its parent: the step keeps it, not a copy.
+    // False: it stays the caller's.
+    bool TakeRemoved(TElementoGPS& e, TElementoGPS& parent, int index, bool grouped);
     bool Empila_Propiedad(TElementoGPS& e, TEnumCampo campo);  // before the field is changed
     bool Empila_UndoV(TUndoVirtual* u);                        // takes it over when it answers true
     bool Undo();
+    void Clear();                      // forgets all steps
     bool UndoCancel(TElementoGPS& e);  // forgets the last step: the change didn't take place
 
     int Numero() const;

@@ -1,7 +1,7 @@
 #include "frames/map/TCFrame_2D.h"
 
-#include "frames/shell/MainWindow.h"
 #include "frames/map/TFrame_2D.h"
+#include "frames/shell/MainWindow.h"
 #include "view/TVisor_VarnoGPSwx.h"
 
 void TCFrame_2D::Construct() {
@@ -14,9 +14,12 @@ void TCFrame_2D::Construct() {
 }
 
 TFrame* TCFrame_2D::GetFrame() { return frame_; }
-int TCFrame_2D::Estado_Comanda(int id, const char*) { return visor_.Estado_Comanda(id); }
-bool TCFrame_2D::Ejecuta_Comanda(int id, const char* param) { return visor_.Ejecuta_Comanda(id, param); }
-void TCFrame_2D::InvalidateAll(const TTipoInvalidate*) { frame_->Invalidate2(); }
+void TCFrame_2D::InvalidateAll(const TTipoInvalidate* kind) { visor_.Invalidate(kind); }
+
+void TCFrame_2D::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados what) {
+    if (what != DM_OnlyOnTop) visor_.Invalidate(nullptr);
+}
+
 void TCFrame_2D::Actu_Paneles_Nocturno() { frame_->Actu_Paneles_Nocturno(); }
 void TCFrame_2D::Aborta() { frame_->Aborta(); }
 bool TCFrame_2D::EvTimer() { return frame_->EvTimer(); }

@@ -12,11 +12,8 @@ public:
     void GetTitle(DString& title) override { title = ""; }
     TFrame* GetFrame() override;
     bool CanClose() override { return false; }
-    int Estado_Comanda(int id, const char*) override;
-    bool Ejecuta_Comanda(int id, const char* param) override;
     void InvalidateAll(const TTipoInvalidate*) override;
-    void Set_Seleccionado(TElementoGPS&, long long) override { InvalidateAll(nullptr); }
-    void Datos_Modificados(TElementoGPS*, EFlgaDatosModificados) override { InvalidateAll(nullptr); }
+    void Datos_Modificados(TElementoGPS*, EFlgaDatosModificados what) override;
     void Actu_Paneles_Nocturno() override;
     void Aborta() override;
     bool EvTimer() override;

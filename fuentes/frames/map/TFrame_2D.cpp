@@ -2,17 +2,34 @@
 
 #include "base/Platform.h"
 #include "base/TRegistra.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "frames/shell/Menus.h"
 #include "settings/TConfig.h"
 #include "vcl/painting/TPaintBox.h"
+#include "view/StatusTexts.h"
 #include "view/TVisor_VarnoGPSwx.h"
+#include "view/ViewAnimator.h"
+#include "view/ViewPainter.h"
+#include "view/WindowCallbacks.h"
+#include "view/tools/LineEditor.h"
+#include "view/tools/TCursorFlechas.h"
+#include "view/tools/ViewMouse.h"
 
 namespace {
 
 constexpr int kTimer = 10;             // milliseconds between the pictures of what moves
 constexpr double kLongestArrow = 300;  // a quarter of the window; a key held down moves it evenly
 constexpr int kLoggedFailures = 10;
-enum { CursorManoCerrada = 6, CursorMano = 5, CursorZoom = 7, CursorFlecha = -2 };
-enum { TeclaEscape = 27, TeclaAvPag = 34, TeclaRePag = 33, TeclaIzquierda = 37, TeclaAbajo = 40 };
+constexpr int kLongestRightClick = 2, kMenuOffset = 4;  // pixels
+enum { CursorManoCerrada = 6, CursorMano = 5, CursorZoom = 7, CursorFlecha = -2, CursorDedo = -7 };
+enum {
+    TeclaEscape = 27,
+    TeclaAvPag = 34,
+    TeclaRePag = 33,
+    TeclaIzquierda = 37,
+    TeclaAbajo = 40,
+    TeclaSupr = 46
+};
 
 }  // namespace
 
@@ -28,7 +45,10 @@ TFrame_2D::~TFrame_2D() {
     if (GetCaptureControl() == PaintBoxGPS) SetCaptureControl(nullptr);
     visor_->context.onRepinta = nullptr;
     visor_->context.scroll_callback = nullptr;
-    visor_->onStartTimerPlay = nullptr;
+    WindowCallbacks& window = visor_->Window();
+    window.onStartTimerPlay = nullptr;
+    window.onHayTimerPlayOn = nullptr;
+    window.onCursor = window.onAborta = nullptr;
     PaintBoxGPS->Canvas->SetIDC(nullptr);
     idc_->device = nullptr;
 }
@@ -42,6 +62,9 @@ void TFrame_2D::DeclareControls() {
     DeclareEventVCL(&TFrame_2D::PaintBoxGPSMouseDown, "TFrame_2D::PaintBoxGPSMouseDown");
     DeclareEventVCL(&TFrame_2D::PaintBoxGPSMouseMove, "TFrame_2D::PaintBoxGPSMouseMove");
     DeclareEventVCL(&TFrame_2D::PaintBoxGPSMouseUp, "TFrame_2D::PaintBoxGPSMouseUp");
+    DeclareEventVCL(&TFrame_2D::PaintBoxGPSMouseLeave, "TFrame_2D::PaintBoxGPSMouseLeave");
+    DeclareEventVCL(&TFrame_2D::PaintBoxGPSDblClick, "TFrame_2D::PaintBoxGPSDblClick");
+    DeclareEventVCL(&TFrame_2D::PaintBoxGPSContextPopup, "TFrame_2D::PaintBoxGPSContextPopup");
     DeclareEventVCL(&TFrame_2D::Panel_MapaResize, "TFrame_2D::Panel_MapaResize");
     DeclareEventVCL(&TFrame_2D::ScrollBarVerticalChange, "TFrame_2D::ScrollBarVerticalChange");
     DeclareEventVCL(&TFrame_2D::ScrollBarHorizontalChange, "TFrame_2D::ScrollBarHorizontalChange");
@@ -52,8 +75,12 @@ void TFrame_2D::Init(TVisor_VarnoGPSwx& controller) {
     if (!PaintBoxGPS || !ScrollBarVertical || !ScrollBarHorizontal || !PanelScrollHoriz) return;
     visor_ = &controller;
     idc_ = &controller.context;
-    controller.ventana_opengl = PaintBoxGPS;
-    controller.onStartTimerPlay = [this](bool on) { StartTimerPlay(on); };
+    controller.Tool<ViewPainter>().openGLWindow = PaintBoxGPS;
+    WindowCallbacks& window = controller.Window();
+    window.onStartTimerPlay = [this](bool on) { StartTimerPlay(on); };
+    window.onHayTimerPlayOn = [this] { return timer_.IsRunning(); };
+    window.onCursor = [this] { Actu_Cursor_Arrow(left_pressed_); };
+    window.onAborta = [this] { Aborta(); };
     controller.context.onRepinta = [this] { Invalidate2(); };
     idc_->scroll_callback = [this](float h, float h_visible, float v, float v_visible) {
         Actu_Scroll(*ScrollBarVertical, v, v_visible);
@@ -83,7 +110,7 @@ void TFrame_2D::Repintarse() {
     static int failures = 0;
     try {
         idc_->fonts_enabled = Config->General.View2DUseTNTTF;
-        visor_->Pinta2();
+        visor_->Tool<ViewPainter>().Pinta2();
         if (after_paint) after_paint(*idc_);
         idc_->RestoreAll();
     } catch (const std::exception& e) {
@@ -100,7 +127,7 @@ void TFrame_2D::Actu_Paneles_Nocturno() {
     const bool bars = Config->Vistas.View_Scrolls;
     ScrollBarVertical->Visible = bars;
     PanelScrollHoriz->Visible = bars;
-    Invalidate2();
+    visor_->Invalidate(nullptr);
 }
 
 void TFrame_2D::Panel_MapaResize(TvclObject*) { DoResize(); }
@@ -118,7 +145,7 @@ void TFrame_2D::DoResize() {
 
 void TFrame_2D::Actu_Scroll(TScrollBar& bar, double position, double visible) {
     if (std::fabs(visible - 1) < 0.01) visible = 1;  // what just fits, whatever the rounding
-    const bool used = visible >= 0 && visible <= 1 && idc_->modo != 2;
+    const bool used = visible >= 0 && visible <= 1 && idc_->modo != MODE_3D;
     bar.Enabled = used;
     if (!used) return;
     const int thumb = std::max(1, int(visible * bar.Max));
@@ -142,39 +169,103 @@ void TFrame_2D::ScrollBarHorizontalChange(TvclObject*) {
 void TFrame_2D::Actu_Cursor_Arrow(bool pan) {
     const int tool = idc_->default_mode;
     const bool hand = tool == TZoomScrolls::PAN;
-    PaintBoxGPS->Cursor = hand                         ? (pan ? CursorManoCerrada : CursorMano)
-                          : tool == TZoomScrolls::ZOOM ? CursorZoom
-                                                       : CursorFlecha;
+    const TElementoGPS* pointed = visor_->Objeto_Senyalado;
+    const bool onData = !pan && visor_->Verifica_Objeto(pointed) && pointed->Tipo() != OBJ_Mapa &&
+                        pointed->Tipo() != OBJ_Relieve && pointed->Tipo() != OBJ_Tile;
+    const int cursor = tool == TZoomScrolls::ZOOM ? CursorZoom
+                       : onData                   ? CursorDedo
+                       : !hand                    ? CursorFlecha
+                       : pan                      ? CursorManoCerrada
+                                                  : CursorMano;
+    if (std::exchange(cursor_, cursor) != cursor) PaintBoxGPS->Cursor = cursor;
 }
 
+void TFrame_2D::ShowHint() {
+    DString text;
+    if (left_pressed_ || !Config->Windows.Ver_Hints_Mapa || !visor_->Tool<StatusTexts>().Hint_Mapa_2D(text))
+        text = "";
+    if (!(text == hint_)) PaintBoxGPS->Hint = hint_ = text;
+}
+
+// TODO(frames): edge cursors, the identify tool, the magnifier, the legend's menu, the menu after a rubber
+// band
 void TFrame_2D::PaintBoxGPSMouseDown(TvclObject*, TMouseButton button, TShiftState shift, int x, int y) {
     PaintBoxGPS->SetFocus();
-    if (!visor_ || button != MouseLeft) return;
+    if (!visor_) return;
+    ViewMouse& mouse = visor_->Tool<ViewMouse>();
+    const TPointIG p(x, y);
+    if (button == MouseRight) return mouse.RButtonDown(right_press_ = p);
+    if (button != MouseLeft) return mouse.MButtonDown(p);
     left_pressed_ = true;
-    if (shift & TShiftState::Ctrl)
-        visor_->CntrButtonDown({x, y});
+    // Many window managers keep Alt with a button for themselves.
+    if (shift & TShiftState::Alt || (shift & TShiftState::Ctrl && shift & TShiftState::Shift))
+        mouse.AltButtonDown(p);
+    else if (shift & TShiftState::Ctrl)
+        mouse.CntrButtonDown(p);
+    else if (shift & TShiftState::Shift)
+        mouse.ShiftButtonDown(p);
     else
-        visor_->LButtonDown({x, y});
+        mouse.LButtonDown(p);
     Actu_Cursor_Arrow(true);
     if (!GetCaptureControl()) SetCaptureControl(PaintBoxGPS);
 }
 
 void TFrame_2D::PaintBoxGPSMouseMove(TvclObject*, TShiftState shift, int x, int y) {
     if (!visor_) return;
-    const bool ctrl = wxGetKeyState(WXK_CONTROL);
-    const int tool = idc_->default_mode;
-    int cursor = 0;
-    visor_->MouseMove({x, y}, shift & TShiftState::Left && left_pressed_, ctrl, cursor);
-    if (idc_->default_mode != tool) Actu_Cursor_Arrow(true);
+    const int buttons = (shift & TShiftState::Left && left_pressed_ ? ViewMouse::Left : 0) |
+                        (shift & TShiftState::Right ? ViewMouse::Right : 0) |
+                        (shift & TShiftState::Middle ? ViewMouse::Middle : 0);
+    visor_->Tool<ViewMouse>().MouseMove({x, y}, buttons, wxGetKeyState(WXK_CONTROL));
+    Actu_Cursor_Arrow(left_pressed_);
+    ShowHint();
 }
 
 void TFrame_2D::PaintBoxGPSMouseUp(TvclObject*, TMouseButton button, TShiftState shift, int x, int y) {
     // The toolkit leaves out moves that come too fast, also the last one.
     if (left_pressed_) PaintBoxGPSMouseMove(nullptr, shift, x, y);
     SetCaptureControl(nullptr);
-    if (!visor_ || button != MouseLeft || !std::exchange(left_pressed_, false)) return;
-    visor_->LButtonUp({x, y});
+    if (!visor_) return;
+    ViewMouse& mouse = visor_->Tool<ViewMouse>();
+    if (button != MouseLeft) return mouse.MButtonUp({x, y});
+    if (!std::exchange(left_pressed_, false)) return;
+    if (shift & TShiftState::Ctrl)
+        mouse.CntrButtonUp({x, y});
+    else if (shift & TShiftState::Shift)
+        mouse.ShiftButtonUp({x, y});
+    else
+        mouse.LButtonUp({x, y});
     Actu_Cursor_Arrow(false);
+}
+
+void TFrame_2D::PaintBoxGPSMouseLeave(TvclObject*) {
+    if (visor_) visor_->Tool<ViewMouse>().MouseLeave();
+}
+
+void TFrame_2D::PaintBoxGPSDblClick(TvclObject*) {
+    if (!visor_ || visor_->Estado() != VIEW_Normal) return;
+    ViewMouse& mouse = visor_->Tool<ViewMouse>();
+    visor_->SetFocus_Objeto_Coords(mouse.click = mouse.press, false);
+    TVectorComandas menu;
+    visor_->SetMenuPopup1(menu, CME_Mapa, nullptr);
+    visor_->Ejecuta_Comanda_ObjD(menu.GetComandaDefault());
+}
+
+void TFrame_2D::PaintBoxGPSContextPopup(TvclObject*, const TPointIG& asked, bool& handled) {
+    handled = true;
+    if (!visor_ || visor_->Estado() == VIEW_Calibrating) return;
+    ViewMouse& mouse = visor_->Tool<ViewMouse>();
+    const TPointIG p = asked.x < 0 || asked.y < 0 ? mouse.mouse : asked;  // the menu key
+    if (idc_->modo == MODE_3D && DistanciaTx(p, right_press_) > kLongestRightClick) return;
+    Anula_ZoomPan();
+    mouse.click = p;
+    if (visor_->Datos().seleccion.Numero() < 2) {
+        LineEditor& editor = visor_->Tool<LineEditor>();
+        if (!editor.Selecciona_Polilinea_Click(p, true, false)) visor_->SetFocus_Objeto_Coords(p, false);
+        editor.pointGrabbed = false;
+    }
+    TVectorComandas menu;
+    visor_->SetMenuPopup1(menu, CME_Mapa, nullptr);
+    ExecContextMenu(PaintBoxGPS, this, menu, {p.x + kMenuOffset, p.y + kMenuOffset}, visor_);
 }
 
 void TFrame_2D::FrameMouseWheel(TvclObject*, TShiftState, int turn, TPointIG& screen, bool& handled) {
@@ -201,13 +292,15 @@ bool TFrame_2D::ExecKeyDownUp(int& key, bool down) {
     const int code = key & 0xFFF;
     if (code == TeclaEscape) {
         Aborta();
+    } else if (code == TeclaSupr) {
+        visor_->Key_Delete();
     } else if (code == TeclaRePag) {
         visor_->ZoomDins(nullptr, true, -1, -1);
     } else if (code == TeclaAvPag) {
         visor_->ZoomFora(nullptr, true, -1, -1);
     } else if (code >= TeclaIzquierda && code <= TeclaAbajo) {
         const double now = GetTickCountAdvD();
-        visor_->CursorFlechas_KeyUp(code, int(std::min(now - last_arrow_, kLongestArrow)));
+        CursorFlechas_KeyUp(*visor_, code, int(std::min(now - last_arrow_, kLongestArrow)));
         last_arrow_ = now;
     } else {
         return false;
@@ -228,7 +321,7 @@ void TFrame_2D::Aborta() {
 
 // ---- Time ----
 
-bool TFrame_2D::EvTimer() { return visor_ && visor_->EvTimer(-1); }
+bool TFrame_2D::EvTimer() { return visor_ && visor_->Tool<ViewAnimator>().EvTimer(); }
 
 void TFrame_2D::StartTimerPlay(bool on) {
     if (!on) return timer_.Stop();

@@ -1,8 +1,8 @@
 #pragma once
 #include <wx/timer.h>
 
-#include "vcl/forms/Forms.h"
 #include "vcl/controls/Panels.h"
+#include "vcl/forms/Forms.h"
 
 class IDC_VarnoGPS;
 class IDCcoord;
@@ -35,6 +35,10 @@ private:
     void PaintBoxGPSMouseDown(TvclObject*, TMouseButton button, TShiftState shift, int x, int y);
     void PaintBoxGPSMouseMove(TvclObject*, TShiftState shift, int x, int y);
     void PaintBoxGPSMouseUp(TvclObject*, TMouseButton button, TShiftState shift, int x, int y);
+    void PaintBoxGPSMouseLeave(TvclObject*);
+    void PaintBoxGPSDblClick(TvclObject*);
+    void PaintBoxGPSContextPopup(TvclObject*, const TPointIG& p, bool& handled);
+    void ShowHint();
     void FrameMouseWheel(TvclObject*, TShiftState shift, int turn, TPointIG& screen, bool& handled);
     void PaintBoxPropsKeyDown(TvclObject*, unsigned short& key, TShiftState shift);
     void Panel_MapaResize(TvclObject*);
@@ -52,6 +56,9 @@ private:
     TVisor_VarnoGPSwx* visor_ = nullptr;
     IDC_VarnoGPS* idc_ = nullptr;
     bool left_pressed_ = false;
+    TPointIG right_press_;
+    DString hint_;
+    int cursor_ = 0;
     double last_arrow_ = -1e9;  // when an arrow key was pressed, in milliseconds
     double last_zoom_ = 1;      // of the two fingers
     wxTimer timer_;

@@ -1,19 +1,18 @@
 #pragma once
-#include <functional>
-
-#include "elements/TTipoObjetoGPS.h"
 #include "elements/lifetime/RefElemento.h"
 
 class DString;
 class TDatos_VarnoGPS;
 class TElementoGPS;
 class TValCampo;
+class TVisor_VarnoGPS;
 enum TEnumCampo : int;
 
 // What the user changes in panels. Changes of open data can be undone, and all panels hear of them; other
 // elements, such as pages of options, are simply changed. Main thread only.
 
 TDatos_VarnoGPS* DatosAbiertos();  // the document, or null
+TVisor_VarnoGPS* MainView();       // the controller of the window's map view, or null
 
 // Before something that a value only refers to is changed in place, such as a position: undo needs the
 // element as it was. True: there is a new step.
@@ -27,8 +26,3 @@ void ShowError(const DString& error);      // "" shows nothing
 
 // The element that is being dragged from one of the program's panels.
 inline RefElemento ElementoArrastrado;
-
-// Dropping an element where another kind is kept makes a new one of that kind: a route of a track, waypoints
-// of a route. The room that can do it fills this in. True: `hecho` was made; `de` stays.
-inline std::function<bool(TElementoGPS& de, TElementoGPS& a, TTipoObjetoGPS tipo, TElementoGPS*& hecho)>
-    Convierte_Objeto;

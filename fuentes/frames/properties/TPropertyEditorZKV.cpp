@@ -3,6 +3,7 @@
 #include <wx/dirdlg.h>
 
 #include "base/System.h"
+#include "canvas/IDC_VarnoGPS.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/TElementoGPS.h"
 #include "elements/fields/Fields.h"

@@ -1,14 +1,15 @@
 #pragma once
 #include <cstdint>
 
-#include "document/DataChange.h"
 #include "base/DString.h"
 #include "base/TStringNomFitx.h"
 #include "base/Vectors.h"
+#include "document/DataChange.h"
 
 class TDatos_VarnoGPS;
 class TElementoGPS;
 class TGestorFormsPpal;
+class TVisor_VarnoGPS;
 struct TTipoInvalidate;
 
 // The main window, as panels, dialogs and the map view know it. All on the main thread, but for PostComanda.
@@ -35,7 +36,8 @@ public:
     virtual void AbreFicheros(VectorS<TStringNomFitx>& ficheros) = 0;
 
     virtual TGestorFormsPpal& Frames() = 0;
-    virtual TDatos_VarnoGPS* Datos() = 0;  // null until it stands
+    virtual TDatos_VarnoGPS* Datos() = 0;                 // null until it stands
+    virtual TVisor_VarnoGPS* Visor() { return nullptr; }  // the controller of its map view
 };
 
 extern TVentanaPrincipal* VentanaPrincipal;  // null in tests, and before and after the window

@@ -10,6 +10,7 @@
 #include "settings/TConfig.h"
 #include "vcl/TControl.h"
 #include "vcl/toolkit/DesktopTheme.h"
+#include "view/TVisor_VarnoGPS.h"
 
 namespace {
 
@@ -255,7 +256,7 @@ void CreaMenuContextualToolBar(int tipo, TVectorComandas& comandas, TComandasVar
 }
 
 void ExecContextMenu(wxWindow* ventana, wxWindow*, const TVectorComandas& comandas, const TPointIG& punto,
-                     TVisor_VarnoGPS*, bool) {
+                     TVisor_VarnoGPS* visor, bool) {
     TMenuVarnoGPSCreator creador(26000);
     wxMenu menu;
     creador.Crea_Menu(menu, comandas);
@@ -263,6 +264,9 @@ void ExecContextMenu(wxWindow* ventana, wxWindow*, const TVectorComandas& comand
     creador.Actualiza(menu);
     const auto* control = dynamic_cast<TControl*>(ventana);
     const int item = ventana->GetPopupMenuSelectionFromUser(menu, wxPoint(punto.x, punto.y) / (control ? control->PointsPerUnit() : 1));
-    if (const TMenuVarnoGPSCreator::Entrada* e = creador.Busca(item); e && TMenuVarnoGPSCreator::Ejecuta)
+    const TMenuVarnoGPSCreator::Entrada* e = creador.Busca(item);
+    if (e && e->id == CMD_Properties && visor && visor->DatosC)  // the window would close the panel
+        visor->Ejecuta_Comanda_ObjD(e->id);
+    else if (e && TMenuVarnoGPSCreator::Ejecuta)
         TMenuVarnoGPSCreator::Ejecuta(e->id, e->param);
 }

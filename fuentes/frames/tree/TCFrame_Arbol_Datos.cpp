@@ -1,15 +1,16 @@
 #include "frames/tree/TCFrame_Arbol_Datos.h"
 
 #include "commands/Commands.h"
-#include "frames/shell/Menus.h"
 #include "commands/Keys.h"
-#include "frames/shell/MainWindow.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/TLoadedElements.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/properties/ElementEditing.h"
+#include "frames/shell/MainWindow.h"
+#include "frames/shell/Menus.h"
 #include "frames/tree/TFrame_Arbol_Datos.h"
 #include "settings/TConfig.h"
+#include "view/TVisor_VarnoGPS.h"
 
 namespace {
 
@@ -52,6 +53,7 @@ void TCFrame_Arbol_Datos::Init(TVisor_VarnoGPS* visor, TElementoGPS* raiz) {
 TElementoGPS* TCFrame_Arbol_Datos::Raiz() const {
     TDatos_VarnoGPS* datos = DatosAbiertos();
     if (!de_todo_) return raiz_;
+    if (MainView()) return MainView();
     return datos ? &datos->Cargados() : nullptr;
 }
 
@@ -239,7 +241,10 @@ void TCFrame_Arbol_Datos::OnContextMenu(const TPointIG& p) {
     if (datos && frame->arbol.iGetSelectionCount() > 1) e = &datos->seleccion;
     if (!e) return;
     TVectorComandas comandas;
-    e->SetMenuPopup(comandas, CME_Arbol, -1);
+    if (MainView())
+        MainView()->SetMenuPopup1(comandas, CME_Arbol, e);
+    else
+        e->SetMenuPopup(comandas, CME_Arbol, -1);
     if (comandas.Numero()) ExecContextMenu(frame->arbol.Caja(), this, comandas, p, visor_);
 }
 
@@ -251,7 +256,10 @@ void TCFrame_Arbol_Datos::OnMouseDblClk() {
     TVectorComandas comandas;
     if (!onCambiaSelect) e->SetMenuPopup(comandas, CME_Arbol, -1);
     const int comanda = comandas.GetComandaDefault();
-    if (comanda > 0 && VentanaPrincipal && VentanaPrincipal->Estado_Comanda(comanda, nullptr) & ComandaActiva)
+    if (comanda == CMD_Properties && MainView())  // the window would close the panel
+        MainView()->Muestra_Propiedades(e);
+    else if (comanda > 0 && VentanaPrincipal &&
+             VentanaPrincipal->Estado_Comanda(comanda, nullptr) & ComandaActiva)
         VentanaPrincipal->PostComanda(comanda, nullptr);
     else
         n->Expand(!n->Expandido());

@@ -1,13 +1,14 @@
 // Dragging elements in the data tree: into each other, and into another order.
-#include "frames/shell/MainWindow.h"
 #include "base/threads/TProcesosLentos.h"
-#include "drawing/bitmaps/TDibIGyMask.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "drawing/bitmaps/TDibIGyMask.h"
 #include "frames/properties/ElementEditing.h"
+#include "frames/shell/MainWindow.h"
 #include "frames/tree/TCFrame_Arbol_Datos.h"
 #include "frames/tree/TFrame_Arbol_Datos.h"
 #include "geo/positions/TPuntoCoord.h"
 #include "vcl/input/DragAndDrop.h"
+#include "view/TVisor_VarnoGPS.h"
 
 namespace {
 
@@ -240,7 +241,7 @@ bool TFrame_Arbol_Datos::TreeViewDatosDragDrop2(TElementoGPS& destino, TElemento
 
     TElementoGPS* hecho = nullptr;
     const TTipoObjetoGPS tipo = destino.Tipo_Obj_Hijo();
-    if (tipo != fuente.Tipo() && Convierte_Objeto && Convierte_Objeto(fuente, destino, tipo, hecho)) {
+    if (MainView() && MainView()->Convierte_Objeto(&fuente, &destino, tipo, &hecho)) {
         TParamsInsertaHijo p;
         if (hecho && !destino.Inserta_Hijo(*hecho, p, error)) {
             delete hecho;

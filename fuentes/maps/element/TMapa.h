@@ -253,7 +253,7 @@ public:
 
     // It shows between these scales, in metres per pixel, and while the view's heading is near; -1: always.
     float coarsestScale = -1, finestScale = -1;
-    float coarsestInFile = -1, finestInFile = -1;  // as its own file has them
+    float coarsestInFile = -1, finestInFile = -1;       // as its own file has them
     float orientation = -1, orientationHalfRange = -1;  // radians
     int levelToDraw = NoLevel;  // 0 and more: forced; v below 0: level -1 - v was chosen
 
@@ -265,6 +265,7 @@ public:
     unsigned lastPaintTick = 0;
 
     bool placeholder = false;          // an empty frame, made by Set_Vacia
+    bool backdrop = false;             // it came with the program, and only stands behind what the user opens
     int selectedPoint = -1;            // while it is calibrated
     bool openedAutomatically = false;  // by the moving map
     bool failedToOpen = false;         // an entry of the map index that searches pass over

@@ -60,8 +60,17 @@ bool TCjtoCharts::Anyade_Chart(TMapa* map, DString& error, TMonitorProc* monitor
 
 bool TCjtoCharts::Elimina_Mapas_Extra(int kind) {
     const int limit = Config->Mapa.MapsMaxNumber;
-    while (!openingItself_ && limit > 0 && maps_.Numero() >= limit)
-        if (!Cierra__Chart(&maps_[std::max(Busca_Chart_Tipo(kind), 0)], true)) return false;
+    while (!openingItself_ && limit > 0) {
+        int count = 0;
+        TMapa* oldest = nullptr;  // of that kind, if there is one
+        for (TMapa& map : maps_) {
+            if (map.backdrop) continue;
+            count++;
+            if (!oldest || (map.kind & kind && !(oldest->kind & kind))) oldest = &map;
+        }
+        if (count < limit) break;
+        if (!Cierra__Chart(oldest, true)) return false;
+    }
     return true;
 }
 
@@ -132,7 +141,8 @@ bool TCjtoCharts::Saca_Hijo(TElementoGPS& child) {
 
 void TCjtoCharts::Actu_Relieves() {
     std::erase_if(displayOrder_, [&](const TMapa* map) { return !IsOpen(map); });
-    // TODO(dem3d): give `reliefs` the sub-maps that are reliefs, Actu_Lista_Refs, then append all its reliefs to displayOrder_
+    // TODO(dem3d): give `reliefs` the sub-maps that are reliefs, Actu_Lista_Refs, then append all its reliefs
+    // to displayOrder_
     if (std::ranges::find(displayOrder_, explicitPrimary_) == displayOrder_.end()) explicitPrimary_ = nullptr;
     DisplayOrderChanged();
 }

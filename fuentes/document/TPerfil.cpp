@@ -1,0 +1,344 @@
+#include "document/TPerfil.h"
+
+#include <algorithm>
+#include <cmath>
+#include <ranges>
+
+#include "files/TFicheroZKV.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/markup/TGestorXML.h"
+#include "files/translations/TIdiomaDef.h"
+
+namespace {
+
+// The versions of the text format, by what each one added.
+enum TextVersion {
+    WithRoutes = 2,
+    WithMaps,
+    WithWaypoints,
+    WithUnusedName,
+    WithPhotos,
+    WithWaypointList,
+    WithLogBook,
+    With3DView,
+    WithSets,
+    kVersion = WithSets
+};
+constexpr int kFileDatum = 0;  // of the XML format's degrees
+constexpr int kLastMode3D = 2;
+constexpr const char* kListNames[] = {"maps", "dems", "trks",  "wpts",
+                                      "rtes", "cjts", "photos"};  // as Lists()
+
+bool UnknownFormat(const TStringNomFitx& file, DString& error) {
+    if (!file.es_extension("GPX") && !file.es_extension("TXT"))
+        error = DString("Unknown file format: ") << file;
+    return false;
+}
+
+bool IsAddress(const TStringNomFitx& name) {
+    return name.Vista().starts_with("http://") || name.Vista().starts_with("ecwp://");
+}
+
+bool Exists(const TStringNomFitx& name) {
+    return TFitxUtils::Verifica_Existencia_Archivo(name) || TFitxUtils::Verifica_Existencia_Carpeta(name);
+}
+
+// ---- The text format: a value a line
+
+class TextReader {
+public:
+    explicit TextReader(TFicheroZKV& file) : file_(file) {}
+    bool damaged = false;
+
+    DString Line() {
+        DString line;
+        file_.get_linea(line);
+        return line;
+    }
+    void Name(TPerfil::Files& list) {
+        if (const DString line = Line(); line.strlen()) list.push_back({line});
+    }
+    // Each name takes two bytes at least.
+    void List(TPerfil::Files& list) {
+        const DString line = Line();
+        char* end = nullptr;
+        const long long count = std::strtoll(line.c_str(), &end, 10);
+        damaged |= *end || count < 0 || count > (file_.FileSize64() - file_.PosActual64() + 1) / 2;
+        for (long long i = 0; i < count && !damaged; i++) Name(list);
+    }
+    TPuntoCoord Lee_Punto() {
+        const DString x = Line(), y = Line(), zone = Line();
+        TPuntoUTM utm;
+        DString error;
+        return utm.Lee_X_Y(x, y, zone, error) ? TPuntoCoord(utm) : TPuntoCoord();
+    }
+    TPuntoCoord PointWithAltitude() {
+        TPuntoCoord point = Lee_Punto();
+        point.alt = float(std::atof(Line()));
+        return point;
+    }
+
+private:
+    TFicheroZKV& file_;
+};
+
+class TextWriter {
+public:
+    DString text;
+
+    void Guarda_o_VOID(const DString& line) { text << (line.strlen() ? line.c_str() : "VOID") << "\r\n"; }
+    void Number(const char* format, double value) { Guarda_o_VOID(DString().Dsprintf(format, value)); }
+    void List(const TPerfil::Files& list) {
+        Number("%.0f", double(list.size()));
+        for (const TFitxPerfil& entry : list) Guarda_o_VOID(entry.name);
+    }
+    void Guarda_Punto(const TPuntoCoord& point) {
+        TPuntoUTM utm;
+        point.A_UTM(utm);
+        DString x, y;
+        utm.Str_X(x);
+        utm.Str_Y(y);
+        for (const DString& line : {x, y, utm.zona.Str()}) Guarda_o_VOID(line);
+    }
+};
+
+// ---- The XML format
+
+const TItemXML* Child(const TItemXML* item, std::string_view name) {
+    for (int i = 0; item && i < item->Numero(); i++)
+        if (item->at(i)->Nombre.Vista() == name) return item->at(i);
+    return nullptr;
+}
+
+void Lee_Lista_xml(const TItemXML* item, TPerfil::Files& list) {
+    for (int i = 0; item && i < item->Numero(); i++) {
+        const TItemXML& file = *item->at(i);
+        if (file.Nombre.Vista() != "file" || !*file["name"]) continue;
+        TFitxPerfil& entry = list.emplace_back(file["name"]);
+        if (*file["visible"]) entry.visible = std::atoi(file["visible"]) != 0;
+        if (*file["transp"]) entry.transparency = std::atoi(file["transp"]);
+    }
+}
+
+TPuntoCoord Lee_Punto_xml(const TItemXML* item) {
+    if (!item || !*(*item)["x"] || !*(*item)["y"]) return {};
+    const double lon = std::atof((*item)["x"]), lat = std::atof((*item)["y"]);
+    if (!(std::fabs(lon) <= 360 && std::fabs(lat) <= 90)) return {};
+    TPuntoCoord point(TPuntoGrados(lon, lat));
+    point.Convierte_Datum(kFileDatum, -1);
+    if (!point.Verifica_NoAberrante()) return {};
+    point.alt = float(std::atof((*item)["z"]));
+    return point;
+}
+
+void Guarda_Path_xml(TItemXML& list, const TFitxPerfil& entry) {
+    TItemXML& file = *list.NewItem("file");
+    file.AddStr("name", entry.name, true);
+    if (!entry.visible) file.AddInt("visible", 0, true);
+    if (entry.transparency != -1) file.AddInt("transp", entry.transparency, true);
+}
+
+void Guarda_Punto_xml(TItemXML& parent, const char* name, TPuntoCoord point, bool withAltitude) {
+    if (!point.Rellenado()) return;
+    TItemXML& item = *parent.NewItem(name);
+    point.Convierte_Datum(-1, kFileDatum);
+    item.AddStr("x", DString().Dsprintf("%.8f", point.Lon()), true);
+    item.AddStr("y", DString().Dsprintf("%.8f", point.Lat()), true);
+    if (withAltitude) item.AddStr("z", DString().Dsprintf("%.8f", double(point.alt)), true);
+}
+
+}  // namespace
+
+std::array<TPerfil::Files*, 7> TPerfil::Lists() {
+    return {&maps, &elevations, &tracks, &waypoints, &routes, &sets, &photos};
+}
+
+// ---- Reading
+
+bool TPerfil::Abre(const TStringNomFitx& name, DString& error) {
+    *this = {};
+    if (!name.es_extension("CJT") && !name.es_extension("PRF") && !name.es_extension("XCJT"))
+        return UnknownFormat(name, error);
+    TFicheroZKV file;
+    if (!file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, &error)) return false;
+    file.Lee_BOM();
+    const long long start = file.PosActual64();
+    const bool xml = name.es_extension("XCJT") || file.fgetc() == '<';
+    file.Posicionate64(xml ? 0 : start);
+    DString reason;
+    if (!(xml ? Abre_XCJT(file, reason) : Abre_CJT(file, reason))) {
+        error = name.nom_fitx_ext() << ": " << reason;
+        *this = {};
+        return false;
+    }
+    Revisa_Relativos(name);
+    CheckView();
+    return true;
+}
+
+bool TPerfil::Abre_CJT(TFicheroZKV& file, DString& error) {
+    TextReader in(file);
+    const auto intact = [&] {
+        if (in.damaged) error = PtrIdiomaDef->DudazUZI[20804];
+        return !in.damaged;
+    };
+    in.damaged = file.eof();
+    in.Name(maps);
+    in.List(tracks);
+    in.List(elevations);
+    const DString versionLine = in.Line();
+    if (in.damaged || !versionLine.strlen()) return intact();
+    const int version = versionLine.atoi();
+    if (version > kVersion) return error = PtrIdiomaDef->DudazUZI[49], false;
+
+    const TPuntoCoord southWest = in.Lee_Punto(), northEast = in.Lee_Punto();
+    viewValid = southWest.Rellenado() && northEast.Rellenado();
+    if (viewValid) viewRect = {southWest, northEast};
+    if (version >= WithRoutes) in.List(routes);
+    if (version >= WithMaps) in.List(maps);
+    if (version >= WithWaypoints) {
+        for (TStringNomFitx& name : reserved) name = in.Line();
+        version >= WithWaypointList ? in.List(waypoints) : in.Name(waypoints);
+    }
+    if (version >= WithUnusedName) in.Line();
+    if (version >= WithPhotos) in.List(photos);
+    if (version >= WithLogBook) logBook.name = in.Line();
+    if (version >= With3DView && (mode3D = in.Line().atoi()) != 0) {
+        tilt = float(std::atof(in.Line()));
+        heading = float(std::atof(in.Line()));
+        eye = in.PointWithAltitude();
+        centre = in.PointWithAltitude();
+    }
+    if (version >= WithSets) in.List(sets);
+    return intact();
+}
+
+bool TPerfil::Abre_XCJT(TFicheroZKV& file, DString& error) {
+    TItemXML root("XCJT");
+    if (!TGestorXML().Lee(file, root, error)) return false;
+    if (root.Nombre.Vista() != "XCJT") return error = PtrIdiomaDef->DudazUZI[20804], false;
+    for (size_t i = 0; i < std::size(kListNames); i++)
+        Lee_Lista_xml(Child(&root, kListNames[i]), *Lists()[i]);
+    std::ranges::reverse(maps);
+    if (const TItemXML* book = Child(Child(&root, "logbook"), "file")) logBook.name = (*book)["name"];
+
+    const TItemXML* view = Child(&root, "view");
+    if (!view) return true;
+    const TItemXML* rect = Child(view, "rect");
+    const TPuntoCoord southWest = Lee_Punto_xml(Child(rect, "p1")),
+                      northEast = Lee_Punto_xml(Child(rect, "p2"));
+    viewValid = southWest.Rellenado() && northEast.Rellenado();
+    if (viewValid) viewRect = {southWest, northEast};
+    mode3D = std::atoi((*view)["mode3D"]);
+    tilt = float(std::atof((*view)["Xangle"]));
+    heading = float(std::atof((*view)["Zangle"]));
+    eye = Lee_Punto_xml(Child(view, "eye"));
+    centre = Lee_Punto_xml(Child(view, "center"));
+    if (Child(view, "eye") && Child(view, "center") && !(eye.Rellenado() && centre.Rellenado()))
+        viewValid = false;
+    return true;
+}
+
+// A camera that can't be is no view at all.
+void TPerfil::CheckView() {
+    if (!eye.Rellenado() || !centre.Rellenado()) {
+        eye = centre = TPuntoCoord();
+        mode3D = 0;
+    } else if (!std::isfinite(eye.alt + centre.alt) ||
+               (eye == centre && std::fabs(eye.alt - centre.alt) < 1)) {
+        viewValid = false;
+    }
+    if (!std::isfinite(heading + tilt) || mode3D < 0 || mode3D > kLastMode3D) viewValid = false;
+}
+
+void TPerfil::Revisa_Relativos(const TStringNomFitx& file) {
+    for (Files* list : Lists())
+        for (TFitxPerfil& entry : *list) {
+            entry.name.DescodificaNomFitx();
+            if (entry.name.Path_Absoluto()) continue;
+            TStringNomFitx beside = entry.name;
+            beside.Set_Path_del_Fitx(file);
+            if (Exists(beside)) entry.name = beside;
+        }
+}
+
+// ---- Writing
+
+bool TPerfil::GravateComo(const TStringNomFitx& file, DString& error) const {
+    TPerfil stored = *this;
+    stored.Verifica_Existencia();
+    stored.CodificaNomFitxs(file);
+    if (file.es_extension("PRF")) return stored.Graba_CJT(file, error);
+    if (file.es_extension("CJT") || file.es_extension("XCJT")) return stored.Graba_XCJT(file, error);
+    return UnknownFormat(file, error);
+}
+
+void TPerfil::Verifica_Existencia() {
+    for (Files* list : Lists())
+        std::erase_if(*list, [](const TFitxPerfil& entry) {
+            return !entry.name.strlen() || (!IsAddress(entry.name) && !Exists(entry.name));
+        });
+}
+
+void TPerfil::CodificaNomFitxs(const TStringNomFitx& file) {
+    for (Files* list : Lists())
+        for (TFitxPerfil& entry : *list)
+            if (!entry.name.Quita_Path_ifposible(file)) entry.name.CodificaNomFitx();
+}
+
+bool TPerfil::Graba_CJT(const TStringNomFitx& name, DString& error) const {
+    TextWriter out;
+    out.Guarda_o_VOID("");
+    out.List(tracks);
+    out.List(elevations);
+    out.Number("%.0f", kVersion);
+    out.Guarda_Punto(viewRect.ExtremoSW());
+    out.Guarda_Punto(viewRect.ExtremoNE());
+    out.List(routes);
+    out.List(maps);
+    for (const TStringNomFitx& unused : reserved) out.Guarda_o_VOID(unused);
+    out.List(waypoints);
+    out.Guarda_o_VOID("");
+    out.List(photos);
+    out.Guarda_o_VOID(logBook.name);
+    out.Number("%.0f", mode3D);
+    if (mode3D != 0) {
+        for (const float angle : {tilt, heading}) out.Number("%.3f", angle);
+        for (const TPuntoCoord& point : {eye, centre}) {
+            out.Guarda_Punto(point);
+            out.Number("%.1f", point.alt);
+        }
+    }
+    out.List(sets);
+
+    TFicheroZKV file;
+    if (!file.Abre(name, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro, &error))
+        return false;
+    return file.CierraEx(file.PonTokenBin(out.text.c_str(), out.text.strlen()), &error);
+}
+
+bool TPerfil::Graba_XCJT(const TStringNomFitx& name, DString& error) const {
+    TPerfil inFileOrder = *this;
+    std::ranges::reverse(inFileOrder.maps);
+    TItemXML root("XCJT");
+    root.AddInt("version", kVersion, true);
+    for (size_t i = 0; i < std::size(kListNames); i++) {
+        const Files& files = *inFileOrder.Lists()[i];
+        TItemXML* list = files.empty() ? nullptr : root.NewItem(kListNames[i]);
+        for (const TFitxPerfil& entry : files) Guarda_Path_xml(*list, entry);
+    }
+    if (logBook.name.strlen()) Guarda_Path_xml(*root.NewItem("logbook"), logBook);
+
+    TItemXML& view = *root.NewItem("view");
+    view.AddInt("mode3D", mode3D, true);
+    view.AddFloat("Xangle", tilt, 3, true);
+    view.AddFloat("Zangle", heading, 3, true);
+    if (viewValid) {
+        TItemXML& rect = *view.NewItem("rect");
+        Guarda_Punto_xml(rect, "p1", viewRect.ExtremoSW(), false);
+        Guarda_Punto_xml(rect, "p2", viewRect.ExtremoNE(), false);
+        Guarda_Punto_xml(view, "eye", eye, true);
+        Guarda_Punto_xml(view, "center", centre, true);
+    }
+    return TGestorXML().Guarda(name, root, error);
+}

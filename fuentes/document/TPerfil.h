@@ -1,0 +1,52 @@
+#pragma once
+#include <array>
+#include <vector>
+
+#include "base/TStringNomFitx.h"
+#include "geo/positions/TRectCoord.h"
+
+class TFicheroZKV;
+class TItemXML;
+
+// One file that a workspace lists.
+struct TFitxPerfil {
+    TStringNomFitx name;
+    bool visible = true;
+    int transparency = -1;  // a map's opacity; -1: its own
+};
+
+// A workspace: which files are open, and how the view looks at them. See docs/workspaces.md.
+//
+// PRF is a text format that keeps neither hidden marks nor transparency; CJT and XCJT are XML, though old CJT
+// files are text. Names below the workspace's folder are stored relative to it. Files that are gone aren't
+// written.
+class TPerfil {
+public:
+    using Files = std::vector<TFitxPerfil>;
+
+    bool Abre(const TStringNomFitx& file, DString& error);
+    bool GravateComo(const TStringNomFitx& file, DString& error) const;
+
+    Files maps;  // the one at the back first
+    Files tracks, routes, elevations, sets, photos;
+    Files waypoints;  // the active file first
+    TFitxPerfil logBook;
+    std::array<TStringNomFitx, 2> reserved;  // the text format's; nobody uses them
+
+    bool viewValid = false;
+    TRectCoord viewRect;
+    TPuntoCoord eye, centre;  // both empty: the rectangle is to be fitted in
+    int mode3D = 0;
+    float heading = 0, tilt = 0;  // radians
+
+private:
+    bool Abre_CJT(TFicheroZKV& file, DString& error);
+    bool Abre_XCJT(TFicheroZKV& file, DString& error);
+    bool Graba_CJT(const TStringNomFitx& file, DString& error) const;
+    bool Graba_XCJT(const TStringNomFitx& file, DString& error) const;
+    std::array<Files*, 7> Lists();
+    void Verifica_Existencia();
+    void CodificaNomFitxs(const TStringNomFitx& file);
+    void Revisa_Relativos(const TStringNomFitx& file);
+    void CheckView();
+};

@@ -1,0 +1,18 @@
+#include "view/Messages.h"
+
+#include "base/TRegistra.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "files/translations/TIdiomaDef.h"
+
+int ShowMessage(const char* text, int flags) {
+    RegistraComun(DString("MessageBox ") << text, true);
+    return ElemsIO.MessageBoxIO(text, PtrIdiomaDef->DudazUZI[1], flags);
+}
+
+bool AskYesNo(const char* question) { return ShowMessage(question, MB_YesNo | MB_Question) == ANSWER_Yes; }
+
+DString WithName(const char* text, const char* name) {
+    std::string filled = text;
+    if (const size_t place = filled.find("%s"); place != filled.npos) filled.replace(place, 2, name);
+    return filled.c_str();
+}

@@ -1,0 +1,255 @@
+// Where the camera looks: zooming, fitting data in, and the projection of the view.
+#include <algorithm>
+
+#include "canvas/IDC_VarnoGPS.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "settings/TConfig.h"
+#include "view/FittedView.h"
+#include "view/TPilaZoomsPrevios.h"
+#include "view/TVisor_VarnoGPS.h"
+
+namespace {
+
+constexpr float kZoomStep = 0.8f, kLargestHeldStep = 0.5f;
+constexpr float kUsualSize = 1000;  // metres around a lone point
+constexpr double kMargin = 0.9;
+constexpr float kNoGround = -10000;
+constexpr int kProjectionOfSetting = 3;  // "PrimaryMapMode"
+constexpr int kBlankMapSide = 500;       // pixels, without a window
+constexpr int kFollowAhead = 3;          // "CenterMode_MovingMap"
+
+double CalculaEscalaMpix_Rect(const TRectCoord& area, const IDC_VarnoGPS& camera, float minimumSize) {
+    constexpr double kUnknown = 1e-7;
+    const TRectIG client = camera.GetClientRect();
+    TRectIGd box;
+    if (client.Ancho() <= 0 || client.Alto() <= 0 || !camera.Proyeccion() ||
+        !camera.Proyeccion()->Coords_a_Proyeccion(area, box, -1))
+        return kUnknown;
+    if (box.Ancho() < minimumSize) box.Inflate(minimumSize, minimumSize);
+    return std::max({box.Ancho() / client.Ancho(), box.Alto() / client.Alto(), kUnknown});
+}
+
+bool AtZoomLimit(const IDC_VarnoGPS& camera) {
+    return !camera.Is_Zoom_In_Enabled() || !camera.Is_Zoom_Out_Enabled();
+}
+
+void Zoom(TVisor_VarnoGPS& view, bool in, const TPointIG* p, bool push, float factor, int ms) {
+    if (view.Visor2DVacio()) return;
+    IDC_VarnoGPS& camera = view.idc;
+    if (push) view.Empila_Vista_Previa();
+    if (factor < 0 && ms > 0)
+        factor = std::max(1 - ms / (1000 * view.Datos().animador.divisor_velocidad), kLargestHeldStep);
+    if (factor < 1e-6) factor = kZoomStep;
+    const bool wasAtLimit = AtZoomLimit(camera);
+    camera.ZoomProp(in ? factor : 1 / factor, camera.modo == MODE_Flat ? p : nullptr, false);
+    camera.Actualiza_Scrolls();
+    if (wasAtLimit || AtZoomLimit(camera)) view.Actu_Checks_Global();
+    camera.DesactivaTemp_ModoDesplaza_MovingMap(HOLD_Zoom);
+}
+
+// In perspective the ground under the mouse is brought back there step by step.
+void ZoomAboutGround(TVisor_VarnoGPS& view, const TPointIG& mouse, float growth) {
+    constexpr int kMostSteps = 10, kNearEnough = 2;
+    constexpr TTipoInvalidate kQuietly{.callado = true};
+    IDC_VarnoGPS& camera = view.idc;
+    TPuntoCoord ground;
+    if (!view.GetCoordsPantallaSuperf(mouse, ground)) return;
+    camera.Modifica_Escala(growth, &kQuietly);
+    TPointIG now;
+    for (int i = 0; i < kMostSteps && camera.cvar(ground, now) && DistanciaTx(mouse, now) > kNearEnough; i++)
+        camera.Realizando_Panning3(vector3D((mouse - now).vec2D(), 0), false, &kQuietly);
+    camera.Realizado_Panning(true);
+    camera.DesactivaTemp_ModoDesplaza_MovingMap(HOLD_Zoom);
+}
+
+}  // namespace
+
+// ---- Zooming
+
+void TVisor_VarnoGPS::ZoomDins(const TPointIG* p, bool push, float factor, int ms) {
+    Zoom(*this, true, p, push, factor, ms);
+}
+
+void TVisor_VarnoGPS::ZoomFora(const TPointIG* p, bool push, float factor, int ms) {
+    Zoom(*this, false, p, push, factor, ms);
+}
+
+void TVisor_VarnoGPS::ZoomWheel(int amount, const TPointIG& p, float factor) {
+    const bool in = TruncInt(amount * double(Config->Vistas.Wheel_Scale)) >= 1;
+    const bool aboutMouse = idc.follow_suspended & HOLD_Position || !Datos().ancla_camara;
+    if (factor < 0) factor = kZoomStep;
+    if (aboutMouse && idc.modo != MODE_Flat)
+        ZoomAboutGround(*this, p, in ? 1 / factor : factor);
+    else
+        Zoom(*this, in, aboutMouse ? &p : nullptr, false, factor, -1);
+}
+
+void TVisor_VarnoGPS::SetEscalaPorc(double share) {
+    const double wanted = Visor2DVacio() ? 0 : Datos().Mapas().Escala_Dib() * share;
+    if (wanted < 1e-8) return;
+    idc.ZoomProp(float(idc.Escala() / wanted), nullptr, true);
+    idc.Actualiza_Scrolls();
+}
+
+void TVisor_VarnoGPS::Empila_Vista_Previa() {
+    TPuntoCoord centre;
+    if (Visor2DVacio() || !idc.cvar_inv(idc.GetClientRect().Centro(), centre)) return;
+    TPilaZoomsPrevios& previous = Tool<TPilaZoomsPrevios>();
+    previous.Empila(centre, float(idc.Escala()));
+    if (previous.Numero() == 1) Actu_Checks_Global();
+}
+
+// ---- Fitting data in
+
+void TVisor_VarnoGPS::Incre_Extremos3(TRectCoord& area, bool bySettings) {
+    if (idc.calibrating) Datos().Mapas().Incre_Extremos(area);
+    Datos().Incre_Extremos(area, bySettings);
+    idc.image_extent_coord = area;
+}
+
+void TVisor_VarnoGPS::VerTodo(bool holdFollow, bool animated) {
+    Anula_ZoomPan();
+    TRectCoord all;
+    Incre_Extremos3(all, true);
+    if (!all.lleno) return;
+    Empila_Vista_Previa();
+    const float scale = float(kMargin / CalculaEscalaMpix_Rect(all, idc, 0));
+    if (animated && !idc.calibrating && StartTransicionadorCoord(all.Centro(), scale, 0)) return;
+    idc.SetRumboVista(0);
+    idc.roll = 0;
+    ZoomRect(all, -1, false);
+    if (holdFollow) idc.DesactivaTemp_ModoDesplaza_MovingMap(HOLD_PositionAndZoom);
+}
+
+void TVisor_VarnoGPS::ZoomRect(TRectCoord area, float minimumSize, bool animated) {
+    if (!area.lleno) return;
+    if (minimumSize < 0) minimumSize = kUsualSize;
+    if (area.Solo_1_Punto()) area.Expandete(minimumSize);
+    const float scale = float(1 / CalculaEscalaMpix_Rect(area, idc, minimumSize));
+    if (animated && StartTransicionadorCoord(area.Centro(), scale, kKeepHeading)) return;
+    Tool<FittedView>().Fit(idc, [this, area] { idc.Set_Rect_Vista(area, true); });
+    Invalidate(nullptr);
+}
+
+bool TVisor_VarnoGPS::Zoom_To_it(TElementoGPS* e, float metresPerPixel, float minimumSize, bool animated,
+                                 bool northUp) {
+    constexpr double kNoScale = 1e-5;
+    TRectCoord extent;
+    if (!e) return false;
+    if (!e->Incre_Extremos(extent) || !extent.lleno) {
+        TElementoGPS* opened = e->nombre.strlen() ? Datos().Busca_Elemento_GPS_nom(e->nombre) : nullptr;
+        if (!opened || !opened->Incre_Extremos(extent) || !extent.lleno) return false;
+    }
+    const int height = idc.GetClientRect().Alto();
+    double wanted = height > 1 && metresPerPixel < extent.Alto() / height ? -1 : metresPerPixel;
+    if (e->GetScaleMPixZooms() > kNoScale) wanted = e->GetScaleMPixZooms();
+    if (wanted <= kNoScale)
+        wanted = std::max(CalculaEscalaMpix_Rect(extent, idc, minimumSize) / kMargin, 1.0);
+
+    Empila_Vista_Previa();
+    const float scale = float(1 / wanted);
+    if (animated) {
+        if (auto& follow = Config->TiempoReal.CenterMode_MovingMap; follow == 0) {
+            follow = kFollowAhead;
+            Actu_Checks_Global();
+        }
+        if (StartTransicionadorCoord(extent.Centro(), scale, northUp ? 0 : kKeepHeading)) return true;
+    }
+    if (northUp) idc.SetRumboVista(0);
+    TRectIGd box;
+    TPuntoCoord centre = extent.Centro();
+    if (const TProyeccion* projection = idc.Proyeccion();
+        projection && projection->Coords_a_Proyeccion(extent, box, -1))
+        projection->Proyeccion_a_Coords(box.Centro(), centre, -1);
+    idc.Posiciona_Centro_y_Escala(centre, scale);
+    return true;
+}
+
+bool TVisor_VarnoGPS::StartTransicionadorCoord(const TPuntoCoord&, float, float) {
+    // TODO(dem3d): start the camera's glide (TTransicionador3D::Init2), and step it in ViewAnimator::EvTimer
+    return false;
+}
+
+void TVisor_VarnoGPS::Cambio_Tamanyo() {
+    // TODO(navigation): SetPixelPosMobile; while the moving map runs the view stays as it is
+    idc.base_image_old = true;
+    if (!idc.Proyeccion() || idc.modo == MODE_3D) return;
+    if (!Tool<FittedView>().FitAgain(idc)) idc.PosicionaP(idc.target, nullptr, -1, &InvTodo);
+}
+
+// ---- What the view shows
+
+bool TVisor_VarnoGPS::Visor2DVacio() {
+    // TODO(navigation): with the moving map active it isn't empty without a map
+    return !idc.Proyeccion() || !DatosC || !Datos().Mapas().HayChart();
+}
+
+bool TVisor_VarnoGPS::Obten_Rect_Pantalla(TRectCoord& area, float share) {
+    if (Visor2DVacio()) return false;
+    TRectIG r = idc.GetClientRect();
+    if (share < 0.99) r.Inflate(TruncInt(r.Ancho() * (share - 1) / 2), TruncInt(r.Alto() * (share - 1) / 2));
+    area.Vacia();
+    for (const TPointIG& corner : {TPointIG(r.left, r.top), TPointIG(r.right, r.top),
+                                   TPointIG(r.right, r.bottom), TPointIG(r.left, r.bottom)}) {
+        TPuntoCoord place;
+        if (!idc.cvar_inv(corner, place)) {  // the sky, or beyond the world's edge
+            area.SetAllWorld();
+            break;
+        }
+        area.Incrementa(place);
+    }
+    return area.lleno;
+}
+
+bool TVisor_VarnoGPS::GetCoordsPantallaSuperf(const TPointIG& pixel, TPuntoCoord& place) {
+    if (Visor2DVacio() || !idc.cvar_inv(pixel, place)) return false;
+    // TODO(dem3d): in MODE_3D the first hit of the line of sight (Calcula_Punto_Colision), inside
+    // limited_rect
+    place.alt = Datos().Altura_Suelo(place, false, kNoGround);
+    return true;
+}
+
+// ---- The projection
+
+void TVisor_VarnoGPS::Set_IDC_Projection() {
+    TProyeccion chosen;
+    DString error;
+    if (Config->Mapa.PrimaryMapMode == kProjectionOfSetting &&
+        chosen.Lee_IMP(Config->Mapa.PrimaryProjection.d_str(), error)) {
+        idc.Set_Proyeccion(chosen);
+    } else if (TMapa* primary = Datos().Mapas().HayChart() ? Datos().Mapas().Primario() : nullptr) {
+        idc.map_angle = primary->Get_Angulo_Proy_BMP();
+        idc.Set_Proyeccion(primary->GetProyeccionView());
+    }
+    idc.Calcula_Matrices();
+    idc.base_image_old = true;
+}
+
+void TVisor_VarnoGPS::Calcula_Vistas_Chart_Primario(bool useView, const TPerfil& view, bool notify) {
+    if (Datos().Mapas().HayChart())
+        Set_IDC_Projection();
+    else
+        idc.Proyeccion_NULL();
+    const bool restored = useView && Set_Vista_Perfil(view);
+    if (notify) Modificado_Objetos(false, nullptr, DM_Abiertos);
+    if (!restored) VerTodo(false, false);
+    Invalidate(nullptr);
+}
+
+bool TVisor_VarnoGPS::Recarga_Chart_Vacia(const TRectCoord& area, const TProyeccion* projection) {
+    TRectIG client = idc.GetClientRect();
+    if (client.Ancho() <= 0 || client.Alto() <= 0) client = {0, 0, kBlankMapSide, kBlankMapSide};
+    TRectCoord covered = area;
+    if (covered.Solo_1_Punto()) covered.Expandete(kUsualSize);
+    auto blank = std::make_unique<TMapa>(&Datos().Mapas());
+    DString error;
+    if (!blank->Set_Vacia(covered, client.Ancho(), client.Alto(), projection) ||
+        !Datos().Mapas().Anyade_Chart(blank.get(), error, nullptr, nullptr)) {
+        idc.Proyeccion_NULL();
+        return false;
+    }
+    blank.release();
+    Set_IDC_Projection();
+    return true;
+}

@@ -1,0 +1,138 @@
+// How the map view paints its tracks, and colours them by a field.
+#include <unordered_set>
+
+#include "base/TUnidades.h"
+#include "canvas/IDC_VarnoGPS.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecVuelos.h"
+#include "elements/fields/Fields.h"
+#include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/ViewPainter.h"
+
+namespace {
+
+enum PlayShows { PLAY_NoTracks = 1, PLAY_WhatWasPlayed = 2, PLAY_WhatIsToCome = 3 };  // "Modo_Animacion"
+constexpr int kOpaque = 255;
+
+bool Coloured() { return Config->Campos.Colorear >= 0 || Config->Tracks.TrackLegMode > TVolGPS::kThermals; }
+
+}  // namespace
+
+bool ViewPainter::VueloPintable(const TVolGPS& track) const {
+    // TODO(navigation): with "Select_Pintar_Track_MovingMap", of the live tracks only the selected mobile's
+    return track.bits.visible;
+}
+
+// Without highlights. False: nothing of it is to be seen.
+bool ViewPainter::RequestFor(TVolGPS& track, TDatosPintarTrack& request) {
+    TDatos_VarnoGPS& document = view_.Datos();
+    const int shows = document.GetAnimationTrack() ? int(Config->Play.Modo_Animacion) : 0;
+    if (shows == PLAY_NoTracks || !VueloPintable(track)) return false;
+    request.alfa = std::clamp(kOpaque + 1 - Config->Tracks.TrackTransparency2, 1, kOpaque);
+    request.antialias = Config->Mapa.AntiAliasing && request.alfa == kOpaque;
+    if (shows == PLAY_WhatWasPlayed || shows == PLAY_WhatIsToCome) {
+        const double last = track.NumeroPuntos() - 1;
+        const double now =
+            std::clamp(track.Posicion_TiempoF(document.animador.tiempo, true), 0.0, std::max(last, 0.0));
+        request.inicio = shows == PLAY_WhatWasPlayed ? 0 : now;
+        request.fin = shows == PLAY_WhatWasPlayed ? now : last;
+    }
+    if (const auto& stretch = view_.Tool<TIntervalSubtrack>(); !stretch.Es_NULL())
+        track.Intervalo_a_Punts(stretch, request.subtrack_inicio, request.subtrack_fin);
+    // TODO(navigation): TDatosPintarTrack::kNavigated for the track that the selected mobile follows
+    // TODO(commands): kEdited, its nodes and `con_puntos` for the track of TEditTrack
+    return true;
+}
+
+int ViewPainter::Pinta_Vuelos(IDCcoord& dc) {
+    Actu_Color_Variable_Tracks();
+    std::unordered_set<const TElementoGPS*> selected;
+    if (!dc.miniature)
+        for (const TElementoGPS& e : view_.Datos().seleccion.elems)
+            if (view_.Datos().Tracks().Contains(&e)) selected.insert(&e);
+
+    VectorP<TElementoGPS> visible(10, 100, false);
+    view_.Datos().GetElemsPintar(OBJ_Track, visible);
+    std::vector<TrackLayer::Item> items;
+    for (TElementoGPS& e : visible) {
+        TrackLayer::Item item{static_cast<TVolGPS*>(&e), {}};
+        if (!RequestFor(*item.track, item.request)) continue;
+        item.request.guardar_pantalla = &dc == &view_.idc;
+        if (selected.contains(&e)) {
+            item.request.marcar_seleccionados = true;
+            item.request.resalte = TDatosPintarTrack::kSelected | TDatosPintarTrack::kMarked;
+        }
+        items.push_back(item);
+    }
+    if (&dc == &view_.idc)
+        tracks_.Paint(dc, items);
+    else
+        for (TrackLayer::Item& item : items) item.track->Pinta(dc, item.request);
+    return int(items.size());
+}
+
+void ViewPainter::PaintHighlightedTrack(TVolGPS& track) {
+    TDatosPintarTrack request;
+    if (!RequestFor(track, request) || request.inicio >= 0) return;
+    if (&track == view_.Datos().seleccionado) {
+        request.resalte = TDatosPintarTrack::kSelected | TDatosPintarTrack::kMarked;
+        request.sel_primero = int(view_.selectedPart);
+    }
+    if (&track == view_.Objeto_Senyalado) {
+        request.resalte |= TDatosPintarTrack::kPointed;
+        request.punto_senyalado = int(view_.pointedPart);
+    }
+    track.Pinta(view_.idc, request);
+}
+
+// ---- Colours by value
+
+// The range is looked for again only when a track, the field or its unit has changed.
+void ViewPainter::Actu_Color_Variable_Tracks() {
+    constexpr unsigned long long kMix = 1099511628211ull;
+    const auto field = TEnumCampo(int(Config->Campos.Colorear));
+    TColorVariableParams* const scale = Coloured() ? &colours : nullptr;
+    unsigned long long version = (field * kMix + Config->Tracks.TrackLegMode) * kMix;
+    if (field >= 0) version += Unidad_Campo(field);
+    for (TVolGPS& track : view_.Datos().Tracks()) {
+        track.color_scale = scale;
+        if (scale) version = version * kMix + track.Version();
+    }
+    if (std::exchange(colouredVersion_, version) == version || !scale) return;
+    const auto before = std::pair(colours.minimo, colours.maximo);
+    const bool otherField = std::exchange(colouredField_, field) != field;
+    Obten_Extremos_Colores_Vuelos();
+    if (otherField || before != std::pair(colours.minimo, colours.maximo))
+        for (TVolGPS& track : view_.Datos().Tracks()) track.PreCalculaColorVariable();
+}
+
+void ViewPainter::Obten_Extremos_Colores_Vuelos() {
+    const auto field = TEnumCampo(int(Config->Campos.Colorear));
+    double lowest = HUGE_VAL, highest = -HUGE_VAL;
+    for (TVolGPS& track : view_.Datos().Tracks())
+        if (double low = 0, high = 0;
+            field >= 0 && track.Retorna_Extremos_Campo(field, low, high, true, -1, -1)) {
+            lowest = std::min(lowest, low);
+            highest = std::max(highest, high);
+        }
+    if (lowest > highest) lowest = highest = 0;
+    // TODO(navigation): the field's alarm (TAlarmaCampo "Colorv") corrects the range: Corrige_Extremos
+    if (field == CAMPO_LiveSlope || field == CAMPO_VerticalSpeed || field == CAMPO_GlideRatio)
+        colours.SetDegreadadoVario();
+    else if (field == CAMPO_SpeedToFlyDifference)
+        colours.SetDegradadoDifSpeedToFly();
+    else
+        colours.SetDegradadoNormal();
+    const TEnumTipoMagnitudes magnitude = ::Magnitud_Campo(field);
+    colours.SetExtremos(Unidades.Convierte_a_Usuario(lowest, magnitude),
+                        Unidades.Convierte_a_Usuario(highest, magnitude));
+}
+
+void ViewPainter::Set_ColorVariable(TEnumCampo field) {
+    Config->Campos.Colorear = int(field);
+    // TODO(commands): for CAMPO_GroundAltitude and CAMPO_HeightAboveGround, Carga_DEM_Para_Altura_Suelo_Track
+    view_.Modificado_Objetos(false, nullptr);
+    view_.Actu_Checks_Global();
+}

@@ -1,0 +1,183 @@
+// The controller as the root of the data tree.
+#include <algorithm>
+
+#include "base/TRegistroUsuario.h"
+#include "base/threads/TThreadZKV.h"
+#include "canvas/IDC_VarnoGPS.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/TLoadedElements.h"
+#include "document/collections/TVecBalizas.h"
+#include "elements/fields/TCampos.h"
+#include "elements/fields/TValCampo.h"
+#include "elements/lifetime/RefElemento.h"
+#include "elements/lifetime/TTablaLinksElemGPS.h"
+#include "geo/datums/TListaDatums.h"
+#include "geo/positions/Distances.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "settings/TConfig.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/ViewPainter.h"
+
+namespace {
+
+constexpr TTipoObjetoGPS kSubObjects[] = {OBJ_Cjto_Mapas, OBJ_Cjto_Tracks, OBJ_Cjto_Balizas, OBJ_Cjto_Rutas};
+constexpr int kOnlyPaste = 4;
+constexpr float kNoGround = -20000;
+
+// The fields whose text is final. False: it is another one.
+bool TextField(TVisor_VarnoGPS& view, TEnumCampo field, TValCampo& value) {
+    const ViewPainter& painter = view.Tool<ViewPainter>();
+    const TPuntoCoord& mouse = view.Datos().raton;
+    const auto datumName = [](int datum) {
+        return Datums->Existe(datum) ? DString((*Datums)[datum]->nombre) : "";
+    };
+    vector3D pixel;
+    switch (int(field)) {
+        case CAMPO_MouseCoordinates:
+            if (view.idc.calibrating && view.idc.Coord_a_Proy(mouse, pixel))
+                value.texto << TruncInt(pixel.x) << " , " << TruncInt(-pixel.y);
+            else if (mouse.Rellenado())
+                mouse.Coord_a_String(value.texto);
+            return true;
+        case CAMPO_MapListMemory:
+            value.texto << int(view.Datos().Mapas().Memoria_Total_Usada() / 1'000'000) << " MB";
+            return true;
+        case CAMPO_View3DFramesPerSecond:
+            value.valor = painter.FramesPerSecond();
+            value.texto << int(value.valor) << " f/s";
+            return true;
+        case CAMPO_View3DMsFrame:
+            value.texto << int(value.valor = painter.lastPaintMs);
+            return true;
+        case CAMPO_ProgramVersion:
+            Registro.GetStrVersion(value.texto);
+            return true;
+        case CAMPO_ProgramPlugIns:
+            // TODO(mapindex): value.texto = ListaMapasPlugIn's Descripcion
+            return true;
+        case CAMPO_ProgramDatumOfDisplay:
+            value.texto = datumName(Config->Coordenadas.DatumDisplay);
+            return true;
+        case CAMPO_ProgramDatumOfFiles:
+            value.texto = datumName(Config->Coordenadas.Datum);
+            return true;
+            // TODO(geocoding): CAMPO_Address and CAMPO_NavMaxPermitedSpeed, from Coords_a_Geocode within
+            // three pixels
+    }
+    return false;
+}
+
+bool CameraField(const IDC_VarnoGPS& camera, TEnumCampo field, double& number) {
+    switch (int(field)) {
+        case CAMPO_View3DTurn:
+            return number = Normaliza_AnguloRad(-camera.Rumbo()), true;
+        case CAMPO_View3DTilt:
+            return number = camera.AnguloX(), true;
+        case CAMPO_View3DEyeHeight:
+            return number = camera.eye.z, true;
+        case CAMPO_View3DDistanceToTarget:
+            return number = camera.eye_distance, true;
+    }
+    return false;
+}
+
+}  // namespace
+
+int TVisor_VarnoGPS::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*) {
+    const int before = children.Numero();
+    children.Anyade(&Datos().Cargados());
+    for (const TTipoObjetoGPS kind : {OBJ_Dispositivo, OBJ_Dispositivos, OBJ_Remoto})
+        if (TElementoGPS* node = Datos().Coleccion(kind)) children.Anyade(node);
+    // TODO(mapindex): in prototype mode ListaMapasPlugIn and CapasGlobal, before the remote data
+    return children.Numero() - before;
+}
+
+int TVisor_VarnoGPS::Numero() const { return int(std::size(kSubObjects)); }
+
+TElementoGPS* TVisor_VarnoGPS::ElemN(int i) {
+    return i >= 0 && i < Numero() ? Datos().Coleccion(kSubObjects[i]) : nullptr;
+}
+
+void TVisor_VarnoGPS::Obten_Campos_Props(TCampos& fields) {
+    fields.Anyade(CAMPO_ProgramVersion);
+    fields.Anyade(CAMPO_ProgramPlugIns);
+}
+
+bool TVisor_VarnoGPS::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
+    value.texto = "";
+    value.valor = 0;
+    if (!DatosC) return false;
+    if (TextField(*this, field, value)) return true;
+    if (field == CAMPO_GroundAltitudeUnderCursor) {
+        const bool known = Datos().raton.Rellenado();
+        if (!idc.calibrating)
+            value.valor = known ? Datos().Altura_Suelo(Datos().raton, false, kNoGround) : kNoGround;
+        if (value.valor <= kNoGround) return value.texto = "?", true;
+    } else if (!CameraField(idc, field, value.valor)) {
+        return Datos().Retorna_Val_Campo_Global2(field, value, p);
+    }
+    Prepara_String_Campo(field, value, p);
+    return true;
+}
+
+int TVisor_VarnoGPS::PuedeCopiarCortarPegarBorrar() { return kOnlyPaste; }
+
+// Each kind goes to its collection; a waypoint into the file that gets new ones.
+bool TVisor_VarnoGPS::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) {
+    if (p.copia) return false;
+    if (child.Tipo() != OBJ_Baliza) return Datos().Anyade_Objeto(&child, error);
+    return Datos().Balizas().Inserta_Hijo(child, p, error);
+}
+
+bool TVisor_VarnoGPS::Busca_Elemento_GPS(const TElementoGPS& e) const {
+    return DatosC && Datos().Verifica_Objeto(&e);
+}
+
+TElementoGPS* TVisor_VarnoGPS::Busca_Elemento_GPS_nom(const TStringNomFitx& name) {
+    return Datos().Busca_Elemento_GPS_nom(name);
+}
+
+bool TVisor_VarnoGPS::IsActiveElem(const TElementoGPS& e) const { return Datos().Balizas().IsActiveElem(e); }
+
+bool TVisor_VarnoGPS::IsReadOnlyElement(const TElementoGPS* e) const {
+    return e && e->Tipo() == OBJ_Polilinea && Estado() != VIEW_EditingVectorMap;
+}
+
+bool TVisor_VarnoGPS::GetCoordProximityCenter(TPuntoCoord& p) {
+    // TODO(navigation): the selected mobile's position, when there is one
+    p = idc.GetCoordCenter();
+    return p.Rellenado();
+}
+
+bool TVisor_VarnoGPS::GetCurrentBearing(float& bearing) {
+    // TODO(navigation): the selected mobile's course, when there is one
+    bearing = float(Normaliza_AnguloRad(-idc.Rumbo()));
+    return true;
+}
+
+void TVisor_VarnoGPS::Destroying(TElementoGPS* e) {
+    if (!destroying_ && DatosC && TThreadZKV::InMainThreadNow()) Cancela_Referencias_A(e, false);
+}
+
+bool TVisor_VarnoGPS::DeleteElement(TElementoGPS* e, int) {
+    if (!TThreadZKV::InMainThreadNow()) {
+        Post([this, e] { DeleteElement(e, 0); });
+        return false;
+    }
+    // TODO(navigation): when interactive, end the navigation towards a waypoint of a file that is closed
+    return !Verifica_Objeto(e) || CloseFile(*e);
+}
+
+TElementoGPS* TVisor_VarnoGPS::LoadElement(TStringNomFitx& name, TElementoGPS* e, const char* options,
+                                           TElementoGPS* proxy) {
+    if (e) return e;
+    if (!proxy) return Abre_Archivo(name, nullptr, options, OPEN_MakeVisible);
+    const RefElemento asker = proxy;  // it may go while the file is read
+    e = Abre_Archivo(name, nullptr, DString(options ? options : "") << " /noDatosModif", OPEN_MakeVisible);
+    if (!e) return nullptr;
+    // TODO(mapindex): when the asker is gone, link the index's entry of that file (BuscaChartDemNom)
+    TTablaLinksElemGPS::Linka(asker, e);
+    Modificado_Objetos(false, e, DM_Sustituido);
+    SetObjetoSeleccionado(e, -1, true);
+    return e;
+}

@@ -1,0 +1,145 @@
+// The start of the controller, its beat, and its end.
+#include "base/TRegistra.h"
+#include "base/TRegistroUsuario.h"
+#include "base/threads/TProcesosLentos.h"
+#include "canvas/IDC_VarnoGPS.h"
+#include "dialogs/TForm_MessageBox_Check.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecBalizas.h"
+#include "elements/colours/TColorVariableHipsometrico.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geo/datums/TListaDatums.h"
+#include "geo/projections/TListaProyecciones.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "settings/CommandLine.h"
+#include "settings/TConfig.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/ViewPainter.h"
+#include "view/VolumeChanges.h"
+#include "view/WindowCallbacks.h"
+#include "view/files/AutomaticWorkspace.h"
+#include "view/tools/Removals.h"
+
+namespace {
+
+constexpr int kBeatsBetweenSaves = 60;
+constexpr int kBothScrollBars = 3;
+
+// Hands what the threads of devices post to the window.
+class TEventoDatos : public TEventoGPS {
+public:
+    explicit TEventoDatos(TVisor_VarnoGPS& view) : view_(view) {}
+    void Post_Message(unsigned message, unsigned a, unsigned b) override {
+        view_.Post([&view = view_, message, a, b] {
+            if (view.Window().onMessage) view.Window().onMessage(message, a, b);
+        });
+    }
+    void Post_MessageNew(unsigned message, unsigned a, unsigned b) override { Post_Message(message, a, b); }
+
+private:
+    TVisor_VarnoGPS& view_;
+};
+
+struct AutomaticSaving {
+    bool started = false;  // before that it would replace the last run's workspace
+    int beats = 0;
+};
+
+TMapa* FuncAbrirChartVisor(void* view, const TStringNomFitx& file, const char* options) {
+    return dynamic_cast<TMapa*>(
+        static_cast<TVisor_VarnoGPS*>(view)->Abre_Archivo_noThread(file, nullptr, options));
+}
+
+void OpenWhatSettingsName(TVisor_VarnoGPS& view) {
+    auto& start = Config->AutoOpen;
+    for (TstringConfig* file : {&start.Tracks, &start.Marcas, &start.Mapas}) view.Abre_Archivo(file->d_str());
+    if (Config->Windows.Cargar_Ultimos_Objetos) OpenAutomaticWorkspace(view);
+    // TODO(mapindex): else with Cargar_Mapa_Unico, open the index's map when it holds exactly one
+    if (!view.Datos().Mapas().HayChart()) OpenFactoryWorkspace(view);
+    view.Datos().Abre_BalizasPoi();
+    if (Config->Balizas.Use_Active_WPT_File) {
+        view.Datos().Balizas().Abre_Baliza_Active();
+        view.Modificado_Objetos(false, nullptr);
+    }
+    if (const DString page = start.AutoOpen_Web.d_str(); page.strlen()) view.Start_Web_Navigator(page);
+}
+
+}  // namespace
+
+void TVisor_VarnoGPS::SetDatos(TDatos_VarnoGPS* document) {
+    DatosC = document;
+    Objeto_Senyalado = document->seleccionado = nullptr;
+    document->Mapas().openMap = FuncAbrirChartVisor;
+    document->Mapas().openMapContext = this;
+    document->undo.visor = &Tool<Removals>();
+    if (!document->evento_gps) document->evento_gps = std::make_unique<TEventoDatos>(*this);
+    // TODO(commands): play the attachments that an animation passes (EvEjecContenedorAnimacion)
+    // TODO(StorageElements): give the document its TListStorageElements
+}
+
+bool TVisor_VarnoGPS::Inicializa1(DString& error, bool& failed) {
+    DString version;
+    Registro.GetStrVersion(version);
+    RegistraComun(DString("***** VERSION VarnoGPS PERDO ") << version << " *****");
+
+    failed = false;
+    bool complete = true;
+    const auto step = [&](bool needed, const auto& run) {
+        DString reason;
+        if (run(reason)) return;
+        error << reason << "\n";
+        complete = false;
+        failed |= needed;
+    };
+    step(true, [](DString& reason) {
+        if (!TIdiomaDef::Init2(-1, reason)) return false;
+        reason = "idioma.def holds no texts";
+        return TIdiomaDef::Numero_Idiomas() > 0;
+    });
+    Init_Nombres();
+    step(true, [](DString& reason) { return Datums->Lee(reason); });
+    step(false, [](DString& reason) { return ListaProyecciones->Init(reason); });
+    // TODO(mapindex): InitPlugIns here, and Start_MapIndexRead (func_leer_mapas5) before Carga_AutoOpen
+    // TODO(devices): LProtocolos.Init
+    idc.DisableScrolls(kBothScrollBars);
+    colores_hipsometricos.Lee();
+    Tool<VolumeChanges>().listening = true;
+    return complete;
+}
+
+void TVisor_VarnoGPS::Init_Nombres() {
+    nombre = PtrIdiomaDef->DudazUZI[1];
+    if (DatosC) Datos().Init_Nombres();
+}
+
+void TVisor_VarnoGPS::Carga_AutoOpen(bool& closeWindow) {
+    closeWindow = false;
+    VectorS<TStringNomFitx> files;
+    if (GetFiles_CmdLine(files)) {
+        OpenFactoryWorkspace(*this);  // the world behind them
+        Abre_Archivos(files, nullptr, OPEN_MakeVisible);
+    } else {
+        OpenWhatSettingsName(*this);
+    }
+    Tool<AutomaticSaving>().started = true;
+}
+
+void TVisor_VarnoGPS::OnTimerBeat() {
+    // TODO(online): ActuDlgMensajesFriends
+    if (busy || Procesos_Lentos_On()) return;
+    Datos().basura.TimerBeat();
+    Tool<ViewPainter>().WatchLoadingMaps();
+    AutomaticSaving& saving = Tool<AutomaticSaving>();
+    if (saving.started && ++saving.beats % kBeatsBetweenSaves == 0) Guarda_Elementos_autoguardar();
+}
+
+bool TVisor_VarnoGPS::CanCloseV() {
+    if (auto& ask = Config->Windows.Mostrar_Aviso_Cerrar) {
+        bool askAgain = true;
+        const int answer = TForm_MessageBox_Check().Ejecuta(
+            PtrIdiomaDef->DudazUZI[20800], PtrIdiomaDef->DudazUZI[1], MB_YesNo | MB_Question, askAgain);
+        ask = askAgain;
+        if (answer != ANSWER_Yes) return false;
+    }
+    return !Tool<AutomaticSaving>().started ? GuardarTodo(true) : Clear_All_b(true);
+}

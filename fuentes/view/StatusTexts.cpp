@@ -1,0 +1,142 @@
+#include "view/StatusTexts.h"
+
+#include "canvas/IDC_VarnoGPS.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "elements/fields/TCampos.h"
+#include "elements/fields/TValCampo.h"
+#include "geo/positions/Distances.h"
+#include "settings/TConfig.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/WindowCallbacks.h"
+#include "view/tools/LineEditor.h"
+#include "view/tools/ViewMouse.h"
+
+namespace {
+
+constexpr float kNoGround = -1000;
+
+TCampos FieldsOf(TstringConfig& setting) {
+    TCampos fields;
+    fields << setting.d_str().c_str();
+    return fields;
+}
+
+void AddLine(DString& text, const DString& line) {
+    if (text.strlen()) text << "\r\n";
+    text << line;
+}
+
+DString Formatted(double number, TEnumTipoMagnitudes magnitude) {
+    TValCampo value(number, "", nullptr);
+    TParamsRetValCampo withUnit{.con_unidad = true};
+    TElementoGPS::Prepara_String_Campo_S(TEnumCampo(-1), value, withUnit, magnitude);
+    return value.texto;
+}
+
+}  // namespace
+
+void StatusTexts::Calcula_Datos_Ptr_Status(const TPointIG& mouse) {
+    TPuntoCoord place;
+    if (view_.idc.cvar_inv(mouse, place)) view_.Datos().raton = place;
+}
+
+void StatusTexts::Actu_Barras_Status() {
+    Actu_Barra_Status_1();
+    Actu_Barra_Status_MovingMap();
+}
+
+void StatusTexts::Actu_Barra_Status_1() {
+    if (!view_.Window().onStatusBar) return;
+    DString text;
+    Obten_String_Campos(text, FieldsOf(Config->Campos.BarraStatus), LABELS_None, "    ");
+    SetStatusBar1(text);
+}
+
+void StatusTexts::Actu_Barra_Status_MovingMap() {
+    if (!view_.Window().onStatusBarMovingMap) return;
+    DString text;
+    Obten_String_Campos(text, FieldsOf(Config->TiempoReal.Campos_Status_MovingMap2), LABELS_Names, nullptr);
+    view_.Window().onStatusBarMovingMap(text);
+}
+
+void StatusTexts::SetStatusBar1(const DString& text) {
+    if (view_.Window().onStatusBar) view_.Window().onStatusBar(text);
+}
+
+void StatusTexts::Obten_String_Campos(DString& text, const TCampos& fields, Labels labels,
+                                      const char* separator) {
+    // TODO(navigation): give the fleet the mouse's place (Set_Punt_Mouse)
+    TElementoGPS* const fleet = view_.Datos().Coleccion(OBJ_Flota);
+    const bool atPoint = view_.Verifica_Objetos_SenySelec() && view_.pointedPart >= 0;
+    for (const TDatosCampo& entry : fields) {
+        TValCampo value;
+        TParamsRetValCampo request{.con_unidad = true, .listas = true};
+        const bool answered = (fleet && fleet->Retorna_Val_Campo_Global1(entry.campo, value, false, true)) ||
+                              view_.Retorna_Val_Campo_Global1(entry.campo, value, false, true) ||
+                              (atPoint && view_.Objeto_Senyalado->Retorna_Val_Campo_Punto(
+                                              entry.campo, int(view_.pointedPart), value, request));
+        if (!answered || !value.texto.strlen()) continue;
+        DString label;
+        if (labels == LABELS_Names) Nombre_Campo(entry.campo, label);
+        if (labels == LABELS_Abbreviations) Abreviacion_Campo(entry.campo, label);
+        text << label << " " << value.texto << (separator ? separator : " ");
+    }
+}
+
+bool StatusTexts::Hint_Mapa_2D(DString& text) {
+    if (view_.Estado() != VIEW_Normal && view_.Estado() != VIEW_ChoosingRoute) {
+        LineEditor& editor = view_.Tool<LineEditor>();
+        return editor.lines && editor.Hint(text);
+    }
+    if (!Config->Windows.Ver_Hints_Mapa) return false;
+    if (view_.Verifica_Objetos_SenySelec()) {
+        TPuntoCoord place;
+        THintElementoParams hint;
+        hint.indice = view_.pointedPart;
+        if (view_.GetCoordsPantallaSuperf(view_.Tool<ViewMouse>().mouse, place)) hint.punto = &place;
+        if (view_.Objeto_Senyalado == view_.Datos().seleccionado) hint.indice_sel = view_.selectedPart;
+        hint.idc = &view_.idc;
+        view_.Objeto_Senyalado->Hint_Elemento(hint);
+        text = hint.texto;
+    }
+    return text.strlen() > 0;
+}
+
+void StatusTexts::ElementHint(DString& text, TPuntoCoord& place) {
+    const TPointIG kUnmoved(-123, -123);
+    const bool pointed = view_.Verifica_Objetos_SenySelec();
+    TElementoGPS* e = pointed ? view_.Objeto_Senyalado : view_.Datos().seleccionado;
+    if (!e) return;
+    // TODO(vectormaps): a marine chart's point of interest gives way to the one that Lee_POIs_En_Coord reads
+    if (Config->Windows.Hint_Mode_Enabled && Config->Windows.Hint_Mode_Standard) {
+        THintElementoParams hint;
+        hint.indice = pointed ? view_.pointedPart : view_.selectedPart;
+        hint.punto = &place;
+        hint.idc = &view_.idc;
+        hint.pantalla = kUnmoved;
+        e->Hint_Elemento(hint);
+        text << hint.texto;
+        if (hint.pantalla != kUnmoved) view_.idc.cvar_inv(hint.pantalla, place);
+    }
+    // TODO(commands): with OnClickPlayAttached, Ejecuta_Contenedor on the attachments of that part
+}
+
+void StatusTexts::Hint_Elemento_Modo(DString& text, TPuntoCoord& place) {
+    auto& wanted = Config->Windows;
+    if (view_.idc.modo == MODE_3D) return;
+    text = "";
+    ElementHint(text, place);
+    if (!wanted.Hint_Mode_Enabled || !place.Verifica_NoAberrante()) return;
+    if (wanted.Hint_Mode_Coordinates) {
+        DString coordinates;
+        place.Coord_a_String(coordinates);
+        AddLine(text, coordinates);
+    }
+    if (TPuntoCoord from; view_.GetCoordProximityCenter(from)) {
+        if (wanted.Hint_Mode_Bearing) AddLine(text, Formatted(Demora_Coords(from, place, false), MAG_Angulo));
+        if (wanted.Hint_Mode_Distance) AddLine(text, Formatted(Distancia(from, place), MAG_Distancia));
+    }
+    const float ground =
+        wanted.Hint_Mode_Altitude ? view_.Datos().Altura_Suelo(place, false, kNoGround) : kNoGround;
+    if (ground > kNoGround) AddLine(text, Formatted(ground, MAG_Altitud));
+}

@@ -1,0 +1,33 @@
+#pragma once
+#include "base/DString.h"
+#include "geo/plane/TPointIG.h"
+
+class TCampos;
+class TVisor_VarnoGPS;
+struct TPuntoCoord;
+
+// What the map view says about the place under the mouse: in the status bar, and in hints.
+class StatusTexts {
+public:
+    enum Labels { LABELS_None, LABELS_Names, LABELS_Abbreviations };
+
+    explicit StatusTexts(TVisor_VarnoGPS& view) : view_(view) {}
+
+    void Calcula_Datos_Ptr_Status(const TPointIG& mouse);  // a pixel beside the world keeps the last place
+    void Actu_Barras_Status();
+    void SetStatusBar1(const DString& text);
+    // Appends the fields that have a value. Null separates them by a blank.
+    void Obten_String_Campos(DString& text, const TCampos& fields, Labels labels, const char* separator);
+
+    bool Hint_Mapa_2D(DString& text);  // of the pointed element; false: there is none
+    // Of a place that was clicked. It may play the attachment of what lies there, and move the place to where
+    // that wants its hint.
+    void Hint_Elemento_Modo(DString& text, TPuntoCoord& place);
+
+private:
+    void Actu_Barra_Status_1();
+    void Actu_Barra_Status_MovingMap();
+    void ElementHint(DString& text, TPuntoCoord& place);
+
+    TVisor_VarnoGPS& view_;
+};

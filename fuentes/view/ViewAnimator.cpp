@@ -1,0 +1,161 @@
+#include "view/ViewAnimator.h"
+
+#include <algorithm>
+
+#include "base/Platform.h"
+#include "canvas/IDC_VarnoGPS.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecVuelos.h"
+#include "geo/positions/Distances.h"
+#include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
+#include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
+#include "view/StatusTexts.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/ViewPainter.h"
+
+namespace {
+constexpr double kShortestStepMs = 1;
+constexpr double kLongestStepMs = 100;  // the timer may have been off for long
+constexpr double kTurnPerMs = 0.0005;
+constexpr double kSpringStep = 1.01;
+}  // namespace
+
+bool ViewAnimator::EvTimer() {
+    const double now = GetTickCountAdvD(), elapsed = now - lastTick_;
+    if (elapsed < kShortestStepMs) return true;
+    lastTick_ = now;
+    bool repaint = false;
+    bool active = EvTimer(std::min(elapsed, kLongestStepMs), repaint);
+    if (active) view_.Tool<StatusTexts>().Actu_Barras_Status();
+    if (turningContinuously) {
+        Efectua_Giro_Continuo();
+        repaint = active = true;
+    }
+    // TODO(dem3d): advance the 3D simulator (TSimulador3D::Avanza with Hora_Actual_Play)
+    // TODO(dialogs): in MODE_3D run the command that TViewControl3D holds, with its milliseconds, and go on
+    active |= view_.Tool<ViewPainter>().MapsPending(repaint);
+    if (repaint) view_.Invalidate(&InvTodo);
+    return active;
+}
+
+bool ViewAnimator::EvTimer(double elapsedMs, bool& repaint) {
+    IDC_VarnoGPS& camera = view_.idc;
+    bool active = false;
+    if (tiltSpeed_ != 0 || headingLeft_ != 0) {
+        active = Tilt(elapsedMs);
+        active |= Turn(elapsedMs);
+        camera.Modifica_Escala(1, nullptr);
+        if (!active) {
+            camera.SetPanning(false);
+            camera.Actualiza_Scrolls();
+            view_.Actu_Checks_Global();
+        }
+        repaint = true;
+    }
+    if (camera.inertia_active) {
+        camera.TimerPanningInercia(GetTickCountAdvD(), kShortestStepMs);
+        active |= camera.inertia_active;
+        repaint = true;
+    }
+    if (view_.Datos().ancla_camara) {
+        if (!active && camera.follow_suspended && Config->TiempoReal.Time_To_Recenter > 0) {
+            TTempsUTC now;
+            now.Set_Ahora();
+            repaint |= now > camera.recentre_time;
+            active = true;
+        }
+        if (camera.EvTimer_IsOn()) repaint = active = true;
+    }
+    // TODO(navigation): restart the virtual partner once; extrapolate the selected mobile; advance simulated
+    // ones
+    return active;
+}
+
+bool ViewAnimator::Tilt(double elapsedMs) {
+    IDC_VarnoGPS& camera = view_.idc;
+    if (tiltSpeed_ == 0) return false;
+    const double left = (tiltSpeed_ > 0 ? kDefaultTilt : 0) - camera.AnguloX(),
+                 step = tiltSpeed_ * elapsedMs / 1000;
+    const bool arrived = tiltSpeed_ > 0 ? step >= left : step <= left;
+    camera.IncreAngloVista3Dx(float(arrived ? left : step));
+    if (!arrived) return true;
+    if (std::exchange(tiltSpeed_, 0) < 0) {
+        TVisorVarnoGPSFormat_Cache::Cierra_OpenGL();
+        camera.Cancela_Vista_3D(true);
+    }
+    return false;
+}
+
+bool ViewAnimator::Turn(double elapsedMs) {
+    if (headingLeft_ == 0) return false;
+    const double step = kTurnPerMs * elapsedMs;
+    headingLeft_ -= std::clamp(headingLeft_, -step, step);
+    view_.idc.SetRumboVista(float(headingTarget_ - headingLeft_));
+    return headingLeft_ != 0;
+}
+
+void ViewAnimator::SetRumboVistaAnim(float heading) {
+    headingTarget_ = heading;
+    headingLeft_ = Diferencia_Rumbos(headingTarget_, view_.idc.Rumbo());
+    if (headingLeft_ == 0) return;
+    view_.idc.SetPanning(true);
+    view_.StartTimerPlay(true);
+}
+
+void ViewAnimator::StartTilting(float radiansPerSecond) {
+    tiltSpeed_ = radiansPerSecond;
+    view_.idc.SetPanning(true);
+    view_.StartTimerPlay(true);
+}
+
+void ViewAnimator::Orientar_Punt_Rumbo(const TPuntoCoord& place, float bearing) {
+    IDC_VarnoGPS& camera = view_.idc;
+    TPointIG pixel;
+    if (!camera.cvar(place, pixel)) return;
+    if (!camera.Punto_Visible(pixel, 0)) {
+        if (view_.StartTransicionadorCoord(place, TVisor_VarnoGPS::kKeepScale, bearing)) return;
+        pixel = camera.GetClientRect().Centro();
+    }
+    camera.Posiciona(place, pixel, TVisor_VarnoGPS::kKeepScale, &InvTodo);
+    SetRumboVistaAnim(-bearing);
+}
+
+// The camera circles, nods, and goes back and forth.
+void ViewAnimator::Efectua_Giro_Continuo() {
+    IDC_VarnoGPS& camera = view_.idc;
+    auto& settings = Config->_3D;
+    camera.IncreAngloVista(settings.Continuous_Vert_Turn_Incr);
+    const double before = camera.AnguloX();
+    camera.IncreAngloVista3Dx(tiltDirection_ * settings.Continuous_Horiz_Turn_Incr);
+    if (camera.AnguloX() == before) tiltDirection_ = -tiltDirection_;  // at one of its ends
+    if (camera.eye_distance > 1) {
+        const double step = std::pow(kSpringStep, double(settings.Incre_Desplazar_Continuo));
+        if (camera.eye_distance <= settings.Muelle_Distancia_Min) distanceDirection_ = 1;
+        if (camera.eye_distance >= settings.Muelle_Distancia_Max) distanceDirection_ = -1;
+        camera.eye_distance *= float(distanceDirection_ > 0 ? step : 1 / step);
+        camera.Calcula_Escala_de_Dist_Ojo();
+    }
+    camera.Calcula_Ojo();
+}
+
+bool ViewAnimator::Play() {
+    TDatos_VarnoGPS& document = view_.Datos();
+    TAnimador09& play = document.animador;
+    if (!document.GetAnimationTrack() || !(play.pausado || play.rebobinando || play.avanzando)) {
+        TVolGPS* oldest = document.Tracks().TrackMasAntiguo();
+        if (!oldest) return false;
+        play.track = oldest;
+        play.tiempo = oldest->Hora__Salida();
+    }
+    // TODO(commands): StartPlay, and the row of CMD_Play, which calls this
+    return true;
+}
+
+TTempsUTC ViewAnimator::Hora_Actual_Play() const {
+    if (view_.Datos().GetAnimationTrack() && Config->Play.Animation_Time_Mode == 0)
+        return view_.Datos().animador.tiempo;
+    TTempsUTC now;
+    now.Set_Ahora();
+    return now;
+}

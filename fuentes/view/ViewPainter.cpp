@@ -1,0 +1,370 @@
+#include "view/ViewPainter.h"
+
+#include <GL/gl.h>
+
+#include <algorithm>
+#include <cstring>
+
+#include "base/Platform.h"
+#include "base/TMonitorProc.h"
+#include "base/TRegistra.h"
+#include "base/TRegistroUsuario.h"
+#include "canvas/IDC_VarnoGPS.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecBalizasPOIs.h"
+#include "drawing/opengl/IDCOpenGL.h"
+#include "drawing/software/TRasterizerZKV.h"
+#include "elements/lifetime/TThreadBlockElem.h"
+#include "files/Warning_VarnoGPS.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
+#include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/WindowCallbacks.h"
+#include "view/tools/LineEditor.h"
+#include "view/tools/TCursorFlechas.h"
+#include "view/tools/TLineaMedicionDistancia.h"
+#include "view/tools/TRectSelector.h"
+#include "view/tools/TRejilla.h"
+#include "view/tools/ViewMouse.h"
+
+namespace {
+
+enum PaintStep {
+    STEP_View = 11,
+    STEP_OnTop = 13,
+    STEP_Measuring = 15,
+    STEP_Tools = 20,
+    STEP_Miniature = 31,
+    STEP_BaseImage = 41,
+    STEP_Maps = 52,
+    STEP_Tracks = 55,
+    STEP_Waypoints = 56,
+    STEP_Routes = 57,
+    STEP_Others = 59,
+    STEP_Grid = 62,
+    STEP_Edited = 65,
+    STEP_Done = 66,
+};
+
+enum PaintedAs : unsigned { AS_Selected = 1, AS_Pointed = 2 };
+enum DragImage { DRAG_Moved = 1, DRAG_NextWaypoint = 2 };
+constexpr int kTextWithBackground = 5;
+constexpr int kIntoWindow = 3;
+constexpr int kWarningOpenGL = 26001;
+constexpr double kLoadingRepaintMs = 40;
+constexpr float kLargestKeptScale = 1.1f;
+
+void PaintElement(TElementoGPS& e, IDCcoord& dc, PaintedAs as, long long part) {
+    TTElementoGPS_Sels sels;
+    (as == AS_Selected ? sels.sel : sels.sel2) = &e;
+    sels.flags_pintar = as;
+    sels.indice_sub = part;
+    dc.ClearLabels();
+    e.Pinta_Elemento(dc, nullptr, &sels);
+}
+
+}  // namespace
+
+ViewPainter::ViewPainter(TVisor_VarnoGPS& view) : view_(view) {}
+ViewPainter::~ViewPainter() = default;
+
+void ViewPainter::Pinta2() {
+    IDC_VarnoGPS& dc = view_.idc;
+    tr2d = STEP_View;
+    CalculaVista();
+    dc.miniature = false;
+    // Where the window can't do OpenGL it has begun a picture in software.
+    if (!dc.rasterizer && dc.IsOpenGLRequired() && !Inicia_Vista_3D_OpenGL()) return dc.Invalidate(nullptr);
+    if (blank || !view_.DatosC) return dc.Clear(Config->ColorFondoMapa());
+    view_.Verifica_Objetos_SenySelec();
+    tr2d = STEP_Miniature;
+    Pinta_Miniatura();
+    Pinta_Elementos_Fijos2();
+    tr2d = STEP_OnTop;
+    Pinta_Objs_Encima();
+    lastPaintEnd = GetTickCountAdvD();
+}
+
+void ViewPainter::CalculaVista() {
+    // TODO(commands): first the camera's follow step (Recenter_CamaraExaclava), last CalculaZonaVistas3D
+    view_.idc.Calcula_Matrices();
+    view_.idc.CalculaZonaRect0();
+}
+
+// After a failure the view is flat, and painted in software.
+bool ViewPainter::Inicia_Vista_3D_OpenGL() {
+    static bool told = false;
+    IDC_VarnoGPS& dc = view_.idc;
+    DString error;
+    dc.BeginPaintDBuffer(0, openGLWindow, kIntoWindow, false);
+    if (!dc.BeginOpenGL("VarnoGPS", error)) {
+        dc.opengl_active = false;
+        dc.modo = MODE_Flat;
+        Config->General.View2DOpenGL = false;
+        if (!std::exchange(told, true)) {
+            RegistraGPS(error);
+            Warning_VarnoGPS(kWarningOpenGL, "canceling OpenGL.2D, BeginOpenGL error", 0);
+        }
+        return false;
+    }
+    dc.opengl_active = true;
+    dc.opengl->SetDepthTest(dc.modo == MODE_3D);
+    // Without a graphics card the program's own way of painting is faster.
+    const auto* driver = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+    if (dc.modo == MODE_Flat && driver &&
+        (std::strstr(driver, "llvmpipe") || std::strstr(driver, "softpipe"))) {
+        RegistraGPS("canceling OpenGL.2D, generic driver.");
+        Config->General.View2DOpenGL = false;
+    }
+    return true;
+}
+
+// ---- The base image
+
+// A picture that will be replaced at once isn't worth keeping. Reading one back from OpenGL is slow, so there
+// it is kept only when the view has stood still for a paint.
+void ViewPainter::Pinta_Elementos_Fijos2() {
+    IDC_VarnoGPS& dc = view_.idc;
+    const bool changed = std::exchange(dc.base_image_old, false);
+    if (changed) baseValid_ = false;
+    tr2d = STEP_BaseImage;
+    if (RestoreBaseImage()) return;
+    Pinta_Elementos_Fijos(dc);
+    const bool moving = dc.IsPanning() || mapsPending_ || (changed && dc.EnOpenGL());
+    if (Config->Mapa.Pintar_en_BitmapBase && dc.screen_scale <= kLargestKeptScale && dc.modo != MODE_3D &&
+        !moving)
+        KeepBaseImage();
+}
+
+void ViewPainter::KeepBaseImage() {
+    base_.Deletea_Textura();
+    baseValid_ = view_.idc.SavePaintDBuffer(base_, false);
+    base_.keep_depth = 1;
+}
+
+bool ViewPainter::RestoreBaseImage() {
+    IDC_VarnoGPS& dc = view_.idc;
+    const TRectIG whole(0, 0, base_.Width(), std::abs(base_.Height()));
+    if (!baseValid_ || whole != dc.GetClientRect()) return false;
+    if (dc.EnOpenGL()) return dc.StretchDIBits(whole, whole, base_);
+    TRasterizerZKV16s* const target = dc.rasterizer;
+    if (!target || target->width != whole.right || target->height != whole.bottom || !base_.blue_first)
+        return false;
+    for (int y = 0; y < target->height; y++)
+        std::memcpy(target->pixels + int64_t{y} * target->stride, base_.mem->Row(y),
+                    target->width * sizeof(uint32_t));
+    return true;
+}
+
+// ---- The fixed elements
+
+void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, [[maybe_unused]] bool withCompass) {
+    const double start = paintTicks_[fixedPaints++ % paintTicks_.size()] = GetTickCountAdvD();
+    tr2d = STEP_Maps;
+    Pinta_Charts(dc);
+    if (view_.Visor2DVacio() || dc.calibrating) return;
+    // TODO(dem3d): Pinta_Relieve_Vect
+    tr2d = STEP_Tracks;
+    [[maybe_unused]] const int tracksPainted = Pinta_Vuelos(dc);
+    tr2d = STEP_Waypoints;
+    PaintWaypoints(dc);
+    tr2d = STEP_Routes;
+    Pinta_Rutas(dc);
+    // TODO(mapindex): unless dc.miniature, Pintar_Marcos_Charts
+    tr2d = STEP_Others;
+    // TODO(charts): the photos (TCjtoFotos::Pinta) and the log book's flights
+    // TODO(dem3d): TSimulador3D::Pinta
+    // TODO(online): the friends, and after the edited lines the remote data
+    // TODO(commands): Repinta_Modo
+    tr2d = STEP_Grid;
+    if (dc.modo == MODE_Flat && !dc.miniature) {
+        const bool ofMap = Config->Mapa.Grid_with_Primary_Map_Datum;
+        TRejilla().Pinta(dc, ofMap ? view_.Datos().Mapas().Primario()->datum : -1);
+    }
+    // TODO(navigation): withCompass and not dc.miniature, TBrujulaEscala, in MODE_3D TBrujula3D; last the
+    // fleet
+    lastPaintMs = GetTickCountAdvD() - start;
+    if (dc.miniature) return;
+    if (Registro.EsModoProto()) PaintDeveloperText(dc);
+    // TODO(commands): the frames of the pages to print; last the anchor (Pinta_Objeto_CamaraEx)
+    // TODO(charts): with "Colorear" and tracksPainted, the legend (TGadgetEscalaColorVariable) of `colours`
+    PaintMultipleSelection(dc);
+    tr2d = STEP_Done;
+}
+
+void ViewPainter::Pinta_Charts(IDC_VarnoGPS& dc) {
+    TCjtoCharts& maps = view_.Datos().Mapas();
+    if (view_.Visor2DVacio()) return dc.Clear(Config->ColorFondoMapa());
+    dc.SetPen(Config->ColorFondoMapa());
+    dc.SetBrush(Config->ColorFondoMapa());
+    dc.anti_aliasing = Config->Mapa.AntiAliasing;
+    TMonitorProc monitor;
+    TParamsPintarCharts request;
+    request.clearBackground = dc.modo != MODE_3D;
+    request.halftone =
+        (Config->Mapa.DrawMapsShadingRelief || Config->Mapa.Pintar_mapas_halftone) && !dc.IsPanning();
+    request.monitor = &monitor;
+    // TODO(dem3d): outside MODE_Flat, the horizon and the sky (Pinta_Horizonte_3Dm, THorizonSkyStars3D)
+    maps.Pinta(dc, request);
+    if (&dc != &view_.idc) return;
+    mapsPending_ = request.pendingWork || TVisorVarnoGPSFormat_Cache::isBusy();
+    if (mapsPending_) view_.StartTimerPlay(true);
+}
+
+bool ViewPainter::MapsPending(bool& repaint) {
+    if (mapsPending_ && GetTickCountAdvD() - lastPaintEnd >= kLoadingRepaintMs) repaint = true;
+    return mapsPending_;
+}
+
+void ViewPainter::WatchLoadingMaps() {
+    double progress = 0, download = 0;
+    DString names;
+    bool reloading = false;
+    if (view_.Datos().Mapas().EstadoProcesos(progress, names, download, reloading) || reloading)
+        view_.Invalidate(nullptr);
+}
+
+void ViewPainter::PaintWaypoints(IDC_VarnoGPS& dc) {
+    TDatos_VarnoGPS& document = view_.Datos();
+    if (document.POIs().bits.visible) document.POIs().Pinta(dc);
+    TTElementoGPS_Sels sels;
+    if (!dc.miniature) sels.multi = &document.seleccion.elems;
+    sels.marcados = &document.borrando;
+    VectorP<TElementoGPS> files(10, 10, false);
+    document.GetElemsPintar(OBJ_Balizas, files);
+    for (TElementoGPS& file : files) file.Pinta_Elemento(dc, nullptr, &sels);
+}
+
+void ViewPainter::Pinta_Rutas(IDCcoord& dc) {
+    TTElementoGPS_Sels sels;
+    sels.marcados = &view_.Datos().borrando;
+    VectorP<TElementoGPS> routes(10, 10, false);
+    view_.Datos().GetElemsPintar(OBJ_Ruta, routes);
+    for (TElementoGPS& route : routes) {
+        const TThreadBlockElem block(route, false, "TVisor_VarnoGPS_Comun::Pinta_Rutas");
+        route.Pinta_Elemento(dc, nullptr, &sels);
+    }
+}
+
+// Tracks and waypoints show it as they are painted.
+void ViewPainter::PaintMultipleSelection(IDCcoord& dc) {
+    TElementoGPSMultipleProps& several = view_.Datos().seleccion;
+    if (several.Numero() < 2) return;
+    for (TElementoGPS& e : several.elems)
+        if (view_.Verifica_Objeto(&e) && e.Tipo() != OBJ_Track && e.Tipo() != OBJ_Baliza)
+            PaintElement(e, dc, !several.actual || several.actual == &e ? AS_Selected : AS_Pointed, -1);
+}
+
+void ViewPainter::PaintDeveloperText(IDC_VarnoGPS& dc) {
+    constexpr int kCorner = 30;
+    dc.Desactiva_Matrix4x4_OpenGL();
+    dc.SetPen(TColoresIG::LtRed);
+    dc.Rectangle_Vacio(dc.GetClientRect());
+    dc.SetBkMode(kTextWithBackground);
+    dc.SetBkColor(TColoresIG::White);
+    dc.SetTextColor(TColoresIG::Black);
+    dc.TextOut(kCorner, kCorner, DString() << int(lastPaintMs) << " ms");
+}
+
+double ViewPainter::FramesPerSecond() const {
+    const auto [oldest, newest] = std::ranges::minmax(paintTicks_);
+    if (oldest > 0 && newest > oldest) return 1000.0 * (paintTicks_.size() - 1) / (newest - oldest);
+    return lastPaintMs > 0 ? 1000 / lastPaintMs : 0;
+}
+
+// ---- What lies on top
+
+void ViewPainter::Pinta_Objs_Encima() {
+    IDC_VarnoGPS& dc = view_.idc;
+    LineEditor& editor = view_.Tool<LineEditor>();
+    const TPointIG& mouse = view_.Tool<ViewMouse>().mouse;
+    dc.RestoreAll();
+    tr2d = STEP_Edited;
+    if (editor.lines) editor.PaintSelections();
+    if (dc.calibrating || view_.Visor2DVacio()) return;
+    Pinta_Objeto_Focus_Seleccionado();
+    Pinta_Objeto_Focus_Senyalado();
+    // TODO(navigation): Pinta_Alternativas_Ruta, in VIEW_ChoosingRoute and while the edited line follows
+    // roads
+    tr2d = STEP_Measuring;
+    TLineaMedicionDistancia& measuring = view_.Tool<TLineaMedicionDistancia>();
+    measuring.Pinta(dc);
+    dc.Desactiva_Matrix4x4_OpenGL();
+    PaintDragged();
+    measuring.PintaMouseMove(dc, mouse);
+    if (editor.lines) editor.PintaMouseMove(mouse);
+    // TODO(dialogs): in MODE_3D, TViewControl3D; else the projection of TForm_Proyectar_Waypoint
+    if (dc.modo == MODE_3D) return;
+
+    tr2d = STEP_Tools;
+    // TODO(charts): TApuntadorMapa::Pinta
+    const TColorIG ink = Config->Windows.Vision_Nocturna ? TColoresIG::White : TColoresIG::Black;
+    dc.Pinta_Elementos_ZoomScrooll(ink);
+    if (dc.button_down && dc.mode == TZoomScrolls::SELECT)
+        dc.Pinta_Goma({view_.Tool<ViewMouse>().press, mouse}, ink, 1, true);
+    view_.Tool<TRectSelector>().Pinta(dc);
+    view_.Tool<TCursorFlechas>().Pinta(dc);
+}
+
+void ViewPainter::Pinta_Objeto_Focus_Seleccionado() {
+    TElementoGPS* e = view_.GetObjetoSeleccionado();
+    if (!e || e->Tipo() == OBJ_Multiple || e->Tipo() == OBJ_Capa || !e->bits.visible) return;
+    if (e->Tipo() == OBJ_Polilinea && view_.Tool<LineEditor>().lines) return;
+    if (auto* track = dynamic_cast<TVolGPS*>(e)) return PaintHighlightedTrack(*track);
+    PaintElement(*e, view_.idc, AS_Selected, view_.selectedPart);
+}
+
+void ViewPainter::Pinta_Objeto_Focus_Senyalado() {
+    TElementoGPS* e = view_.Objeto_Senyalado;
+    if (!e || e->Tipo() == OBJ_Polilinea || (e->Tipo() == OBJ_Mapa && view_.GetObjetoEditando())) return;
+    if (auto* track = dynamic_cast<TVolGPS*>(e)) {
+        if (e != view_.GetObjetoSeleccionado()) PaintHighlightedTrack(*track);
+    } else if (e != view_.GetObjetoSeleccionado()) {
+        PaintElement(*e, view_.idc, AS_Pointed, view_.pointedPart);
+    }
+}
+
+void ViewPainter::PaintDragged() {
+    const ViewMouse& mouse = view_.Tool<ViewMouse>();
+    TElementoGPS* const route = view_.GetObjetoEditando();
+    if (TElementoGPS* e = mouse.dragged; view_.Verifica_Objeto(e))
+        e->Pinta_Drag(view_.idc, mouse.mouse, mouse.draggedPart, DRAG_Moved);
+    else if (view_.Estado() == VIEW_EditingRoute && route && mouse.inside)
+        route->Pinta_Drag(view_.idc, mouse.mouse, int(view_.selectedPart), DRAG_NextWaypoint);
+    if (TElementoGPS* e = std::exchange(draggedIn, {})) e->Pinta_Drag(view_.idc, draggedInAt, -1, DRAG_Moved);
+}
+
+void ViewPainter::Pinta_Cruz_Ajustes() {
+    if (view_.Estado() < VIEW_Calibrating || view_.Estado() > VIEW_CalibratingLast || view_.Visor2DVacio())
+        return;
+    TMapa& map = *view_.Datos().Mapas().Primario();
+    for (int i = 0; i < map.points.Numero(); i++) map.Pinta_Punto_Chart_Ex(view_.idc, i, false);
+}
+
+// ---- The overview
+
+void ViewPainter::Pinta_Miniatura() {
+    if (!miniatureOld || !isFormMiniaturaOn || !isFormMiniaturaOn() || miniatureRect.Ancho() <= 0) return;
+    if (!miniatureContext) miniatureContext = std::make_unique<IDC_VarnoGPS>();
+    IDC_VarnoGPS& dc = *miniatureContext;
+    if (!miniature.Crea(miniatureRect.Ancho(), miniatureRect.Alto()) || !dc.BeginPaint(miniature)) return;
+    dc.width = float(miniatureRect.Ancho());
+    dc.height = float(miniatureRect.Alto());
+    dc.Clear(Config->ColorFondoMapa());
+    if (const TProyeccion* projection = view_.idc.Proyeccion()) {
+        TRectCoord all;
+        view_.Incre_Extremos3(all, true);
+        dc.Set_Proyeccion(*projection);
+        dc.map_angle = view_.idc.map_angle;
+        dc.zoom_limits = false;
+        dc.miniature = true;
+        dc.Set_Rect_Vista(all, false);
+        dc.CalculaZonaRect0();
+        Pinta_Elementos_Fijos(dc, false);
+    }
+    dc.EndPaint();
+    miniatureOld = false;
+    if (view_.Window().onMiniature) view_.Window().onMiniature();
+}

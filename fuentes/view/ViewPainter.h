@@ -1,0 +1,94 @@
+#pragma once
+#include <array>
+#include <functional>
+#include <memory>
+
+#include "drawing/bitmaps/TDibIGrasterizable.h"
+#include "elements/colours/TColorVariableParams.h"
+#include "elements/lifetime/RefElemento.h"
+#include "geo/plane/TRectIG.h"
+#include "tracks/painting/TrackLayer.h"
+
+class IDC_VarnoGPS;
+class IDCcoord;
+class TVisor_VarnoGPS;
+class TVolGPS;
+
+// The step that the painting of the map view has reached, for the message about one that fails.
+inline int tr2d = 0;
+
+// Paints the map view, layer by layer.
+//
+// Maps and data (the "fixed elements") are painted only after an Invalidate or a move of the camera, and kept
+// as the base image. Highlights and tools go on top of a copy of it, so they cost the same whatever is
+// loaded. Nothing here opens a window.
+class ViewPainter {
+public:
+    explicit ViewPainter(TVisor_VarnoGPS& view);
+    ~ViewPainter();
+
+    void Pinta2();  // into the view's drawing context
+    // Into any context that has its view set: a picture to export, a page to print.
+    void Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass = true);
+    void Pinta_Cruz_Ajustes();  // the calibration points of the primary map, while it is calibrated
+
+    void* openGLWindow = nullptr;  // of the frame
+    bool blank = false;       // only the background is painted: the maps are busy with an export or script
+    double lastPaintMs = 0;   // what the fixed elements took
+    double lastPaintEnd = 0;  // tick count
+    double FramesPerSecond() const;
+    int fixedPaints = 0;  // how often they have been painted
+
+    // While maps are still being read they are painted again and again.
+    bool MapsPending(bool& repaint);
+    void WatchLoadingMaps();  // now and then: some load themselves anew
+
+    // An element from a panel that is dragged over the map; painted once.
+    RefElemento draggedIn;
+    TPointIG draggedInAt;
+
+    // ---- The overview: all data in a small picture, painted with the view while somebody shows it ----
+    std::function<bool()> isFormMiniaturaOn;
+    TRectIG miniatureRect;  // its size
+    bool miniatureOld = true;
+    TDibIGrasterizable miniature;
+    std::unique_ptr<IDC_VarnoGPS>
+        miniatureContext;  // turns its pixels into places; null before the first one
+
+    // ---- Tracks coloured by a field (PaintTracks.cpp) ----
+    TColorVariableParams colours;
+    void Actu_Color_Variable_Tracks();
+    void Set_ColorVariable(TEnumCampo field);  // -1: none
+    bool VueloPintable(const TVolGPS& track) const;
+
+private:
+    bool Inicia_Vista_3D_OpenGL();
+    void CalculaVista();
+    void Pinta_Elementos_Fijos2();
+    bool RestoreBaseImage();
+    void KeepBaseImage();
+    void Pinta_Miniatura();
+    void Pinta_Charts(IDC_VarnoGPS& dc);
+    void PaintWaypoints(IDC_VarnoGPS& dc);
+    void Pinta_Rutas(IDCcoord& dc);
+    void PaintMultipleSelection(IDCcoord& dc);
+    void PaintDeveloperText(IDC_VarnoGPS& dc);
+    void Pinta_Objs_Encima();
+    void Pinta_Objeto_Focus_Senyalado();
+    void Pinta_Objeto_Focus_Seleccionado();
+    void PaintDragged();
+
+    int Pinta_Vuelos(IDCcoord& dc);
+    void PaintHighlightedTrack(TVolGPS& track);
+    bool RequestFor(TVolGPS& track, TDatosPintarTrack& request);
+    void Obten_Extremos_Colores_Vuelos();
+
+    TVisor_VarnoGPS& view_;
+    TrackLayer tracks_;
+    TDibIG base_;
+    bool baseValid_ = false;
+    std::array<double, 20> paintTicks_{};
+    bool mapsPending_ = false;
+    unsigned long long colouredVersion_ = 0;  // of the tracks and the settings that `colours` was made for
+    int colouredField_ = -1;
+};

@@ -1,0 +1,88 @@
+// The commands that delete, and that take a change back.
+#include "document/TDatos_VarnoGPS.h"
+#include "elements/lifetime/RefElemento.h"
+#include "files/translations/TIdiomaDef.h"
+#include "view/Messages.h"
+#include "view/commands/CommandRow.h"
+#include "view/commands/FileCommands.h"
+#include "view/tools/LineEditor.h"
+#include "view/tools/Removals.h"
+#include "waypoints/TBaliza.h"
+
+namespace {
+
+using Call = const CommandCall&;
+constexpr int kMayDelete = 8;  // of PuedeCopiarCortarPegarBorrar
+
+bool Confirmed(const CommandCall& call, const char* question, TElementoGPS& e) {
+    DString name;
+    e.Nom__Elemento(name);
+    return IsForced(call.param) || AskYesNo(WithName(question, name));
+}
+
+// A file with changes isn't dropped unasked.
+void Delete(CommandCall& call) {
+    TVisor_VarnoGPS& view = call.view;
+    if (call.element == &view.Datos().seleccion)
+        view.Ejecuta_Comanda_MultpObj(CMD_DeleteWaypoint);
+    else if (call.element && call.element->IsFile() && call.element->Modificado())
+        view.CloseFile(*call.element);
+    else if (call.element)
+        view.Elimina_Objeto(*call.element);
+}
+
+CommandState CanDelete(Call call) {
+    TElementoGPS* const e = call.element;
+    return {e && (e->Tipo() == OBJ_Multiple ||
+                  (e->GetPadre() && (e->IsFile() || e->PuedeCopiarCortarPegarBorrar() & kMayDelete)))};
+}
+
+void Click_Command_Popup_Waypoints_Eliminar(CommandCall& call) {
+    TElementoGPS* e = call.element;
+    if (e->Tipo() == OBJ_Ruta && call.view.selectedPart >= 0) e = e->ElemN(int(call.view.selectedPart));
+    const RefElemento waypoint = call.view.Datos().Busca_Waypoint(e);
+    if (waypoint && Confirmed(call, PtrIdiomaDef->Balizas[3], *waypoint) && waypoint)
+        call.view.Elimina_Objeto(*waypoint);
+}
+
+void Click_Command_Popup_Archivo_Eliminar(CommandCall& call) {
+    if (call.element->Tipo() == OBJ_Baliza) return Click_Command_Popup_Waypoints_Eliminar(call);
+    const RefElemento e = call.element;
+    if (CanDelete(call).enabled && Confirmed(call, PtrIdiomaDef->DudazUZI[20807], *e) && e) Delete(call);
+}
+
+void Click_Command_Edit_Undo(CommandCall& call) {
+    if (LineEditor& editor = call.view.Tool<LineEditor>(); editor.lines)
+        editor.UndoStep();
+    else
+        call.view.Tool<Removals>().Undo();
+}
+
+CommandState CanUndo(Call call) {
+    if (LineEditor& editor = call.view.Tool<LineEditor>(); editor.lines) return {editor.CanUndo()};
+    return {call.view.Datos().undo.Numero() > 0 || call.view.Tool<Removals>().Waiting()};
+}
+
+void Click_Command_Edit_Redo(CommandCall& call) {
+    if (LineEditor& editor = call.view.Tool<LineEditor>(); editor.lines) editor.RedoStep();
+}
+
+CommandState CanRedo(Call call) {
+    LineEditor& editor = call.view.Tool<LineEditor>();
+    return {editor.lines && editor.CanRedo()};
+}
+
+}  // namespace
+
+CommandRows EditCommands() {
+    return {
+        {CMD_Delete, TABLE_AnyElement, Delete, CanDelete},
+        {CMD_RemoveAttachment, TABLE_Element, Delete},
+        {CMD_RemoveFromOpenData, TABLE_Element, Click_Command_Popup_Archivo_Eliminar, CanDelete},
+        {CMD_DeleteWaypoint, TABLE_Element, Click_Command_Popup_Waypoints_Eliminar},
+        // TODO(commands): CMD_Copy, CMD_Cut, CMD_Paste with TClipboardObjsVarno; a paste may need
+        // Convierte_Objeto
+        {CMD_Undo, TABLE_Desktop, Click_Command_Edit_Undo, CanUndo},
+        {CMD_Redo, TABLE_Desktop, Click_Command_Edit_Redo, CanRedo},
+    };
+}

@@ -1,0 +1,202 @@
+// The commands that the menu of any element may hold.
+#include "view/commands/ElementCommands.h"
+#include "base/System.h"
+#include "canvas/IDC_VarnoGPS.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "elements/filetypes/FileTypes.h"
+#include "files/translations/TIdiomaDef.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "settings/TConfig.h"
+#include "view/Messages.h"
+#include "view/ViewAnimator.h"
+#include "view/commands/CommandRow.h"
+#include "view/tools/Removals.h"
+#include "view/tools/ViewMouse.h"
+#include "waypoints/TBaliza.h"
+
+namespace {
+
+using Call = const CommandCall&;
+constexpr float kSmallestShown = 100;  // metres
+
+// Where the view is anchored, when that is a place.
+struct ViewAnchor {
+    TBaliza waypoint;
+};
+
+void Click_Command_Popup_Archivo_Navigate_Url(CommandCall& call) {
+    const TBaliza* waypoint = call.view.Datos().Busca_Waypoint(call.element);
+    const TStringNomFitx link = waypoint ? waypoint->GetURL() : "";
+    if (!link.strlen()) return;
+    if (link.Vista().starts_with("http") || TipoExtension(link) == OBJ_Ninguno)
+        call.view.Start_Web_Navigator(link);
+    else
+        call.view.Abre_Archivo(link, nullptr, "/passive", OPEN_MakeVisible);
+}
+
+CommandRow OrderRow(TComandasVarnoGPS id, int step) {
+    const auto run = [step](CommandCall& call) {
+        TElementoGPS* parent = call.element->GetPadre();
+        if (!parent) return;
+        TUndoEditElementoGPS& undo = call.view.Datos().undo;
+        const bool remembered = undo.Empila(*parent, TUndoEditElementoGPS::MODIFICA, false);
+        if (parent->Desplaza_Orden_hijo(call.element, step))
+            call.view.Modificado_Objetos(false, nullptr);
+        else if (remembered)
+            undo.UndoCancel(*parent);
+    };
+    return {id, TABLE_Element, run, [](Call call) {
+                TElementoGPS* parent = call.element->GetPadre();
+                return CommandState{parent && parent->Desplaza_Orden_hijo(call.element, 0)};
+            }};
+}
+
+void Click_Command_Popup_Archivo_Vaciar(CommandCall& call) {
+    if (!AskYesNo(PtrIdiomaDef->Menu[545])) return;
+    TElementoGPS& e = *call.element;
+    call.view.Tool<Removals>().Finish();
+    call.view.Datos().undo.Empila(e, TUndoEditElementoGPS::MODIFICA, false);
+    const TStringNomFitx name = e.nombre;
+    e.Vacia();
+    e.nombre = name;
+    call.view.Modificado_Objetos(false, nullptr);
+}
+
+void Click_Command_Popup_Vistas_AnchorHere(CommandCall& call) {
+    TVisor_VarnoGPS& view = call.view;
+    TElementoGPS* const e = call.element;
+    TPuntoCoord place;
+    if (e && e == view.Datos().ancla_camara) return Click_Command_Popup_Vistas_CancelAnchor(view);
+    // TODO(navigation): a mobile or a friend is followed itself (Set_Elemento_Camara_Exclava)
+    if (const auto* waypoint = dynamic_cast<const TBaliza*>(e))
+        SetAnchorOnCoords(view, waypoint->Coord, true);
+    else if (view.GetCoordsPantallaSuperf(view.Tool<ViewMouse>().click, place))
+        SetAnchorOnCoords(view, place, true);
+}
+
+void Click_Command_Pupup_Vistas_OrientarAqui(CommandCall& call) {
+    constexpr double kNoBearing = -0.5;
+    TElementoGPS* line = call.element;
+    int point = int(call.view.selectedPart);
+    if (line->Tipo() == OBJ_Punto_Track) {
+        line = line->GetPadre();
+        if (!line || (point = line->Indice_Subobjeto(call.element)) < 0) return;
+    }
+    const TPuntoCoord* place = line->CoordPtr(point);
+    if (!place || line->Rumbo(point) < kNoBearing) return;
+    call.view.Tool<ViewAnimator>().Orientar_Punt_Rumbo(*place, float(line->Rumbo(point)));
+    Config->TiempoReal.TrackUp_MovingMap = 1;
+}
+
+void ZoomToPoint(CommandCall& call) {
+    const TPuntoCoord* point =
+        call.view.selectedPart >= 0 ? call.element->CoordPtr(int(call.view.selectedPart)) : nullptr;
+    if (!point) {
+        Click_Command_Popup_Vistas_Zoom_To_It(call.view, *call.element, true, false);
+        return;
+    }
+    call.view.Empila_Vista_Previa();
+    call.view.ZoomRect({*point, *point}, kSmallestShown, true);
+}
+
+void CopyName(CommandCall& call) {
+    DString name;
+    call.element->Nom__Elemento(name);
+    Clipboard_SetTextBuf(name);
+}
+
+void ShowOrHide(CommandCall& call) {
+    call.element->Modifica_Visible(!call.element->bits.visible);
+    call.view.Modificado_Objetos(false, nullptr);
+}
+
+void Load(CommandCall& call) {
+    call.element->Load();
+    call.view.Modificado_Objetos(false, nullptr);
+}
+
+void Refresh(CommandCall& call) {
+    if (call.element->Refresh()) call.view.Datos_Modificados(call.element);
+}
+
+void SwapMaps(CommandCall& call) {
+    call.view.Datos().Mapas().Alternar_Mapas();
+    call.view.Modificado_Objetos(false, nullptr);
+}
+
+void JoinOpenMaps(CommandCall& call) {
+    if ((call.made = call.view.Datos().Mapas().Crea_Hipermapa()))
+        call.view.Modificado_Objetos(false, call.made);
+}
+
+CommandState WithTwoMaps(Call call) {
+    return {std::ranges::count(call.view.Datos().Mapas().DisplayOrder(), false, &TMapa::backdrop) >= 2};
+}
+
+}  // namespace
+
+bool Click_Command_Popup_Vistas_Zoom_To_It(TVisor_VarnoGPS& view, TElementoGPS& e, bool animated,
+                                           bool northUp) {
+    if (!e.bits.visible) {
+        e.bits.visible = true;
+        view.Modificado_Objetos(false, &e);
+    }
+    return view.Zoom_To_it(&e, -1, kSmallestShown, animated, northUp);
+}
+
+void SetAnchorOnCoords(TVisor_VarnoGPS& view, const TPuntoCoord& place, bool follow) {
+    TBaliza& anchor = view.Tool<ViewAnchor>().waypoint;
+    anchor.SetSubString(TBaliza::Symbol, "anchor");
+    anchor.Coord = place;
+    view.Datos().ancla_camara = &anchor;
+    if (!follow) return;
+    // TODO(commands): Set_Elemento_Camara_Exclava glides there, and keeps the view on it
+    view.idc.Posiciona_Centro_y_Escala(place, TVisor_VarnoGPS::kKeepScale);
+    view.idc.follow_suspended = 0;
+    view.Actu_Checks_Global();
+}
+
+bool IsViewAnchor(TVisor_VarnoGPS& view, const TElementoGPS* e) {
+    return e == &view.Tool<ViewAnchor>().waypoint;
+}
+
+void Click_Command_Popup_Vistas_CancelAnchor(TVisor_VarnoGPS& view) {
+    // TODO(navigation): while the moving map runs the camera goes back to it (SetCamaraEx_a_MovingMap)
+    view.Datos().ancla_camara = nullptr;
+    view.Invalidate(&InvTodo);
+}
+
+CommandRows ElementCommands() {
+    return {
+        {CMD_ZoomToElement, TABLE_Element,
+         [](CommandCall& call) {
+             Click_Command_Popup_Vistas_Zoom_To_It(call.view, *call.element, true, false);
+         }},
+        {CMD_ZoomToThisPoint, TABLE_Element, ZoomToPoint},
+        {CMD_AnchorHere, TABLE_Global, Click_Command_Popup_Vistas_AnchorHere, WithMap},
+        {CMD_AnchorHere, TABLE_Element, Click_Command_Popup_Vistas_AnchorHere, WithMap},
+        {CMD_LiftAnchor, TABLE_Global,
+         [](CommandCall& call) { Click_Command_Popup_Vistas_CancelAnchor(call.view); },
+         [](Call call) { return CommandState{call.view.Datos().ancla_camara != nullptr}; }},
+        {CMD_TurnViewTowards, TABLE_Element, Click_Command_Pupup_Vistas_OrientarAqui},
+        // TODO(commands): CMD_OpenElement (Click_Command_Pupup_Vistas_EjecutaAsociado), over
+        // Ejecuta_Contenedor
+        {CMD_OpenWebAddress, TABLE_Element, Click_Command_Popup_Archivo_Navigate_Url,
+         [](Call call) {
+             const TBaliza* waypoint = call.view.Datos().Busca_Waypoint(call.element);
+             return CommandState{waypoint && *waypoint->GetURL()};
+         }},
+        OrderRow(CMD_MoveUp, -1),
+        OrderRow(CMD_MoveDown, 1),
+        {CMD_EmptyFolder, TABLE_Element, Click_Command_Popup_Archivo_Vaciar},
+        {CMD_CopyName, TABLE_Element, CopyName},
+        {CMD_ShowOrHide, TABLE_Element, ShowOrHide,
+         [](Call call) {
+             return CommandState{true, bool(call.element->bits.visible)};
+         }},
+        {CMD_ShowFile, TABLE_Element, Load},
+        {CMD_Refresh, TABLE_Element, Refresh},
+        {CMD_SwapMaps, TABLE_Global, SwapMaps, WithTwoMaps},
+        {CMD_JoinOpenMapsOnScreen, TABLE_Desktop, JoinOpenMaps, WithTwoMaps},
+    };
+}

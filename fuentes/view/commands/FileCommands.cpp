@@ -1,0 +1,230 @@
+// The commands that open, save, close, rename and delete files, of whatever kind.
+#include "view/commands/FileCommands.h"
+
+#include "base/TRegistra.h"
+#include "base/threads/TProcesosLentos.h"
+#include "dialogs/TForm_InputDialog.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TConjuntoElemsGPS.h"
+#include "elements/filetypes/FileNameDialog.h"
+#include "elements/lifetime/RefElemento.h"
+#include "files/TFicheroZKV.h"
+#include "files/Warning_VarnoGPS.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
+#include "settings/TConfig.h"
+#include "view/Messages.h"
+#include "view/commands/CommandRow.h"
+#include "view/files/AutomaticWorkspace.h"
+#include "view/tools/LineEditor.h"
+#include "view/tools/Removals.h"
+
+namespace {
+
+using Call = const CommandCall&;
+constexpr int kWarningNoFile = 33001;
+
+bool OnDisk(const TStringNomFitx& name) {
+    return name.strlen() &&
+           (TFitxUtils::Verifica_Existencia_Archivo(name) || TFitxUtils::Verifica_Existencia_Carpeta(name));
+}
+
+bool MayDelete(TElementoGPS& e) { return e.PermisoBorrarArchivo() && !e.bits.solo_lectura; }
+
+CommandState OfFile(Call call) { return {call.element->GetPersistentElem() != nullptr}; }
+CommandState OfDeletableFile(Call call) { return {MayDelete(*call.element)}; }
+
+// ---- Opening
+
+void Click_Command_Archivo_Abrir(CommandCall& call) {
+    if (*call.param)
+        call.made = call.view.Abre_Archivo(call.param, nullptr, nullptr, OPEN_MakeVisible);
+    else if (call.view.FileOpen(nullptr, TA_General, nullptr))
+        call.made = call.view.GetObjetoSeleccionado();
+}
+
+// The parameter's first letter names the list.
+void Click_Command_Archivo_RecentFiles_n(CommandCall& call) {
+    TConfigRecent& list = Config->GetConfigRecent(call.param);
+    list.ReadRecents();
+    const ETipoArchivo type = list.Letra == 'M'   ? TA_Mapas
+                              : list.Letra == 'T' ? TA_Vuelos
+                              : list.Letra == 'W' ? TA_Balizas
+                              : list.Letra == 'R' ? TA_Rutas
+                                                  : TA_Ninguno;
+    call.made =
+        call.view.Abre_Archivo(list[call.id - CMD_RecentFile1], nullptr, nullptr, OPEN_MakeVisible, type);
+}
+
+// ---- Saving and closing
+
+void Click_Command_Popup_Archivo_Guardar(CommandCall& call) {
+    TVisor_VarnoGPS& view = call.view;
+    view.Tool<LineEditor>().Finaliza_Edit_Track();
+    if (call.element == &view.Datos().seleccion)
+        view.SaveFiles(view.Datos().seleccion.elems);
+    else if (TElementoGPS* file = call.element->GetPersistentElem())
+        view.SaveFile(*file);
+}
+
+void Click_Command_Popup_Archivo_Guardar_Como(CommandCall& call) {
+    call.view.Tool<LineEditor>().Finaliza_Edit_Track();
+    if (call.element->Tipo() == OBJ_Multiple) ShowMessage(PtrIdiomaDef->DudazUZI[13], MB_Ok);
+    call.view.SaveFileAs(*call.element);
+}
+
+void Close(CommandCall& call) { call.view.CloseFile(*call.element); }
+
+void CloseAll(CommandCall& call) {
+    if (call.view.Clear_All_b(false)) OpenFactoryWorkspace(call.view);
+}
+
+CommandState WithChanges(Call call) {
+    VectorP<TElementoGPS> changed(10, 10, false);
+    call.view.Datos().Obten_Modificados(changed);
+    return {changed.Numero() > 0 || call.view.Tool<Removals>().Waiting()};
+}
+
+void SaveAllTracks(CommandCall& call) {
+    call.view.Anula_ZoomPan();
+    call.view.Tool<Removals>().Finish();
+    call.view.Datos().Guarda_Vuelos_Preguntando(true);
+    call.view.Datos_Modificados(nullptr);
+}
+
+// ---- Workspaces and sets
+
+void Click_Command_Conjunto_Abrir(CommandCall& call) {
+    call.view.FileOpen(call.param, TA_Perfiles, PtrIdiomaDef->Menu[25]);
+}
+
+void Click_Command_Conjunto_Guardar(CommandCall& call) {
+    TStringNomFitx name(call.param);
+    if (!call.view.GuardarTodo(true)) return;
+    if (!name.strlen() && !Get_Nombre_Archivo(TA_Perfiles, name, GNA_Guardar, PtrIdiomaDef->Menu[26])) return;
+    DString error;
+    const bool saved = (TRelojTierra(), call.view.Guarda_Perfil(name, error));
+    if (saved) Nuevo_Archivo_Recent(name, OBJ_Ninguno, TA_Perfiles);
+    if (!saved) call.view.ShowError(error);
+}
+
+void Click_Command_Conjuntos_Crear(CommandCall& call) {
+    TConjuntoElemsGPS& sets = call.view.Datos().Conjuntos();
+    if (!(call.made = sets.CreaNuevo())) return;
+    call.view.Datos_Modificados(&sets);
+    call.view.SetObjetoSeleccionado(call.made, -1, true);
+}
+
+void Click_Command_Conjuntos_Cerrar_Todos(CommandCall& call) {
+    call.view.CloseFiles(call.view.Datos().Conjuntos().Members());
+}
+
+// ---- The file on the disk
+
+void Click_Command_Popup_Archivo_Enviar_Email(CommandCall& call) {
+    TElementoGPS* file = call.element->GetPersistentElem();
+    if (file && EnsureObjSaved(call.view, *file)) call.view.Datos().Envia_Archivo_Email(file->nombre);
+}
+
+void Click_Command_Popup_Archivo_FileExplorer(CommandCall& call) {
+    Show_File_Explorer(*call.param ? TStringNomFitx(call.param) : call.element->nombre);
+}
+
+void Click_Command_Popup_Archivo_Renombrar(CommandCall& call) {
+    TElementoGPS& e = *call.element;
+    DString name = e.nombre.nom_fitx_sinext();
+    if (!MayDelete(e) || !Execute_Dialog_Input(PtrIdiomaDef->Vuelos[209], PtrIdiomaDef->DudazUZI[1], name))
+        return;
+    call.view.Tool<Removals>().Finish();
+    if (call.view.Datos().Renombra_Elemento(&e, name))
+        RegistraComun(DString("---> Rename Element : ") << e.nombre);
+    call.view.Modificado_Objetos(false, nullptr);
+}
+
+bool DeleteFromDisk(const TStringNomFitx& name) {
+    return name.strlen() && (TFitxUtils::Delete_File(name) || TFitxUtils::Borra_Carpeta(name));
+}
+
+void Click_Command_Popup_Archivo_Eliminar_Disk(CommandCall& call) {
+    TVisor_VarnoGPS& view = call.view;
+    if (!MayDelete(*call.element)) return;
+    std::vector<RefElemento> files;
+    if (call.element != &view.Datos().seleccion) files.emplace_back(call.element);
+    for (TElementoGPS& e : view.Datos().seleccion.elems)
+        if (call.element == &view.Datos().seleccion && MayDelete(e)) files.emplace_back(&e);
+    const auto append = [](DString& names, const TElementoGPS& e) {
+        names << (names.strlen() ? ", " : "") << e.nombre.nom_fitx_ext();
+    };
+    DString all, failed;
+    for (const RefElemento& file : files) append(all, *file);
+    if (files.empty() || (!IsForced(call.param) && !AskYesNo(WithName(PtrIdiomaDef->DudazUZI[104], all))))
+        return;
+    {
+        const TRelojTierra hourglass;
+        const QuietChanges quiet(view);
+        bool any = false;
+        for (const RefElemento& file : files) {
+            if (!file) continue;
+            if (!DeleteFromDisk(file->nombre)) {
+                append(failed, *file);
+                continue;
+            }
+            RegistraComun(DString("---> Delete File Disk : ") << file->nombre);
+            file->bits.modificado = true;  // if undo brings it back, it is all that is left of it
+            any |= view.Elimina_Objeto(*file, any);
+        }
+    }
+    view.Modificado_Objetos(false, nullptr);
+    if (failed.strlen()) ShowMessage(WithName(PtrIdiomaDef->Menu[648], failed), MB_Error);
+}
+
+}  // namespace
+
+bool IsForced(const char* param) { return std::strstr(param, "/force=1"); }
+
+bool EnsureObjSaved(TVisor_VarnoGPS& view, TElementoGPS& file) {
+    view.Tool<Removals>().Finish();
+    if (file.SavedOk()) return true;
+    ShowMessage(PtrIdiomaDef->Menu[1155], MB_Information);
+    return view.SaveFile(file) && file.SavedOk();
+}
+
+void Show_File_Explorer(const TStringNomFitx& name) {
+    if (OnDisk(name) || name.Vista().starts_with("http://")) {
+        TFitxUtils::Show_File_Explorer(name);
+        return;
+    }
+    Warning_VarnoGPS(kWarningNoFile, DString("Show_File_Explorer: no folder, no file. ") << name, 0);
+    ShowMessage(WithName(PtrIdiomaDef->DudazUZI[50], name), MB_Error);
+}
+
+CommandRows FileCommands() {
+    CommandRows rows = {
+        {CMD_OpenFile, TABLE_Desktop, Click_Command_Archivo_Abrir},
+        {CMD_OpenFolderOfData, TABLE_Global,
+         [](CommandCall& call) { call.view.FileOpen(call.param, TA_Creadores, nullptr); },
+         [](Call call) { return CommandState{call.view.HasCommand(CMD_ImportMap)}; }},
+        {CMD_SaveFile, TABLE_Element, Click_Command_Popup_Archivo_Guardar, OfFile},
+        {CMD_SaveMap, TABLE_Element, Click_Command_Popup_Archivo_Guardar, OfFile},
+        {CMD_SaveRoute, TABLE_Element, Click_Command_Popup_Archivo_Guardar, OfFile},
+        {CMD_SaveAs, TABLE_Element, Click_Command_Popup_Archivo_Guardar_Como},
+        {CMD_SaveAll, TABLE_Global, [](CommandCall& call) { call.view.GuardarTodo(false); }, WithChanges},
+        {CMD_SaveAllTracks, TABLE_Desktop, SaveAllTracks,
+         [](Call call) { return CommandState{call.view.Datos().Coleccion(OBJ_Cjto_Tracks)->Numero() > 0}; }},
+        {CMD_CloseFile, TABLE_Element, Close, OfFile},
+        {CMD_CloseRoute, TABLE_Element, Close, OfFile},
+        {CMD_CloseAll, TABLE_Global, CloseAll},
+        {CMD_OpenWorkspace, TABLE_Global, Click_Command_Conjunto_Abrir},
+        {CMD_SaveWorkspace, TABLE_Global, Click_Command_Conjunto_Guardar, WithMap},
+        {CMD_NewWorkspace, TABLE_Global, Click_Command_Conjuntos_Crear},
+        {CMD_CloseWorkspace, TABLE_Global, Click_Command_Conjuntos_Cerrar_Todos,
+         [](Call call) { return CommandState{call.view.Datos().Conjuntos().Numero() > 0}; }},
+        {CMD_SendByEMail, TABLE_Element, Click_Command_Popup_Archivo_Enviar_Email, OfFile},
+        {CMD_ShowInFileBrowser, TABLE_Element, Click_Command_Popup_Archivo_FileExplorer},
+        {CMD_Rename, TABLE_Element, Click_Command_Popup_Archivo_Renombrar, OfDeletableFile},
+        {CMD_DeleteFromDisk, TABLE_Element, Click_Command_Popup_Archivo_Eliminar_Disk, OfDeletableFile},
+    };
+    for (TComandasVarnoGPS id = CMD_RecentFile1; id <= CMD_RecentFile10; id++)
+        rows.push_back({id, TABLE_Global, Click_Command_Archivo_RecentFiles_n});
+    return rows;
+}

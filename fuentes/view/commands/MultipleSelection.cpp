@@ -1,0 +1,66 @@
+// The commands that act on all selected elements at once.
+#include <algorithm>
+#include <unordered_set>
+
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecVuelos.h"
+#include "geo/positions/TRectCoord.h"
+#include "view/commands/CommandRow.h"
+
+namespace {
+
+constexpr float kSmallestShown = 100;  // metres
+
+void ZoomToAll(TVisor_VarnoGPS& view, TElementoGPSMultipleProps& selection) {
+    TRectCoord extent;
+    selection.Incre_Extremos(extent);
+    view.Empila_Vista_Previa();
+    view.ZoomRect(extent, kSmallestShown, true);
+}
+
+// Files are closed with the question for changes, the rest is deleted with them.
+void RemoveAll(TVisor_VarnoGPS& view, TElementoGPSMultipleProps& selection) {
+    VectorP<TElementoGPS> files(10, 10, false);
+    for (TElementoGPS& e : selection.elems)
+        if (e.IsFile()) files.Anyade(&e);
+    const int steps = view.Datos().undo.Numero();
+    if (files.Numero() && !view.CloseFiles(files)) return;
+    view.Elimina_Objeto(selection, view.Datos().undo.Numero() != steps);
+}
+
+void CloseOtherTracks(TVisor_VarnoGPS& view, TElementoGPSMultipleProps& selection) {
+    std::unordered_set<const TElementoGPS*> kept;
+    for (const TElementoGPS& e : selection.elems) kept.insert(&e);
+    TVecVuelos& tracks = view.Datos().Tracks();
+    VectorP<TElementoGPS> others(10, 10, false);
+    for (int i = 0; i < tracks.Numero(); i++)
+        if (TElementoGPS* track = tracks.ElemN(i); track && !kept.contains(track)) others.Anyade(track);
+    view.CloseFiles(others);
+}
+
+struct RowForSeveral {
+    TComandasVarnoGPS id;
+    void (*run)(TVisor_VarnoGPS&, TElementoGPSMultipleProps&);
+};
+
+constexpr RowForSeveral kRows[] = {
+    {CMD_ZoomToElement, ZoomToAll},
+    {CMD_CloseMap, RemoveAll},
+    {CMD_DeleteWaypoint, RemoveAll},
+    {CMD_CloseAllElevationModels, RemoveAll},
+    {CMD_CloseTrack, RemoveAll},
+    {CMD_CloseRoute, RemoveAll},
+    {CMD_CloseAllOtherTracks, CloseOtherTracks},
+    // TODO(devices): CMD_SendWaypointToGps sends copies of the selected waypoints in one file
+};
+
+}  // namespace
+
+bool IsCommandForSeveral(TComandasVarnoGPS id) { return std::ranges::count(kRows, id, &RowForSeveral::id); }
+
+bool TVisor_VarnoGPS::Ejecuta_Comanda_MultpObj(int id) {
+    const auto* row = std::ranges::find(kRows, id, &RowForSeveral::id);
+    if (row == std::end(kRows) || !Datos().seleccion.Numero()) return false;
+    row->run(*this, Datos().seleccion);
+    return true;
+}

@@ -1,0 +1,71 @@
+#include "view/commands/NumberedInterface.h"
+
+#include <ranges>
+
+#include "canvas/IDC_VarnoGPS.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "settings/TConfig.h"
+#include "view/TVisor_VarnoGPS.h"
+
+namespace {
+
+enum Request {
+    API_OpenFile = 6,
+    API_Nothing = 8,
+    API_CentreView = 14,
+    API_NothingEither = 25,
+    API_RoutingOption = 26,
+    API_CloseFile = 30,
+};
+constexpr int kUnpavedRoads = 1 << 16;
+
+std::vector<std::string> Words(std::string_view arguments) {
+    std::vector<std::string> words;
+    for (const auto word : std::views::split(arguments, ',')) words.emplace_back(word.begin(), word.end());
+    words.resize(std::max<size_t>(words.size(), 3));
+    return words;
+}
+
+void CentreView(IDC_VarnoGPS& camera, const std::vector<std::string>& words) {
+    const double lon = std::atof(words[0].c_str()), lat = std::atof(words[1].c_str()),
+                 scale = std::atof(words[2].c_str());
+    if (!(std::fabs(lon) <= 180 && std::fabs(lat) <= 90 && std::isfinite(scale))) return;
+    camera.DesactivaTemp_ModoDesplaza_MovingMap(HOLD_Position);
+    camera.Posiciona_Centro_y_Escala(TPuntoCoord(TPuntoGrados(lon, lat)), float(scale));
+}
+
+void SetRoutingOption(const std::vector<std::string>& words) {
+    if (words[0] != "TiempoReal") return;
+    const int value = std::atoi(words[2].c_str());
+    auto& params = Config->Rutas.Params_Shortest_Route;
+    if (words[1] == "Vehicle_TypeQ") Config->TiempoReal.Vehicle_Type = value;
+    if (words[1] == "Shortest_RouteQ") Config->Rutas.Algorithm_Shortest_Route = value;
+    if (words[1] == "UnpavedQ") params = value ? params | kUnpavedRoads : params & ~kUnpavedRoads;
+}
+
+}  // namespace
+
+int ExecVarnoGPSAPI(TVisor_VarnoGPS& view, int number, DString& arguments) {
+    DString text = std::exchange(arguments, "");
+    switch (number) {
+        case API_OpenFile:
+            view.Abre_Archivo(text);
+            break;
+        case API_CentreView:
+            CentreView(view.idc, Words(text.Vista()));
+            break;
+        case API_RoutingOption:
+            SetRoutingOption(Words(text.Vista()));
+            break;
+        case API_CloseFile:
+            if (TElementoGPS* e = view.Datos().Busca_Elemento_GPS_nom(text)) view.Elimina_Objeto(*e);
+            break;
+        case API_Nothing:
+        case API_NothingEither:
+            break;
+        // TODO(navigation): 17 goes to a point, 19 to an address, 20 shows an address, 28 follows a file
+        default:
+            view.Datos().ExecVarnoGPSAPI_datos(number, text);
+    }
+    return 1;
+}

@@ -1,0 +1,76 @@
+#include "view/commands/Web.h"
+
+#include "base/System.h"
+#include "base/threads/TProcesosLentos.h"
+#include "files/translations/TIdiomaDef.h"
+#include "net/TInternetZKV.h"
+#include "settings/TConfig.h"
+#include "view/Messages.h"
+#include "view/commands/CommandRow.h"
+
+namespace {
+
+struct Download {
+    const DString& address;
+    DString* text;  // the page, or the name that the server suggests for the file
+    const TStringNomFitx* file;
+};
+
+bool func_leer_url(void* request, DString& error, TMonitorProc* monitor) {
+    const Download& download = *static_cast<Download*>(request);
+    TInternetZKV client;
+    if (!download.file) return client.DescargaHTTP_ZKV_Str(download.address, *download.text, error, monitor);
+    return client.DescargaHTTP_ZKV_File(download.address, *download.file, error, monitor, download.text,
+                                        nullptr, true);
+}
+
+void Click_Command_Archivo_Abrir_Web(CommandCall& call) { call.view.Start_Web_Navigator(call.param); }
+
+CommandState WithAddress(const CommandCall& call) { return {*call.param != 0}; }
+
+}  // namespace
+
+DString WithWebScheme(const char* address) {
+    const bool has = !strncasecmp(address, "http://", 7) || !strncasecmp(address, "https://", 8);
+    return DString(has ? "" : "http://") << address;
+}
+
+void Click_Command_Archivo_Abrir_Web_Externo(const char* address) {
+    if (address && *address) Mac_ExecuteTask(nullptr, WithWebScheme(address), false);
+}
+
+DString GetWWWServer() { return TConfig::ServidorWeb(); }
+
+bool DownloadInternetUrl_File_Dialog(const DString& address, const TStringNomFitx& file, const char* title,
+                                     DString* suggestedName, DString* error, TMonitorProc* monitor) {
+    Download download{address, suggestedName, &file};
+    if (!TThreadZKV::InMainThreadNow() && error && monitor) return func_leer_url(&download, *error, monitor);
+    DString own;
+    if (!error) error = &own;
+    const bool done =
+        Ejecuta_Proceso_Lento(func_leer_url, &download, *error, title, PtrIdiomaDef->DudazUZI[1]);
+    if (!done) ShowMessage(*error, MB_Error);
+    return done;
+}
+
+bool DownloadInternetUrl_String_Dialog(const DString& address, DString& text, const char* title,
+                                       DString* error) {
+    Download download{address, &text, nullptr};
+    DString reason;
+    if (Ejecuta_Proceso_Lento(func_leer_url, &download, reason, title, PtrIdiomaDef->DudazUZI[1]))
+        return true;
+    if (error)
+        *error = reason;
+    else
+        ShowMessage(reason, MB_Error);
+    return false;
+}
+
+CommandRows WebCommands() {
+    return {
+        {CMD_OpenWebPage, TABLE_Desktop, Click_Command_Archivo_Abrir_Web, WithAddress},
+        {CMD_WebBrowser, TABLE_Global, Click_Command_Archivo_Abrir_Web, WithAddress},
+        {CMD_OpenWebPageInBrowser, TABLE_Desktop,
+         [](CommandCall& call) { Click_Command_Archivo_Abrir_Web_Externo(call.param); }, WithAddress},
+    };
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+class TVisor_VarnoGPS;
+
+// The workspace that takes the user back to where he left off: "default.cjt" among his settings. Without it
+// the factory's, "default0.cjt", shows the world.
+
+// It is put aside once it is read, so that a file that crashes the program isn't opened at every start.
+void OpenAutomaticWorkspace(TVisor_VarnoGPS& view);
+void OpenFactoryWorkspace(TVisor_VarnoGPS& view);
+void SaveAutomaticWorkspace(TVisor_VarnoGPS& view);  // if the settings ask for it; a failure is a warning

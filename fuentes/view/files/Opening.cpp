@@ -1,0 +1,318 @@
+// Opening files: a worker reads them, and the main thread adds them to the document.
+#include <algorithm>
+#include <deque>
+#include <future>
+#include <unordered_set>
+
+#include "base/System.h"
+#include "base/TRegistra.h"
+#include "base/threads/TProcesosLentos.h"
+#include "canvas/IDC_VarnoGPS.h"
+#include "document/FileNameIndex.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/TPerfil.h"
+#include "document/preview/TFileThumbPaintVarno.h"
+#include "elements/filetypes/FileNameDialog.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "elements/lifetime/RefElemento.h"
+#include "files/translations/TIdiomaDef.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "settings/TConfig.h"
+#include "view/Messages.h"
+#include "view/PendingDialogs.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/WindowCallbacks.h"
+#include "view/files/Backdrops.h"
+#include "view/tools/Removals.h"
+
+namespace {
+
+constexpr int kStepsOfFile = 1000;
+constexpr int kRecentFiles = 10;
+constexpr int kMostWholeTiffs = 5;
+constexpr float kSmallestShown = 100;  // metres
+constexpr int kDotShare = 8;           // of the window
+constexpr int kSoundVolume = 100;
+
+struct FileToOpen {
+    TStringNomFitx name;
+    TTipoObjetoGPS kind = OBJ_Ninguno;
+    bool toRead = false, wasRead = false;
+    VectorP<TElementoGPS> read;
+    RefElemento element;  // open before, or now
+    DString error;
+};
+
+bool IsData(TTipoObjetoGPS kind) {
+    constexpr TTipoObjetoGPS kKinds[] = {OBJ_Track, OBJ_Ruta,  OBJ_Balizas, OBJ_Relieve,
+                                         OBJ_Mapa,  OBJ_Fotos, OBJ_Foto,    OBJ_Intercambio};
+    return std::ranges::count(kKinds, kind);
+}
+
+bool RunsSomething(TTipoObjetoGPS kind) {
+    return kind == OBJ_Script || kind == OBJ_Crea_Mapas || kind == OBJ_Quality || kind == OBJ_Espacio;
+}
+
+// Without blanks and quotes around it, and with its folder.
+TStringNomFitx WholeName(TVisor_VarnoGPS& view, std::string_view text) {
+    constexpr std::string_view kBlanks = " \t", kBesideSelected = "|sel:";
+    text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
+    text.remove_suffix(text.size() - (text.find_last_not_of(kBlanks) + 1));
+    if (const size_t end = text.find('"', 1); text.starts_with('"') && end != text.npos)
+        text = text.substr(1, end - 1);
+    const TElementoGPS* selected = text.starts_with(kBesideSelected) ? view.GetObjetoSeleccionado() : nullptr;
+    if (selected) text.remove_prefix(kBesideSelected.size());
+    TStringNomFitx name(std::string(text).c_str());
+    if (selected) name.Set_Path_del_Fitx(selected->nombre);
+    Config->Decodifica_MacrosVarnoGPS(name);
+    return name;
+}
+
+bool OutOfSight(TVisor_VarnoGPS& view, TRectCoord extent) {
+    if (extent.Solo_1_Punto()) extent.Expandete(10 * kSmallestShown);
+    TRect4d corners;
+    if (view.Visor2DVacio() || !view.idc.cvar(extent, corners)) return true;
+    TRectIG box;
+    corners.Rect_Excrito(box);
+    const TRectIG client = view.idc.GetClientRect();
+    const bool dot =
+        box.Ancho() * int64_t{kDotShare} < client.Ancho() && box.Alto() * int64_t{kDotShare} < client.Alto();
+    const bool coversMiddle = box.left <= client.Centro().x && client.Centro().x <= box.right &&
+                              box.top <= client.Centro().y && client.Centro().y <= box.bottom;
+    return dot || !(coversMiddle || view.idc.Punto_Visible(box.Centro(), 0));
+}
+
+// One call of Abre_Archivos.
+class TDatosAbreArchivos {
+public:
+    TDatosAbreArchivos(TVisor_VarnoGPS& view, ETipoArchivo type, const char* options)
+        : view_(view), type_(type), options_(options ? options : ""), readerOptions_(options_) {}
+
+    void Prepare(const VectorS<TStringNomFitx>& names);
+    void Read();
+    TElementoGPS* AddAll(const TPointIG* drop);
+    void Show(TElementoGPS* first, EOpenFileZoomToParam zoom);
+    void Report();
+
+private:
+    static bool func_abre_archivos(void* job, DString&, TMonitorProc* monitor);
+    bool Has(std::string_view option) const {
+        return options_.Vista().find(option) != std::string_view::npos;
+    }
+    void Abre_Archivo_priv(FileToOpen& file, const TPointIG* drop);
+    void Start(FileToOpen& file);
+
+    TVisor_VarnoGPS& view_;
+    const ETipoArchivo type_;
+    const DString options_;
+    DString readerOptions_, runError_;
+    std::deque<FileToOpen> files_;
+};
+
+void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
+    std::unordered_set<std::string> seen;
+    for (const TStringNomFitx& given : names) {
+        const TStringNomFitx name = WholeName(view_, given.Vista());
+        if (!name.strlen() || !seen.insert(ResolvedPath(name)).second) continue;
+        FileToOpen& file = files_.emplace_back();
+        file.name = name;
+        // TODO(mapindex): for OBJ_Ninguno wait for the plug-ins (WaintUntillAllLoaded), and ask again
+        file.kind = TipoExtension(name, OBJ_Ninguno, type_);
+        file.element = view_.Datos().Busca_Elemento_GPS_nom(name);
+        file.toRead = !file.element && IsData(file.kind);
+    }
+    if (files_.size() > kMostWholeTiffs && files_[0].name.es_extension("tif"))
+        readerOptions_ << " /forcetiles";
+}
+
+void TDatosAbreArchivos::Read() {
+    if (std::ranges::none_of(files_, &FileToOpen::toRead)) return;
+    const bool inMemory =
+        std::ranges::any_of(files_, [](auto& file) { return file.name.Vista().starts_with("ISTREAM:"); });
+    const DString text = files_.size() == 1
+                             ? WithName(PtrIdiomaDef->DudazUZI[82], FriendlyNameFitx(files_[0].name))
+                             : DString(PtrIdiomaDef->Menu[769]);
+    Ejecuta_Proceso_Lento(func_abre_archivos, this, runError_, text, PtrIdiomaDef->DudazUZI[1],
+                          !Has("/nothread") && !inMemory);
+}
+
+bool TDatosAbreArchivos::func_abre_archivos(void* job, DString&, TMonitorProc* monitor) {
+    auto& self = *static_cast<TDatosAbreArchivos*>(job);
+    TMonitorProc::Start(monitor, int(self.files_.size()) * kStepsOfFile);
+    for (FileToOpen& file : self.files_) {
+        if (TMonitorProc::HayStop(monitor)) break;
+        if (monitor && self.files_.size() > 1) monitor->Detalle = file.name.nom_fitx_ext();
+        TMonitorProcHijo part(monitor, kStepsOfFile);
+        if (!file.toRead) continue;
+        try {
+            file.wasRead = TDatos_VarnoGPS::ReadFile(file.kind, file.name, self.readerOptions_, file.read,
+                                                     file.error, &part);
+        } catch (const std::exception& e) {
+            file.error = e.what();
+        }
+        if (file.wasRead) continue;
+        if (part.HayStop())
+            file.error = "";
+        else if (!file.error.strlen())
+            file.error = PtrIdiomaDef->DudazUZI[20805];
+    }
+    return true;
+}
+
+TElementoGPS* TDatosAbreArchivos::AddAll(const TPointIG* drop) {
+    TPerfil shown;
+    TCjtoCharts& maps = view_.Datos().Mapas();
+    const bool hadView = view_.Guarda_Vista_Perfil(shown);
+    const TMapa* const primary = maps.HayChart() ? maps.Primario() : nullptr;
+    bool anyMap = false;
+    {
+        const QuietChanges quiet(view_);
+        for (FileToOpen& file : files_) {
+            if (file.element || file.wasRead) Abre_Archivo_priv(file, drop);
+            anyMap |= file.element && (file.kind == OBJ_Mapa || file.kind == OBJ_Relieve);
+        }
+    }
+    if (anyMap) {
+        KeepBackdropsBehind(view_);
+        if (maps.Primario() != primary || !hadView)
+            view_.Calcula_Vistas_Chart_Primario(hadView, shown, false);
+    }
+    for (size_t i = 0; i < files_.size(); i++) {
+        FileToOpen& file = files_[i];
+        if (!file.element && !IsData(file.kind)) Start(file);
+        const bool worthKeeping = file.element || (!file.error.strlen() && !file.toRead);
+        if (worthKeeping && !Has("/norecent") && i + kRecentFiles >= files_.size() &&
+            !file.name.Vista().starts_with("http://"))
+            Nuevo_Archivo_Recent(file.name, OBJ_Ninguno, type_);
+    }
+    const auto first =
+        std::ranges::find_if(files_, [](const FileToOpen& file) { return bool(file.element); });
+    return first == files_.end() ? nullptr : static_cast<TElementoGPS*>(first->element);
+}
+
+void TDatosAbreArchivos::Abre_Archivo_priv(FileToOpen& file, const TPointIG* drop) {
+    TDatos_VarnoGPS& document = view_.Datos();
+    RegistraComun(DString("---> Abre Archivo : ") << file.name);
+    if (file.element)
+        document.Reabriendo_Archivo(file.element);
+    else
+        file.element = document.AddReadFile(file.kind, file.name, readerOptions_, file.read, file.error);
+    TElementoGPS* const e = file.element;
+    if (!e) return;
+    if (Has("/visible=0")) e->bits.visible = false;
+    TPuntoCoord place;
+    if (drop && view_.GetCoordsPantallaSuperf(*drop, place) && e->Tipo() == OBJ_Foto &&
+        e->Desplaza_a(place, -1, DESPL_Prueba)) {
+        document.undo.Empila(*e, TUndoEditElementoGPS::MODIFICA, false);
+        e->Desplaza_a(place, -1, DESPL_Sin_Posicion);
+    }
+}
+
+// A file that is no data: it is run or shown.
+void TDatosAbreArchivos::Start(FileToOpen& file) {
+    const DString name = file.name.nom_fitx_ext();
+    if (RunsSomething(file.kind) && Has("/passive")) {
+        file.error = WithName(PtrIdiomaDef->DudazUZI[20806], name);
+    } else if (file.kind == OBJ_Espacio) {
+        view_.Abrir_Perfil(file.name, file.error, nullptr, true);
+    } else if (file.kind == OBJ_Script && view_.Window().OnAbreScript) {
+        view_.Window().OnAbreScript(file.name, options_, nullptr);
+    } else if (file.kind == OBJ_Sonido && file.name.es_extension("WAV")) {
+        iPhone_PlaySound(file.name, kSoundVolume);
+    } else if (file.kind == OBJ_Ninguno) {
+        file.error = DString(PtrIdiomaDef->Mapas[24]) << " " << name;
+    } else if (file.kind != OBJ_Rds) {
+        // TODO(commands): OBJ_Texto: Ejecuta_Visor_Textos_Contenedor; OBJ_Video, OBJ_Sonido:
+        // Ejecuta_Archivo_Externo; OBJ_Crea_Mapas: RunFendrilo; OBJ_Quality: Ejecuta_Control_Calidad
+        file.error = WithName(PtrIdiomaDef->DudazUZI[910], name);
+    }
+}
+
+void TDatosAbreArchivos::Show(TElementoGPS* first, EOpenFileZoomToParam zoom) {
+    if (!first) return;
+    TRectCoord extent;
+    if (zoom == OPEN_ZoomToAll || zoom == OPEN_MakeVisible)
+        for (const FileToOpen& file : files_)
+            if (file.element) file.element->Incre_Extremos(extent);
+    if (zoom == OPEN_MakeVisible && !(extent.lleno && OutOfSight(view_, extent))) zoom = OPEN_KeepView;
+    if (zoom != OPEN_KeepView) view_.Empila_Vista_Previa();
+    if (!Has("/noDatosModif")) {
+        view_.Modificado_Objetos(zoom != OPEN_KeepView, first, DM_Abiertos);
+        view_.SetObjetoSeleccionado(first, -1, true);
+    }
+    if (zoom == OPEN_KeepView) return;
+    if (extent.lleno)
+        view_.ZoomRect(extent, kSmallestShown, false);
+    else
+        view_.Zoom_To_it(first, -1, kSmallestShown, false, false);
+}
+
+// One message, in which each text names its file.
+void TDatosAbreArchivos::Report() {
+    constexpr int kMostNamed = 20;
+    DString all =
+        std::ranges::any_of(files_, [](const FileToOpen& file) { return bool(file.element); }) ? "@" : "";
+    int failures = 0;
+    for (const FileToOpen& file : files_) {
+        std::string_view text = file.error.Vista();
+        if (text.starts_with('@')) text.remove_prefix(1);
+        if (text.empty() || ++failures > kMostNamed) continue;
+        const DString name = file.name.nom_fitx_ext();
+        if (failures > 1) all << " , ";
+        if (text.find(name.Vista()) == text.npos) all << name << ": ";
+        all << std::string(text).c_str();
+    }
+    if (failures > kMostNamed) all << " ... (" << failures << ")";
+    if (failures && !Has("/automaps")) view_.ShowError(all);
+}
+
+}  // namespace
+
+TElementoGPS* TVisor_VarnoGPS::Abre_Archivos(const VectorS<TStringNomFitx>& names, const TPointIG* drop,
+                                             EOpenFileZoomToParam zoom, ETipoArchivo type,
+                                             const char* options) {
+    if (!TThreadZKV::InMainThreadNow()) {  // the document is the main thread's
+        const auto task = std::make_shared<std::packaged_task<TElementoGPS*()>>([&] {
+            return Abre_Archivos(names, drop, zoom, type, DString(options ? options : "") << " /nothread");
+        });
+        std::future<TElementoGPS*> opened = task->get_future();
+        Post([task] { (*task)(); });
+        return opened.get();
+    }
+    TDatosAbreArchivos job(*this, type, options);
+    job.Prepare(names);
+    job.Read();
+    const RefElemento first = job.AddAll(drop);
+    job.Show(first, zoom);
+    job.Report();
+    return first;
+}
+
+TElementoGPS* TVisor_VarnoGPS::Abre_Archivo(const TStringNomFitx& name, const TPointIG* drop,
+                                            const char* options, EOpenFileZoomToParam zoom,
+                                            ETipoArchivo type) {
+    if (!name.strlen()) return nullptr;
+    VectorS<TStringNomFitx> names;
+    names.Anyade(name);
+    return Abre_Archivos(names, drop, zoom, type, options);
+}
+
+TElementoGPS* TVisor_VarnoGPS::Abre_Archivo_noThread(const TStringNomFitx& name, TMonitorProc*,
+                                                     const char* options) {
+    return Abre_Archivo(name, nullptr, DString(options ? options : "") << " /nothread");
+}
+
+bool TVisor_VarnoGPS::FileOpen(const char* name, ETipoArchivo type, const char* title) {
+    if (name && *name) return Abre_Archivo(name, nullptr, nullptr, OPEN_MakeVisible);
+    if (!title) title = PtrIdiomaDef->Menu[20812];
+    if (Tool<PendingDialogs>().AskFileLater(type, title)) return false;
+    TStringNomFitx chosen;
+    VectorS<TStringNomFitx> names;
+    TFileThumbPaintVarno previews;
+    previews.dialogKind = type;
+    bool zoom = false;
+    // TODO(mapindex): the filter (FuncFiltro) is the index's FiltraArchivosDlgAbrir
+    return Get_Nombre_Archivo(type, chosen, GNA_AbrirVarios, title, &names, nullptr, nullptr, {}, &previews,
+                              &zoom) &&
+           Abre_Archivos(names, nullptr, zoom ? OPEN_ZoomToAll : OPEN_MakeVisible, type);
+}

@@ -1,0 +1,160 @@
+// Saving and closing files.
+#include <algorithm>
+
+#include "base/TRegistra.h"
+#include "base/threads/TProcesosLentos.h"
+#include "canvas/IDC_VarnoGPS.h"
+#include "dialogs/TForm_Guardar_Todo.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TConjuntoElemsGPS.h"
+#include "document/collections/TVecBalizas.h"
+#include "document/collections/TVecRutas.h"
+#include "document/collections/TVecVuelos.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "files/Warning_VarnoGPS.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "view/PendingDialogs.h"
+#include "view/TPilaZoomsPrevios.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/files/AutomaticWorkspace.h"
+#include "view/files/BackgroundListing.h"
+#include "view/files/Saving.h"
+#include "view/tools/Removals.h"
+#include "view/tools/TLineaMedicionDistancia.h"
+
+namespace {
+
+constexpr int kWarningNoFile = 33100;
+constexpr int kBothScrollBars = 3;
+
+// False: it is to stay open.
+bool SavedOrGivenUp(TElementoGPS& file) {
+    if (!file.Modificado()) return true;
+    return file.bits.autoguardar ? ElemsIO.Guarda_Elemento(file) : ElemsIO.Guarda_Elemento_Preguntando(file);
+}
+
+}  // namespace
+
+bool NeedsName(const TElementoGPS& file) { return !file.nombre.strlen() || file.bits.nuevo; }
+
+bool TVisor_VarnoGPS::SaveFile(TElementoGPS& e, bool closeAfter) {
+    Tool<Removals>().Finish();
+    if (e.Es_Vacio() && NeedsName(e)) return !closeAfter || Elimina_Objeto(e);
+    if (TElementoGPS* set =
+            e.padre && e.padre->Tipo() == OBJ_Conjunto && e.padre->IsFile() ? e.padre : nullptr)
+        return SaveFile(*set) && (!closeAfter || Elimina_Objeto(e));
+    if (!e.IsFile()) {
+        Warning_VarnoGPS(kWarningNoFile, DString("---> Save File (!IsFile) : ") << e.nombre, 1);
+        return false;
+    }
+    RegistraComun(DString("---> Save File : ") << e.nombre);
+    if (!(NeedsName(e) ? SaveFileAs(e) : ElemsIO.Guarda_Elemento_Directo(TStringNomFitx(e.nombre), e)))
+        return false;
+    if (closeAfter) return Elimina_Objeto(e);
+    Modificado_Objetos(false, &e);
+    return true;
+}
+
+bool TVisor_VarnoGPS::SaveFileAs(TElementoGPS& e) {
+    Tool<Removals>().Finish();
+    if (!ElemsIO.Guarda_Elemento_Como(e)) return false;
+    Datos().ClearManagerFiles();
+    Modificado_Objetos(false, nullptr);
+    return true;
+}
+
+void TVisor_VarnoGPS::SaveFiles(const VectorP<TElementoGPS>& files) {
+    PendingDialogs& pending = Tool<PendingDialogs>();
+    for (const TElementoGPS& file : files)
+        if (!file.bits.autoguardar) pending.PushDlgStats(DLG_Save, const_cast<TElementoGPS*>(&file));
+    pending.PopDlgStats();
+}
+
+bool TVisor_VarnoGPS::GuardarTodo(bool offerNo) {
+    Tool<Removals>().Finish();
+    VectorP<TElementoGPS> changed(10, 10, false);
+    Datos().Obten_Modificados(changed);
+    if (!changed.Numero()) return true;
+    bool ask = false;
+    for (const TElementoGPS& file : changed) ask |= !file.bits.autoguardar;
+    if (ask && !TForm_Guardar_Todo().Ejecuta(changed, offerNo)) return false;
+    const bool saved = !changed.Numero() || Datos().Guarda_Elementos(changed, true);
+    Modificado_Objetos(false, nullptr);
+    return saved;
+}
+
+bool TVisor_VarnoGPS::Guarda_Elementos_autoguardar() {
+    Tool<Removals>().Finish();
+    SaveAutomaticWorkspace(*this);
+    return Datos().Guarda_Elementos_autoguardar();
+}
+
+// ---- Closing
+
+bool TVisor_VarnoGPS::CloseFile(TElementoGPS& e, bool ignoreMap) {
+    if (&e == &Datos().seleccion) return CloseFiles(Datos().seleccion.elems);
+    const RefElemento file = e.IsFile() ? &e : e.GetPersistentElem();
+    Tool<Removals>().Finish();
+    return file && SavedOrGivenUp(*file) && Elimina_Objeto(*file, false, ignoreMap);
+}
+
+// Those without changes go first, in one step of undo with the others.
+bool TVisor_VarnoGPS::CloseFiles(const VectorP<TElementoGPS>& list) {
+    std::vector<RefElemento> files;
+    for (int i = list.Numero() - 1; i >= 0; i--)
+        if (list.Existe(i) && list[i].IsFile()) files.emplace_back(const_cast<TElementoGPS*>(&list[i]));
+    Tool<Removals>().Finish();
+    std::ranges::stable_partition(files, [](const RefElemento& file) { return file && !file->Modificado(); });
+    bool all = true, any = false;
+    {
+        const QuietChanges quiet(*this);
+        for (const RefElemento& file : files) {
+            if (!Verifica_Objeto(file)) continue;
+            if (!SavedOrGivenUp(*file)) {
+                all = false;
+                break;
+            }
+            const bool closed = Elimina_Objeto(*file, any);
+            any |= closed;
+            all &= closed;
+        }
+    }
+    Modificado_Objetos(false, nullptr);
+    return all;
+}
+
+bool TVisor_VarnoGPS::Clear_All_b(bool closing) {
+    // TODO(navigation): ask (Vuelos 35) before a live GPS is stopped; deactivate the mobiles and the friends
+    if (const QuietChanges quiet(*this); !GuardarTodo(true)) return false;
+    Clear_All_2(*this, closing);
+    return true;
+}
+
+void Clear_All_2(TVisor_VarnoGPS& view, bool closing) {
+    TDatos_VarnoGPS& document = view.Datos();
+    RegistraComun("Clear_All_2");
+    // TODO(navigation): when closing, Cierra_Puerto for all ports; empty the fleet
+    view.Tool<Removals>().Finish();
+    view.Tool<BackgroundListing>().CancelAll();
+    if (closing) SaveAutomaticWorkspace(view);
+    if (!closing) view.Aborta2();
+    document.seleccion.elems.Vacia();
+    view.SetObjetoSeleccionado(nullptr, -1, false);
+    view.Tool<TLineaMedicionDistancia>().Cancel();
+    view.Tool<TPilaZoomsPrevios>() = {};
+    document.ancla_camara = nullptr;
+    view.idc.Proyeccion_NULL();
+    view.idc.modo = MODE_Flat;
+    {
+        const TRelojTierra hourglass;
+        const QuietChanges quiet(view);
+        document.undo.Clear();
+        for (TElementoGPS* collection : std::initializer_list<TElementoGPS*>{
+                 &document.Conjuntos(), &document.Balizas(), &document.Rutas(), &document.Tracks(),
+                 document.Coleccion(OBJ_Cjto_Relieves), document.Coleccion(OBJ_Cjto_Fotos),
+                 &document.Mapas()})
+            if (collection) collection->Vacia();
+    }
+    view.idc.DisableScrolls(kBothScrollBars);
+    view.Modificado_Objetos(false, nullptr);
+}

@@ -1,0 +1,214 @@
+// Saving and opening workspaces.
+#include <algorithm>
+#include <ranges>
+
+#include "canvas/IDC_VarnoGPS.h"
+#include "document/FileNameIndex.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/TPerfil.h"
+#include "document/collections/TConjuntoElemsGPS.h"
+#include "document/collections/TVecBalizas.h"
+#include "document/collections/TVecRutas.h"
+#include "document/collections/TVecVuelos.h"
+#include "files/Warning_VarnoGPS.h"
+#include "files/folders/TFitxUtils.h"
+#include "formats/gpx/TGestorGPXvarno.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
+#include "view/FittedView.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/WindowCallbacks.h"
+#include "view/files/AutomaticWorkspace.h"
+#include "view/files/Backdrops.h"
+#include "view/tools/Removals.h"
+#include "waypoints/TBalizas.h"
+
+namespace {
+
+constexpr int kWarningNotRead = 26004, kWarningNotSaved = 33004;
+
+bool IsExchangeFile(const TStringNomFitx& name) {
+    return name.es_extension("gpx") || name.es_extension("kmz") || name.es_extension("kml");
+}
+
+TStringNomFitx AutomaticName() {
+    TStringNomFitx name("default.cjt");
+    name.Set_Path_AppData();
+    return name;
+}
+
+// Members of sets come back with their set.
+void List(TElementoGPS* collection, TPerfil::Files& list) {
+    for (int i = 0; collection && i < collection->Numero(); i++) {
+        TElementoGPS* e = collection->ElemN(i);
+        if (!e || (e->padre && e->padre != collection)) continue;
+        if (const auto* track = dynamic_cast<TVolGPS*>(e);
+            track && (track->en_vivo || track->Vuelo_De_Libro()))
+            continue;
+        list.push_back({e->nombre, bool(e->bits.visible)});
+        if (collection->IsActiveElem(*e)) std::swap(list.front(), list.back());
+    }
+}
+
+// Gives the entries their whole names, and drops those that are gone.
+void Complete(TPerfil::Files& list, const char* folder) {
+    for (TFitxPerfil& entry : list) {
+        Config->Decodifica_MacrosVarnoGPS(entry.name);
+        if (!entry.name.Path_Absoluto()) entry.name = TStringNomFitx(folder) << entry.name;
+    }
+    std::erase_if(list, [](const TFitxPerfil& entry) {
+        return !TFitxUtils::Verifica_Existencia_Archivo(entry.name) &&
+               !TFitxUtils::Verifica_Existencia_Carpeta(entry.name);
+    });
+}
+
+void ActuElemsVisiblePerfil(TDatos_VarnoGPS& document, const TPerfil::Files& list) {
+    for (const TFitxPerfil& entry : list) {
+        if (entry.visible && entry.transparency == -1) continue;
+        TElementoGPS* e = document.Busca_Elemento_GPS_nom(entry.name);
+        if (!e) continue;
+        if (e->bits.visible != entry.visible) e->Modifica_Visible(entry.visible);
+        if (auto* map = dynamic_cast<TMapa*>(e); map && entry.transparency >= 0) {
+            map->opacity = std::min(entry.transparency, int(TMapa::Multiply));
+            map->RecalcTransparente();
+        }
+    }
+}
+
+}  // namespace
+
+// ---- The view
+
+bool TVisor_VarnoGPS::Guarda_Vista_Perfil(TPerfil& workspace) {
+    if (!(workspace.viewValid = Obten_Rect_Pantalla(workspace.viewRect))) return false;
+    workspace.mode3D = idc.modo;
+    workspace.eye = idc.GetCoordEye();
+    workspace.centre = idc.GetCoordCenter();
+    workspace.heading = float(idc.Rumbo());
+    workspace.tilt = float(idc.AnguloX());
+    return true;
+}
+
+bool TVisor_VarnoGPS::Set_Vista_Perfil(const TPerfil& workspace) {
+    if (!workspace.viewValid || !idc.Proyeccion()) return false;
+    const auto look = [this, rect = workspace.viewRect, mode = workspace.mode3D, eye = workspace.eye,
+                       centre = workspace.centre, heading = workspace.heading, tilt = workspace.tilt] {
+        if (!eye.Rellenado() || !centre.Rellenado()) return idc.Set_Rect_Vista(rect, false);
+        idc.SetCenterPixel(idc.GetClientRect().Centro());
+        idc.Set_Vista_3D(mode, eye, centre, heading, tilt);
+    };
+    Tool<FittedView>().Fit(idc, look);
+    Config->Vistas.Preferred_3Dmode = idc.modo;
+    Invalidate(nullptr);
+    Actu_Checks_Global();
+    return true;
+}
+
+// ---- Saving
+
+bool TVisor_VarnoGPS::Guarda_Perfil(const TStringNomFitx& name, DString& error) {
+    TDatos_VarnoGPS& document = Datos();
+    if (IsExchangeFile(name)) {
+        Tool<Removals>().Finish();
+        VectorP<TElementoGPS> all(10, 10, false);
+        for (FileCollection* files : std::initializer_list<FileCollection*>{
+                 &document.Balizas(), &document.Rutas(), &document.Tracks()})
+            for (int i = 0; i < files->Numero(); i++) all.Anyade(files->ElemN(i));
+        return TGestorGPXvarno().Guarda(name, all, error, nullptr);
+    }
+    TPerfil workspace;
+    Guarda_Vista_Perfil(workspace);
+    for (TMapa* map : document.Mapas().DisplayOrder() | std::views::reverse)
+        if (!map->Es_Vacio() && !map->Es_Dem())
+            workspace.maps.push_back({map->nombre, bool(map->bits.visible), map->opacity});
+    List(&document.Tracks(), workspace.tracks);
+    List(&document.Balizas(), workspace.waypoints);
+    List(&document.Rutas(), workspace.routes);
+    List(&document.Conjuntos(), workspace.sets);
+    List(document.Coleccion(OBJ_Cjto_Relieves), workspace.elevations);
+    // TODO(charts): the photo folders and single photos; the log book, when it is a book file
+    return workspace.GravateComo(name, error);
+}
+
+// ---- Opening
+
+bool TVisor_VarnoGPS::Abrir_Perfil(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
+                                   bool clearFirst) {
+    if (IsExchangeFile(name)) return Abre_Archivo(name);
+    TPerfil workspace;
+    if (!workspace.Abre(name, error) || (clearFirst && !Clear_All_b(false))) return false;
+    return Abrir_Perfil(workspace, monitor);
+}
+
+bool TVisor_VarnoGPS::Abrir_Perfil(const TPerfil& workspace, TMonitorProc*) {
+    TDatos_VarnoGPS& document = Datos();
+    TPerfil found = workspace;
+    const std::pair<TPerfil::Files*, const char*> lists[] = {
+        {&found.maps, Config->GetDirMapas()},     {&found.tracks, Config->GetDirVuelos()},
+        {&found.waypoints, Config->GetDirWpts()}, {&found.elevations, Config->GetDirMapas()},
+        {&found.routes, Config->GetDirRutas()},   {&found.sets, Config->GetDirRutas()},
+        {&found.photos, Config->GetDirFotos()}};
+    VectorS<TStringNomFitx> names;
+    for (const auto& [list, folder] : lists) {
+        Complete(*list, folder);
+        for (const TFitxPerfil& entry : *list) names.Anyade(entry.name);
+    }
+    Abre_Archivos(names, nullptr, OPEN_KeepView, ETipoArchivo(-1), "/norecent /passive /noDatosModif");
+
+    for (const TFitxPerfil& entry : found.maps)
+        if (TMapa* map = document.Mapas().Busca_Mapa(entry.name)) document.Mapas().Pon_Delante(map);
+    for (const auto& [list, folder] : lists) ActuElemsVisiblePerfil(document, *list);
+    KeepBackdropsBehind(*this);
+    Set_IDC_Projection();
+    Modificado_Objetos(false, nullptr, DM_Abiertos);
+    if (!Set_Vista_Perfil(workspace)) VerTodo(false, false);
+    return true;
+}
+
+// ---- The world behind all
+
+void KeepBackdropsBehind(TVisor_VarnoGPS& view) {
+    TCjtoCharts& maps = view.Datos().Mapas();
+    const std::string programData = ResolvedPath(TStringNomFitx::Ret_Path_Exe()) + "/";
+    TMapa* primary = nullptr;
+    for (TMapa* map : std::vector(maps.DisplayOrder())) {
+        map->backdrop = map->nombre.strlen() && ResolvedPath(map->nombre).starts_with(programData);
+        if (map->backdrop) maps.Pon_Detras(map);
+        if (!map->Es_Dem() && (!primary || (primary->backdrop && !map->backdrop))) primary = map;
+    }
+    if (primary && maps.Primario() != primary && maps.Primario()->backdrop) maps.Set_Primario(primary);
+}
+
+// ---- The automatic workspace
+
+void OpenFactoryWorkspace(TVisor_VarnoGPS& view) {
+    TStringNomFitx name("default0.cjt");
+    DString error;
+    if (name.Set_Path_Exe() && TFitxUtils::Verifica_Existencia_Archivo(name) &&
+        !view.Abrir_Perfil(name, error, nullptr, false))
+        Warning_VarnoGPS(kWarningNotRead, error, 1);
+}
+
+void OpenAutomaticWorkspace(TVisor_VarnoGPS& view) {
+    const TStringNomFitx name = AutomaticName();
+    if (!TFitxUtils::Verifica_Existencia_Archivo(name)) return OpenFactoryWorkspace(view);
+    TPerfil workspace;
+    DString error;
+    const bool read = workspace.Abre(name, error);
+    TStringNomFitx aside = name;
+    aside.Cambia_Ext(read ? "cjtold" : "cjtold_Err");
+    TFitxUtils::Move_File(name, aside);
+    if (!read) return Warning_VarnoGPS(kWarningNotRead, error, 1);
+    if (workspace.logBook.name.strlen()) {
+        Config->Logbook.Logbook_Name = workspace.logBook.name;
+        if (view.Window().onMuestraLibro) view.Window().onMuestraLibro();
+    }
+    view.Abrir_Perfil(workspace, nullptr);
+}
+
+void SaveAutomaticWorkspace(TVisor_VarnoGPS& view) {
+    DString error;
+    if (Config->Windows.Cargar_Ultimos_Objetos && !view.Guarda_Perfil(AutomaticName(), error))
+        Warning_VarnoGPS(kWarningNotSaved, error, 1);
+}

@@ -1,0 +1,186 @@
+// What becomes of an element that is dropped or pasted where another kind is kept.
+#include "polylines/convert/Conversions.h"
+#include "base/TMonitorProc.h"
+#include "base/threads/TProcesosLentos.h"
+#include "dialogs/TForm_InputDialog.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "files/translations/TIdiomaDef.h"
+#include "maps/element/TMapa.h"
+#include "polylines/set/TCjtoPolilineasCoords.h"
+#include "tracks/TVolGPS.h"
+#include "tracks/editing/TrackTools.h"
+#include "tracks/sections/TTramoTrack.h"
+#include "vectormaps/TMapaVectorialBase.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "waypoints/TBaliza.h"
+#include "waypoints/TBalizas.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+constexpr int kFewestRoutePoints = 3, kActiveLayer = -1;
+
+struct Drop {
+    TVisor_VarnoGPS& view;
+    TElementoGPS& source;
+    TElementoGPS* target;
+    TTipoObjetoGPS wanted;
+    std::unique_ptr<TElementoGPS> made = {};
+
+    template <class T>
+    T& Make() {
+        return static_cast<T&>(*(made = std::make_unique<T>(nullptr)));
+    }
+    template <class T>
+    T& Source() const {
+        return static_cast<T&>(source);
+    }
+    bool Onto(TTipoObjetoGPS kind) const { return target && target->Tipo() == kind; }
+};
+
+// Of a layer, a list of layers, or a vector map that can be edited.
+TCjtoPolilineasCoords* LinesOf(TElementoGPS* e) {
+    if (auto* layer = dynamic_cast<TCapaPolilineas*>(e)) return layer->GetPolilineas();
+    if (auto* layers = dynamic_cast<TCapasPolilineas*>(e)) return layers->GetPolilineas();
+    auto* map = dynamic_cast<TMapa*>(e);
+    return map && map->VectorialEditable() ? map->vectorMap->GetPolilineas() : nullptr;
+}
+
+template <TTipoObjetoGPS kind>
+bool Wanted(const Drop& drop) {
+    return drop.wanted == kind;
+}
+
+bool TrackToRoute(Drop& drop) {
+    DString count = "10";
+    if (!Execute_Dialog_Input(PtrIdiomaDef->Rutas[36], PtrIdiomaDef->DudazUZI[1], count)) return false;
+    TMonitorProc monitor;
+    Convierte_Track_a_Ruta(drop.Source<TVolGPS>(), drop.Make<TRuta>(), TRACKRUTA_WaypointsOnly,
+                           std::max(atoi(count), kFewestRoutePoints), monitor);
+    return true;
+}
+
+bool RouteToWaypoints(Drop& drop) {
+    drop.view.Datos().Convierte_Ruta_a_Waypoints(drop.Source<TRuta>(), drop.Make<TBalizas>());
+    return true;
+}
+
+bool RouteToTrack(Drop& drop) {
+    drop.view.Datos().Convierte_Ruta_a_Track(drop.Source<TRuta>(), drop.Make<TVolGPS>());
+    return true;
+}
+
+bool OntoLines(const Drop& drop) {
+    return (drop.Onto(OBJ_Mapa) || drop.Onto(OBJ_Capa)) && LinesOf(drop.target);
+}
+
+bool WaypointsToLines(Drop& drop) {
+    TCjtoPolilineasCoords& lines = *LinesOf(drop.target);
+    const int layer = drop.Onto(OBJ_Capa) ? static_cast<TCapaPolilineas*>(drop.target)->idcapa : kActiveLayer;
+    if (drop.source.Tipo() == OBJ_Balizas) {
+        Convierte_Balizas_Polilineas(drop.Source<TBalizas>(), lines, layer);
+    } else {
+        auto* const point = new TPolilineaCoords;
+        Convierte_Baliza_Polilinea(drop.Source<TBaliza>(), *point,
+                                   layer == kActiveLayer ? lines.capas.GetNumCapaActiva(true, true) : layer);
+        lines.Anyade(*point);
+    }
+    lines.Crea_Rects();
+    lines.TeModifique();
+    return true;
+}
+
+bool SectionToLine(Drop& drop) {
+    const auto& section = drop.Source<TTramoTrack>();
+    Convierte_Track_Polilinea(*section.track, drop.Make<TPolilineaCoords>(), section.first, section.last);
+    return true;
+}
+
+bool ThermalOntoWaypoints(const Drop& drop) {
+    return drop.Source<TTramoTrack>().kind == TRAMO_Thermal &&
+           (drop.Onto(OBJ_Balizas) || drop.Onto(OBJ_Cjto_Balizas));
+}
+
+bool ThermalToWaypoint(Drop& drop) {
+    TBaliza& waypoint = drop.Make<TBaliza>();
+    drop.Source<TTramoTrack>().Exporta_a_WPT(waypoint);
+    waypoint.nombre = PtrIdiomaDef->Vuelos[185];
+    return true;
+}
+
+bool LayerOntoOtherLines(const Drop& drop) {
+    auto& layer = drop.Source<TCapaPolilineas>();
+    if (!drop.Onto(OBJ_Capa) && !drop.Onto(OBJ_Capas)) return false;
+    if (drop.Onto(OBJ_Capas) && static_cast<TCapasPolilineas*>(drop.target)->Busca(layer.idcapa))
+        return false;
+    return layer.GetMapa() && LinesOf(drop.target) && LinesOf(drop.target) != layer.GetPolilineas();
+}
+
+// Only its lines are copied: the layer itself isn't used up.
+bool CopyLinesOfLayer(Drop& drop) {
+    auto& layer = drop.Source<TCapaPolilineas>();
+    TCjtoPolilineasCoords* const lines = LinesOf(drop.target);
+    if (Copia_Polilineas_Por_Capa(layer.GetMapa(), &layer, lines,
+                                  dynamic_cast<TCapaPolilineas*>(drop.target))) {
+        lines->TeModifique();
+        drop.view.Modificado_Objetos(false, drop.target);
+    }
+    return false;
+}
+
+bool LayerToFile(Drop& drop) {
+    const TRelojTierra busy;
+    auto& layer = drop.Source<TCapaPolilineas>();
+    TCjtoPolilineasCoords* const lines = layer.GetPolilineas();
+    if (!lines) return false;
+    return drop.wanted == OBJ_Track
+               ? Exportar_CapaPolilineas_a_Track(*lines, layer.idcapa, drop.Make<TVolGPS>())
+               : Exportar_CapaPolilineas_a_WPTs(*lines, layer.idcapa, drop.Make<TBalizas>());
+}
+
+struct Conversion {
+    TTipoObjetoGPS source;
+    bool (*applies)(const Drop&);
+    bool (*run)(Drop&);  // true: the source was used
+};
+
+constexpr Conversion kConversions[] = {
+    // TODO(charts): a track onto a photo or a folder of photos gives them their places
+    {OBJ_Track, Wanted<OBJ_Ruta>, TrackToRoute},
+    {OBJ_Ruta, Wanted<OBJ_Balizas>, RouteToWaypoints},
+    {OBJ_Ruta, Wanted<OBJ_Track>, RouteToTrack},
+    {OBJ_Baliza, OntoLines, WaypointsToLines},
+    {OBJ_Balizas, OntoLines, WaypointsToLines},
+    {OBJ_Tramo_Track, Wanted<OBJ_Polilinea>, SectionToLine},
+    // TODO(commands): a section onto a track is copied and pasted there
+    {OBJ_Tramo_Track, ThermalOntoWaypoints, ThermalToWaypoint},
+    {OBJ_Capa, LayerOntoOtherLines, CopyLinesOfLayer},
+    {OBJ_Capa, Wanted<OBJ_Balizas>, LayerToFile},
+    {OBJ_Capa, Wanted<OBJ_Track>, LayerToFile},
+    // TODO(online): all but a layer onto a friend is sent to him
+};
+
+const Conversion* Find(const Drop& drop) {
+    if (drop.source.Tipo() == drop.wanted) return nullptr;
+    for (const Conversion& conversion : kConversions)
+        if (conversion.source == drop.source.Tipo() && conversion.applies(drop)) return &conversion;
+    return nullptr;
+}
+
+}  // namespace
+
+bool TVisor_VarnoGPS::Permiso_Convierte_Objeto(TElementoGPS* source, TElementoGPS* target,
+                                               TTipoObjetoGPS wanted) {
+    return source && Find({*this, *source, target, wanted});
+}
+
+bool TVisor_VarnoGPS::Convierte_Objeto(TElementoGPS* source, TElementoGPS* target, TTipoObjetoGPS wanted,
+                                       TElementoGPS** made) {
+    if (made) *made = nullptr;
+    if (!source) return false;
+    Drop drop{*this, *source, target, wanted};
+    const Conversion* const conversion = Find(drop);
+    if (!conversion || !conversion->run(drop)) return false;
+    if (made) *made = drop.made.release();
+    return true;
+}

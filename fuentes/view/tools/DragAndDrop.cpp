@@ -1,0 +1,34 @@
+// What panels drag onto the map.
+#include "canvas/IDC_VarnoGPS.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecBalizas.h"
+#include "frames/properties/ElementEditing.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/tools/LineEditor.h"
+#include "waypoints/TBalizas.h"
+
+// Every panel of the program says what it drags, for as long as the drag lasts.
+TElementoGPS* TVisor_VarnoGPS::LeeElementoDrag_VCL(TvclObject* source) {
+    TElementoGPS* e = ElementoArrastrado;
+    if (!e) e = GetObjetoSeleccionado();
+    return source && Verifica_Objeto(e) ? e : nullptr;
+}
+
+bool TVisor_VarnoGPS::DropIconHere(const TPointIG& pixel, const TDibIGyMask& icon) {
+    TPuntoCoord place;
+    if (!idc.cvar_inv(pixel, place)) return false;
+    long long part = -1;
+    TElementoGPS* target = Busca_Objeto_en(pixel, part);
+    if (target && (target->Tipo() == OBJ_Mapa || target->Tipo() == OBJ_Tile)) {
+        const LineEditor& editor = Tool<LineEditor>();
+        if (!editor.lines || !target->Busca_Elemento_GPS(*editor.AsElement())) target = nullptr;
+    }
+    if (!target) {
+        target = Datos().Balizas().BalizasUserC();
+        part = -1;
+    }
+    if (!target || !target->Asocia_Icono(icon, part, place)) return false;
+    Modificado_Objetos(false, target);
+    SetObjetoSeleccionado(target, int(part), true);
+    return true;
+}

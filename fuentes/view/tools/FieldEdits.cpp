@@ -1,0 +1,41 @@
+#include "view/tools/FieldEdits.h"
+
+#include "document/TDatos_VarnoGPS.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TValCampo.h"
+#include "view/Messages.h"
+#include "view/TVisor_VarnoGPS.h"
+
+namespace {
+
+enum UndoKeeps { KEEPS_Nothing = 0, KEEPS_Field = 1, KEEPS_Parent = 3 };
+
+void RememberBefore(TUndoEditElementoGPS& undo, TElementoGPS& e, TEnumCampo field) {
+    const int keeps = e.PuedeEmpilarPropUndo(field);
+    if (keeps == KEEPS_Field)
+        undo.Empila_Propiedad(e, field);
+    else if (TElementoGPS* whole = keeps == KEEPS_Parent ? e.GetPadre() : &e; whole && keeps != KEEPS_Nothing)
+        undo.Empila(*whole, TUndoEditElementoGPS::MODIFICA, false);
+}
+
+}  // namespace
+
+bool ChangeField(TDatos_VarnoGPS* document, TElementoGPS& e, TEnumCampo field, TValCampo& value) {
+    const bool open = document && document->Verifica_Objeto(&e);
+    if (open && field == CAMPO_FileName && e.IsFile()) {
+        if (!document->Renombra_Elemento(&e, value.texto)) return false;
+    } else {
+        TValCampo before;
+        e.Retorna_Val_Campo_Global1(field, before, false, true);
+        if (open && !value.objeto && !(before.texto == value.texto)) RememberBefore(document->undo, e, field);
+        value.Cambia_Unidades_SI(field);
+        if (DString error; !e.Modifica_Campo_Global2(field, value, error) && error.strlen())
+            return ShowMessage(error, MB_Error), false;
+    }
+    if (document) document->Modificado_Objetos(false, &e);
+    return true;
+}
+
+bool TVisor_VarnoGPS::Modifica_Campo_Global3(TElementoGPS& e, TEnumCampo field, TValCampo& value) {
+    return Verifica_Objeto(&e) && ChangeField(DatosC, e, field, value);
+}

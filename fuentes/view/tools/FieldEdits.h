@@ -1,0 +1,13 @@
+#pragma once
+
+class TDatos_VarnoGPS;
+class TElementoGPS;
+class TValCampo;
+enum TEnumCampo : int;
+
+// Gives a field another value, in the user's units. False: refused, and the user knows why.
+//
+// A change of open data can be undone, and the document hears of it; other elements, such as pages of
+// options, are simply changed, also without a document. A value with an `objeto` has changed the element
+// already.
+bool ChangeField(TDatos_VarnoGPS* document, TElementoGPS& e, TEnumCampo field, TValCampo& value);

@@ -1,0 +1,356 @@
+#include "view/tools/LineEditor.h"
+
+#include "canvas/IDC_VarnoGPS.h"
+#include "dialogs/TForm_Pregunta_Radios.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "files/translations/TIdiomaDef.h"
+#include "maps/element/TMapa.h"
+#include "polylines/set/TCjtoPolilineasCoords.h"
+#include "polylines/set/TUndoEditLineas.h"
+#include "settings/TConfig.h"
+#include "vectormaps/TMapaVectorialBase.h"
+#include "view/Messages.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/tools/ViewMouse.h"
+
+namespace {
+
+constexpr int kFreehandStep = 30, kShortestDrag = 10;  // pixels
+constexpr float kSearchMetres = 100, kUsersTolerance = -1;
+constexpr float kNoGround = -9999;
+constexpr int kCancelled = -1;
+const TColorIG kStrokeColour(255, 0, 0);
+
+TDatosBuscarPunto SearchIn(IDCcoord& dc) {
+    TDatosBuscarPunto search;
+    search.proyeccion = static_cast<unsigned short>(dc.hProyeccion());
+    search.flags = TDatosBuscarPunto::Vertices | TDatosBuscarPunto::SegmentsIfNoVertex;
+    search.dist_max = kSearchMetres;
+    return search;
+}
+
+bool HasRange(const TCjtoPolilineasCoords& set) {
+    return set.punto_fin_sel >= 0 && set.punto_fin_sel != set.punto_ini_sel;
+}
+
+}  // namespace
+
+long long LocateLineOfMap(TMapa& map, const TPuntoCoord& place, IDCcoord& dc) {
+    TDatosBuscarPunto search = SearchIn(dc);
+    map.vectorMap->Localiza_Polilinea(place, search, kUsersTolerance, float(dc.EscalaMpix()));
+    if (search.idx_poli < 0 || search.idx_poli2 < 0) return search.idx_poli;
+    return static_cast<long long>(search.idx_poli2) << 32 | search.idx_poli;
+}
+
+// ---- Entering and leaving
+
+LineEditor::LineEditor(TVisor_VarnoGPS& view) : view_(view), undo_(std::make_unique<TUndoEditLineas>()) {}
+LineEditor::~LineEditor() = default;
+
+void LineEditor::Set_Estado_Normal() {
+    lines = nullptr;
+    pointGrabbed = drawing_ = false;
+    view_.SetEstado(VIEW_Normal);
+}
+
+void LineEditor::Finaliza_Edit_Track() {
+    // TODO(commands): end TEditTrack when it is active: let go of its lines, select nothing, report a change
+}
+
+// ---- Undo
+
+TUndoEditLineas& LineEditor::Undo() { return *undo_; }
+void LineEditor::ForgetUndo() { undo_ = std::make_unique<TUndoEditLineas>(); }
+bool LineEditor::CanUndo() { return undo_->CanUndo(); }
+bool LineEditor::CanRedo() { return undo_->CanRedo(); }
+
+void LineEditor::UndoStep() {
+    if (undo_->Undo(*lines)) Changed();
+}
+
+void LineEditor::RedoStep() {
+    if (undo_->Redo(*lines)) Changed();
+}
+
+void LineEditor::RememberCurrentLine() {
+    if (TPolilineaCoords* line = lines->Selected()) undo_->Empila_Linea(*lines, *line, false, false, false);
+}
+
+void LineEditor::Changed() { view_.Modificado_Objetos(false, nullptr); }
+
+// ---- What lies under the mouse
+
+bool LineEditor::GroundAt(const TPointIG& p, TPuntoCoord& place) {
+    if (!view_.GetCoordsPantallaSuperf(p, place)) return false;
+    place.alt = view_.Datos().Altura_Suelo(place, true, kNoGround);
+    return true;
+}
+
+LineEditor::Located LineEditor::Localiza_Polilinea_Edits(const TPointIG& p) {
+    TPuntoCoord place;
+    if (!lines || !view_.GetCoordsPantallaSuperf(p, place)) return {};
+    TDatosBuscarPunto search = SearchIn(view_.idc);
+    lines->Localiza_Polilinea(place, search, kUsersTolerance, float(view_.idc.EscalaMpix()));
+    return {search.idx_poli, search.idx_punto, search.idx_segmento};
+}
+
+// The point that the current line may be snapped to.
+LineEditor::Located LineEditor::Magnet(const TPointIG& p) {
+    const Located found = Config->Polilines.Magnet_EditPoliline ? Localiza_Polilinea_Edits(p) : Located();
+    const bool fits = found.line >= 0 && found.point >= 0 && lines->Selected() &&
+                      lines->Lineas_Interseccionables(lines->linea_sel, found.line);
+    return fits ? found : Located();
+}
+
+// ---- Selecting
+
+bool LineEditor::Selecciona_Polilinea_Click(const TPointIG& p, bool deselect, bool add) {
+    const Located found = Localiza_Polilinea_Edits(p);
+    if (found.line < 0) {
+        if (deselect) Relieve_Deselecciona();
+        return false;
+    }
+    if (add) {
+        view_.ToggleSelected((*lines)[found.line], -1);
+        return true;
+    }
+    Edita_Polilinea(found.line, found.point);
+    pointGrabbed = found.point >= 0;
+    return true;
+}
+
+void LineEditor::Edita_Polilinea(int line, int point) {
+    if (!lines) return;
+    lines->Set_Modo_Edit_Polilinea(line, point, view_.idc);
+    view_.SetObjetoSeleccionado(lines->Selected(), -1, true);
+    view_.Repaint();
+}
+
+void LineEditor::SelectInRectangle(const TRectIG& pixels) {
+    lines->Set_Modo_Edit_Polilinea_Rect(pixels, view_.idc);
+    if (lines->Selected()) view_.SetObjetoSeleccionado(lines->Selected(), -1, true);
+    view_.Repaint();
+}
+
+void LineEditor::Relieve_Deselecciona() {
+    if (!lines) return;
+    if (HasSelection()) view_.Invalidate(nullptr);
+    lines->DeseleccionaLinea(view_.idc);
+}
+
+void LineEditor::MakeCurrent(const TElementoGPS& line) {
+    if (const int index = lines->Busca_Polilinea(&line); index >= 0 && index != lines->linea_sel)
+        lines->Set_Modo_Edit_Polilinea(index, -1, view_.idc);
+}
+
+bool LineEditor::Holds(const TElementoGPS& e) const { return &e == lines || lines->Busca_Elemento_GPS(e); }
+bool LineEditor::HasSelection() const { return lines && lines->linea_sel >= 0; }
+const TElementoGPS* LineEditor::AsElement() const { return lines; }
+
+bool LineEditor::RemoveLine(TElementoGPS& line) {
+    auto& feature = static_cast<TPolilineaCoords&>(line);
+    TCjtoPolilineasCoords* const set = feature.OwnerSet();
+    if (!set) return false;
+    view_.Cancela_Referencias_A(&line, true);
+    undo_->Empila_Linea(*set, feature, true, false, false);
+    set->EliminaP(&feature);
+    set->FeatureChanged();
+    Changed();
+    return true;
+}
+
+// ---- Presses and moves
+
+bool LineEditor::Press(const TPointIG& p) {
+    IDC_VarnoGPS& camera = view_.idc;
+    const TPolilineaCoords* const current = lines->Selected();
+    if (camera.default_mode != TZoomScrolls::NADA && camera.default_mode != TZoomScrolls::PAN) return false;
+    if (current && mode != Plain && mode != Inserting && mode != Freehand) return false;
+
+    const bool patches = mode == Freehand && current && current->tipo == POLIL__POLIGONO;
+    bool consumed = Selecciona_Polilinea_Click(p, mode == Freehand && !patches, false);
+    if (!consumed && lines->Numero() == 1 && !(*lines)[0].puntos.Numero()) {
+        lines->linea_sel = 0;
+        consumed = true;
+    }
+    if (consumed || patches) view_.Anula_ZoomPan();
+    if (mode == Freehand && (consumed || patches)) {
+        drawing_ = true;
+        drawn_.clear();
+        AddDrawnPoint(p);
+    }
+    return consumed || patches;
+}
+
+void LineEditor::ShiftPress(const TPointIG& p) {
+    if (mode != Plain && mode != Inserting && mode != Freehand) return;
+    // On the current line Shift marks a range of points, when it is released.
+    if (Localiza_Polilinea_Edits(p).line != lines->linea_sel) Selecciona_Polilinea_Click(p, false, true);
+}
+
+bool LineEditor::ForbidsPanning() const {
+    return drawing_ || pointGrabbed || (HasSelection() && (mode == Appending || mode == Inserting));
+}
+
+void LineEditor::AddDrawnPoint(const TPointIG& p) {
+    TPuntoCoord place;
+    drawn_.emplace_back(p.x, p.y, GroundAt(p, place) ? place.alt : kNoGround);
+    view_.Repaint();
+}
+
+void LineEditor::Move(const TPointIG& p, bool held) {
+    if (drawing_) {
+        if (DistanciaTx(p, TPointIG(int(drawn_.back().x), int(drawn_.back().y))) > kFreehandStep)
+            AddDrawnPoint(p);
+        return;
+    }
+    if (!held) pointGrabbed = false;
+    if (!FollowsMouse()) return;
+    located_ = Magnet(p);
+    if (TPuntoCoord place; mode == Inserting && !pointGrabbed && view_.GetCoordsPantallaSuperf(p, place)) {
+        int segment = -1, vertex = -1;
+        const bool found = lines->Selected()->Localiza_Segmento_Polilinea(
+            place, segment, vertex, 0, static_cast<unsigned short>(view_.idc.hProyeccion()));
+        lines->segmento_ins = found && segment >= 0 ? segment : found && vertex > 0 ? vertex : -1;
+    }
+    view_.Repaint();
+}
+
+bool LineEditor::FollowsMouse() {
+    return lines->Selected() &&
+           (mode == Appending || mode == Inserting || pointGrabbed || view_.Tool<ViewMouse>().ctrlHeld);
+}
+
+// ---- Releases
+
+int LineEditor::PreguntaModoUnionPoligonos() {
+    VectorS<DString> operations;  // as PolygonOperation
+    for (const int text : {20808, 20809, 20810}) operations.Anyade(PtrIdiomaDef->Mapas[text]);
+    int chosen = POLY_Union;
+    return TForm_Pregunta_Radios().Ejecuta(operations, chosen, PtrIdiomaDef->DudazUZI[1],
+                                           PtrIdiomaDef->Mapas[20811])
+               ? chosen
+               : kCancelled;
+}
+
+bool LineEditor::Release(const TPointIG& p) {
+    // TODO(navigation): along roads, a release on one of the alternatives grows the track by it
+    if (!drawing_) return false;
+    if (const TPolilineaCoords* line = lines->Selected(); line && drawn_.size() > 1) {
+        const int operation = line->tipo == POLIL__POLIGONO        ? PreguntaModoUnionPoligonos()
+                              : AskYesNo(PtrIdiomaDef->Mapas[133]) ? int(POLY_Union)
+                                                                   : kCancelled;
+        if (operation == kCancelled || !lines) {
+            mode = Plain;
+            view_.Actu_Checks_Global();
+        } else {
+            VectorP<vector3D> stroke(10, 100, false);
+            for (vector3D& point : drawn_) stroke.Anyade(&point);
+            RememberCurrentLine();
+            lines->Incluye_Polilinea_Dragada(stroke, view_.idc, p, operation);
+            Changed();
+        }
+    }
+    drawing_ = false;
+    drawn_.clear();
+    view_.Repaint();
+    return true;
+}
+
+void LineEditor::MoveGrabbed(const TPointIG& p, const Located& target) {
+    RememberCurrentLine();
+    if (!lines->Click_Mover_Linea(p, target.line, target.point, view_.idc,
+                                  view_.Estado() != VIEW_EditingTrack))
+        return;
+    if (TPolilineaCoords* line = lines->Selected()) {
+        const int last =
+            std::min(std::max(lines->punto_ini_sel, lines->punto_fin_sel), line->puntos.Numero() - 1);
+        for (int i = std::max(lines->punto_ini_sel, 0); i <= last; i++)
+            if (const float ground = view_.Datos().Altura_Suelo(line->puntos[i], true, kNoGround);
+                ground > kNoGround)
+                line->puntos[i].alt = ground;
+    }
+    Changed();
+}
+
+void LineEditor::Click(const TPointIG& p, bool grabbed, int tool) {
+    TPuntoCoord place;
+    if (!GroundAt(p, place)) return;
+    if (grabbed && DistanciaTx(p, view_.Tool<ViewMouse>().press) > kShortestDrag)
+        return MoveGrabbed(p, Magnet(p));
+    if (const Located found = Localiza_Polilinea_Edits(p); found.line >= 0 && mode == Plain)
+        return Edita_Polilinea(found.line, found.point);
+
+    if (HasRange(*lines)) {
+        if (tool != TZoomScrolls::SELECT) Relieve_Deselecciona();
+    } else if (mode == Appending) {
+        CtrlRelease(p);
+    } else if (mode == Inserting && lines->Selected() && !grabbed) {
+        if (const Located snap = Magnet(p); snap.line >= 0) place = (*lines)[snap.line].puntos[snap.point];
+        RememberCurrentLine();
+        if (lines->Click_Crecer_Linea_Insert(place, lines->linea_sel, view_.idc, true)) Changed();
+    }
+}
+
+void LineEditor::CtrlRelease(const TPointIG& p) {
+    TPolilineaCoords* const line = lines->Selected();
+    TPuntoCoord place;
+    if (!line || !GroundAt(p, place)) return;
+    if (line->tipo == POLIL__PUNTO && line->puntos.Numero() == 1) return AddPointLike(*line, place);
+    RememberCurrentLine();
+    // TODO(navigation): along roads, Navega_TrackEdit_Hasta(place) instead
+    const Located snap = Magnet(p);
+    const bool isPoint = line->tipo == POLIL__PUNTO;
+    if (!lines->Click_Crecer_Linea(place, snap.line, snap.point, view_.idc, true)) return;
+    if (Config->Tracks.Recenter_Screen_Adding_WPT)
+        view_.StartTransicionadorCoord(place, TVisor_VarnoGPS::kKeepScale, TVisor_VarnoGPS::kKeepHeading);
+    if (isPoint) {
+        mode = Plain;
+        view_.Anula_ZoomPan();
+    }
+    Changed();
+}
+
+void LineEditor::AddPointLike(const TPolilineaCoords& model, const TPuntoCoord& place) {
+    auto* const added = new TPolilineaCoords(model);
+    added->SetVertices({&place, 1});
+    added->Crea_Rects();
+    lines->Anyade(*added);
+    added->TeModifique();
+    undo_->Empila_Linea(*lines, *added, false, true, false);
+    view_.SetObjetoSeleccionado(added, -1, true);
+    Changed();
+}
+
+void LineEditor::ShiftRelease(const TPointIG& p) {
+    const Located found = Localiza_Polilinea_Edits(p);
+    if (found.line < 0) return Relieve_Deselecciona();
+    lines->Set_Modo_Edit_Polilinea_Shift(found.line, found.point, view_.idc);
+    view_.Repaint();
+}
+
+// ---- Painting
+
+void LineEditor::PaintSelections() {
+    if (view_.Estado() == VIEW_EditingTrack) return;  // the track's editor paints its line
+    const bool ofFrames = view_.Estado() != VIEW_EditingVectorMap;
+    lines->Pinta__Sels(view_.idc, ofFrames ? PAINT_Editing3D : PAINT_Editing);
+}
+
+void LineEditor::PintaMouseMove(const TPointIG& mouse) {
+    IDC_VarnoGPS& dc = view_.idc;
+    if (!drawing_) {
+        if (FollowsMouse() && view_.Tool<ViewMouse>().inside)
+            lines->Pinta_Nivel_Over(dc, mouse, true, located_.line, located_.point, pointGrabbed);
+        return;
+    }
+    std::vector<TPointIG> stroke;
+    for (const vector3D& point : drawn_) stroke.emplace_back(int(point.x), int(point.y));
+    dc.SetPen(kStrokeColour, 2);
+    dc.Polyline(stroke.data(), int(stroke.size()));
+}
+
+bool LineEditor::Hint(DString& text) {
+    const Located found = Localiza_Polilinea_Edits(view_.Tool<ViewMouse>().mouse);
+    return found.line >= 0 && (*lines)[found.line].Str_Hint(text);
+}

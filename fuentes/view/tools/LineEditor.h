@@ -1,0 +1,94 @@
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "geo/math/Vector3D.h"
+#include "geo/plane/TRectIG.h"
+
+class DString;
+class TCjtoPolilineasCoords;
+class TElementoGPS;
+class TMapa;
+class IDCcoord;
+class TPolilineaCoords;
+class TUndoEditLineas;
+class TVisor_VarnoGPS;
+struct TPuntoCoord;
+
+// What the mouse does while lines are edited: those of a vector map, the frames of maps, a track. Commands
+// set `lines` and `mode`; ViewMouse calls the steps only while there are lines. Points are pixels of the
+// view.
+class LineEditor {
+public:
+    enum Mode : int {
+        Plain = 0,       // a click selects a line and a point
+        Appending = 1,   // a click adds a point at the end
+        Inserting = 2,   // ... into the nearest segment
+        Freehand = 3,    // a drag draws a new piece
+        AlongRoads = 4,  // a click with Ctrl routes the line there
+        Erasing = 5,
+    };
+
+    explicit LineEditor(TVisor_VarnoGPS& view);
+    ~LineEditor();
+
+    TCjtoPolilineasCoords* lines = nullptr;  // not owned; null: nothing is edited
+    Mode mode = Plain;
+    bool pointGrabbed = false;
+
+    void Set_Estado_Normal();  // lets go of the lines, and the view's state is the normal one
+    void Finaliza_Edit_Track();
+    TUndoEditLineas& Undo();
+    void ForgetUndo();
+    bool CanUndo();
+    bool CanRedo();
+    void UndoStep();
+    void RedoStep();
+
+    bool Press(const TPointIG& p);  // true: it hit a line
+    void ShiftPress(const TPointIG& p);
+    bool ForbidsPanning() const;
+    void Move(const TPointIG& p, bool held);
+    bool Release(const TPointIG& p);  // true: it ended a freehand line
+    void Click(const TPointIG& p, bool grabbed, int tool);
+    void CtrlRelease(const TPointIG& p);
+    void ShiftRelease(const TPointIG& p);
+    // Selects the line and point at the pixel; `add`: toggles the line in the multiple selection.
+    bool Selecciona_Polilinea_Click(const TPointIG& p, bool deselect, bool add);
+    void SelectInRectangle(const TRectIG& pixels);
+    void Edita_Polilinea(int line, int point);
+    bool RemoveLine(TElementoGPS& line);         // of any set; Undo keeps it
+    void MakeCurrent(const TElementoGPS& line);  // if it is one of them
+    bool Holds(const TElementoGPS& e) const;
+    bool HasSelection() const;  // a line, or a point of one
+    const TElementoGPS* AsElement() const;
+    void Relieve_Deselecciona();
+
+    void PaintSelections();
+    void PintaMouseMove(const TPointIG& mouse);
+    bool Hint(DString& text);
+
+private:
+    struct Located {
+        int line = -1, point = -1, segment = -1;
+    };
+    Located Localiza_Polilinea_Edits(const TPointIG& p);
+    Located Magnet(const TPointIG& p);
+    bool GroundAt(const TPointIG& p, TPuntoCoord& place);
+    bool FollowsMouse();
+    void RememberCurrentLine();
+    void Changed();
+    void AddPointLike(const TPolilineaCoords& model, const TPuntoCoord& place);
+    void MoveGrabbed(const TPointIG& p, const Located& target);
+    void AddDrawnPoint(const TPointIG& p);
+    int PreguntaModoUnionPoligonos();
+
+    TVisor_VarnoGPS& view_;
+    std::unique_ptr<TUndoEditLineas> undo_;
+    bool drawing_ = false;
+    std::vector<vector3D> drawn_;  // pixels, and the ground's height
+    Located located_;
+};
+
+// The line of a vector map that the mouse picks at that place, or -1.
+long long LocateLineOfMap(TMapa& map, const TPuntoCoord& place, IDCcoord& dc);

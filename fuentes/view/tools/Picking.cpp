@@ -1,0 +1,166 @@
+// What lies under a pixel of the map view.
+#include "canvas/IDC_VarnoGPS.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecVuelos.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/tools/LineEditor.h"
+#include "view/tools/TLineaMedicionDistancia.h"
+#include "view/tools/ViewMouse.h"
+#include "waypoints/TBaliza.h"
+#include "waypoints/TBalizas.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+constexpr int kCalibrationReach = 5, kTrackPointReach = 8;  // pixels
+
+// The visible track with a point within the tolerance, or else with a segment, which its later point names.
+TVolGPS* Localiza_Punto_Track_Proximo(TVisor_VarnoGPS& view, const TPointIG& pixel, int& point) {
+    VectorP<TElementoGPS> tracks(10, 100, false);
+    view.Datos().GetElemsPintar(OBJ_Track, tracks);
+    for (const auto pick : {&TVolGPS::PickPoint, &TVolGPS::PickSegment}) {
+        float distance = Config->Tolerancia_Pixels;
+        TVolGPS* nearest = nullptr;
+        for (TElementoGPS& e : tracks)
+            if (auto& track = static_cast<TVolGPS&>(e);
+                track.bits.visible && (track.*pick)(view.idc, pixel, distance, point))
+                nearest = &track;
+        if (nearest) return nearest;
+    }
+    return nullptr;
+}
+
+TElementoGPS* PickRoute(TVisor_VarnoGPS& view, const TPointIG& pixel, const TPuntoCoord& place,
+                        long long& part) {
+    float distance = -1;
+    int waypoint = -1, leg = -1;
+    TRuta* route = view.Datos().Localiza_Ruta(place, distance, waypoint, pixel, leg, view.idc);
+    if (!route || distance >= Config->Tolerancia_Pixels) return nullptr;
+    part = waypoint >= 0 && route == view.GetObjetoEditando() ? waypoint : -1 - std::max(leg, 0);
+    return route;
+}
+
+// The world map behind all is no more than the paper.
+TElementoGPS* PickMap(TVisor_VarnoGPS& view, const TPointIG& pixel, const TPuntoCoord& place,
+                      long long& part) {
+    TCjtoCharts& maps = view.Datos().Mapas();
+    if (TMapa* primary = Config->Mapa.Pintar_Calibracion ? maps.Primario() : nullptr)
+        if (const int point = primary->Localiza_Punto_Calibracion(view.idc, kCalibrationReach, pixel);
+            point >= 0)
+            return part = point, primary;
+    const float metresPerPixel = float(view.idc.EscalaMpix());
+    TMapa* map = maps.Busca_Mapa_En(place, metresPerPixel, view.idc.hProyeccion(), nullptr, 0);
+    // TODO(dem3d): the elevation model whose grid the map shows; without a map, Localiza_Relieve_Proximo
+    if (!map || map->Es_Vacio() || map->backdrop) return nullptr;
+    if (map->Es_Vectorial()) {
+        part = LocateLineOfMap(*map, place, view.idc);
+        return map;
+    }
+    TElementoGPS* tile = map->BuscaTile_En(place, view.idc);
+    return tile ? tile : map;
+}
+
+bool Inside(const TRectIG& r, const TPointIG& p) {
+    return r.left <= p.x && p.x < r.right && r.top <= p.y && p.y < r.bottom;
+}
+
+void SelectWaypointsIn(TVisor_VarnoGPS& view, const TRectIG& pixels,
+                       const std::vector<TPuntoCoord>& outline) {
+    double west = -180, south = -90, east = 180, north = 90;
+    if (!outline.empty()) {
+        TRectCoord area;
+        for (const TPuntoCoord& place : outline) area.Incrementa(place);
+        area.Expandete(float(area.Tamanyo() / 4));  // the edges are curved on the ground
+        if (!area.Enorme()) area.Exporta_LatLon84(west, south, east, north);
+    }
+    VectorP<TElementoGPS> files(10, 10, false);
+    view.Datos().GetElemsPintar(OBJ_Balizas, files);
+    for (TElementoGPS& e : files) {
+        auto* file = dynamic_cast<TBalizas*>(&e);
+        if (!file || !file->bits.visible) continue;
+        for (TBaliza* waypoint : file->WaypointsIn(west, south, east, north))
+            if (TPointIG p; waypoint->bits.visible && view.idc.cvar(waypoint->Coord, p) && Inside(pixels, p))
+                view.Datos().seleccion.elems.Anyade(waypoint);
+    }
+}
+
+}  // namespace
+
+TElementoGPS* TVisor_VarnoGPS::Busca_Objeto_en(const TPointIG& pixel, long long& part) {
+    part = -1;
+    if (Visor2DVacio()) return nullptr;
+    int index = -1;
+    if (auto& measuring = Tool<TLineaMedicionDistancia>(); measuring.Localiza(idc, pixel, index))
+        return part = index, &measuring;
+    TPuntoCoord place;
+    const bool onGround = GetCoordsPantallaSuperf(pixel, place);
+    float distance = -1;
+    if (TBaliza* waypoint = Datos().Localiza_Baliza(pixel, place, distance, idc)) return waypoint;
+    // TODO(charts): a photo within 10 pixels (Localiza_Foto); after the frames of maps, the log book
+    // TODO(navigation): a mobile within 10 pixels (Localiza_Movil_e)
+    if (TElementoGPS* route = PickRoute(*this, pixel, place, part)) return route;
+    if (TVolGPS* track = Localiza_Punto_Track_Proximo(*this, pixel, index)) return part = index, track;
+    // TODO(mapindex): the frame of an indexed map (Localiza_Extremo_Chart_Proximo)
+    return onGround ? PickMap(*this, pixel, place, part) : nullptr;
+}
+
+bool TVisor_VarnoGPS::Busca_Objetos_en_P(const TPointIG& pixel, VectorP<TElementoGPS>& found) {
+    TPuntoCoord place;
+    return GetCoordsPantallaSuperf(pixel, place) && Busca_Objetos_en(place, float(idc.EscalaMpix()), found);
+}
+
+void TVisor_VarnoGPS::Selecciona_Rect(const TRectIG& pixels) {
+    VectorP<TElementoGPS>& selected = Datos().seleccion.elems;
+    for (TElementoGPS& e : selected)
+        if (Verifica_Objeto(&e)) e.Deselecciona();
+    selected.Vacia();
+    Datos().seleccion.actual = nullptr;
+    Invalidate(nullptr);
+    if (LineEditor& editor = Tool<LineEditor>(); editor.lines) return editor.SelectInRectangle(pixels);
+
+    std::vector<TPuntoCoord> corners;
+    for (const int x : {pixels.left, pixels.right})
+        for (const int y : {pixels.top, pixels.bottom})
+            if (TPuntoCoord place; idc.cvar_inv(TPointIG(x, y), place)) corners.push_back(place);
+    SelectWaypointsIn(*this, pixels, corners.size() == 4 ? corners : std::vector<TPuntoCoord>());
+
+    VectorP<TElementoGPS> tracks(10, 100, false);
+    Datos().GetElemsPintar(OBJ_Track, tracks);
+    for (TElementoGPS& e : tracks) {
+        auto& track = static_cast<TVolGPS&>(e);
+        track.Calcula_pant(idc);
+        if (track.bits.visible && track.Selecciona_Puntos_Rect(pixels)) selected.Anyade(&track);
+    }
+    for (TMapa* map : Datos().Mapas().DisplayOrder()) {
+        const auto holds = [map](const TPuntoCoord& corner) { return map->Punto_Interior(corner, 0); };
+        if (map->backdrop || map->Es_Vacio()) continue;
+        if (map->Es_Dem() ? corners.size() < 4 || !std::ranges::all_of(corners, holds)
+                          : std::ranges::none_of(corners, holds))
+            continue;
+        selected.Anyade(map);
+        map->BuscaTiles_En(pixels, idc, selected);
+    }
+}
+
+bool TVisor_VarnoGPS::GetClickCoord(TPuntoCoord& place, TElementoGPS** e, int* index, bool force) {
+    const TPointIG& click = Tool<ViewMouse>().click;
+    if (e) *e = nullptr;
+    if (index) *index = -1;
+    if (!GetCoordsPantallaSuperf(click, place)) return false;
+    Verifica_Objetos_SenySelec();
+    TElementoGPS* const selected = Datos().seleccionado;
+    const TPuntoCoord* own = nullptr;
+    if (selected && selected->Tipo() == OBJ_Baliza) own = selected->CoordPtr(-1);
+    if (selected && selected->Tipo() == OBJ_Track && selectedPart >= 0) {
+        own = selected->CoordPtr(int(selectedPart));
+        vector2D pixel;
+        if (own && !force && (!idc.cvar(*own, pixel) || distancia(pixel, click.vec2D()) >= kTrackPointReach))
+            own = nullptr;
+    }
+    if (own) place = *own;
+    if (own && e) *e = selected;
+    return true;
+}

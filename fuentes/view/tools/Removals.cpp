@@ -1,0 +1,196 @@
+#include "view/tools/Removals.h"
+
+#include <algorithm>
+
+#include "base/System.h"
+#include "base/TRegistra.h"
+#include "commands/Commands.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/TPerfil.h"
+#include "elements/lifetime/TTablaLinksElemGPS.h"
+#include "elements/lifetime/TThreadBlockElem.h"
+#include "files/Warning_VarnoGPS.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/files/Backdrops.h"
+#include "view/tools/LineEditor.h"
+
+namespace {
+
+constexpr int kWaitMs = 1000;
+constexpr int kWarningNoParent = 33002;
+constexpr int kSoundVolume = 70;
+
+bool StaysInSight(const TElementoGPS& e) { return e.Tipo() == OBJ_Baliza || e.Tipo() == OBJ_Adjunto; }
+
+// What its parent hands over whole, and takes back as it is.
+bool UndoKeepsItself(const TElementoGPS& e, const TElementoGPS& parent) {
+    if (e.Tipo() == OBJ_Baliza) return parent.Tipo() == OBJ_Balizas;
+    return e.Tipo() == OBJ_Track || e.Tipo() == OBJ_Ruta || e.Tipo() == OBJ_Balizas ||
+           e.Tipo() == OBJ_Conjunto;
+}
+
+void PlayTrashSound() {
+    // TODO(navigation): through TThreadPitidos::Ejecuta_WAV, which knows the volume and whether it is muted
+    TStringNomFitx sound("trash.wav");
+    if (sound.Set_Path_ExeD("symbols/sounds")) iPhone_PlaySound(sound, kSoundVolume);
+}
+
+}  // namespace
+
+QuietChanges::QuietChanges(TVisor_VarnoGPS& view) : view_(view), wasBusy_(std::exchange(view.busy, true)) {}
+QuietChanges::~QuietChanges() { view_.busy = wasBusy_; }
+
+bool TVisor_VarnoGPS::Elimina_Objeto(TElementoGPS& e, bool join, bool ignoreMap) {
+    return Tool<Removals>().Remove(e, join, ignoreMap);
+}
+
+void TVisor_VarnoGPS::PostDeleteElem(TElementoGPS& e) {
+    TTablaLinksElemGPS::Deleted(&e);
+    e.PreDelete();
+    Datos().basura.Push(e);
+}
+
+void TVisor_VarnoGPS::Key_Delete() {
+    if (Tool<LineEditor>().lines && HasCommand(CMD_DeletePoint)) {
+        Ejecuta_Comanda(CMD_DeletePoint);
+    } else if (TElementoGPS* e = GetObjetoSeleccionado(); e && !e->IsFile()) {
+        Ejecuta_Comanda_Obj(CMD_RemoveFromOpenData, e);
+    }
+}
+
+bool Removals::Remove(TElementoGPS& e, bool join, [[maybe_unused]] bool ignoreMap) {
+    if (&e == &view_.Datos().seleccion) return RemoveSelection(join);
+    if (!view_.Verifica_Objeto(&e)) return true;
+    if (TThreadBlockElem::Bloqueado(e)) return false;
+    if (StaysInSight(e) && e.GetPadre() && (!join || Waiting())) return Elimina_Objeto_RojoCrash(e, join);
+    Finish();
+    // TODO(commands): when TEditTrack edits this element, CancelaTrackEditando and leave the line editor
+    if (e.Tipo() == OBJ_Polilinea) return view_.Tool<LineEditor>().RemoveLine(e);
+    if (const int command = e.Tipo() == OBJ_Dispositivo   ? CMD_DisconnectDevice
+                            : e.Tipo() == OBJ_Tramo_Track ? CMD_DeleteSection
+                                                          : 0) {
+        view_.Ejecuta_Comanda_Obj(command, &e);
+        view_.Modificado_Objetos(false, nullptr);
+        return view_.HasCommand(command);
+    }
+    // TODO(mapindex): with ignoreMap, Ignorar_Mapa_en_MovingMap for a map that was `openedAutomatically`
+    TPerfil shown;
+    const bool isMap = e.Tipo() == OBJ_Mapa, hadView = isMap && view_.Guarda_Vista_Perfil(shown);
+    TElementoGPS* const parent = e.GetPadre();
+    DString name;
+    e.Nom__Elemento(name);
+    RegistraComun(DString("---> Elimina Objeto : ") << name);
+    if (!RemoveNow(e, join, parent ? parent->Indice_Subobjeto(&e) : -1)) return false;
+    if (isMap) {
+        KeepBackdropsBehind(view_);
+        view_.Calcula_Vistas_Chart_Primario(hadView, shown, false);
+    }
+    view_.Modificado_Objetos(false, parent);
+    return true;
+}
+
+bool Removals::RemoveSelection(bool join) {
+    TDatos_VarnoGPS& document = view_.Datos();
+    std::vector<TNumeroElem> all;
+    for (TElementoGPS& e : document.seleccion.elems)
+        if (view_.Verifica_Objeto(&e)) all.push_back(Numero_Elemento(&e));
+    document.seleccion.elems.Vacia();
+    view_.SetObjetoSeleccionado(nullptr, -1, true);
+    bool any = false;
+    {
+        const QuietChanges quiet(view_);
+        for (const TNumeroElem number : all)
+            if (TElementoGPS* e = Elemento_Numerado(number); e && !waiting_.contains(number))
+                any |= Remove(*e, join || any, false);
+    }
+    if (!Waiting()) view_.Modificado_Objetos(false, nullptr);
+    return any;
+}
+
+bool Removals::Elimina_Objeto_RojoCrash(TElementoGPS& e, bool join) {
+    if (e.EsSoloLectura()) return false;
+    if (!waiting_.insert(Numero_Elemento(&e)).second) return true;
+    view_.Cancela_Referencias_A(&e, true);
+    view_.Datos().borrando.Anyade(&e);
+    if (!join) {
+        if (!Waiting())
+            view_.Post([this, round = finished_] { round == finished_ ? Finish() : void(); }, kWaitMs);
+        actions_.emplace_back();
+        view_.InvalidateAll();
+        view_.Actu_Checks_Global();
+        PlayTrashSound();
+    }
+    actions_.back().push_back(Numero_Elemento(&e));
+    return true;
+}
+
+// From the last of a list to the first, so that the places stay true and little has to move up.
+void Removals::Finish() {
+    if (!Waiting()) return;
+    finished_++;
+    waiting_.clear();
+    view_.Datos().borrando.Vacia();
+    for (const auto& action : std::exchange(actions_, {})) {
+        std::vector<std::pair<int, TNumeroElem>> places;
+        for (const TNumeroElem number : action)
+            if (TElementoGPS* e = Elemento_Numerado(number); view_.Verifica_Objeto(e) && e->GetPadre())
+                places.emplace_back(e->GetPadre()->Indice_Subobjeto(e), number);
+        std::ranges::sort(places, std::greater());
+        bool join = false;
+        for (const auto& [index, number] : places)
+            if (TElementoGPS* e = Elemento_Numerado(number)) join |= RemoveNow(*e, join, index);
+    }
+    view_.Modificado_Objetos(false, nullptr);
+}
+
+bool Removals::RemoveNow(TElementoGPS& e, bool join, int index) {
+    TUndoEditElementoGPS& undo = view_.Datos().undo;
+    TElementoGPS* const parent = e.GetPadre();
+    if (!parent) return Warning_VarnoGPS(kWarningNoParent, "::Elimina_Objeto fails, no parent", 1), false;
+    view_.Cancela_Referencias_A(&e, true);
+    if (e.Tipo() == OBJ_Punto_Track) {  // it lies inside its track, and can't be taken out
+        const bool remembered = undo.Empila(*parent, TUndoEditElementoGPS::MODIFICA, join);
+        const bool removed = parent->Elimina_SubObjeto(index);
+        if (remembered && !removed) undo.UndoCancel(*parent);
+        return removed;
+    }
+    const bool itself = UndoKeepsItself(e, *parent);
+    const bool copied = !itself && undo.Empila(e, TUndoEditElementoGPS::BORRA, join);
+    if (!parent->Saca_Hijo(e)) {
+        if (copied) undo.UndoCancel(e);
+        return false;
+    }
+    if (itself && undo.TakeRemoved(e, *parent, index, join))
+        TTablaLinksElemGPS::Deleted(&e);
+    else
+        view_.PostDeleteElem(e);
+    return true;
+}
+
+// ---- Undo
+
+bool Removals::Undo() {
+    bool undone = false;
+    {
+        const QuietChanges quiet(view_);
+        Finish();
+        undone = view_.Datos().undo.Undo();
+    }
+    view_.Modificado_Objetos(false, nullptr);
+    return undone;
+}
+
+bool Removals::Conoce(const TElementoGPS* e) { return view_.Verifica_Objeto(e); }
+
+void Removals::Elimina(TElementoGPS* e) {
+    const TElementoGPS* parent = e->GetPadre();
+    RemoveNow(*e, false, parent ? parent->Indice_Subobjeto(e) : -1);
+}
+
+TElementoGPS* Removals::Seleccionado(int& part) {
+    part = int(view_.selectedPart);
+    TElementoGPS* e = view_.Datos().seleccionado;
+    return e != &view_.Datos().seleccion && view_.Verifica_Objeto(e) ? e : nullptr;
+}
+
+void Removals::Selecciona(TElementoGPS* e, int part) { view_.SetObjetoSeleccionado(e, part, true); }

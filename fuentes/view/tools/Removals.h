@@ -1,0 +1,50 @@
+#pragma once
+#include <unordered_set>
+#include <vector>
+
+#include "elements/lifetime/ElementLinks.h"
+#include "elements/undo/TUndoEditElementoGPS.h"
+
+class TVisor_VarnoGPS;
+
+// Takes elements out of the document for the map view, and serves the document's undo.
+//
+// A deleted waypoint or attachment stays in sight for a second, marked, so that the user sees what goes. Who
+// saves, closes or undoes calls Finish first. Undo keeps a removed file or waypoint itself, not a copy.
+class Removals : public TVisorUndo {
+public:
+    explicit Removals(TVisor_VarnoGPS& view) : view_(view) {}
+
+    bool Remove(TElementoGPS& e, bool join, bool ignoreMap);  // see Elimina_Objeto
+    bool Waiting() const { return !actions_.empty(); }
+    void Finish();
+    bool Undo();  // the last action, with one notice
+
+    bool Conoce(const TElementoGPS* e) override;
+    void Elimina(TElementoGPS* e) override;
+    TElementoGPS* Seleccionado(int& part) override;
+    void Selecciona(TElementoGPS* e, int part) override;
+
+private:
+    bool RemoveSelection(bool join);
+    bool Elimina_Objeto_RojoCrash(TElementoGPS& e, bool join);
+    bool RemoveNow(TElementoGPS& e, bool join, int index);
+
+    TVisor_VarnoGPS& view_;
+    std::vector<std::vector<TNumeroElem>> actions_;  // those that wait; each is one step of undo
+    std::unordered_set<TNumeroElem> waiting_;
+    int finished_ = 0;
+};
+
+// Holds back Modificado_Objetos for as long as it lives; its owner reports the changes afterwards.
+class QuietChanges {
+public:
+    explicit QuietChanges(TVisor_VarnoGPS& view);
+    ~QuietChanges();
+    QuietChanges(const QuietChanges&) = delete;
+    QuietChanges& operator=(const QuietChanges&) = delete;
+
+private:
+    TVisor_VarnoGPS& view_;
+    const bool wasBusy_;
+};

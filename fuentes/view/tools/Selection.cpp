@@ -1,0 +1,182 @@
+// The selected, the pointed and the edited element of the map view.
+#include <algorithm>
+
+#include "canvas/IDC_VarnoGPS.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/TLoadedElements.h"
+#include "elements/TElementoGPS_Singleton.h"
+#include "files/Warning_VarnoGPS.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/WindowCallbacks.h"
+#include "view/commands/ElementCommands.h"
+#include "view/options/TConfigManager.h"
+#include "view/tools/LineEditor.h"
+#include "view/tools/TLineaMedicionDistancia.h"
+
+namespace {
+
+constexpr int kWarningBadPointer = 26001;
+
+// The multiple selection is part of the base image.
+void EmptyMultipleSelection(TVisor_VarnoGPS& view) {
+    TElementoGPSMultipleProps& several = view.Datos().seleccion;
+    if (!several.Numero()) return;
+    several.elems.Vacia();
+    several.actual = nullptr;
+    view.Invalidate(nullptr);
+}
+
+bool LiesIn(const TElementoGPS* e, const TElementoGPS* holder) {
+    while (e && e != holder) e = e->padre;
+    return e;
+}
+
+}  // namespace
+
+TElementoGPS* TVisor_VarnoGPS::GetObjetoSeleccionado() {
+    TDatos_VarnoGPS& document = Datos();
+    if (document.seleccion.Numero() >= 2) return &document.seleccion;
+    if (document.seleccionado != &document.seleccion) return document.seleccionado;
+    return document.seleccion.Numero() ? &document.seleccion.elems[0] : nullptr;
+}
+
+TElementoGPS* TVisor_VarnoGPS::GetObjetoEditando() { return Datos().en_edicion; }
+void TVisor_VarnoGPS::SetObjetoEditando(TElementoGPS* e) { Datos().en_edicion = e; }
+
+void TVisor_VarnoGPS::Cambia_Objeto_Seleccionado() {
+    if (Window().onCambiaObjoSelc) Window().onCambiaObjoSelc();
+}
+
+bool TVisor_VarnoGPS::ToggleSelected(TElementoGPS& e, long long part) {
+    TDatos_VarnoGPS& document = Datos();
+    VectorP<TElementoGPS> wanted(10, 10, false);
+    for (TElementoGPS& member : document.seleccion.elems) wanted.Anyade(&member);
+    TElementoGPS* const single =
+        document.seleccionado == &document.seleccion ? nullptr : document.seleccionado;
+    if (!wanted.Numero() && single == &e) return false;
+    if (!wanted.Numero() && single) wanted.Anyade(single);
+    const int place = wanted.Busca_Numero(&e);
+    if (place >= 0)
+        wanted.Elimina(place);
+    else
+        wanted.Anyade(&e);
+    if (wanted.Numero() < 2)
+        SetObjetoSeleccionado(wanted.Numero() ? &wanted[0] : nullptr, place < 0 ? int(part) : -1, true);
+    else
+        SetObjetosSeleccionados(wanted);
+    return place < 0;
+}
+
+bool TVisor_VarnoGPS::SetFocus_Objeto_Coords(const TPointIG& pixel, bool add) {
+    long long part = -1;
+    TElementoGPS* const e = Busca_Objeto_en(pixel, part);
+    if (add) return e && ToggleSelected(*e, part);
+    const bool editing = Estado() == VIEW_EditingTrack || Estado() == VIEW_EditingRoute;
+    const bool changes = !editing && (e != GetObjetoSeleccionado() || int(part) != int(selectedPart));
+    if (changes) {
+        EmptyMultipleSelection(*this);
+        SetObjetoSeleccionado(e, int(part), true);
+        selectedPart = part;
+    }
+    Objeto_Senyalado = e;
+    pointedPart = part;
+    return changes;
+}
+
+void TVisor_VarnoGPS::SetObjetoSeleccionado(TElementoGPS* e, int part, bool notify) {
+    static bool notifying = false;  // panels that hear of it select it too
+    TDatos_VarnoGPS& document = Datos();
+    if (notifying || (e == document.seleccionado && part == selectedPart && !document.seleccion.Numero()))
+        return;
+    if (std::exchange(document.seleccionado, e) == &document.seleccion) Invalidate(nullptr);
+    selectedPart = part;
+    Objeto_Senyalado = nullptr;
+    if (LineEditor& editor = Tool<LineEditor>(); editor.lines && e) editor.MakeCurrent(*e);
+    if (e == &document.seleccion)
+        Invalidate(nullptr);
+    else if (e)
+        EmptyMultipleSelection(*this);
+    if (!notify) return;
+    struct Guard {
+        Guard() { notifying = true; }
+        ~Guard() { notifying = false; }
+    } const guard;
+    Cambia_Objeto_Seleccionado();
+    Repaint();
+}
+
+void TVisor_VarnoGPS::SetObjetosSeleccionados(const VectorP<TElementoGPS>& elements) {
+    std::vector<TElementoGPS*> wanted;  // they may be the multiple selection's own
+    for (const TElementoGPS& e : elements) wanted.push_back(const_cast<TElementoGPS*>(&e));
+    if (wanted.empty()) return;
+    if (wanted.size() == 1) return SetObjetoSeleccionado(wanted[0], -1, true);
+    TElementoGPSMultipleProps& several = Datos().seleccion;
+    bool same = Datos().seleccionado == &several && several.Numero() == int(wanted.size());
+    for (size_t i = 0; same && i < wanted.size(); i++) same = &several.elems[int(i)] == wanted[i];
+    if (same) return;
+    EmptyMultipleSelection(*this);
+    for (TElementoGPS* e : wanted) several.elems.Anyade(e);
+    SetObjetoSeleccionado(&several, -1, true);
+}
+
+void TVisor_VarnoGPS::SetObjetoSenyalado(TElementoGPS* e, long long part) {
+    if (part == kSamePart) part = pointedPart;
+    if (e == Objeto_Senyalado && part == pointedPart) return;
+    Objeto_Senyalado = e;
+    pointedPart = part;
+    if (Window().onCambiaObjoSeny) Window().onCambiaObjoSeny();
+    Repaint();
+}
+
+bool TVisor_VarnoGPS::Verifica_Objeto(const TElementoGPS* e) {
+    if (!e) return false;
+    if (e == this) return true;
+    if (DatosC) {
+        TDatos_VarnoGPS& document = Datos();
+        if (e == &document.seleccion || e == &document.Cargados() || document.Verifica_Objeto(e)) return true;
+        if (Tool<TLineaMedicionDistancia>().Busca_Elemento_GPS(*e) || IsViewAnchor(*this, e)) return true;
+        if (LineEditor& editor = Tool<LineEditor>(); editor.lines && editor.Holds(*e)) return true;
+    }
+    // TODO(dem3d): the camera's glide and the 3D simulator
+    // TODO(navigation): the alternatives of a route
+    const TConfigManagerMain* options = GetConfigManagerMain(false);
+    return (options && options->Busca_Elemento_GPS(*e)) || Singletons_Verifica_Objeto(e);
+}
+
+bool TVisor_VarnoGPS::Verifica_Objetos_SenySelec() {
+    const auto check = [this](TElementoGPS*& e, const char* warning) {
+        if (!e || Verifica_Objeto(e)) return;
+        e = nullptr;
+        Warning_VarnoGPS(kWarningBadPointer, warning, 0);
+    };
+    check(Datos().seleccionado, "Objeto_Seleccionado : bad pointer ");
+    check(Objeto_Senyalado, "Objeto_Senyalado: bad pointer");
+    return Objeto_Senyalado;
+}
+
+// Without `notify` the element is being destroyed, and all below it have told so already.
+void TVisor_VarnoGPS::Cancela_Referencias_A(TElementoGPS* e, bool notify) {
+    if (!e) return;
+    TDatos_VarnoGPS& document = Datos();
+    const auto goes = [&](const TElementoGPS* kept) {
+        return kept == e || (notify && Verifica_Objeto(kept) && LiesIn(kept, e));
+    };
+    if (goes(Objeto_Senyalado)) Objeto_Senyalado = nullptr;
+    if (goes(document.seleccionado)) {
+        SetObjetoSeleccionado(nullptr, -1, notify);
+        document.seleccionado = nullptr;
+    }
+    if (goes(document.en_edicion)) {
+        document.en_edicion = nullptr;
+        if (Estado() == VIEW_EditingRoute) SetEstado(VIEW_Normal);
+    }
+    if (goes(document.ancla_camara)) document.ancla_camara = nullptr;
+    if (goes(document.seleccion.actual)) document.seleccion.actual = nullptr;
+    if (const int place = notify ? -1 : document.seleccion.elems.Busca_Numero(e); place >= 0)
+        document.seleccion.elems.Elimina(place);
+    if (LineEditor& editor = Tool<LineEditor>(); editor.lines && LiesIn(editor.AsElement(), e)) {
+        editor.Set_Estado_Normal();
+        editor.ForgetUndo();
+    }
+    // TODO(navigation): the fleet's and the routing thread's Cancela_Referencias_A; the waypoint in proximity
+}

@@ -1,0 +1,250 @@
+#include "view/tools/TLineaMedicionDistancia.h"
+
+#include <numbers>
+
+#include "canvas/IDCcoord.h"
+#include "commands/Commands.h"
+#include "elements/TCoordsManager.h"
+#include "elements/fields/TCampos.h"
+#include "elements/fields/TValCampo.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geo/plane/Segments.h"
+#include "geo/positions/Distances.h"
+#include "settings/TConfig.h"
+#include "view/tools/TextBox.h"
+#include "waypoints/TBaliza.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+constexpr int kShortestWithBox = 100, kEndReach = 4, kDotWidth = 5, kArrowHead = 10;  // pixels
+constexpr unsigned kSelected = 1, kPointed = 2;
+constexpr int kNoCommand = -11;
+
+TColorIG Ink() { return Config->Windows.Vision_Nocturna ? TColoresIG::White : TColoresIG::Black; }
+
+void Pinta_Punto(IDCcoord& dc, const TPointIG& pixel) {
+    dc.SetPen(TColoresIG::LtGreen);
+    dc.SetBrush(TColoresIG::LtGreen);
+    dc.CircleSolid(pixel, kDotWidth * dc.screen_scale / 2, true);
+}
+
+DString LengthText(double metres) {
+    DString text;
+    TEnumUnidades unit{};
+    Unidades.Convierte_a_Longitud_Oportuna(metres, unit, text, true, 0, true);
+    return text;
+}
+
+}  // namespace
+
+TLineaMedicionDistancia::TLineaMedicionDistancia()
+    : TElementoGPS(OBJ_Otro, nullptr), route(std::make_unique<TRuta>(this)) {}
+
+TLineaMedicionDistancia::~TLineaMedicionDistancia() { route->padre = nullptr; }
+
+// ---- Measuring
+
+void TLineaMedicionDistancia::Init(const TPuntoCoord& first) {
+    start = end = first;
+    state = Measuring;
+    calculated_ = -1;
+    route->Vacia();
+}
+
+bool TLineaMedicionDistancia::MoviendoMouse(const TPuntoCoord& place) {
+    if (state != Measuring) return false;
+    end = place;
+    return true;
+}
+
+void TLineaMedicionDistancia::Fin(IDCcoord& dc, const TPuntoCoord& last) {
+    anchor_ = end = last;
+    state = Finished;
+    if (vector2D a, b; dc.cvar(start, a) && dc.cvar(end, b)) dc.cvar_inv((a + b) / 2, anchor_);
+    CreaRuta();
+}
+
+void TLineaMedicionDistancia::CreaRuta() {
+    if (std::exchange(fillingRoute_, true)) return;  // the route tells its parent of each change
+    route->Vacia();
+    for (const TPuntoCoord& place : {start, end}) {
+        auto waypoint = std::make_unique<TBaliza>();
+        waypoint->Coord = place;
+        route->Anyade(*waypoint.release(), -1, true);
+    }
+    fillingRoute_ = false;
+}
+
+void TLineaMedicionDistancia::SetDistanciaCalculada(float metres) { calculated_ = metres; }
+
+double TLineaMedicionDistancia::LengthWithClimbs() const {
+    return calculated_ > 0 ? calculated_ : DistanciaAlts(start, end);
+}
+
+void TLineaMedicionDistancia::Obten_Str(DString& text, bool withPoints) const {
+    text = "";
+    for (int i = 0; withPoints && i < 2; i++) {
+        DString place;
+        (i ? end : start).Coord_a_String(place);
+        text << PtrIdiomaDef->DudazUZI[6] << " " << i + 1 << ": " << place << "\n";
+    }
+    DString bearingName, bearing;
+    Abreviacion_Campo(CAMPO_BearingToCursor, bearingName);
+    const auto inUserUnits = [](double radians) {
+        return int(std::lround(Unidades.Convierte_a_Usuario(radians, MAG_Angulo)));
+    };
+    const int angle = inUserUnits(Demora_Coords(start, end, false));
+    bearing.Dsprintf("%03d", angle == inUserUnits(2 * std::numbers::pi) ? 0 : angle);
+    text << PtrIdiomaDef->DudazUZI[7] << "= " << LengthText(Distancia(start, end)) << "\r\n"
+         << PtrIdiomaDef->Vuelos[167] << "= " << LengthText(LengthWithClimbs()) << "\r\n"
+         << bearingName << "=" << bearing << PtrIdiomaDef->DudazUZI[97];
+}
+
+// ---- Painting and picking
+
+void TLineaMedicionDistancia::PintaMouseMove(IDCcoord& dc, const TPointIG& mouse) {
+    TPointIG first;
+    if (state != Measuring || !dc.cvar(start, first)) return;
+    dc.SetPen(Ink());
+    dc.Line(first, mouse);
+    Pinta_Punto(dc, first);
+    Pinta_Cuadro_Datos(dc, first, mouse, false);
+}
+
+void TLineaMedicionDistancia::Pinta_Elemento(IDCcoord& dc, TParamsSubTDib*, TTElementoGPS_Sels* sels) {
+    TPointIG a, b;
+    if (state != Finished || !dc.cvar(start, a) || !dc.cvar(end, b)) return;
+    const unsigned mode = sels ? sels->flags_pintar : 0;
+    const TColorIG colour = mode & kPointed ? TColorIG(TColoresIG::LtRed) : Ink();
+    dc.SetPen(colour, mode & kSelected ? 3 : 1);
+    dc.SetBrush(colour);
+    dc.DobleFlecha(a, b, int(kArrowHead * dc.screen_scale), int(kArrowHead * dc.screen_scale / 2), true);
+    Pinta_Punto(dc, a);
+    Pinta_Punto(dc, b);
+    Pinta_Cuadro_Datos(dc, a, b, true);
+}
+
+void TLineaMedicionDistancia::Pinta_Cuadro_Datos(IDCcoord& dc, const TPointIG& a, const TPointIG& b,
+                                                 bool atAnchor) {
+    box_ = {};
+    const vector2D span = b.vec2D() - a.vec2D();
+    if (std::fabs(span.x) <= kShortestWithBox && std::fabs(span.y) <= kShortestWithBox) return;
+    TPointIG centre(a.vec2D() + span / 2);
+    if (vector2D foot; atAnchor && dc.cvar(anchor_, centre) &&
+                       segmento2D(a.vec2D(), b.vec2D()).Proyeccion(centre.vec2D(), foot)) {
+        dc.SetPen(Ink());
+        dc.Line(TPointIG(foot), centre);
+    }
+    DString text;
+    Obten_Str(text, false);
+    box_ = PaintTextBox(dc, centre, text, TColoresIG::Black);
+}
+
+bool TLineaMedicionDistancia::Localiza(IDCcoord& dc, const TPointIG& pixel, int& part) const {
+    const auto near = [&](const TPuntoCoord& place, int reachX, int reachY) {
+        vector2D p;
+        return dc.cvar(place, p) && std::fabs(p.x - pixel.x) <= reachX && std::fabs(p.y - pixel.y) <= reachY;
+    };
+    if (state != Finished) return false;
+    if (near(start, kEndReach, kEndReach)) return part = StartPoint, true;
+    if (near(end, kEndReach, kEndReach)) return part = EndPoint, true;
+    if (box_.Ancho() > 0 && near(anchor_, box_.Ancho() / 2, box_.Alto() / 2)) return part = Box, true;
+    return false;
+}
+
+// ---- Dragging
+
+bool TLineaMedicionDistancia::Desplaza_a(TPuntoCoord& place, int part, EFlagsDesplazaObj flags) {
+    if (part < StartPoint || part > Box) return false;
+    if (flags & DESPL_Prueba) return true;
+    (part == StartPoint ? start : part == EndPoint ? end : anchor_) = place;
+    if (part != Box) TeModifique();
+    return true;
+}
+
+void TLineaMedicionDistancia::Pinta_Drag(IDCcoord& dc, const TPointIG& pixel, int part, int) {
+    if (TPuntoCoord place; dc.cvar_inv(pixel, place)) Desplaza_a(place, part, DESPL_Normal);
+}
+
+void TLineaMedicionDistancia::TeModifique(TeModifiqueParam*) {
+    const bool moved = route->Numero() != 2 || !((*route)[0].Coord == start) || !((*route)[1].Coord == end);
+    if (state != Finished || !moved) return;
+    calculated_ = -1;
+    CreaRuta();
+}
+
+void TLineaMedicionDistancia::Cambia_Datums_Todo(int from, int to) {
+    if (state < Measuring) return;
+    for (TPuntoCoord* place : {&start, &end, &anchor_}) place->Convierte_Datum(from, to);
+    TeModifique();
+}
+
+// ---- As an element
+
+void TLineaMedicionDistancia::Nom__Elemento(DString& text) { text = PtrIdiomaDef->Menu[31]; }
+
+void TLineaMedicionDistancia::Obten_Campos_Props(TCampos& fields) {
+    for (const TEnumCampo field : {CAMPO_TrackDistance, CAMPO_TrackDistanceWithClimbs, CAMPO_Heading,
+                                   CAMPO_TrackFirstPoint, CAMPO_TrackLastPoint})
+        fields.Anyade(field);
+    if (state == Finished) fields.Anyade(CAMPO_NavElevationProfile);
+}
+
+bool TLineaMedicionDistancia::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value,
+                                                        TParamsRetValCampo& p) {
+    if (state < Measuring) return false;
+    switch (int(field)) {
+        case CAMPO_TrackDistance:
+            value.valor = Distancia(start, end);
+            break;
+        case CAMPO_TrackDistanceWithClimbs:
+        case CAMPO_LineLength:
+            value.valor = LengthWithClimbs();
+            break;
+        case CAMPO_Heading:
+            value.valor = Demora_Coords(start, end, false);
+            break;
+        case CAMPO_TrackFirstPoint:
+        case CAMPO_TrackLastPoint:
+            (field == CAMPO_TrackFirstPoint ? start : end).Coord_a_String(value.texto = "");
+            return true;
+        case CAMPO_NavElevationProfile:
+            NomComanda(CMD_ElevationProfile, value.texto);
+            return true;
+        default:
+            return false;
+    }
+    Prepara_String_Campo(field, value, p);
+    return true;
+}
+
+TElementoGPS* TLineaMedicionDistancia::Retorna_Val_Campo_Elemento(TEnumCampo field) {
+    if (state < Measuring || (field != CAMPO_TrackFirstPoint && field != CAMPO_TrackLastPoint))
+        return nullptr;
+    return TCoordsManager::GetGlobalCoordsManager(field == CAMPO_TrackFirstPoint ? start : end, this, true,
+                                                  true);
+}
+
+bool TLineaMedicionDistancia::Campo_Global_Editable(TEnumCampo field) const {
+    return field == CAMPO_NavElevationProfile;
+}
+
+TEnumTipoMagnitudes TLineaMedicionDistancia::Magnitud_Campo(TEnumCampo field) const {
+    return field == CAMPO_NavElevationProfile ? MAG_Campo_Comanda : TElementoGPS::Magnitud_Campo(field);
+}
+
+int TLineaMedicionDistancia::GetComandaCampo(TEnumCampo field, DString&) {
+    return field == CAMPO_NavElevationProfile ? int(CMD_ElevationProfile) : kNoCommand;
+}
+
+bool TLineaMedicionDistancia::Incre_Extremos(TRectCoord& area) {
+    if (state < Measuring) return false;
+    area.Incrementa(start);
+    area.Incrementa(end);
+    return true;
+}
+
+bool TLineaMedicionDistancia::Busca_Elemento_GPS(const TElementoGPS& e) const {
+    return &e == this || &e == route.get();
+}

@@ -1,0 +1,9 @@
+#pragma once
+#include "geo/colours/TColorIG.h"
+#include "geo/plane/TRectIG.h"
+
+class DString;
+class IDC;
+
+// Lines of text on a white, framed box around a point of the map. Answers where the text stands.
+TRectIG PaintTextBox(IDC& dc, const TPointIG& centre, const DString& text, const TColorIG& ink);

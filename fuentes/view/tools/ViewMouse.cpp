@@ -1,0 +1,346 @@
+#include "view/tools/ViewMouse.h"
+
+#include "base/threads/TThreadZKV.h"
+#include "canvas/IDC_VarnoGPS.h"
+#include "commands/Commands.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
+#include "view/Messages.h"
+#include "view/StatusTexts.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/WindowCallbacks.h"
+#include "view/tools/LineEditor.h"
+#include "view/tools/TLineaMedicionDistancia.h"
+#include "view/tools/TRectSelector.h"
+#include "waypoints/TBalizas.h"
+
+namespace {
+
+constexpr int kStartsPan = 2, kLongestClick = 4, kShortestDrag = 10;  // pixels
+constexpr int kDragOnMap = 1;
+
+bool IsGround(const TElementoGPS* e) {
+    return !e || e->Tipo() == OBJ_Mapa || e->Tipo() == OBJ_Relieve || e->Tipo() == OBJ_Indice_Mapa ||
+           e->Tipo() == OBJ_Tile;
+}
+
+bool Measuring(const TVisor_VarnoGPS& view) {
+    return view.Estado() == VIEW_MeasuringFirst || view.Estado() == VIEW_MeasuringSecond;
+}
+
+}  // namespace
+
+// ---- The tool, and leaving editors
+
+void TVisor_VarnoGPS::Anula_ZoomPan() {
+    if (idc.default_mode == TZoomScrolls::NADA) return;
+    idc.default_mode = TZoomScrolls::NADA;
+    Actu_Cursor_Arrow();
+    Actu_Checks_Global();
+}
+
+void TVisor_VarnoGPS::Actu_Cursor_Arrow() {
+    if (Window().onCursor) Window().onCursor();
+}
+
+void TVisor_VarnoGPS::Aborta() {
+    if (Window().onAborta) return Window().onAborta();
+    Aborta2();
+}
+
+void TVisor_VarnoGPS::Aborta2() {
+    if (!TThreadZKV::InMainThreadNow()) return;
+    if (!std::exchange(Tool<TIntervalSubtrack>(), {}).Es_NULL() && Window().onSubtrackChanged)
+        Window().onSubtrackChanged();
+    if (Measuring(*this)) Tool<TLineaMedicionDistancia>().Cancel();
+    if (Estado() == VIEW_EditingRoute) SetObjetoEditando(nullptr);
+    Tool<ViewMouse>().dragged = {};
+    Tool<LineEditor>().Finaliza_Edit_Track();
+    Tool<LineEditor>().Set_Estado_Normal();
+    Actu_Checks_Global();
+    Invalidate(&InvTodo);
+}
+
+// ---- Presses
+
+void ViewMouse::LButtonDown(const TPointIG& p) {
+    IDC_VarnoGPS& camera = view_.idc;
+    LineEditor& editor = view_.Tool<LineEditor>();
+    pendingPan = editor.pointGrabbed = false;
+    press = mouse = p;
+    if (view_.Tool<TRectSelector>().LButtonDown(camera, p)) return;
+    const bool consumed = editor.lines && editor.Press(p);
+    if (camera.default_mode == TZoomScrolls::NADA) {
+        if (!Measuring(view_) && !editor.lines) view_.SetFocus_Objeto_Coords(p, false);
+        long long part = -1;
+        pendingPan = !consumed && (Measuring(view_) || IsGround(view_.Busca_Objeto_en(p, part)));
+    }
+    if (view_.Estado() == VIEW_EditingRoute) RouteMouseDown(p);
+    // TODO(dialogs): in MODE_3D the press may be TViewControl3D's: then repaint and StartTimerPlay instead
+    if (!dragged) camera.LButtonDown(0, p, 0, TZoomScrolls::NADA);
+}
+
+void ViewMouse::CntrButtonDown(const TPointIG& p) {
+    view_.Anula_ZoomPan();
+    press = mouse = p;
+    pendingPan = false;
+    if (view_.Tool<LineEditor>().lines) return;
+    view_.SetFocus_Objeto_Coords(p, true);
+    StartDrag(p, true);
+}
+
+void ViewMouse::AltButtonDown(const TPointIG& p) {
+    view_.Anula_ZoomPan();
+    press = mouse = p;
+    pendingPan = false;
+    view_.SetFocus_Objeto_Coords(p, false);
+    StartDrag(p, false);
+}
+
+void ViewMouse::StartDrag(const TPointIG& p, bool copy) {
+    long long part = -1;
+    TElementoGPS* e = view_.Busca_Objeto_en(p, part);
+    if (!e || !e->Dragable(kDragOnMap, int(part)) || (!copy && e->EsSoloLectura())) return;
+    if (copy && (part >= 0 || !e->GetPadre())) return;
+    dragged = e;
+    draggedPart = int(part);
+    dragCopies_ = copy;
+}
+
+void ViewMouse::ShiftButtonDown(const TPointIG& p) {
+    press = mouse = p;
+    pendingPan = false;
+    stretchTrack_ = view_.Datos().Busca_Vuelo(view_.Datos().seleccionado);
+    stretchStart_ = view_.selectedPart;
+    if (view_.idc.default_mode != TZoomScrolls::NADA) view_.Anula_ZoomPan();
+    if (LineEditor& editor = view_.Tool<LineEditor>(); editor.lines)
+        editor.ShiftPress(p);
+    else
+        view_.SetFocus_Objeto_Coords(p, true);
+}
+
+void ViewMouse::RButtonDown(const TPointIG& p) {
+    if (view_.idc.modo == MODE_3D) view_.idc.LButtonDown(0, p, 0, TZoomScrolls::GIRO);
+}
+
+void ViewMouse::MButtonDown(const TPointIG& p) {
+    view_.idc.LButtonDown(0, p, 0, view_.idc.modo == MODE_3D ? TZoomScrolls::PAN_3D : TZoomScrolls::PAN);
+}
+
+// ---- Moves
+
+void ViewMouse::MouseMove(const TPointIG& p, int buttons, bool ctrl) {
+    IDC_VarnoGPS& camera = view_.idc;
+    ctrlHeld = ctrl;
+    mouse = p;
+    inside = true;
+    if (view_.Visor2DVacio()) return;
+    if (buttons == Right || buttons == Middle) {
+        if (camera.button_down) camera.MouseMove(0, p, true, camera.mode, false);
+        return ShowStatus(p);
+    }
+    const bool held = buttons & Left;
+    if (camera.modo == MODE_Flat && view_.Tool<TRectSelector>().MouseMove(camera, p, held)) return;
+    if (held && dragged) return view_.Repaint();
+    if (held && pendingPan && DistanciaTx(p, press) > kStartsPan) {
+        pendingPan = false;
+        camera.default_mode = TZoomScrolls::PAN;
+        view_.Actu_Checks_Global();
+        camera.LButtonDown(0, press, 0, TZoomScrolls::NADA);  // the place that was pressed follows the mouse
+    }
+    LineEditor& editor = view_.Tool<LineEditor>();
+    const bool moved = !ctrlHeld && !(editor.lines && editor.ForbidsPanning()) && MoveView(p, held);
+    if (!held && !camera.inertia_active && Config->Windows.Ver_Hints_Mapa) Hover(p);
+    ShowStatus(p);
+
+    TLineaMedicionDistancia& measuring = view_.Tool<TLineaMedicionDistancia>();
+    if (TPuntoCoord place; view_.Estado() == VIEW_MeasuringSecond &&
+                           view_.GetCoordsPantallaSuperf(p, place) && measuring.MoviendoMouse(place)) {
+        view_.Repaint();
+        return view_.Datos_Modificados(&measuring, DM_OnlyOnTop);
+    }
+    if (view_.Estado() == VIEW_EditingRoute) view_.Repaint();
+    if (editor.lines && !moved) editor.Move(p, held);
+    // TODO(dialogs): in MODE_3D, repaint when TViewControl3D takes the move
+}
+
+bool ViewMouse::MoveView(const TPointIG& p, bool held) {
+    const bool moved =
+        view_.idc.MouseMove(0, p, held, TZoomScrolls::NADA, Config->Vistas.Use_Inertial_Panning_p2);
+    KeepGliding();
+    return moved;
+}
+
+void ViewMouse::KeepGliding() {
+    if (view_.idc.inertia_active) view_.StartTimerPlay(true);
+}
+
+void ViewMouse::Hover(const TPointIG& p) {
+    long long part = -1;
+    TElementoGPS* e = view_.Busca_Objeto_en(p, part);
+    view_.SetObjetoSenyalado(e, part == TVisor_VarnoGPS::kSamePart ? -1 : part);
+    view_.pointedPart = part;  // the second leg of a route has the number that means "the same"
+}
+
+void ViewMouse::ShowStatus(const TPointIG& p) {
+    StatusTexts& status = view_.Tool<StatusTexts>();
+    status.Calcula_Datos_Ptr_Status(p);
+    status.Actu_Barras_Status();
+}
+
+void ViewMouse::MouseLeave() {
+    inside = false;
+    view_.SetObjetoSenyalado(nullptr, -1);
+    if (view_.Estado() == VIEW_EditingRoute || view_.Tool<LineEditor>().lines) view_.Repaint();
+}
+
+// ---- Releases
+
+void ViewMouse::LButtonUp(const TPointIG& p) {
+    IDC_VarnoGPS& camera = view_.idc;
+    LineEditor& editor = view_.Tool<LineEditor>();
+    // TODO(dialogs): in MODE_3D the release may be TViewControl3D's: then only repaint
+    const bool grabbed = std::exchange(editor.pointGrabbed, false);
+    click = p;
+    ctrlHeld = pendingPan = false;
+    if (view_.Tool<TRectSelector>().LButtonUp()) return;
+    if (editor.lines && editor.Release(p)) return;
+    if (dragged) return DropDragged(p);
+
+    const int tool = camera.default_mode;
+    const bool isClick = DistanciaTx(p, press) <= kLongestClick;
+    const bool used =
+        camera.LButtonUp(0, p, isClick ? kLongestClick : 0, Config->Vistas.Use_Inertial_Panning_p2);
+    if (tool == TZoomScrolls::GIRO) view_.Actu_Checks_Global();
+    KeepGliding();
+    if (!used && (isClick || grabbed) && !view_.Visor2DVacio()) Click(p, grabbed, tool);
+}
+
+void ViewMouse::MButtonUp(const TPointIG& p) {
+    if (view_.idc.button_down) view_.idc.LButtonUp(0, p, 0, false);
+}
+
+void ViewMouse::Click(const TPointIG& p, bool grabbed, int tool) {
+    LineEditor& editor = view_.Tool<LineEditor>();
+    if (view_.Estado() == VIEW_EditingRoute) return RouteClick(p);
+    if (view_.Estado() == VIEW_MeasuringSecond) return EndMeasuring();
+    if (view_.Estado() == VIEW_PlacingWaypoints) {
+        view_.Datos().seleccionado = view_.Datos().BalizasUserA();
+        view_.Ejecuta_Comanda(CMD_NewWaypointHere);
+    } else if (view_.Estado() == VIEW_MeasuringFirst) {
+        view_.SetFocus_Objeto_Coords(p, false);  // it begins exactly at a waypoint or point that is clicked
+        TPuntoCoord place;
+        if (!view_.GetClickCoord(place)) return;
+        view_.SetEstado(VIEW_MeasuringSecond);
+        TLineaMedicionDistancia& measuring = view_.Tool<TLineaMedicionDistancia>();
+        measuring.Init(place);
+        view_.SetObjetoSeleccionado(&measuring, -1, true);
+    } else if (editor.lines) {
+        editor.Click(p, grabbed, tool);
+    } else if (view_.Estado() == VIEW_Normal) {
+        view_.SetFocus_Objeto_Coords(p, false);
+    }
+}
+
+void ViewMouse::EndMeasuring() {
+    TLineaMedicionDistancia& measuring = view_.Tool<TLineaMedicionDistancia>();
+    view_.SetFocus_Objeto_Coords(click, false);
+    TPuntoCoord place;
+    if (!view_.GetClickCoord(place)) return;
+    measuring.Fin(view_.idc, place);
+    view_.Tool<LineEditor>().Set_Estado_Normal();
+    view_.SetObjetoSeleccionado(&measuring, -1, true);
+    view_.Datos_Modificados(&measuring, DM_OnlyOnTop);
+    view_.Repaint();
+}
+
+void ViewMouse::DropDragged(const TPointIG& p) {
+    TElementoGPS* const e = std::exchange(dragged, {});
+    view_.Repaint();
+    TPuntoCoord place;
+    const bool far = std::abs(p.x - press.x) > kShortestDrag || std::abs(p.y - press.y) > kShortestDrag;
+    if (!far || !view_.Verifica_Objeto(e) || !view_.GetCoordsPantallaSuperf(p, place)) return;
+    if (dragCopies_) return DropCopy(*e, place);
+    const RefElemento moved = e;
+    if (!e->Pregunta_Firma_Editable(true) || !moved) return;
+    TUndoEditElementoGPS& undo = view_.Datos().undo;
+    const bool remembered = undo.Empila(*e, TUndoEditElementoGPS::MODIFICA, false);
+    if (!e->Desplaza_a(place, draggedPart, DESPL_Normal) && remembered) undo.UndoCancel(*e);
+    view_.Modificado_Objetos(false, e);
+}
+
+void ViewMouse::DropCopy(TElementoGPS& original, TPuntoCoord& place) {
+    TElementoGPS& parent = *original.GetPadre();
+    std::unique_ptr<TElementoGPS> copy(TDatos_VarnoGPS::CreaElementoGPS(original.Tipo(), nullptr));
+    if (!copy || parent.EsSoloLectura()) return;
+    TElementoGPS::TParamsClonate clone{original.Tipo(), copy.get()};
+    TParamsInsertaHijo where{.pos = parent.Indice_Subobjeto(&original)};
+    DString error;
+    if (!original.Clonate(clone) || !copy->Desplaza_a(place, -1, DESPL_Normal) ||
+        !parent.Inserta_Hijo(*copy, where, error))
+        return;
+    TElementoGPS* inserted = copy.release();
+    if (where.copiado) inserted = where.copiado;
+    view_.Datos().undo.Empila(*inserted, TUndoEditElementoGPS::CREA, false);
+    view_.Modificado_Objetos(false, &parent);
+    view_.SetObjetoSeleccionado(inserted, -1, true);
+}
+
+void ViewMouse::CntrButtonUp(const TPointIG& p) {
+    if (dragged || view_.idc.button_down) return LButtonUp(p);
+    if (LineEditor& editor = view_.Tool<LineEditor>(); editor.lines) editor.CtrlRelease(p);
+}
+
+void ViewMouse::ShiftButtonUp(const TPointIG& p) {
+    if (dragged || view_.idc.button_down) return LButtonUp(p);
+    TDatos_VarnoGPS& document = view_.Datos();
+    if (LineEditor& editor = view_.Tool<LineEditor>(); editor.lines) {
+        if (document.seleccion.Numero() < 2) editor.ShiftRelease(p);
+        return;
+    }
+    long long point = -1;
+    TVolGPS* const track = document.Busca_Vuelo(view_.Busca_Objeto_en(p, point));
+    if (!track || point < 0 || document.seleccion.Numero() >= 2) return;
+    view_.SetObjetoSeleccionado(track, int(point), true);
+    TIntervalSubtrack& stretch = view_.Tool<TIntervalSubtrack>();
+    if (stretch.by_distance) stretch = {};
+    if (stretch.Es_NULL() && stretchTrack_ == track && stretchStart_ >= 0)
+        stretch.time.ModificaIntervalo(track->Temps_Punt_UTC(int(stretchStart_)));
+    stretch.time.ModificaIntervalo(track->Temps_Punt_UTC(int(point)));
+    if (view_.Window().onSubtrackChanged) view_.Window().onSubtrackChanged();
+    view_.InvalidateAll();
+}
+
+// ---- The route editor
+
+// A press on a waypoint of the route selects it, and may drag it.
+void ViewMouse::RouteMouseDown(const TPointIG& p) {
+    TElementoGPS* const route = view_.GetObjetoEditando();
+    if (!route) return;
+    long long part = -1;
+    const TElementoGPS* const hit = view_.Busca_Objeto_en(p, part);
+    const int waypoint = hit == route ? int(part) : hit ? route->Indice_Subobjeto(hit) : -1;
+    view_.SetObjetoSeleccionado(route, waypoint >= 0 ? waypoint : int(view_.selectedPart), true);
+    if (waypoint < 0) return;
+    dragged = route;
+    draggedPart = waypoint;
+    dragCopies_ = pendingPan = false;
+}
+
+void ViewMouse::RouteClick(const TPointIG& p) {
+    TElementoGPS* const route = view_.GetObjetoEditando();
+    TPuntoCoord place;
+    if (!route || !view_.GetCoordsPantallaSuperf(p, place)) return;
+    DString text, error;
+    view_.Tool<StatusTexts>().Hint_Elemento_Modo(text, place);
+    long long part = -1, position = view_.selectedPart;
+    TElementoGPS* const model = view_.Busca_Objeto_en(p, part);
+    view_.Datos().undo.Empila(*route, TUndoEditElementoGPS::MODIFICA, false);
+    route->Click_Edit(place, position, model, error, static_cast<unsigned short>(view_.idc.hProyeccion()));
+    view_.SetObjetoSeleccionado(route, int(position), true);
+    view_.RefrescaElementoGPS(route);
+    if (Config->Tracks.Recenter_Screen_Adding_WPT)
+        view_.StartTransicionadorCoord(place, TVisor_VarnoGPS::kKeepScale, TVisor_VarnoGPS::kKeepHeading);
+    if (error.strlen()) ShowMessage(error, MB_Ok);
+}

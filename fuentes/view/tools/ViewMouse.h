@@ -1,0 +1,53 @@
+#pragma once
+#include "elements/lifetime/RefElemento.h"
+#include "geo/plane/TPointIG.h"
+
+class TVisor_VarnoGPS;
+struct TPuntoCoord;
+
+// What the mouse does in the map view: pointing, selecting, panning, dragging, measuring, placing waypoints
+// and editing a route. The frame calls one handler for each event; points are pixels of the view.
+class ViewMouse {
+public:
+    enum Button : int { Left = 1, Right = 2, Middle = 16 };
+
+    explicit ViewMouse(TVisor_VarnoGPS& view) : view_(view) {}
+
+    void LButtonDown(const TPointIG& p);
+    void CntrButtonDown(const TPointIG& p);   // adds to the selection; a drag makes a copy
+    void ShiftButtonDown(const TPointIG& p);  // adds to the selection
+    void AltButtonDown(const TPointIG& p);    // a drag moves the element; also for Ctrl with Shift
+    void RButtonDown(const TPointIG& p);
+    void MButtonDown(const TPointIG& p);
+    void MouseMove(const TPointIG& p, int buttons, bool ctrl);
+    void LButtonUp(const TPointIG& p);
+    void CntrButtonUp(const TPointIG& p);
+    void ShiftButtonUp(const TPointIG& p);  // marks a stretch of a track
+    void MButtonUp(const TPointIG& p);      // the right button too
+    void MouseLeave();
+
+    TPointIG press, mouse, click;  // of the last left press, move, and left release or context menu
+    bool inside = false;           // the mouse is over the view
+    RefElemento dragged;
+    int draggedPart = -1;
+    bool ctrlHeld = false;    // or something else forbids panning
+    bool pendingPan = false;  // the press may become a pan
+
+private:
+    void StartDrag(const TPointIG& p, bool copy);
+    void DropDragged(const TPointIG& p);
+    void DropCopy(TElementoGPS& original, TPuntoCoord& place);
+    bool MoveView(const TPointIG& p, bool held);
+    void Hover(const TPointIG& p);
+    void ShowStatus(const TPointIG& p);
+    void Click(const TPointIG& p, bool grabbed, int tool);
+    void EndMeasuring();
+    void KeepGliding();
+    void RouteMouseDown(const TPointIG& p);
+    void RouteClick(const TPointIG& p);
+
+    TVisor_VarnoGPS& view_;
+    bool dragCopies_ = false;
+    RefElemento stretchTrack_;  // selected before a press with Shift
+    long long stretchStart_ = -1;
+};

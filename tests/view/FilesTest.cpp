@@ -1,0 +1,131 @@
+// Opening and closing files, and workspaces.
+#include <fstream>
+
+#include "document/TPerfil.h"
+#include "support/Mutations.h"
+#include "view/WithController.h"
+#include "view/files/AutomaticWorkspace.h"
+
+class ViewFiles : public WithController {
+protected:
+    void Launch() {
+        Start();
+        bool close = false;
+        view->Carga_AutoOpen(close);
+    }
+    bool FillsTheWindow(const TVolGPS& track) {
+        const TPointIG south = Pixel(track.puntos[0].Coord),
+                       north = Pixel(track.puntos[track.puntos.Numero() - 1].Coord);
+        return north.y >= 0 && south.y <= kHeight && south.y - north.y > kHeight * 2 / 3;
+    }
+};
+
+TEST_F(ViewFiles, ANewcomerSeesTheWorldAndThenHisTrack) {
+    Launch();
+    ASSERT_TRUE(document->Mapas().HayChart());
+    EXPECT_TRUE(document->Mapas().Primario()->backdrop);
+    EXPECT_NEAR(Pixel(Place(0, 0)).x, kWidth / 2, 5);
+    EXPECT_LT(Pixel(Place(170, 0)).x, kWidth);
+    Paint("world");
+    TVolGPS& track = Show<TVolGPS>(SavedTrack("walk.gpx"));
+    EXPECT_TRUE(FillsTheWindow(track));
+    Paint("first-track");
+    view->ZoomFora(nullptr, true, 10, -1);
+    view->VerTodo(false, false);
+    EXPECT_TRUE(FillsTheWindow(track));  // the world doesn't count
+    EXPECT_TRUE(messages.empty());
+}
+
+TEST_F(ViewFiles, WithoutAMapABlankOneLiesBehind) {
+    EXPECT_TRUE(view->Visor2DVacio());
+    Paint();
+    EXPECT_TRUE(FillsTheWindow(Show<TVolGPS>(SavedTrack("walk.trk"))));
+}
+
+TEST_F(ViewFiles, AFileIsOpenedOnceAndFailuresShareOneMessage) {
+    std::ofstream(docs / "bad.gpx") << "nonsense";
+    VectorS<TStringNomFitx> names;
+    for (const TStringNomFitx& name :
+         {SavedTrack("a.trk"), SavedTrack("a.trk"), TStringNomFitx((docs / "bad.gpx").c_str()),
+          TStringNomFitx((docs / "gone.trk").c_str())})
+        names.Anyade(name);
+    TElementoGPS* const first = view->Abre_Archivos(names);
+    ASSERT_EQ(messages.size(), 1u);
+    EXPECT_NE(messages[0].find("bad.gpx"), std::string::npos);
+    EXPECT_NE(messages[0].find("gone.trk"), std::string::npos);
+    EXPECT_EQ(view->Abre_Archivo(names[0]), first);
+    EXPECT_EQ(document->Tracks().Numero(), 1);
+}
+
+TEST_F(ViewFiles, ClosingAChangedFileAsksAndCanBeUndone) {
+    TBalizas& file = Show<TBalizas>(SavedWaypoints("places.wpt"));
+    AddWaypoint(file, "D", 2, 41);
+    file.TeModifique();
+    answer = ANSWER_Cancel;
+    EXPECT_FALSE(view->CloseFile(file));
+    answer = ANSWER_No;
+    EXPECT_TRUE(view->CloseFile(file));
+    EXPECT_FALSE(view->Verifica_Objeto(&file));
+    EXPECT_EQ(view->GetObjetoSeleccionado(), nullptr);
+    view->Ejecuta_Comanda_ObjD(CMD_Undo);
+    ASSERT_TRUE(view->Verifica_Objeto(&file));
+    EXPECT_EQ(Names(file), "A|B|C|D");
+}
+
+TEST_F(ViewFiles, TheNextStartFindsAllAsItWas) {
+    Launch();
+    for (const char* name : {"b.trk", "a.gpx", "c.trk"}) Show<TVolGPS>(SavedTrack(name));
+    document->Tracks().ElemN(1)->Modifica_Visible(false);
+    view->ZoomWheel(-120, {300, 200}, -1);
+    const std::string tracks = Names(document->Tracks());
+    const TPointIG before = Pixel(Place(2.01, 41.01));
+    ASSERT_TRUE(view->Clear_All_b(true));
+
+    Launch();
+    EXPECT_EQ(Names(document->Tracks()), tracks);
+    EXPECT_FALSE(document->Tracks().ElemN(1)->bits.visible);
+    EXPECT_LE(DistanciaTx(Pixel(Place(2.01, 41.01)), before), 2);
+    EXPECT_EQ(document->Mapas().Numero(), 1);
+    EXPECT_TRUE(messages.empty());
+}
+
+TEST_F(ViewFiles, AWorkspaceMovesWithItsFolder) {
+    for (const std::string name : {"trip.cjt", "trip.xcjt", "trip.prf"}) {
+        SCOPED_TRACE(name);
+        Start();
+        Show<TVolGPS>(SavedTrack("here/tracks/walk.trk"));
+        Show<TBalizas>(SavedWaypoints("here/places.wpt"));
+        ASSERT_TRUE(view->Guarda_Perfil((docs / "here" / name).c_str(), error)) << error.c_str();
+        std::filesystem::remove_all(docs / "there");
+        std::filesystem::rename(docs / "here", docs / "there");
+        Start();
+        view->Abre_Archivo((docs / "there" / name).c_str());
+        ASSERT_EQ(document->Tracks().Numero(), 1);
+        EXPECT_TRUE(FillsTheWindow(static_cast<TVolGPS&>(*document->Tracks().ElemN(0))));
+        EXPECT_TRUE(document->Busca_Elemento_GPS_nom((docs / "there/places.wpt").c_str()));
+    }
+}
+
+TEST_F(ViewFiles, AWorkspaceThatListsItselfEnds) {
+    TPerfil loop;
+    const TStringNomFitx name = (docs / "loop.xcjt").c_str();
+    ASSERT_TRUE(loop.GravateComo(name, error));
+    loop.tracks.push_back({name});
+    ASSERT_TRUE(loop.GravateComo(name, error));
+    view->Abre_Archivo(name);
+    EXPECT_EQ(messages.size(), 1u);
+}
+
+TEST_F(ViewFiles, DamagedWorkspacesDoNoHarm) {
+    Show<TVolGPS>(SavedTrack("walk.trk"));
+    for (const char* name : {"w.prf", "w.xcjt"}) {
+        const TStringNomFitx file = (docs / name).c_str();
+        ASSERT_TRUE(view->Guarda_Perfil(file, error));
+        std::ifstream in(docs / name, std::ios::binary);
+        const std::string bytes{std::istreambuf_iterator<char>(in), {}};
+        ForEachMutation(bytes, 300, [&](const std::string& damaged) {
+            std::ofstream(docs / name, std::ios::binary) << damaged;
+            if (TPerfil read; read.Abre(file, error)) view->Set_Vista_Perfil(read);
+        });
+    }
+}
