@@ -29,7 +29,7 @@
 #include "settings/TConfig.h"
 #include "vcl/dialogs/MessageBox.h"
 #include "vcl/forms/Forms.h"
-#include "vcl/toolkit/DesktopTheme.h"
+#include "vcl/toolkit/TopWindows.h"
 
 wxIMPLEMENT_APP(MyApp);
 
@@ -58,9 +58,7 @@ void ChooseLanguage() {
 // The toolkit calls it from its loop. The settings are safe first, whatever keeps the window from closing.
 void EndWithoutQuestions(int) {
     Config->Flush();
-    for (wxWindow* window : wxTopLevelWindows)
-        if (auto* dialog = dynamic_cast<wxDialog*>(window); dialog && dialog->IsModal())
-            dialog->EndModal(wxID_CANCEL);
+    CancelModalDialogs();
     wxTheApp->CallAfter([] {
         if (wxWindow* main = wxTheApp->GetTopWindow()) main->Close(true);
     });

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 
@@ -153,4 +154,32 @@ TEST_F(ElPrograma, BearsMissingAndDamagedFiles) {
         EXPECT_EQ(p.WaitForExit(), 0);
     }
     fs::remove_all(copia);
+}
+
+TEST_F(ElPrograma, KeepsAChangeWhenItIsToldToEndOrKilledLater) {
+    for (const int signal : {SIGTERM, SIGKILL}) {
+        Escribe(appdata / "gps.ini", "[Windows]\nVision_Nocturna = 0\n");
+        RunningProgram p;
+        ASSERT_TRUE(p.WaitForWindows(1));
+        const RunningProgram::Place v = p.Windows()[0];
+        const auto dark = [&] { return (RunningProgram::Pixel(v.x + v.width - 20, v.y + 10) & 0xFF) < 100; };
+        const auto written = [&] { return Lee(appdata / "gps.ini").find("Nocturna=1") != std::string::npos; };
+        for (int i = 0; i < 100 && dark(); i++) usleep(50000);  // until it is painted
+        RunningProgram::Keys("F8");
+        for (int i = 0; i < 200 && !dark(); i++) usleep(50000);
+        EXPECT_TRUE(dark());  // the toolkit's own menu bar
+        for (int i = 0; signal == SIGKILL && i < 300 && !written(); i++) usleep(50000);
+        p.Signal(signal);
+        EXPECT_EQ(p.WaitForExit() == 0, signal == SIGTERM);
+        EXPECT_TRUE(written());
+        EXPECT_EQ(Lee(appdata / "gps.ini").find("Nocturna=0"), std::string::npos);
+    }
+}
+
+TEST_F(ElPrograma, SpeaksTheDesktopsLanguageAtFirst) {
+    RunningProgram p({}, "", {{"LANGUAGE", "es_ES"}, {"G_DEBUG", "fatal-criticals"}});
+    ASSERT_TRUE(p.WaitForWindows(1));
+    p.Signal(SIGTERM);
+    EXPECT_EQ(p.WaitForExit(), 0);
+    EXPECT_NE(Lee(appdata / "gps.ini").find("num_idioma=1"), std::string::npos);
 }

@@ -262,8 +262,9 @@ TEST_F(ImageFiles, DownloadsOnce) {
         EXPECT_EQ(dib.GetPixel(0, 0), RED);
     }
     EXPECT_EQ(downloads, 1);
-    EXPECT_TRUE(std::filesystem::exists(folder + "/a.png"));
     TDibIGformat dib;
+    ASSERT_TRUE(dib.Lee("http://example.com/others/a.png", error));
+    EXPECT_EQ(downloads, 2);
     DrawingHooks.DescargaHTTP = [](const char*, const TStringNomFitx&, DString& e, TMonitorProc*) {
         return e = "no way", false;
     };

@@ -175,3 +175,5 @@ int RunningProgram::WaitForExit(int ms) {
 }
 
 bool RunningProgram::LeftProcesses() const { return group_ > 0 && kill(-group_, 0) == 0; }
+
+void RunningProgram::Signal(int number) const { kill(pid_, number); }

@@ -37,6 +37,7 @@ public:
     static void Picture(const char* name);  // NAME.png into the folder in PICTURES
 
     void Close() const;               // by the window manager
+    void Signal(int number) const;
     int WaitForExit(int ms = 30000);  // the exit code; -1: it still runs, or died by a signal
     bool LeftProcesses() const;       // a process that it started still runs
 

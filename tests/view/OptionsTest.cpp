@@ -177,6 +177,7 @@ TEST_F(Opciones, ShowAndStoreSettingsInTheUsersUnits) {
         }
     }
     EXPECT_FALSE(Cambia(3, 0, "much"));  // no number
+    EXPECT_FALSE(Cambia(3, -9999999, "-9999999"));
     EXPECT_GT(error.strlen(), 0);
     EXPECT_EQ(Config->_3D.Z_Proportion, 1.5);
     EXPECT_FALSE(Cambia(6, 0, "parsec"));

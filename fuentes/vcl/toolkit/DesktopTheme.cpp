@@ -2,7 +2,6 @@
 
 #include <gtk/gtk.h>
 #include <wx/settings.h>
-#include <wx/window.h>
 
 #include "drawing/IDC.h"
 #include "drawing/software/TRasterizerZKV.h"
@@ -149,8 +148,6 @@ void ReadDesktopTheme(bool dark) {
     dc.font_size = PanelFontSize;
     theme.textScale = std::max(1.0, double(toolkitText.emplace().Measure(dc, "Ag", -1).cy) / UsualLineHeight);
 }
-
-void RealizeAtFullSize(wxWindow& window) { gtk_widget_realize(window.GetHandle()); }
 
 TFontIG PanelFont(bool bold, bool underline) {
     TFontIG font;

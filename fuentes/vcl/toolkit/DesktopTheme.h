@@ -2,7 +2,6 @@
 #include "geo/colours/TColorIG.h"
 
 class DesktopText;
-class wxWindow;
 struct TFontIG;
 
 // How the desktop looks, for the controls that the program paints by itself. Main thread only.
@@ -21,9 +20,6 @@ inline DesktopTheme CurrentTheme;
 
 // Asks the toolkit for the dark variant of its theme, or for what the user chose, and fills CurrentTheme.
 void ReadDesktopTheme(bool dark);
-
-// Before a window with a menu bar is first shown: else the toolkit lays it out in one pixel, and complains.
-void RealizeAtFullSize(wxWindow& window);
 
 inline int ScaledForText(int pixels) { return int(pixels * CurrentTheme.textScale + 0.5); }
 TFontIG PanelFont(bool bold = false, bool underline = false);
