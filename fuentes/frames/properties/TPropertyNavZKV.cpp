@@ -1,8 +1,8 @@
 #include "frames/properties/TPropertyNavZKV.h"
 
 #include "base/TStringNomFitx.h"
-#include "drawing/IDC.h"
 #include "canvas/TSkinVarnoGPS.h"
+#include "drawing/IDC.h"
 
 TPropertyNavZKV::TPropertyNavZKV() {
     f_nombre_.Create("Tahoma", 15, 1, true);
@@ -49,10 +49,8 @@ void TPropertyNavZKV::Paint(IDC& dc) {
     const int flecha = std::abs(SkinVarnoGPS.flechas_nav.Height()), y = r.Centro().y - flecha / 2;
     r_izq_ = {r.left + 10, y, r.left + 10 + flecha, y + flecha};
     r_der_ = {r.right - 10 - flecha, y, r.right - 10, y + flecha};
-    if (numero_ > 1) {
-        texto.left = std::max(texto.left, r_izq_.right + 4);
-        texto.right = std::min(texto.right, r_der_.left - 4);
-    }
+    texto.left = std::max(texto.left, r_izq_.right + 4);
+    texto.right = std::min(texto.right, r_der_.left - 4);
     TRectIG marco = texto;
     marco.Inflate(8, 2);
     SkinVarnoGPS.Seccion().Pinta(dc, marco, false);
@@ -66,7 +64,7 @@ void TPropertyNavZKV::Paint(IDC& dc) {
         dc.SetFont(f);
         dc.SetTextColor(color);
         const TSizeIG suyo = dc.GetTextExtent(t);
-        TRectIG sitio(texto.left, texto.top, texto.left + suyo.cx + 1, texto.bottom);
+        TRectIG sitio(texto.left, texto.top, std::min(texto.left + suyo.cx + 1, texto.right), texto.bottom);
         if (t.strlen()) dc.DrawTextA(t, sitio, 0x800);
         texto.left += suyo.cx;
     };
