@@ -9,8 +9,11 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "document/TLoadedElements.h"
 #include "elements/colours/TColorVariableHipsometrico.h"
+#include "elements/fields/FieldHooks.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
+#include "view/MapScales.h"
 #include "view/ViewPainter.h"
 #include "view/WindowCallbacks.h"
 #include "view/tools/LineEditor.h"
@@ -30,6 +33,10 @@ constexpr std::string_view kKeysOfShading[] = {"Sombreado_Todo_DEM", "Pintar_Cur
 TVisor_VarnoGPS::TVisor_VarnoGPS(IDC_VarnoGPS& view)
     : TVisor_VarnoGPS_Comun(view), window_(std::make_unique<WindowCallbacks>()) {
     Calcula_Hora_Local();
+    CamposHooks.Lista_Escalas = [](IDCcoord* shown, double scale, VectorP<TValCampo>& list) {
+        Crea_Lista_Escalas_Norm(shown, list, scale, false);
+    };
+    TVolGPS::DownloadTrackProviders();
 }
 
 TVisor_VarnoGPS::~TVisor_VarnoGPS() { ShutDown(); }

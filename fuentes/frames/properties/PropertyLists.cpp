@@ -13,6 +13,7 @@
 #include "geo/colours/FillStyles.h"
 #include "settings/TConfig.h"
 #include "vcl/painting/TCanvas.h"
+#include "view/MapScales.h"
 
 namespace {
 
@@ -127,7 +128,8 @@ void TPropertyEditorZKV::Rellena_Combo_Colores(const DString& valor) {
 }
 
 void TPropertyEditorZKV::Rellena_Combo_Zooms(double escala) {
-    elemento_->Get_Lista_Campo(Contexto(), campo_, valores_);
+    const bool finest = campo_ == CAMPO_MapShowFromScale || campo_ == CAMPO_LayerShowFromScale;
+    Crea_Lista_Escalas_Norm(Contexto(), valores_, escala, finest);
     Rellena_Combo_Valores(TValCampo(escala, "", nullptr));
 }
 

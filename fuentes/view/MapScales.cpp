@@ -1,0 +1,40 @@
+#include "view/MapScales.h"
+
+#include "canvas/IDCcoord.h"
+#include "elements/fields/TValCampo.h"
+#include "files/translations/TIdiomaDef.h"
+
+namespace {
+
+constexpr double kPixelsPerMetreOfPaper = 10000;
+constexpr double kLeastScale = 1e-8;
+constexpr int kRoundScales[] = {2000000, 1000000, 500000, 250000, 125000, 100000, 80000, 60000,
+                                50000,   40000,   25000,  30000,  20000,  15000,  12000, 10000,
+                                9000,    6000,    5000,   2500,   2000,   1200,   1000};
+
+DString Str_Escala(bool finest, double scale, double current, bool isCurrent) {
+    DString text;
+    text.Dsprintf("%.*f m/pix   ", scale > 4 ? 0 : scale > 1 ? 1 : 2, scale);
+    if (isCurrent) return text << PtrIdiomaDef->DudazUZI[185];  // "Current scale"
+    text << DString().Dsprintf("1:%.0f", scale * kPixelsPerMetreOfPaper);
+    if (current <= kLeastScale) return text;
+    const bool visible = (current > scale) == finest;
+    return text << " (" << (visible ? PtrIdiomaDef->DudazUZI[144] : PtrIdiomaDef->DudazUZI[145]) << ")";
+}
+
+}  // namespace
+
+void Crea_Lista_Escalas_Norm(const IDCcoord* view, VectorP<TValCampo>& list, double requested, bool finest) {
+    const double current = view ? view->EscalaMpix() : 0;
+    const auto add = [&](double scale, const DString& text) {
+        list.Anyade(std::make_unique<TValCampo>(scale, text, nullptr).release());
+    };
+    list.Vacia();
+    add(0, PtrIdiomaDef->DudazUZI[143]);  // "No limit"
+    if (requested > kLeastScale) add(requested, Str_Escala(finest, requested, current, false));
+    if (current > kLeastScale) add(current, Str_Escala(finest, current, current, true));
+    for (const int denominator : kRoundScales) {
+        const double scale = denominator / kPixelsPerMetreOfPaper;
+        add(scale, Str_Escala(finest, scale, current, false));
+    }
+}

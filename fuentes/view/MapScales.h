@@ -1,0 +1,12 @@
+#pragma once
+#include "base/Vectors.h"
+
+// The scales that are offered wherever the user picks a zoom level. Their numbers are metres per pixel.
+
+class IDCcoord;
+class TValCampo;
+
+// "No limit", then `requested` unless that is 0, then the scale of `view` if there is one, then round scales.
+// Each tells whether it would, as a limit, leave the thing visible in that view; `finest`: as the finest limit
+// and not the coarsest.
+void Crea_Lista_Escalas_Norm(const IDCcoord* view, VectorP<TValCampo>& list, double requested, bool finest);
