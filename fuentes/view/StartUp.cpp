@@ -13,6 +13,7 @@
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/CommandLine.h"
 #include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/ViewPainter.h"
 #include "view/VolumeChanges.h"
@@ -122,6 +123,7 @@ void TVisor_VarnoGPS::Carga_AutoOpen(bool& closeWindow) {
         OpenWhatSettingsName(*this);
     }
     Tool<AutomaticSaving>().started = true;
+    TVolGPS::DownloadTrackProviders();
 }
 
 void TVisor_VarnoGPS::OnTimerBeat() {

@@ -53,7 +53,7 @@ void StatusTexts::Actu_Barra_Status_1() {
 }
 
 void StatusTexts::Actu_Barra_Status_MovingMap() {
-    if (!view_.Window().onStatusBarMovingMap) return;
+    if (!view_.Window().onStatusBarMovingMap || !view_.Datos().Coleccion(OBJ_Flota)) return;
     DString text;
     Obten_String_Campos(text, FieldsOf(Config->TiempoReal.Campos_Status_MovingMap2), LABELS_Names, nullptr);
     view_.Window().onStatusBarMovingMap(text);
@@ -75,7 +75,7 @@ void StatusTexts::Obten_String_Campos(DString& text, const TCampos& fields, Labe
                               view_.Retorna_Val_Campo_Global1(entry.campo, value, false, true) ||
                               (atPoint && view_.Objeto_Senyalado->Retorna_Val_Campo_Punto(
                                               entry.campo, int(view_.pointedPart), value, request));
-        if (!answered || !value.texto.strlen()) continue;
+        if (!answered || !value.texto.strlen() || value.texto == "?") continue;
         DString label;
         if (labels == LABELS_Names) Nombre_Campo(entry.campo, label);
         if (labels == LABELS_Abbreviations) Abreviacion_Campo(entry.campo, label);

@@ -6,72 +6,70 @@
 
 #include "support/RunningProgram.h"
 
-// The map area of the running program: the grid of the world, moved as a user does it.
+// The map area of the running program: a track that runs up and down along meridians, moved as a user does
+// it.
 
 namespace {
+
+constexpr int kLeft = 280, kRight = 620;  // between the panels
 
 // Where the meridians cross a row of the screen.
 std::vector<int> Meridianos(int y) {
     std::vector<int> xs;
-    int x = 40;
-    for (unsigned pixel : RunningProgram::Row(x, y, 860)) {
-        if ((pixel & 0xFF) < 0xC0 && (xs.empty() || x > xs.back() + 2)) xs.push_back(x);
+    int x = kLeft;
+    for (unsigned pixel : RunningProgram::Row(x, y, kRight - kLeft)) {
+        if ((pixel & 0xFFFFFF) != 0xFFFFFF && (xs.empty() || x > xs.back() + 15)) xs.push_back(x);
         x++;
     }
     return xs;
-}
-
-// Waits until they are there: the same ones again, moved.
-void Espera(std::vector<int> wanted, int dx, int y) {
-    for (int& x : wanted) x += dx;
-    std::erase_if(wanted, [](int x) { return x < 45 || x >= 895; });
-    std::vector<int> now;
-    for (int i = 0; i < 60; i++) {
-        now = Meridianos(y);
-        std::erase_if(now, [](int x) { return x < 45 || x >= 895; });
-        if (now == wanted) return;
-        usleep(50000);
-    }
-    EXPECT_EQ(now, wanted);
 }
 
 void Raton(const char* what) { EXPECT_EQ(std::system((std::string("xdotool ") + what).c_str()), 0); }
 
 }  // namespace
 
-TEST(ElMapa, PansAndZoomsTheWorldsGrid) {
+TEST(ElMapa, ShowsATrackAndPansAndZooms) {
     namespace fs = std::filesystem;
     const fs::path settings = fs::path(getenv("XDG_DATA_HOME")) / "VarnoGPS/gps.ini";
+    const fs::path track = fs::path(getenv("HOME")) / "comb.gpx";
+    {
+        std::ofstream out(track);
+        out << "<gpx version='1.1'><trk><trkseg>";
+        for (int i = 0; i < 16; i++)
+            out << "<trkpt lat='" << ((i + 1) / 2 % 2 ? 41.06 : 41) << "' lon='" << 2 + i / 2 * 0.01 << "'/>";
+        out << "</trkseg></trk></gpx>";
+    }
     for (const char* opengl : {"0", "1"}) {
         SCOPED_TRACE(opengl);
         fs::create_directories(settings.parent_path());
         std::ofstream(settings) << "[Windows]\nUIWindowBounds=0,0,1000,700,0\n[General]\nView2DOpenGL="
-                                << opengl
-                                << "\n[Mapa]\nEscala_Rejilla_Grados=20\nPinta_Labels_Rejilla_Grad=0\n"
-                                   "Pinta_Rejilla_Grados=1\n[Vistas]\nWheel_Scale=1\n";
-        RunningProgram p;
+                                << opengl << "\n";
+        RunningProgram p({track});
         ASSERT_TRUE(p.WaitForWindows(1));
         const int y = 407;
         std::vector<int> lines;
-        for (int i = 0; i < 100 && lines.size() < 10; i++, usleep(50000)) lines = Meridianos(y);
-        ASSERT_GT(lines.size(), 10u);
+        ASSERT_TRUE(RunningProgram::WaitUntil([&] {
+            lines = Meridianos(y);
+            return lines.size() >= 5 && lines.size() <= 8 && lines[3] - lines[2] > 40 &&
+                   p.Windows().size() == 1;
+        }));
         usleep(300000);  // until the window has its last size
         lines = Meridianos(y);
         RunningProgram::Picture(opengl[0] == '0' ? "map-software" : "map-opengl");
 
-        Raton(
-            "mousemove 500 350 mousedown 1 mousemove 510 350 mousemove 520 360 mousemove 540 350 mouseup 1");
-        Espera(lines, 40, y);
+        const auto at = [](int x) { return " mousemove " + std::to_string(x) + " 350"; };
+        const int gap = (lines[2] + lines[3]) / 2;
+        Raton((at(gap) + " mousedown 1" + at(gap + 10) + at(gap + 20) + at(gap + 25) + " sleep 0.3 mouseup 1")
+                  .c_str());
+        const auto moved = [&](int x) { return std::abs(x - (lines[2] + 25)) <= 5; };  // it loses its halo
+        EXPECT_TRUE(RunningProgram::WaitUntil([&] { return std::ranges::any_of(Meridianos(y), moved); }));
         lines = Meridianos(y);
 
         Raton("mousemove 500 350 click 4");
-        std::vector<int> larger;
-        for (int x : lines) larger.push_back(int(500 + (x - 500) / 0.8));
-        usleep(500000);
-        const std::vector<int> now = Meridianos(y);
-        ASSERT_GT(now.size(), 5u);
-        for (int x : now)
-            EXPECT_TRUE(std::ranges::any_of(larger, [x](int l) { return std::abs(l - x) <= 1; })) << x;
+        EXPECT_TRUE(RunningProgram::WaitUntil([&] {
+            const std::vector<int> now = Meridianos(y);
+            return now.size() > 3 && std::abs(now[3] - now[2] - (lines[3] - lines[2]) / 0.8) <= 3;
+        }));
         RunningProgram::Picture("map-zoomed");
         p.Close();
         EXPECT_EQ(p.WaitForExit(), 0);

@@ -1,13 +1,13 @@
 #include <gtest/gtest.h>
 
 #include "base/TRegistroUsuario.h"
-#include "support/WithTexts.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "files/markup/TGestorXML.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/projections/TListaProyecciones.h"
 #include "settings/TConfigJoystick.h"
+#include "support/WithTexts.h"
 #include "view/options/Joystick.h"
 #include "view/options/TCampoConfigRaro.h"
 #include "view/options/TConfigManager.h"
@@ -337,9 +337,10 @@ TEST_F(Opciones, OfTheProgramKeepWhatIsChosen) {
                     EXPECT_EQ(cambia(p, f.campo, lista[i]).texto, lista[i].texto);
                 }
             } else {
-                TValCampo val(7, "7", nullptr);
+                const int number = Nombre(f.campo).ends_with("(0 to 1)") ? 1 : 7;
+                TValCampo val(number, DString() << number, nullptr);
                 val.Cambia_Unidades_SI(f.campo);
-                EXPECT_EQ(cambia(p, f.campo, val).texto.atof(), 7) << Nombre(f.campo);
+                EXPECT_EQ(cambia(p, f.campo, val).texto.atof(), number) << Nombre(f.campo);
             }
         }
         for (TConfigManager& sub : p.Paginas()) mira(sub);

@@ -106,7 +106,8 @@ void TFrame_2D::Invalidate2() {
 }
 
 void TFrame_2D::Repintarse() {
-    if (!idc_ || idc_->screen_scale > 1.1f * float(PaintBoxGPS->PointsPerUnit())) return;  // it is painting an enlarged picture
+    if (!idc_ || idc_->screen_scale > 1.1f * float(PaintBoxGPS->PointsPerUnit()))
+        return;  // it is painting an enlarged picture
     static int failures = 0;
     try {
         idc_->fonts_enabled = Config->General.View2DUseTNTTF;
@@ -265,6 +266,7 @@ void TFrame_2D::PaintBoxGPSContextPopup(TvclObject*, const TPointIG& asked, bool
     }
     TVectorComandas menu;
     visor_->SetMenuPopup1(menu, CME_Mapa, nullptr);
+    PaintBoxGPS->Hint = hint_ = "";  // it would cover the menu
     ExecContextMenu(PaintBoxGPS, this, menu, {p.x + kMenuOffset, p.y + kMenuOffset}, visor_);
 }
 

@@ -12,6 +12,7 @@
 #include "files/Warning_VarnoGPS.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/files/Backdrops.h"
+#include "view/files/BackgroundListing.h"
 #include "view/tools/LineEditor.h"
 
 namespace {
@@ -148,6 +149,7 @@ bool Removals::RemoveNow(TElementoGPS& e, bool join, int index) {
     TElementoGPS* const parent = e.GetPadre();
     if (!parent) return Warning_VarnoGPS(kWarningNoParent, "::Elimina_Objeto fails, no parent", 1), false;
     view_.Cancela_Referencias_A(&e, true);
+    view_.Tool<BackgroundListing>().Cancel(e);
     if (e.Tipo() == OBJ_Punto_Track) {  // it lies inside its track, and can't be taken out
         const bool remembered = undo.Empila(*parent, TUndoEditElementoGPS::MODIFICA, join);
         const bool removed = parent->Elimina_SubObjeto(index);
