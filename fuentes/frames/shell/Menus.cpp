@@ -59,9 +59,14 @@ wxImage ForTheme(wxImage icon) {
 }
 
 wxBitmapBundle Greyed(const wxBitmapBundle& icon) {
+    constexpr int Fainter = 3;
     wxVector<wxBitmap> sizes;
-    for (const int times : {1, 2})
-        sizes.push_back(wxBitmap(icon.GetBitmap(icon.GetDefaultSize() * times).ConvertToImage().ConvertToGreyscale()));
+    for (const int times : {1, 2}) {
+        wxImage grey = icon.GetBitmap(icon.GetDefaultSize() * times).ConvertToImage().ConvertToGreyscale();
+        if (!grey.HasAlpha()) grey.InitAlpha();
+        for (int i = 0; i < grey.GetWidth() * grey.GetHeight(); i++) grey.GetAlpha()[i] /= Fainter;
+        sizes.push_back(wxBitmap(grey));
+    }
     return wxBitmapBundle::FromBitmaps(sizes);
 }
 
@@ -154,7 +159,8 @@ void TMenuVarnoGPSCreator::Crea_Botones(wxToolBar& barra, const TVectorComandas&
         if (nombre.EndsWith("...")) nombre.RemoveLast(3);
         if (const TItemComanda* t = Tecla_de(item, &CjtoComandas_Teclas))
             nombre << "  (" << teclas::Texto(t->tecla) << ")";
-        barra.AddTool(Nueva(item, marcable), nombre, icono, Greyed(icono), marcable ? wxITEM_CHECK : wxITEM_NORMAL, nombre);
+        barra.AddTool(Nueva(item, marcable), nombre, icono, Greyed(icono),
+                      marcable ? wxITEM_CHECK : wxITEM_NORMAL, nombre);
     }
     barra.Realize();
 }
@@ -263,7 +269,8 @@ void ExecContextMenu(wxWindow* ventana, wxWindow*, const TVectorComandas& comand
     if (!ventana || !menu.GetMenuItemCount()) return;
     creador.Actualiza(menu);
     const auto* control = dynamic_cast<TControl*>(ventana);
-    const int item = ventana->GetPopupMenuSelectionFromUser(menu, wxPoint(punto.x, punto.y) / (control ? control->PointsPerUnit() : 1));
+    const int item = ventana->GetPopupMenuSelectionFromUser(
+        menu, wxPoint(punto.x, punto.y) / (control ? control->PointsPerUnit() : 1));
     const TMenuVarnoGPSCreator::Entrada* e = creador.Busca(item);
     if (e && e->id == CMD_Properties && visor && visor->DatosC)  // the window would close the panel
         visor->Ejecuta_Comanda_ObjD(e->id);
