@@ -206,6 +206,12 @@ void TPropertyEditorZKV::Crea_Combo(TRectIG r, bool dibujada) {
         combo->Items->Add(magnitud_ == MAG_Icono ? Nombre_Icono(v.texto) : v.texto);
     combo->Items->EndUpdate();
     combo->ItemIndex = ultima_;
+    if (magnitud_ != MAG_Escala_Mapa) return;
+    constexpr int kMargins = 50;  // with the scroll bar
+    int widest = 0;
+    for (const TValCampo& v : valores_) widest = std::max(widest, combo->GetTextExtent(v.texto).x);
+    combo->SetPopupMinWidth(widest + kMargins);
+    combo->SetPopupAnchor(wxRIGHT);
 }
 
 void TPropertyEditorZKV::Combo_Activate() {
