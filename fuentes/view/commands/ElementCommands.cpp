@@ -10,6 +10,7 @@
 #include "view/Messages.h"
 #include "view/ViewAnimator.h"
 #include "view/commands/CommandRow.h"
+#include "view/files/Backdrops.h"
 #include "view/tools/Removals.h"
 #include "view/tools/ViewMouse.h"
 #include "waypoints/TBaliza.h"
@@ -125,8 +126,9 @@ void SwapMaps(CommandCall& call) {
 }
 
 void JoinOpenMaps(CommandCall& call) {
-    if ((call.made = call.view.Datos().Mapas().Crea_Hipermapa()))
-        call.view.Modificado_Objetos(false, call.made);
+    call.made = call.view.Datos().Mapas().Crea_Hipermapa();
+    KeepBackdropsBehind(call.view);
+    call.view.Modificado_Objetos(false, call.made);
 }
 
 CommandState WithTwoMaps(Call call) {
