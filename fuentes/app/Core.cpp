@@ -3,6 +3,7 @@
 #include "app/MyFrame.h"
 #include "app/OwnWindows.h"
 #include "document/TDatos_VarnoGPS_PC.h"
+#include "frames/web/TCFrame_Web_Navigator.h"
 #include "settings/TConfig.h"
 #include "view/TVisor_VarnoGPSwx.h"
 #include "view/WindowCallbacks.h"
@@ -34,6 +35,9 @@ void Connect(TVisor_VarnoGPS& view, MyFrame& window) {
     };
     w.onisFrameOn = [&](int id, TFrameFlotante* panel, TElementoGPS* e) {
         return window.isFrameOn(id, panel, e);
+    };
+    w.onStartWebNav = [&](const char* page) {
+        TCFrame_Web_Navigator::Start_Web_Navigator(window.Frames(), view, page);
     };
     w.onisFramePropsVis = [&] { return window.Frames().Busca(CMD_Properties) != nullptr; };
     w.onMuestraProps = [&](TElementoGPS* e, bool modal, int field) {

@@ -23,6 +23,7 @@
 #include "frames/shell/Appearance.h"
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
 #include "net/TThreadFileDownload.h"
+#include "net/http/HttpTransfer.h"
 #include "settings/CommandLine.h"
 #include "settings/MachineId.h"
 #include "settings/ProgramFolders.h"
@@ -164,7 +165,7 @@ void MyApp::Linea_de_Comandos() {
     static std::vector<char*> punteros;
     for (int i = 0; i < argc; i++) {
         std::string t = argv[i].utf8_string();
-        if (i && !t.empty() && t[0] != '-' && t[0] != '/') {
+        if (i && !t.empty() && t[0] != '-' && t[0] != '/' && !IsWebAddress(t)) {
             std::error_code fallo;
             t = std::filesystem::absolute(t, fallo).lexically_normal().string();
         }

@@ -1,13 +1,12 @@
 #include "dialogs/TForm_YoAbout.h"
 
-
 #include "base/TRegistroUsuario.h"
 #include "commands/Commands.h"
 #include "drawing/IDCPaintBox.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/shell/MainWindow.h"
-#include "settings/ServiceHosts.h"
+#include "settings/HostSettings.h"
 #include "settings/TConfig.h"
 #include "vcl/controls/TextControls.h"
 #include "vcl/painting/TPaintBox.h"
@@ -39,7 +38,8 @@ void TForm_YoAbout::DeclareControls() {
     DeclareEventVCL(&TForm_YoAbout::FormActivate, "TForm_YoAbout::FormActivate");
     DeclareEventVCL(&TForm_YoAbout::FormKeyDown, "TForm_YoAbout::FormKeyDown");
     DeclareEventVCL(&TForm_YoAbout::OnPaintImage, "TForm_YoAbout::OnPaintImage");
-    DeclareEventVCL(&TForm_YoAbout::ImageFondoVarnoGPSMouseDown, "TForm_YoAbout::ImageFondoVarnoGPSMouseDown");
+    DeclareEventVCL(&TForm_YoAbout::ImageFondoVarnoGPSMouseDown,
+                    "TForm_YoAbout::ImageFondoVarnoGPSMouseDown");
     DeclareEventVCL(&TForm_YoAbout::Label_WEBClick, "TForm_YoAbout::Label_WEBClick");
     DeclareEventVCL(&TForm_YoAbout::Label_WEB_SupportClick, "TForm_YoAbout::Label_WEB_SupportClick");
     DeclareEventVCL(&TForm_YoAbout::LabelEmailClick, "TForm_YoAbout::LabelEmailClick");
@@ -88,8 +88,8 @@ void TForm_YoAbout::LoadPicture() {
 
 void TForm_YoAbout::ShowLinks() {
     const std::pair<TLabel*, const char*> links[] = {{Label_WEB, TConfig::ServidorWeb()},
-                                                     {Label_WEB_Support, servicios::SUPPORT_PAGE},
-                                                     {LabelEmail, servicios::CONTACT_EMAIL}};
+                                                     {Label_WEB_Support, HostValue(HOST_Support)},
+                                                     {LabelEmail, HostValue(HOST_Contact)}};
     for (const auto& [label, address] : links) {
         label->Caption = address;
         label->Visible = LeadsSomewhere(address);
@@ -123,8 +123,8 @@ void TForm_YoAbout::FormKeyDown(TvclObject*, unsigned short& key, TShiftState) {
     Finish();
 }
 
-void TForm_YoAbout::Label_WEBClick(TvclObject*) { Open(DString(Label_WEB->Caption)); }
-void TForm_YoAbout::Label_WEB_SupportClick(TvclObject*) { Open(DString(Label_WEB_Support->Caption)); }
+void TForm_YoAbout::Label_WEBClick(TvclObject*) { Open(HostAddress(HOST_Web)); }
+void TForm_YoAbout::Label_WEB_SupportClick(TvclObject*) { Open(HostAddress(HOST_Support)); }
 
 void TForm_YoAbout::LabelEmailClick(TvclObject*) {
     const DString address = LabelEmail->Caption;
@@ -132,5 +132,5 @@ void TForm_YoAbout::LabelEmailClick(TvclObject*) {
 }
 
 void TForm_YoAbout::Label_EULAClick(TvclObject*) {
-    Open(DString(TConfig::ServidorWeb()) << "/eula?&lang=" << Config->General.num_idioma.GetValor());
+    Open(HostAddress(HOST_Web) << "/eula?&lang=" << Config->General.num_idioma.GetValor());
 }

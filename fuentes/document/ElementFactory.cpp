@@ -11,6 +11,7 @@
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/TValCampo.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "online/remote/TRemoteData.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "polylines/layers/TCapasPolilineas.h"
 #include "tracks/TVolGPS.h"
@@ -156,6 +157,13 @@ ColeccionDocumento Computer(TElementoGPS* parent, TDatos_VarnoGPS& document) {
     return c;
 }
 
+ColeccionDocumento RemoteData(TElementoGPS* parent) {
+    ColeccionDocumento c;
+    c.nodo = std::make_unique<TRemoteData>(parent);
+    c.arbol = ColeccionDocumento::NO;
+    return c;
+}
+
 // As Crea_Colecciones adds them.
 enum Place { PLACE_Maps, PLACE_Tracks, PLACE_WaypointFiles, PLACE_Routes, PLACE_Sets, PLACE_Pois };
 
@@ -170,6 +178,7 @@ void Crea_Colecciones(TDatos_VarnoGPS& datos, TElementoGPS* padre) {
     datos.Anyade_Coleccion(Sets(loaded, datos));
     datos.Anyade_Coleccion(Pois(loaded));
     datos.Anyade_Coleccion(Computer(padre, datos));
+    datos.Anyade_Coleccion(RemoteData(padre));
     // TODO(charts): the photos. Those of its children that are files are saved, found by name and measured
     // TODO(dem3d): the elevation models, and TCjtoCharts::reliefs; their children are saved and found by name
     // TODO(mapindex): the map index, and TCjtoCharts::mapIndex

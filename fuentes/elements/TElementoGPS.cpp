@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "elements/lifetime/TThreadBlockElem.h"
 #include "elements/lifetime/ElementLinks.h"
+#include "elements/lifetime/TThreadBlockElem.h"
 #include "files/folders/TFitxUtils.h"
 #include "geo/positions/TPuntoCoord.h"
 #include "geo/positions/TRectCoordProy.h"
@@ -69,7 +69,7 @@ bool TElementoGPS::CanShowCloseX() const { return IsFile(); }
 void TElementoGPS::Hint_Elemento(THintElementoParams& p) { p.texto = ""; }
 
 void TElementoGPS::Nom__Elemento(DString& texto) {
-    if (IsFile() || !nombre.Vista().starts_with("http://"))
+    if (IsFile() || !(nombre.Vista().starts_with("http://") || nombre.Vista().starts_with("https://")))
         texto = nombre.nom_fitx_ext();
     else
         texto = nombre;

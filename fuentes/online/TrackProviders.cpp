@@ -7,6 +7,7 @@
 #include "formats/FileWork.h"
 #include "net/TThreadFileDownload.h"
 #include "net/http/HttpTransfer.h"
+#include "settings/HostSettings.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 
@@ -19,22 +20,24 @@ void DownloadTrackProvidersIcons(void*, TDownloadData& request, DString&, bool d
     const CJSON* providers = outer ? outer->GetObjectItem("Providers") : nullptr;
     if (!providers) return;
     DString ignored;
-    SaveFile(TrackProvidersFile(), kWritePlainText, ignored,
-             [&](TFicheroZKV& file) { return file.PonTokenBin(request.reply.c_str(), request.reply.strlen()); });
+    SaveFile(TrackProvidersFile(), kWritePlainText, ignored, [&](TFicheroZKV& file) {
+        return file.PonTokenBin(request.reply.c_str(), request.reply.strlen());
+    });
 
     for (int i = 0; i < providers->GetArraySize(); i++) {
         const CJSON& provider = *providers->GetArrayItem(i);
         const TStringNomFitx icon = TrackProviderIcon(provider);
         if (icon.strlen() && TFitxUtils::Crea_Carpeta(icon, true))
-            TThreadFileDownload::GetInst()->DownLoadFile(icon, provider.GetObjectValueString("Image"), {}, nullptr, nullptr);
+            TThreadFileDownload::GetInst()->DownLoadFile(icon, provider.GetObjectValueString("Image"), {},
+                                                         nullptr, nullptr);
     }
 }
 
 }  // namespace
 
 void RequestTrackProviders(const char* host) {
-    if (LeadsNowhere(host)) return;
-    DString url = DString("http://") << host << "/sharetrack/providers.php?version=" << Version_Programa_100();
+    if (LeadsNowhere(HostOf(HostAddress(host)))) return;
+    DString url = HostAddress(host) << "/sharetrack/providers.php?version=" << Version_Programa_100();
     url << "&Device_product=VarnoGPS&lang=" << int(Config->General.num_idioma);
     TThreadFileDownload::GetInst()->DownLoadFile({}, url, {}, DownloadTrackProvidersIcons, nullptr);
 }
@@ -48,7 +51,8 @@ TStringNomFitx TrackProvidersFile() {
 TStringNomFitx TrackProviderIcon(const CJSON& provider) {
     const TStringNomFitx image = provider.GetObjectValueString("Image");
     if (!image.strlen()) return {};
-    DString name = DString("rtpfi") << provider.GetObjectValueString("Name") << provider.GetObjectValueString("Id");
+    DString name = DString("rtpfi") << provider.GetObjectValueString("Name")
+                                    << provider.GetObjectValueString("Id");
     name << "." << image.extension();
     name.Sustituye('/', '_');
     name.Sustituye('\\', '_');

@@ -1,4 +1,5 @@
 #include "settings/CommandLine.h"
+#include "net/http/HttpTransfer.h"
 
 static int num_argumentos;
 static char** argumentos;
@@ -11,7 +12,7 @@ bool Ejecuta_CmdLineP(int argc, char** argv) {
 
 bool GetFiles_CmdLine(VectorS<TStringNomFitx>& ficheros) {
     for (int i = 1; i < num_argumentos; ++i) {
-        if (argumentos[i][0] != '/') continue;
+        if (argumentos[i][0] != '/' && !IsWebAddress(argumentos[i])) continue;
         DString nombre(argumentos[i], -1, 1);  // a terminal may still use an 8-bit page
         nombre.ChangeCodepage(0);
         ficheros.Anyade(TStringNomFitx(nombre));

@@ -10,6 +10,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "geo/GeoHooks.h"
 #include "net/NetOptions.h"
+#include "settings/HostSettings.h"
 #include "settings/MachineId.h"
 #include "settings/TConfig.h"
 
@@ -61,6 +62,8 @@ void Une_Ajustes(TConfig& config) {
     };
 
     InstallNetHooks();
+    BindHostSettings(config);
+    NetOptions.SettingOfHost = SettingOfHost;
     NetOptions.Proxy = [&internet = config.Internet] {
         return ProxySettings{internet.Proxy_Name.d_str(), internet.Proxy_Port.GetValor(),
                              internet.Proxy_User.d_str(), internet.Proxy_Password.d_str()};
@@ -111,6 +114,7 @@ void Suelta_Ajustes() {
     GeoHooks.Recent_Datums = nullptr;
     GeoHooks.Guarda = nullptr;
     NetOptions = {};
+    ReleaseHostSettings();
     DrawingHooks.Carpeta_Descargas = nullptr;
     DrawingHooks.Carpeta_Temporal = nullptr;
     DrawingHooks.Usar_Texturas_24 = nullptr;

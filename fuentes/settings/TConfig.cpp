@@ -1,6 +1,6 @@
 #include "settings/TConfig.h"
 
-#include "settings/ServiceHosts.h"
+#include "settings/HostSettings.h"
 #include "settings/SettingsHooks.h"
 #include "settings/TConfigJoystick.h"
 
@@ -25,7 +25,7 @@ void TConfig::Init() {
     if (!unido_) Une_Ajustes(*this);
     unido_ = true;
     TConfiguracion::Init();
-    Host_Emision = Host_Amigos = servicios::HOST_EMISION;
+    Host_Emision = Host_Amigos = HostValue(HOST_Live);
     Log_NMEA = false;
     Puede_Continuar_Track = true;
     if (Play.Virtual_Partner_Mode == 2) Play.Virtual_Partner_Mode = 0;
@@ -33,6 +33,7 @@ void TConfig::Init() {
     for (TCryptStringConfig* clave : {&Com.Conn_iPhone_Password, &Internet.Proxy_Password,
                                       &GPRS.GPRS_User_Password, &GPRS.Password_Private_Channel})
         clave->Cifra_Claro();
+    EncipherHostSecrets();
     Flush();
     iniciado_ = true;
 }
@@ -53,8 +54,8 @@ void TConfig::SetByDefault(DString& semilla) {
     Crea_Carpetas(false);
 }
 
-const char* TConfig::ServidorHal() { return servicios::HOST_HAL; }
-const char* TConfig::ServidorWeb() { return servicios::HOST_WEB; }
+const char* TConfig::ServidorHal() { return HostValue(HOST_Hal); }
+const char* TConfig::ServidorWeb() { return HostValue(HOST_Web); }
 
 TConfigRecent& TConfig::GetConfigRecent(const DString& letra) {
     for (TConfigRecent* lista :

@@ -1,5 +1,6 @@
 #pragma once
 #include "canvas/IDC_VarnoGPS.h"
+#include "online/OnlineHost.h"
 #include "view/TVisor_VarnoGPS.h"
 
 // The drawing context of a map view that has a window.
@@ -26,12 +27,17 @@ public:
 
 // A controller with such a context, whose deferred calls go through the toolkit. The frame that shows it is
 // bound by TFrame_2D::Init.
-class TVisor_VarnoGPSwx : public TVisor_VarnoGPS {
+class TVisor_VarnoGPSwx : public TVisor_VarnoGPS, public OnlineHost {
 public:
     TVisor_VarnoGPSwx();
     ~TVisor_VarnoGPSwx() override;
 
     void Post(std::function<void()> call, int delayMs = 0) override;
+
+    // For the online services (commands/OnlineCommands.cpp).
+    bool VisibleArea(TRectCoord& area) override;
+    void OpenDownloads(const VectorS<TStringNomFitx>& files) override;
+    void ShowWebPage(const char* address) override { Start_Web_Navigator(address); }
 
     TInterfaceGraficoGPSwin context;
 

@@ -176,7 +176,7 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, [[maybe_unused]] bool 
     tr2d = STEP_Others;
     // TODO(charts): the photos (TCjtoFotos::Pinta) and the log book's flights
     // TODO(dem3d): TSimulador3D::Pinta
-    // TODO(online): the friends, and after the edited lines the remote data
+    // TODO(online): the friends
     // TODO(commands): Repinta_Modo
     tr2d = STEP_Grid;
     if (dc.modo == MODE_Flat && !dc.miniature) {

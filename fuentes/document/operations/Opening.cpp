@@ -1,4 +1,5 @@
 // Opening and closing files, and the members of sets in their collections.
+#include "base/TMonitorProc.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/TLoadedElements.h"
 #include "document/collections/TConjuntoElemsGPS.h"
@@ -7,17 +8,45 @@
 #include "document/collections/TVecVuelos.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "elements/lifetime/TThreadBlockElem.h"
+#include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "net/TInternetZKV.h"
+#include "net/http/HttpTransfer.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
 
+// Fetched once, with progress, however often its reader opens it. It can't be saved where it came from.
+static bool ReadFromWeb(TTipoObjetoGPS kind, const TStringNomFitx& address, const char* options,
+                        VectorP<TElementoGPS>& read, DString& error, TMonitorProc* monitor) {
+    constexpr int kDownloadSteps = 3, kReadingSteps = 1;
+    const TStringNomFitx name = PlainFileName(address.Vista().substr(0, address.Vista().find('?')));
+    const TStringNomFitx copy = GestorArchivosTemporales.Nuevo(name);
+    if (TMonitorProc::HayStop(monitor)) return false;
+    TMonitorProc::Start(monitor, kDownloadSteps + kReadingSteps);
+    {
+        TMonitorProcHijo part(monitor, kDownloadSteps);
+        if (!TInternetZKV().DescargaHTTP_ZKV_File(address, copy, error, &part)) return false;
+    }
+    TMonitorProcHijo part(monitor, kReadingSteps);
+    if (!TDatos_VarnoGPS::ReadFile(kind, copy, options, read, error, &part)) return false;
+    for (TElementoGPS& e : read) {
+        if (e.nombre == copy) e.nombre = address;
+        e.bits.nuevo = true;
+    }
+    return true;
+}
+
 bool TDatos_VarnoGPS::ReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name, const char* options,
                                VectorP<TElementoGPS>& read, DString& error, TMonitorProc* monitor) {
+    // A map finds its picture beside its address.
+    if (IsWebAddress(name.Vista()) && kind != OBJ_Mapa)
+        return ReadFromWeb(kind, name, options, read, error, monitor);
     if (kind == OBJ_Intercambio) {
         TGestorGPXvarno reader;
         const bool ok = reader.Lee(name, name, read, error, monitor);

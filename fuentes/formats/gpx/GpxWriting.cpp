@@ -9,6 +9,7 @@
 #include "formats/gpx/XmlNames.h"
 #include "formats/gpx/XmlSink.h"
 #include "geo/plane/TRectIGd.h"
+#include "settings/HostSettings.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "waypoints/TBalizas.h"
@@ -188,7 +189,7 @@ void Anyade_Items_GPX_Varno(TItemXML& gpx) {
 void Anyade_Items_GPX_Varno(TItemXML& gpx, const TTempsUTC& time, const TRectIGd& bounds) {
     Anyade_Items_GPX_Varno(gpx);
     TItemXML& metadata = *gpx.NewItem("metadata");
-    AddLink(metadata, DString("http://") << TConfig::ServidorWeb(), "VarnoGPS");
+    AddLink(metadata, HostAddress(HOST_Web), "VarnoGPS");
     metadata.AddStr("time", Set_Temps_GPX(time));
     XmlTreeSink xml(metadata);
     const auto limit = [&](const char* name, double degrees) {

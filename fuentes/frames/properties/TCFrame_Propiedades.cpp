@@ -1,11 +1,11 @@
 #include "frames/properties/TCFrame_Propiedades.h"
 
-#include "commands/Commands.h"
-#include "frames/shell/MainWindow.h"
 #include "base/System.h"
+#include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "frames/properties/ElementEditing.h"
 #include "frames/properties/TFrame_Propiedades.h"
+#include "frames/shell/MainWindow.h"
 #include "settings/TConfig.h"
 #include "vcl/input/DragAndDrop.h"
 
@@ -163,7 +163,7 @@ void TCFrame_Propiedades::Rellena_Fila(TPropertyItemZKV& fila, const TDatosCampo
             Abrevia(fila.texto_visible);
             break;
         case MAG_Nombre_Fichero:
-            if (val.texto.strncmp("http://") == 0) break;
+            if (val.texto.strncmp("http://") == 0 || val.texto.strncmp("https://") == 0) break;
             fila.texto_completo = val.texto;
             fila.texto_visible = TStringNomFitx(val.texto).nom_fitx_ext();
             break;

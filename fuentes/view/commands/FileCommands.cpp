@@ -12,6 +12,7 @@
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
+#include "net/http/HttpTransfer.h"
 #include "settings/TConfig.h"
 #include "view/Messages.h"
 #include "view/commands/CommandRow.h"
@@ -190,7 +191,7 @@ bool EnsureObjSaved(TVisor_VarnoGPS& view, TElementoGPS& file) {
 }
 
 void Show_File_Explorer(const TStringNomFitx& name) {
-    if (OnDisk(name) || name.Vista().starts_with("http://")) {
+    if (OnDisk(name) || IsWebAddress(name.Vista())) {
         TFitxUtils::Show_File_Explorer(name);
         return;
     }

@@ -17,6 +17,7 @@
 #include "elements/lifetime/RefElemento.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "net/http/HttpTransfer.h"
 #include "settings/TConfig.h"
 #include "view/Messages.h"
 #include "view/PendingDialogs.h"
@@ -117,7 +118,8 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
         FileToOpen& file = files_.emplace_back();
         file.name = name;
         // TODO(mapindex): for OBJ_Ninguno wait for the plug-ins (WaintUntillAllLoaded), and ask again
-        file.kind = TipoExtension(name, OBJ_Ninguno, type_);
+        const int query = IsWebAddress(name.Vista()) ? name.strchr('?') : -1;
+        file.kind = TipoExtension(name.SubString(0, query < 0 ? INT_MAX : query), OBJ_Ninguno, type_);
         file.element = view_.Datos().Busca_Elemento_GPS_nom(name);
         file.toRead = !file.element && IsData(file.kind);
     }
@@ -182,7 +184,7 @@ TElementoGPS* TDatosAbreArchivos::AddAll(const TPointIG* drop) {
         if (!file.element && !IsData(file.kind)) Start(file);
         const bool worthKeeping = file.element || (!file.error.strlen() && !file.toRead);
         if (worthKeeping && !Has("/norecent") && i + kRecentFiles >= files_.size() &&
-            !file.name.Vista().starts_with("http://"))
+            !IsWebAddress(file.name.Vista()))
             Nuevo_Archivo_Recent(file.name, OBJ_Ninguno, type_);
     }
     const auto first =

@@ -1,0 +1,216 @@
+#include "frames/web/TCFrame_Web_Navigator.h"
+
+#include <wx/dynlib.h>
+
+#include <fstream>
+
+#include "base/System.h"
+#include "base/TRegistra.h"
+#include "commands/Commands.h"
+#include "dialogs/TForm_Esperar_URL.h"
+#include "files/folders/SafePaths.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/folders/TGestorArchivosTemporales.h"
+#include "files/translations/TIdiomaDef.h"
+#include "frames/web/WebViewModule.h"
+#include "net/http/HttpTransfer.h"
+#include "online/WebLinks.h"
+#include "settings/TConfig.h"
+#include "view/Messages.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/commands/Web.h"
+
+namespace {
+
+constexpr char kDataMacro[] = "$(VarnoGPSData)";
+constexpr int kSpanish = 1;
+
+// It stays for good: the browser can't be unloaded.
+const WebViewModule* Module() {
+    static const WebViewModule* const module = []() -> const WebViewModule* {
+        const wxLogNull quiet;
+        const TStringNomFitx file = TStringNomFitx(TStringNomFitx::Ret_Path_AppMain()) << kWebViewModuleFile;
+        wxDynamicLibrary library(wxString::FromUTF8(file), wxDL_NOW | wxDL_VERBATIM);
+        if (!library.IsLoaded()) return nullptr;
+        const void* found = library.GetSymbol(kWebViewModuleSymbol);
+        library.Detach();
+        return static_cast<const WebViewModule*>(found);
+    }();
+    return module;
+}
+
+TStringNomFitx ShippedPages() { return TStringNomFitx(TStringNomFitx::Ret_Path_Exe()) << "web"; }
+
+// Enter and Escape both say no.
+bool Allowed(const DString& page) {
+    if (IsTrustedPage(page)) return true;
+    const DString site = IsWebAddress(page.Vista()) ? HostOf(page) : page.SubString(0, 80);
+    wxMessageDialog question(wxTheApp->GetTopWindow(), WithName(PtrIdiomaDef->DudazUZI[21003], site),
+                             DString(PtrIdiomaDef->DudazUZI[1]), wxYES_NO | wxNO_DEFAULT | wxICON_WARNING);
+    question.SetYesNoLabels(wxString::FromUTF8(PtrIdiomaDef->Windows.Si),
+                            wxString::FromUTF8(PtrIdiomaDef->Windows.No));
+    return question.ShowModal() == wxID_YES;
+}
+
+// `statements`, and after them those of `file`, which may be empty.
+void ExecVarnoScript(TVisor_VarnoGPS& view, const DString& statements, const TStringNomFitx& file = {}) {
+    // TODO(script): run the text by Ejecuta_VGS of the window's TVarnoScriptHtml, which keeps its variables
+    std::ifstream source(file.c_str(), std::ios::binary);
+    if (file.strlen() && !source) {
+        ShowMessage(WithName(PtrIdiomaDef->DudazUZI[50], file), MB_Error);
+        return;
+    }
+    const TStringNomFitx script = GestorArchivosTemporales.Nuevo("vgs");
+    std::ofstream(script.c_str(), std::ios::binary) << statements.c_str() << source.rdbuf();
+    view.Abre_Archivo(script, nullptr, "/norecent");
+    GestorArchivosTemporales.Fin(script);
+}
+
+// Into a temporary file, of the name that the server suggests. "": it has failed, or was cancelled.
+TStringNomFitx Fetch(const DString& address) {
+    const TStringNomFitx file = GestorArchivosTemporales.Nuevo("kkk");
+    DString name;
+    if (!TForm_Esperar_URL().Descarga_URL(address, file, PtrIdiomaDef->Menu[218], &name)) return {};
+    const std::string_view path = address.Vista().substr(0, address.Vista().find('?'));
+    const TStringNomFitx named =
+        GestorArchivosTemporales.Nuevo(TStringNomFitx(PlainFileName(name.strlen() ? name.Vista() : path)));
+    return TFitxUtils::Move_File(file, named) ? named : TStringNomFitx();
+}
+
+void Follow(TVisor_VarnoGPS& view, const DString& page, const WebLink& link) {
+    if (link.RunsSomething() && !Allowed(page)) return;
+    if (link.kind == WebLink::Script) return ExecVarnoScript(view, link.text);
+    if (link.kind == WebLink::Downloader) {
+        Mac_ExecuteTask(nullptr, link.text, false);
+    } else if (link.kind == WebLink::File) {
+        view.Ejecuta_Comanda(CMD_OpenFile, false, link.text);
+    } else if (const TStringNomFitx file =
+                   IsWebAddress(link.text.Vista()) ? Fetch(link.text) : TStringNomFitx(link.text);
+               file.strlen()) {
+        ExecVarnoScript(view, link.prefix, file);
+    }
+}
+
+void DownloadFile(TVisor_VarnoGPS& view, const DString& page, const DString& address) {
+    const TStringNomFitx file = IsWebAddress(address.Vista()) ? Fetch(address) : TStringNomFitx();
+    if (!file.strlen()) return;
+    const bool script = file.es_extension("vgs") || file.es_extension("VarnoScript");
+    Follow(view, page, {script ? WebLink::ScriptFile : WebLink::File, file});
+}
+
+}  // namespace
+
+void TCFrame_Web_Navigator::Start_Web_Navigator(TGestorFormsPpal& frames, TVisor_VarnoGPS& view,
+                                                const char* wanted) {
+    auto* panel = frames.Find<TCFrame_Web_Navigator>();
+    if (!*wanted) {
+        if (panel) panel->CloseFrame8_delay();
+        return;
+    }
+    TStringNomFitx page = wanted;
+    if (DString error; !ParseVarnoScript(page, error)) {
+        RegistraComun(error);
+        ShowMessage(error, MB_Error);
+    } else if (!Module()) {
+        RegistraComun("Can't open web browser, please reinstall the application");
+        if (IsWebAddress(page.Vista())) Click_Command_Archivo_Abrir_Web_Externo(page);
+    } else if (panel || frames.Muestra_Frame(panel = new TCFrame_Web_Navigator(view), CMD_WebBrowser)) {
+        panel->Init(page);
+    }
+}
+
+bool TCFrame_Web_Navigator::ParseVarnoScript(TStringNomFitx& page, DString& error) {
+    page.Arregla_dir_carac();
+    if (!page.Vista().starts_with(kDataMacro)) {
+        if (page.strstr("://") < 0 && !page.Path_Absoluto()) page = WithWebScheme(page);
+        return true;
+    }
+    static bool doItOnceWebCopy = false;
+    if (DString ignored; !std::exchange(doItOnceWebCopy, true) && TFitxUtils::Crea_Carpeta(WebFolder()))
+        TFitxUtils::Copy_Carpeta(ShippedPages(), WebFolder(), ignored, true);
+    page.Sustituye(kDataMacro, WebFolder().npath());
+
+    const int query = page.strchr('?');
+    const TStringNomFitx file = query < 0 ? DString(page) : page.SubString(0, query);
+    if (!file.es_extension("hvgs")) {
+        page = PageAddress(file) << (query < 0 ? DString() : page.SubString(query));
+        return true;
+    }
+    // TODO(script): TVarnoScriptHtml::Parse `file` into its ".html", the new `page`; the query "a=1&b=2" as
+    // "a=1;b=2;"
+    error = WithName(PtrIdiomaDef->DudazUZI[21004], file.nom_fitx_ext());
+    return false;
+}
+
+TCFrame_Web_Navigator::~TCFrame_Web_Navigator() {
+    if (wxWindow* web = std::exchange(web_, nullptr)) web->Destroy();
+}
+
+void TCFrame_Web_Navigator::Construct() {
+    if (web_ || !Module()) return;
+    WebViewEvents events;
+    events.navigating = [this](const std::string& address, const std::string& target) {
+        return BeforeNavigate(address.c_str(), target.c_str());
+    };
+    events.shown = [this](const std::string& address) { shown_ = address.c_str(); };
+    events.download = [this](const std::string& address) {
+        Later([address](TVisor_VarnoGPS& view, const DString& page) {
+            DownloadFile(view, page, address.c_str());
+        });
+    };
+    events.failed = [this] { wxPanel::CallAfter([this] { ErrorWebPage(); }); };
+    web_ = Module()->create(static_cast<wxPanel*>(this), events);
+}
+
+void TCFrame_Web_Navigator::Init(const DString& page) {
+    if (!web_) return;
+    firstFailure_ = true;
+    const DString address = PageAddress(page);
+    if (!IsTrustedPage(address)) shown_ = address;  // trust begins only when the old page is gone
+    Module()->load(web_, address);
+    OnSize();
+}
+
+// Questions and downloads don't run within the browser's call, and the panel may be gone by then. While one
+// is under way the page starts no other.
+void TCFrame_Web_Navigator::Later(std::function<void(TVisor_VarnoGPS&, const DString&)> work) {
+    view_.Post([&view = view_, page = shown_, work] {
+        static bool busy = false;
+        if (std::exchange(busy, true)) return;
+        const std::shared_ptr<bool> release(&busy, [](bool* flag) { *flag = false; });
+        work(view, page);
+    });
+}
+
+bool TCFrame_Web_Navigator::BeforeNavigate(const DString& address, const DString& target) {
+    const WebLink link = WebLink::Read(address, target);
+    if (link.kind == WebLink::Page) {
+        // Trust ends on the way out already: the stranger may redirect to a script.
+        if (IsWebAddress(address.Vista()) && IsTrustedPage(shown_)) shown_ = address;
+        return false;
+    }
+    Later([link](TVisor_VarnoGPS& view, const DString& page) { Follow(view, page, link); });
+    return true;
+}
+
+void TCFrame_Web_Navigator::ErrorWebPage() {
+    if (!web_ || !std::exchange(firstFailure_, false)) return;
+    const char* name =
+        Config->General.num_idioma == kSpanish ? "noinetplugin_es.html" : "noinetplugin_uk.html";
+    TStringNomFitx file = WebFolder() << name;
+    if (!TFitxUtils::Verifica_Existencia_Archivo(file)) file = ShippedPages() << name;
+    Module()->load(web_, PageAddress(file));
+}
+
+void TCFrame_Web_Navigator::OnSize() {
+    if (web_) web_->SetSize(wxPanel::GetClientRect());
+}
+
+void TCFrame_Web_Navigator::GetTitle(DString& title) { title = PtrIdiomaDef->Menu[211]; }  // "Web page"
+
+int TCFrame_Web_Navigator::GetDefaultPos() {
+    constexpr int kRight = 2;
+    return kRight;
+}
+
+bool TCFrame_Web_Navigator::CanClose() { return Config->Vistas.Can_Close_Web_Frame; }

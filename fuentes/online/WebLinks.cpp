@@ -1,0 +1,99 @@
+#include "online/WebLinks.h"
+
+#include <filesystem>
+
+#include "elements/filetypes/FileTypes.h"
+#include "net/http/HttpTransfer.h"
+#include "settings/HostSettings.h"
+
+namespace {
+
+constexpr std::string_view kFileScheme = "file://";
+
+DString WithoutQuery(const DString& address) {
+    const int end = address.strchrs(1, "?#");
+    return end < 0 ? address : address.SubString(0, end);
+}
+
+DString PathOf(const DString& fileAddress) {
+    const std::string_view coded = fileAddress.Vista().substr(kFileScheme.size());
+    DString path;
+    for (size_t i = 0; i < coded.size(); i++) {
+        const bool escape = coded[i] == '%' && i + 2 < coded.size() && isxdigit(uint8_t(coded[i + 1])) &&
+                            isxdigit(uint8_t(coded[i + 2]));
+        path << (escape ? char(DString(&coded[i + 1], 2).ahextoi()) : coded[i]);
+        if (escape) i += 2;
+    }
+    return path;
+}
+
+WebLink ScriptLink(DString text) {
+    if (text.strlen() > 2 && text.Vista().ends_with('/')) text = text.SubString(0, text.strlen() - 1);
+    text.Sustituye("%26", ";");
+    text.Sustituye("%20", " ");
+    text.Sustituye("%22", "\"");
+    return {WebLink::Script, text};
+}
+
+DString Statements(DString query) {
+    query.Sustituye("&", ";");
+    query.Sustituye("%26", ";");
+    query.Sustituye("%22", "\"");
+    return query.strlen() ? query << ";\r\n" : query;
+}
+
+TTipoObjetoGPS KindOf(const DString& file) { return TipoExtension(file, OBJ_Ninguno, TA_Ninguno, true); }
+
+bool LiesBelow(const DString& path, const DString& folder) {
+    std::error_code pathError, folderError;
+    const std::string real = std::filesystem::weakly_canonical(path.c_str(), pathError);
+    const std::string inside = std::filesystem::weakly_canonical(folder.c_str(), folderError) / "";
+    return !pathError && !folderError && real.starts_with(inside);
+}
+
+}  // namespace
+
+WebLink WebLink::Read(const DString& address, const DString& target) {
+    for (const auto& [text, prefix] : {std::pair(&target, "vgps="), std::pair(&address, "vgps://")})
+        if (text->Vista().starts_with(prefix)) return ScriptLink(text->SubString(int(std::strlen(prefix))));
+    if (address.Vista().starts_with("varnoinstallwizard:")) return {Downloader, address};
+
+    const bool local = address.Vista().starts_with(kFileScheme);
+    const DString bare = WithoutQuery(address), file = local ? PathOf(bare) : bare;
+    if (!local && (!IsWebAddress(address.Vista()) || bare.Cuenta_Caracter('/') < 3)) return {};
+    const TTipoObjetoGPS kind = KindOf(file);
+    if (kind == OBJ_Script)
+        return {ScriptFile, file,
+                address[bare.strlen()] == '?' ? Statements(address.SubString(bare.strlen() + 1)) : ""};
+    if (kind == OBJ_Ninguno || kind == OBJ_Foto || kind == OBJ_Texto) return {};
+    return {File, local ? file : address};
+}
+
+bool WebLink::RunsSomething() const {
+    if (kind != File) return kind != Page;
+    const TTipoObjetoGPS file = KindOf(IsWebAddress(text.Vista()) ? WithoutQuery(text) : text);
+    return file == OBJ_Script || file == OBJ_Crea_Mapas || file == OBJ_Quality || file == OBJ_Espacio;
+}
+
+TStringNomFitx WebFolder() {
+    TStringNomFitx folder = "web";
+    folder.Set_Path_AppData();
+    return folder;
+}
+
+bool IsTrustedPage(const DString& address) {
+    if (address.Vista().starts_with(kFileScheme)) {
+        const DString path = PathOf(WithoutQuery(address));
+        return LiesBelow(path, WebFolder()) ||
+               LiesBelow(path, TStringNomFitx(TStringNomFitx::Ret_Path_Exe()) << "web");
+    }
+    const DString maker = HostAddress(HOST_Web) << "/";
+    return maker.Vista().starts_with("https://") && !Dstrncmpi(address, maker, maker.strlen());
+}
+
+DString PageAddress(const DString& page) {
+    if (page.strstr("://") >= 0) return page;
+    DString path = page;
+    path.Codifica_String_url(true, true);
+    return DString("file://") << path;
+}

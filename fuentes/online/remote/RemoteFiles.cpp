@@ -1,0 +1,213 @@
+// The files of remote items: where they go, and which of them are opened.
+#include "base/threads/TProcesosLentos.h"
+#include "elements/filetypes/FileTypes.h"
+#include "files/codecs/TCryptZKV.h"
+#include "files/folders/SafePaths.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
+#include "net/TDownloadData.h"
+#include "online/JsonReading.h"
+#include "online/OnlineHost.h"
+#include "online/cloud/CloudAccount.h"
+#include "online/remote/DownloadRemoteData.h"
+#include "online/remote/TRemoteElement.h"
+#include "settings/HostSettings.h"
+#include "settings/TConfig.h"
+
+struct DownloadRemoteData::DonloadFilesData {
+    DownloadRemoteData& client;
+    std::vector<const CJSON*> entries;  // each with "Url", "File" and "Type"
+    Files toOpen{};
+    int downloaded = 0, failed = 0;
+};
+
+namespace {
+
+TStringNomFitx FolderOfType(const DString& type) {
+    constexpr std::pair<const char*, const char*> kFolders[] = {
+        {"Map", "$(VarnoGPSMaps)"},  {"Track", "$(VarnoGPSTracks)"},          {"Route", "$(VarnoGPSRoutes)"},
+        {"Wpts", "$(VarnoGPSWpts)"}, {"Radars", "$(VarnoGPSRadarsDownload)"}, {"POIs", "$(VarnoGPSPOIs)"}};
+    TStringNomFitx folder = "$(VarnoGPSDownloads)";
+    for (const auto& [name, macro] : kFolders)
+        if (type == name) folder = macro;
+    Config->Decodifica_MacrosVarnoGPS(folder);
+    return folder;
+}
+
+TTipoObjetoGPS KindOf(const TStringNomFitx& file) {
+    return TipoExtension(file, OBJ_Ninguno, TA_Ninguno, true);
+}
+
+const char* TypeOfKind(TTipoObjetoGPS kind) {
+    switch (kind) {
+        case OBJ_Track:
+        case OBJ_Intercambio:
+            return "Track";
+        case OBJ_Ruta:
+            return "Route";
+        case OBJ_Balizas:
+            return "Wpts";
+        case OBJ_Relieve:
+        case OBJ_Mapa:
+        case OBJ_Espacio:
+            return "Map";
+        default:
+            return "Other";
+    }
+}
+
+bool OpensByItself(const TStringNomFitx& file) {
+    constexpr TTipoObjetoGPS kKinds[] = {OBJ_Track, OBJ_Balizas, OBJ_Relieve,
+                                         OBJ_Mapa,  OBJ_Espacio, OBJ_Intercambio};
+    return std::ranges::count(kKinds, KindOf(file));
+}
+
+bool RefuseName(const DString& file, DString& error) {
+    error.Dsprintf(PtrIdiomaDef->DudazUZI[21002], file.c_str());  // "The server's file name is refused: %s"
+    return false;
+}
+
+// `replace`: what else the target holds goes.
+bool MoveFiles(const TStringNomFitx& from, const TStringNomFitx& to, bool replace, DString& error) {
+    if (!replace) return TFitxUtils::Crea_Carpeta(to) && TFitxUtils::Copy_Carpeta(from, to, error, true);
+    const TStringNomFitx old = DString(to) << ".old";
+    TFitxUtils::Borra_Carpeta(old);
+    TFitxUtils::Move_File(to, old);
+    if (TFitxUtils::Move_File(from, to)) return TFitxUtils::Borra_Carpeta(old), true;
+    TFitxUtils::Move_File(old, to);
+    error = DString("Error renaming file ") << to;
+    return false;
+}
+
+}  // namespace
+
+bool DownloadRemoteData::GetFilePath(const DString& file, const DString& type, TStringNomFitx& path) const {
+    const bool staged = type == "Radars" && radarsFolder_.strlen();
+    return JoinInside(staged ? radarsFolder_ : FolderOfType(type), file.Vista(), path);
+}
+
+bool DownloadRemoteData::DownloadFile(const DString& url, const TStringNomFitx& path, DString& error,
+                                      TMonitorProc* monitor) {
+    TDownloadData request;
+    request.url = url;
+    request.file = path;
+    TFitxUtils::Crea_Carpeta(path, true);
+    return GetResponse(request, error, false, monitor);
+}
+
+bool DownloadRemoteData::DownloadFilesFromProvider(void* data, DString& error, TMonitorProc* monitor) {
+    auto& job = *static_cast<DonloadFilesData*>(data);
+    for (const CJSON* entry : job.entries) {
+        const DString url = JsonText(*entry, "Url"), file = JsonText(*entry, "File");
+        if (!url.strlen() || !file.strlen()) continue;
+        TStringNomFitx path;
+        const bool safe =
+            job.client.GetFilePath(file, JsonText(*entry, "Type"), path) || RefuseName(file, error);
+        if (safe && entry->GetObjectValueTrue("DownloadOnce") &&
+            TFitxUtils::Verifica_Existencia_Archivo(path) &&
+            TFitxUtils::Check_FileSize2(path, entry->GetObjectValueInt64("Size")))
+            continue;
+        DString reason;
+        if (!safe || TMonitorProc::HayStop(monitor) || !job.client.DownloadFile(url, path, reason, monitor)) {
+            if (reason.strlen()) error = reason;
+            job.failed++;
+            continue;
+        }
+        job.downloaded++;
+        if (!entry->GetObjectValueTrue("DisableAutoOpen") && OpensByItself(path)) job.toOpen.Anyade(path);
+    }
+    return job.downloaded > 0;
+}
+
+bool DownloadRemoteData::Fetch(DonloadFilesData& job, DString& error, TMonitorProc* monitor) {
+    if (monitor) return DownloadFilesFromProvider(&job, error, monitor);
+    return Ejecuta_Proceso_Lento(DownloadFilesFromProvider, &job, error, PtrIdiomaDef->Menu[218],
+                                 PtrIdiomaDef->DudazUZI[1]);
+}
+
+void DownloadRemoteData::Open(const Files& files, TRemoteElement* item) const {
+    if (!Host() || !files.Numero()) return;
+    if (!item || files.Numero() > 1) return Host()->OpenDownloads(files);
+    TStringNomFitx file = files[0];
+    item->loaded = Node()->GetMain()->LoadElement(file, nullptr, "/OpenView", item);
+}
+
+bool DownloadRemoteData::DownloadFiles(const DString& id, const DString& itemId, DString& error,
+                                       TRemoteElement* item, TMonitorProc* monitor) {
+    bool extra = false;
+    if (!GetProviderType(id, extra)) return false;
+    if (extra) return IsCloud(id) && DownloadFilesFromExtraProvider(itemId, error, item);
+    DonloadFilesData job{*this, ResultsOf(itemId)};
+    const bool done = Fetch(job, error, monitor);
+    Open(job.toOpen, item);
+    return done;
+}
+
+bool DownloadRemoteData::DownloadFilesFromExtraProvider(const DString& path, DString& error,
+                                                        TRemoteElement* item) {
+    const TStringNomFitx name = PlainFileName(path.Vista());
+    TStringNomFitx file;
+    if (!GetFilePath(name, TypeOfKind(KindOf(name)), file)) return RefuseName(name, error);
+    TFitxUtils::Crea_Carpeta(file, true);
+    if (!Cloud().Client()->GetFile(path, file, error)) return false;
+    Files files;
+    if (OpensByItself(file)) files.Anyade(file);
+    Open(files, item);
+    return true;
+}
+
+bool DownloadRemoteData::DownloadRadars(DString& error) {
+    if (!DownloadDataProviders(error, false, nullptr)) return false;
+    DString folder = FolderOfType("Radars");
+    if (folder.Vista().ends_with('/')) folder = folder.SubString(0, folder.strlen() - 1);
+    const TStringNomFitx staging = DString(folder) << ".new";
+    TFitxUtils::Borra_Carpeta(staging);
+
+    DownloadRemoteData client;
+    client.SetFromOther(*this);
+    client.radarsFolder_ = staging;
+    DonloadFilesData job{client, {}};
+    for (const CJSON* provider : Providers()) {
+        const DString id = JsonText(*provider, "Id");
+        if (id.Strcmpi("RADARS") || !provider->GetObjectValueTrue("Hidden")) continue;
+        RemoteEntries list;
+        if (!client.GetDataFromProvider(id, "", list, error, nullptr)) job.failed++;
+        job.entries.clear();
+        std::set<DString> seen;
+        for (const RemoteEntry& entry : list)
+            if (entry.kind == RemoteEntry::Item && seen.insert(entry.id).second)
+                std::ranges::copy(client.ResultsOf(entry.id), std::back_inserter(job.entries));
+        client.Fetch(job, error, nullptr);
+    }
+    const bool staged = TFitxUtils::Verifica_Existencia_Carpeta(staging);
+    const bool done = job.downloaded && (!staged || MoveFiles(staging, folder, !job.failed, error));
+    TFitxUtils::Borra_Carpeta(staging);
+    if (!done) return false;
+    for (TStringNomFitx& file : job.toOpen) file.Sustituye(staging, folder);
+    Open(job.toOpen, nullptr);
+    return true;
+}
+
+bool DownloadRemoteData::DownloadFilesAndRegister(const DString& productList, DString& error,
+                                                  TRemoteElement* item) {
+    error = "";
+    TCryptZKV cipher("TwoFish");
+    cipher.Carga_Llave(HostValue(HOST_ServiceKey));
+    DString plain;
+    CJSON list;
+    if (!*HostValue(HOST_ServiceKey) || !cipher.Desencripta(productList, plain) || !list.Parse(plain))
+        return false;
+    const auto products = JsonItems(list.GetObjectItem("Products"));
+    if (products.empty()) return false;
+
+    DonloadFilesData job{*this, {}};
+    for (const CJSON* product : products)
+        std::ranges::copy(JsonItems(product->GetObjectItem("Links")), std::back_inserter(job.entries));
+    Fetch(job, error, nullptr);
+    Files files;
+    for (const TStringNomFitx& file : job.toOpen)
+        if (const auto kind = KindOf(file); kind == OBJ_Track || kind == OBJ_Mapa || kind == OBJ_Intercambio)
+            files.Anyade(file);
+    Open(files, item);
+    return true;
+}

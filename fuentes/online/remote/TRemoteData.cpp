@@ -1,0 +1,185 @@
+#include "online/remote/TRemoteData.h"
+
+#include "base/TMonitorProc.h"
+#include "base/threads/TThreadZKV.h"
+#include "commands/Commands.h"
+#include "files/Warning_VarnoGPS.h"
+#include "files/translations/TIdiomaDef.h"
+#include "online/cloud/CloudAccount.h"
+#include "online/remote/TRemoteElement.h"
+#include "settings/TConfig.h"
+
+namespace {
+
+constexpr int kWarningNoProviders = 46004, kWarningNoList = 46006;
+
+RemoteEntry NamedEntry(RemoteEntry::Kind kind, const DString& name = {}) {
+    RemoteEntry entry;
+    entry.kind = kind;
+    entry.name = name;
+    return entry;
+}
+
+}  // namespace
+
+RemoteBranch::RemoteBranch(TElementoGPS* parent)
+    : TListElement(parent, NamedEntry(RemoteEntry::Folder), OBJ_Remoto), client(this) {}
+
+RemoteBranch::RemoteBranch(RemoteBranch& parent, const RemoteEntry& listed, const DString& providerId)
+    : TListElement(&parent, listed, OBJ_Remoto), providerId_(providerId) {
+    client.SetFromOther(parent.client);
+    bits.expandido = false;
+}
+
+RemoteBranch::~RemoteBranch() {
+    for (const auto& child : children_) child->padre = nullptr;
+}
+
+bool RemoteBranch::ListFolder(const DString& folderId, Children& made, TMonitorProc* monitor) {
+    RemoteEntries list;
+    DString error;
+    if (!client.GetDataFromProvider(providerId_, folderId, list, error, monitor)) {
+        if (error.strlen()) Warning_VarnoGPS(kWarningNoList, error, 1);
+        return false;
+    }
+    for (const RemoteEntry& listed : list) {
+        if (listed.kind == RemoteEntry::Folder) {
+            made.push_back(std::make_unique<TRemoteGroup>(*this, listed));
+        } else if (listed.kind == RemoteEntry::Item) {
+            auto item = std::make_unique<TRemoteElement>(*this, listed);
+            item->GetExtraData(true);
+            made.push_back(std::move(item));
+        } else {
+            made.push_back(std::make_unique<TRemoteNotification>(this, listed));
+        }
+    }
+    return true;
+}
+
+bool RemoteBranch::DownloadData(TMonitorProc* monitor) {
+    if (obtained_) return true;
+    Children made;
+    if (!List(made, monitor)) return false;
+    const std::lock_guard lock(mutex_);
+    children_.swap(made);
+    return obtained_ = true;
+}
+
+void RemoteBranch::DropChildren() {
+    Children old;
+    {
+        const std::lock_guard lock(mutex_);
+        old.swap(children_);
+    }
+    for (const auto& child : old) child->PreDelete();
+}
+
+bool RemoteBranch::CanDoObtenHijos_Adv_Delayed() {
+    if (!obtained_) client.NoteVisibleArea();
+    return !obtained_;
+}
+
+int RemoteBranch::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) {
+    DownloadData(p ? p->monitor : nullptr);
+    const std::lock_guard lock(mutex_);
+    for (const auto& child : children_) children.Anyade(child.get());
+    return int(children_.size());
+}
+
+bool RemoteBranch::Busca_Elemento_GPS(const TElementoGPS& e) const {
+    const std::lock_guard lock(mutex_);
+    return &e == this ||
+           std::ranges::any_of(children_, [&](auto& child) { return child->Busca_Elemento_GPS(e); });
+}
+
+RemoteBranch* RemoteBranch::Child(const DString& id) const {
+    const std::lock_guard lock(mutex_);
+    for (const auto& child : children_)
+        if (child->entry.id == id) return dynamic_cast<RemoteBranch*>(child.get());
+    return nullptr;
+}
+
+bool RemoteBranch::Refresh() {
+    DropChildren();
+    obtained_ = false;
+    if (DownloadData(nullptr)) return true;
+    bits.expandido = false;
+    Post_DatosModificados(this);  // the old ones are gone all the same
+    return false;
+}
+
+int RemoteBranch::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
+    if (flags & CME_Arbol) menu.Anyade_Comanda(CMD_Refresh);
+    return menu.Numero();
+}
+
+TRemoteGroup::TRemoteGroup(RemoteBranch& parent, const RemoteEntry& listed)
+    : RemoteBranch(parent, listed, parent.ProviderId()) {
+    icon_.Fetch(*this, entry.image, DString("rgfic") << entry.id);
+}
+
+DString TRemoteGroup::DescriptionFields() const { return Config->Campos.Fields_List_RemoteGroup.d_str(); }
+
+TRemoteProvider::TRemoteProvider(RemoteBranch& parent, const RemoteEntry& listed)
+    : RemoteBranch(parent, listed, listed.id) {
+    icon_.Fetch(*this, entry.image, DString("rpfic") << entry.id);
+}
+
+DString TRemoteProvider::DescriptionFields() const {
+    return Config->Campos.Fields_List_RemoteProvider.d_str();
+}
+
+// A login needs the main thread.
+bool TRemoteProvider::CanDoObtenHijos_Adv_Delayed() {
+    if (!RemoteBranch::CanDoObtenHijos_Adv_Delayed()) return false;
+    if (entry.id != CloudAccount::kService || !client.Host()) return true;
+    const auto cloud = client.Cloud().Client();
+    DropBoxFileInfo root;
+    DString error;
+    return cloud->GetMedadata("", root, error) || !cloud->Unauthorised();
+}
+
+int TRemoteProvider::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) {
+    const int count = RemoteBranch::ObtenHijos_Adv(children, p);
+    if (!count && TThreadZKV::InMainThreadNow()) bits.expandido = false;
+    return count;
+}
+
+int TRemoteProvider::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int index) {
+    RemoteBranch::SetMenuPopup(menu, flags, index);
+    // TODO(online): ask Credentials(entry.id).IsLogIn(), which also knows the maker's accounts
+    const bool loggedIn = entry.id == CloudAccount::kService && CloudAccount::IsLogIn();
+    if ((flags & CME_Arbol) && !(flags & kMenuOfPage) && entry.needsCredentials && loggedIn)
+        menu.Anyade_Comanda(CMD_SignOut, false, nullptr, entry.id);
+    return menu.Numero();
+}
+
+TRemoteData::TRemoteData(TElementoGPS* parent) : RemoteBranch(parent) { bits.expandido = true; }
+
+void TRemoteData::Nom__Elemento(DString& text) { text = PtrIdiomaDef->Menu[709]; }  // "Online data"
+
+DString TRemoteData::DescriptionFields() const { return Config->Campos.Fields_List_RemoteData.d_str(); }
+
+bool TRemoteData::CanDoObtenHijos_Adv_Delayed() {
+    return !DownloadRemoteData::HasNoServer() && RemoteBranch::CanDoObtenHijos_Adv_Delayed();
+}
+
+bool TRemoteData::List(Children& made, TMonitorProc* monitor) {
+    DString error;
+    if (DownloadRemoteData::HasNoServer(&error)) {
+        made.push_back(std::make_unique<TListElement>(this, NamedEntry(RemoteEntry::Plain, error)));
+        return true;
+    }
+    RemoteEntries providers;
+    if (!client.GetDataProviders(providers, error, monitor) && !TMonitorProc::HayStop(monitor))
+        Warning_VarnoGPS(kWarningNoProviders, DString("TRemoteData::DownloadData: ") << error, 1);
+    if (providers.empty() && TMonitorProc::HayStop(monitor)) return false;
+    for (const RemoteEntry& provider : providers)
+        made.push_back(std::make_unique<TRemoteProvider>(*this, provider));
+    return true;
+}
+
+bool TRemoteData::CheckProviderCredentials(const char* params) {
+    RemoteBranch* provider = Child(DString(params).GetParam("/providerId=", "!@"));
+    return provider && provider->DownloadData(nullptr);
+}

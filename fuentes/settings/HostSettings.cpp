@@ -1,0 +1,79 @@
+#include "settings/HostSettings.h"
+
+#include "net/http/HttpTransfer.h"
+#include "settings/ServiceHosts.h"
+#include "settings/SettingKinds.h"
+
+namespace {
+
+constexpr char kSection[] = "Hosts";
+
+struct Row {
+    const char *key, *initial;
+    bool secret = false;
+};
+
+// In the order of HostSetting.
+constexpr Row kRows[] = {
+    {"Web", servicios::HOST_WEB},
+    {"Hal", servicios::HOST_HAL},
+    {"Live", servicios::HOST_EMISION},
+    {"Support", servicios::SUPPORT_PAGE},
+    {"Contact", servicios::CONTACT_EMAIL},
+    {"ServiceKey", "", true},
+    {"CloudApi", "api.cloud.invalid"},
+    {"CloudContent", "content.cloud.invalid"},
+    {"CloudWeb", "www.cloud.invalid"},
+    {"CloudKey", ""},
+    {"CloudSecret", "", true},
+    {"TilesSRTM3", "https://srtm.kurviger.de/SRTM3"},
+    {"TilesSRTM1", "https://srtm.kurviger.de/SRTM1"},
+    {"SourceSRTM", ""},
+};
+
+// They go with the settings, which may outlive other static objects.
+std::vector<std::unique_ptr<TstringConfig>>& Bound() {
+    static auto& settings = *new std::vector<std::unique_ptr<TstringConfig>>;
+    return settings;
+}
+
+}  // namespace
+
+const char* HostValue(HostSetting which) {
+    return Bound().empty() ? kRows[which].initial : Bound()[which]->c_str();
+}
+
+DString HostAddress(const char* host) {
+    DString address = host;
+    address.Saca_EspaciosTabs_AntesDespues();
+    if (address.Vista().ends_with('/')) address = address.SubString(0, address.strlen() - 1);
+    return !address.strlen() || IsWebAddress(address.Vista()) ? address : DString("https://") << address;
+}
+
+DString HostAddress(HostSetting which) {
+    return HostAddress(Bound().empty() ? DString(kRows[which].initial) : Bound()[which]->d_str());
+}
+
+DString SettingOfHost(const char* host) {
+    for (size_t i = 0; i < std::size(kRows); i++)
+        if (!kRows[i].secret && !HostOf(HostAddress(HostSetting(i))).Strcmpi(host))
+            return DString("[") << kSection << "] " << kRows[i].key;
+    return {};
+}
+
+void BindHostSettings(TConfiguracion& store) {
+    Bound().clear();
+    for (const Row& row : kRows) {
+        if (row.secret)
+            Bound().push_back(std::make_unique<TCryptStringConfig>(true, kSection, row.key, store, "", true));
+        else
+            Bound().push_back(std::make_unique<TstringConfig>(true, kSection, row.key, store, row.initial));
+    }
+}
+
+void EncipherHostSecrets() {
+    for (const auto& setting : Bound())
+        if (auto* secret = dynamic_cast<TCryptStringConfig*>(setting.get())) secret->Cifra_Claro();
+}
+
+void ReleaseHostSettings() { Bound().clear(); }

@@ -1,0 +1,85 @@
+// The commands of the online services, and what those ask of the view.
+#include "base/threads/TThreadZKV.h"
+#include "dialogs/maps/TForm_DescargadorMapasInternet.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "files/translations/TIdiomaDef.h"
+#include "online/cloud/CloudAccount.h"
+#include "online/remote/TRemoteData.h"
+#include "view/Messages.h"
+#include "view/TVisor_VarnoGPSwx.h"
+#include "view/commands/CommandRow.h"
+#include "view/commands/FileCommands.h"
+
+bool TVisor_VarnoGPSwx::VisibleArea(TRectCoord& area) { return !Visor2DVacio() && Obten_Rect_Pantalla(area); }
+
+void TVisor_VarnoGPSwx::OpenDownloads(const VectorS<TStringNomFitx>& files) {
+    if (TThreadZKV::InMainThreadNow())
+        Abre_Archivos(files, nullptr, OPEN_MakeVisible);
+    else
+        Post([this, files] { OpenDownloads(files); });
+}
+
+namespace {
+
+TRemoteData& RemoteData(CommandCall& call) {
+    return static_cast<TRemoteData&>(*call.view.Datos().Coleccion(OBJ_Remoto));
+}
+
+void Descarga_Mapa_Internet(TVisor_VarnoGPS& view, TMapasInternet kind) {
+    TRectCoord area;
+    TStringNomFitx file;
+    if (!view.Obten_Rect_Pantalla(area) || !TForm_DescargadorMapasInternet().Ejecuta(kind, area, file))
+        return;
+    // TODO(mapindex): Anyade_Chart_Lista_Marcos of the file
+    view.Abre_Archivo(file);
+}
+
+void SendToCloudStorage(CommandCall& call) {
+    TStringNomFitx name = DString(call.param).GetParam("/fitx=", "!@");
+    if (TElementoGPS* file = !name.strlen() && call.element ? call.element->GetPersistentElem() : nullptr) {
+        if (!EnsureObjSaved(call.view, *file)) return;
+        name = file->nombre;
+    }
+    OnlineHost* host = OnlineHost::Of(&call.view);
+    DString error;
+    if (name.strlen() && host && !RemoteData(call).client.Cloud().SendFile(*host, name, error))
+        call.view.ShowError(error);
+}
+
+CommandState WithFile(const CommandCall& call) {
+    return {*call.param || (call.element && call.element->GetPersistentElem())};
+}
+
+void Click_Command_Credentials_Logout(CommandCall& call) {
+    // TODO(online): Credentials::Logout, for the maker's accounts too
+    if (std::strcmp(call.param, CloudAccount::kService) || !RemoteData(call).client.Cloud().Logout()) return;
+    if (auto* provider = dynamic_cast<TRemoteProvider*>(call.element)) provider->Logout();
+    call.view.Datos_Modificados(nullptr);
+}
+
+void DownloadSpeedCameras(CommandCall& call) {
+    if (!AskYesNo(PtrIdiomaDef->Menu[1141])) return;  // "Download the speed cameras?"
+    DString error;
+    if (!RemoteData(call).DownloadRadars(error)) return call.view.ShowError(error);
+    call.view.Datos().Abre_BalizasPoi();
+    // TODO(StorageElements): with an element, Click_Command_Download_Remote_Radars copies them to that device
+}
+
+void CheckAccount(CommandCall& call) {
+    if (RemoteData(call).CheckProviderCredentials(call.param)) call.view.Datos_Modificados(&RemoteData(call));
+}
+
+}  // namespace
+
+CommandRows OnlineCommands() {
+    return {
+        {CMD_DownloadElevations30M, TABLE_Desktop,
+         [](CommandCall& call) { Descarga_Mapa_Internet(call.view, MAPS_Srtm1); }, WithMap},
+        {CMD_DownloadElevations100M, TABLE_Desktop,
+         [](CommandCall& call) { Descarga_Mapa_Internet(call.view, MAPS_Srtm3); }, WithMap},
+        {CMD_SendToCloudStorage, TABLE_AnyElement, SendToCloudStorage, WithFile},
+        {CMD_SignOut, TABLE_AnyElement, Click_Command_Credentials_Logout},
+        {CMD_DownloadSpeedCameras, TABLE_AnyElement, DownloadSpeedCameras},
+        {CMD_CheckAccount, TABLE_Global, CheckAccount},
+    };
+}

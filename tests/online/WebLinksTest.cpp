@@ -1,0 +1,74 @@
+#include "WithServices.h"
+#include "base/TMonitorProc.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "online/WebLinks.h"
+
+namespace {
+
+using WebLinks = WithServices;
+
+TEST_F(WebLinks, AreToldApart) {
+    const struct {
+        const char *address, *target;
+        WebLink::Kind kind;
+        const char* text;
+        bool runs;
+    } cases[] = {
+        {"vgps://a(%22x%20y%22)%26b(%41)/", "", WebLink::Script, "a(\"x y\");b(%41)", true},
+        {"vgps://a/", "", WebLink::Script, "a/", true},
+        {"vgps://loses", "vgps=wins", WebLink::Script, "wins", true},
+        {"https://a.example/run.VGS?x=1", "", WebLink::ScriptFile, "https://a.example/run.VGS", true},
+        {"varnoinstallwizard:maps", "", WebLink::Downloader, "varnoinstallwizard:maps", true},
+        {"https://a.example/walk.gpx?id=2", "", WebLink::File, "https://a.example/walk.gpx?id=2", false},
+        {"https://a.example/all.cjt?x", "", WebLink::File, "https://a.example/all.cjt?x", true},
+        {"file:///my%20files/walk.gpx", "", WebLink::File, "/my files/walk.gpx", false},
+        {"https://a.example/photo.jpg", "", WebLink::Page, "", false},
+        {"https://a.example/page.html", "", WebLink::Page, "", false},
+        {"https://example.map", "", WebLink::Page, "", false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.address);
+        const WebLink link = WebLink::Read(c.address, c.target);
+        EXPECT_EQ(link.kind, c.kind);
+        EXPECT_STREQ(link.text, c.text);
+        EXPECT_EQ(link.RunsSomething(), c.runs);
+    }
+    EXPECT_STREQ(WebLink::Read("http://a.example/r.vgs?a=%22b%22&c=2", "").prefix, "a=\"b\";c=2;\r\n");
+}
+
+TEST_F(WebLinks, OnlyOwnPagesAreTrusted) {
+    SetHost("Web", "maker.example");
+    const DString own = PageAddress(WebFolder());
+    for (const DString& page : {DString(own) << "/a.html?x=1", DString("https://maker.example/shop")})
+        EXPECT_TRUE(IsTrustedPage(page)) << page.c_str();
+    for (const DString& page :
+         {DString(own) << "/%2e%2e/a.html", DString(own) << "2/a.html", DString("about:blank"),
+          DString("http://maker.example/"), DString("https://maker.example.org/"),
+          DString("https://maker.example@thief.example/"), DString()})
+        EXPECT_FALSE(IsTrustedPage(page)) << page.c_str();
+    SetHost("Web", "http://maker.example");
+    EXPECT_FALSE(IsTrustedPage("http://maker.example/"));
+}
+
+TEST_F(WebLinks, AFileIsReadByItsAddressInOneRequest) {
+    HttpServer server([](const HttpRequest& request) {
+        if (request.target != "/walk.gpx?id=2") return HttpReply{"", 404};
+        return HttpReply{R"(<gpx version="1.1"><wpt lat="41" lon="2"><name>A</name></wpt></gpx>)"};
+    });
+    VectorP<TElementoGPS> read;
+    DString error;
+    TMonitorProc monitor;
+    const auto open = [&](const char* path) {
+        return TDatos_VarnoGPS::ReadFile(OBJ_Intercambio, server.Url(path).c_str(), nullptr, read, error,
+                                         &monitor);
+    };
+    ASSERT_TRUE(open("/walk.gpx?id=2")) << error.c_str();
+    EXPECT_TRUE(read[0].bits.nuevo);
+    EXPECT_EQ(server.Requests().size(), 1u);
+    EXPECT_FALSE(open("/gone.gpx"));
+    EXPECT_THAT(error.c_str(), testing::HasSubstr("HTTP 404"));
+    monitor.Cancelar();
+    EXPECT_FALSE(open("/walk.gpx?id=2"));
+}
+
+}  // namespace
