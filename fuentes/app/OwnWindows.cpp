@@ -2,6 +2,7 @@
 
 #include "app/MyFrame.h"
 #include "dialogs/TForm_Opciones_New.h"
+#include "frames/calendar/TCFrame_Calendario.h"
 #include "frames/map/TCFrame_2D.h"
 #include "frames/properties/TCFrame_Propiedades.h"
 #include "frames/properties/TForm_Propiedades.h"
@@ -17,6 +18,7 @@ struct Panel {
     TFrameFlotante* (*crea)(MyFrame&);
 };
 const std::vector<Panel> paneles = {
+    {CMD_Calendar, [](MyFrame&) -> TFrameFlotante* { return new TCFrame_Calendario; }},
     {CMD_DataTree,
      [](MyFrame& v) -> TFrameFlotante* {
          auto* panel = new TCFrame_Arbol_Datos;

@@ -11,6 +11,7 @@
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "view/StatusTexts.h"
+#include "view/TViewControl3D.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/ViewPainter.h"
 
@@ -33,7 +34,11 @@ bool ViewAnimator::EvTimer() {
         repaint = active = true;
     }
     // TODO(dem3d): advance the 3D simulator (TSimulador3D::Avanza with Hora_Actual_Play)
-    // TODO(dialogs): in MODE_3D run the command that TViewControl3D holds, with its milliseconds, and go on
+    if (TViewControl3D& control = view_.Tool<TViewControl3D>();
+        control.Pressed() != TViewControl3D::NoCommand) {
+        view_.Ejecuta_Comanda(control.Pressed(), false, nullptr, std::max(control.Get_milisegs_rep(), 1));
+        active = true;
+    }
     active |= view_.Tool<ViewPainter>().MapsPending(repaint);
     if (repaint) view_.Invalidate(&InvTodo);
     return active;

@@ -10,6 +10,7 @@
 #include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
 #include "canvas/IDC_VarnoGPS.h"
+#include "dialogs/coordinates/TForm_Proyectar_Waypoint.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecBalizasPOIs.h"
 #include "drawing/opengl/IDCOpenGL.h"
@@ -20,6 +21,7 @@
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "view/TViewControl3D.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
 #include "view/tools/LineEditor.h"
@@ -295,8 +297,8 @@ void ViewPainter::Pinta_Objs_Encima() {
     PaintDragged();
     measuring.PintaMouseMove(dc, mouse);
     if (editor.lines) editor.PintaMouseMove(mouse);
-    // TODO(dialogs): in MODE_3D, TViewControl3D; else the projection of TForm_Proyectar_Waypoint
-    if (dc.modo == MODE_3D) return;
+    if (dc.modo == MODE_3D) return view_.Tool<TViewControl3D>().Pinta(dc);
+    if (auto* projecting = TForm_Proyectar_Waypoint::Of(view_, false)) projecting->Pinta_Proy();
 
     tr2d = STEP_Tools;
     // TODO(charts): TApuntadorMapa::Pinta

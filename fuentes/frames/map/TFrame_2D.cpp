@@ -21,7 +21,14 @@ constexpr int kTimer = 10;             // milliseconds between the pictures of w
 constexpr double kLongestArrow = 300;  // a quarter of the window; a key held down moves it evenly
 constexpr int kLoggedFailures = 10;
 constexpr int kLongestRightClick = 2, kMenuOffset = 4;  // pixels
-enum { CursorManoCerrada = 6, CursorMano = 5, CursorZoom = 7, CursorFlecha = -2, CursorDedo = -7 };
+enum {
+    CursorManoCerrada = 6,
+    CursorMano = 5,
+    CursorZoom = 7,
+    CursorFlecha = -2,
+    CursorDedo = -7,
+    CursorCruz = -3
+};
 enum {
     TeclaEscape = 27,
     TeclaAvPag = 34,
@@ -173,11 +180,12 @@ void TFrame_2D::Actu_Cursor_Arrow(bool pan) {
     const TElementoGPS* pointed = visor_->Objeto_Senyalado;
     const bool onData = !pan && visor_->Verifica_Objeto(pointed) && pointed->Tipo() != OBJ_Mapa &&
                         pointed->Tipo() != OBJ_Relieve && pointed->Tipo() != OBJ_Tile;
-    const int cursor = tool == TZoomScrolls::ZOOM ? CursorZoom
-                       : onData                   ? CursorDedo
-                       : !hand                    ? CursorFlecha
-                       : pan                      ? CursorManoCerrada
-                                                  : CursorMano;
+    const int cursor = tool == TZoomScrolls::ZOOM                      ? CursorZoom
+                       : visor_->Tool<ViewMouse>().takesClicks && !pan ? CursorCruz
+                       : onData                                        ? CursorDedo
+                       : !hand                                         ? CursorFlecha
+                       : pan                                           ? CursorManoCerrada
+                                                                       : CursorMano;
     if (std::exchange(cursor_, cursor) != cursor) PaintBoxGPS->Cursor = cursor;
 }
 

@@ -48,6 +48,8 @@ void TFrameFlotante::Cierra_Luego(void*) { Close(true); }
 
 TGestorFormsPpal::TGestorFormsPpal(wxFrame& ventana) : ventana_(ventana) {
     aui_.SetManagedWindow(&ventana);
+    constexpr double widest = 0.3, highest = 0.5;  // shares of the window that a new dock may take
+    aui_.SetDockSizeConstraint(widest, highest);
     wxAuiDockArt& arte = *aui_.GetArtProvider();
     const wxColour fondo = wxSystemSettings::GetColour(wxSYS_COLOUR_BTNFACE);
     const wxColour texto = wxSystemSettings::GetColour(wxSYS_COLOUR_BTNTEXT);

@@ -63,7 +63,6 @@ CommandRows PanelCommands() {
         PanelRow(CMD_RouteSimulator, TABLE_Desktop, &WindowCallbacks::onMuestraSimOnRoad),
         PanelRow(CMD_AddButton, TABLE_Desktop, &WindowCallbacks::onAddButtonClick),
         // TODO(frames): CMD_SearchHere (Click_Comand_Popup_Vistas_Buscar), CMD_OverviewMapAsPanel
-        // TODO(dialogs): CMD_Calendar
     };
     for (const TComandasVarnoGPS id :
          {CMD_Properties, CMD_PropertiesOfMobile, CMD_PropertiesOfWaypoint, CMD_PropertiesOfElevationModel,

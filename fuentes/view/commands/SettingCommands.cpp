@@ -217,7 +217,6 @@ CommandRows SettingCommands() {
          }},
         {CMD_ShowMessage, TABLE_Global, Click_Command_Ayuda_Show_Message},
         {CMD_DebugCommand, TABLE_Global, DebugCommand},
-        // TODO(dialogs): CMD_AboutProgram, CMD_Datums
         // TODO(frames): CMD_MenusToolbarsAndKeys, CMD_DataFields (Click_Command_Options_Edit_Campos),
         // CMD_FieldsOfGraphs
     };

@@ -8,6 +8,7 @@
 #include "tracks/TVolGPS.h"
 #include "view/Messages.h"
 #include "view/StatusTexts.h"
+#include "view/TViewControl3D.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
 #include "view/tools/LineEditor.h"
@@ -69,6 +70,10 @@ void ViewMouse::LButtonDown(const TPointIG& p) {
     LineEditor& editor = view_.Tool<LineEditor>();
     pendingPan = editor.pointGrabbed = false;
     press = mouse = p;
+    if (camera.modo == MODE_3D && view_.Tool<TViewControl3D>().MouseDown(p)) {
+        view_.StartTimerPlay();
+        return view_.Repaint();
+    }
     if (view_.Tool<TRectSelector>().LButtonDown(camera, p)) return;
     const bool consumed = editor.lines && editor.Press(p);
     if (camera.default_mode == TZoomScrolls::NADA) {
@@ -77,7 +82,6 @@ void ViewMouse::LButtonDown(const TPointIG& p) {
         pendingPan = !consumed && (Measuring(view_) || IsGround(view_.Busca_Objeto_en(p, part)));
     }
     if (view_.Estado() == VIEW_EditingRoute) RouteMouseDown(p);
-    // TODO(dialogs): in MODE_3D the press may be TViewControl3D's: then repaint and StartTimerPlay instead
     if (!dragged) camera.LButtonDown(0, p, 0, TZoomScrolls::NADA);
 }
 
@@ -162,7 +166,7 @@ void ViewMouse::MouseMove(const TPointIG& p, int buttons, bool ctrl) {
     }
     if (view_.Estado() == VIEW_EditingRoute) view_.Repaint();
     if (editor.lines && !moved) editor.Move(p, held);
-    // TODO(dialogs): in MODE_3D, repaint when TViewControl3D takes the move
+    if (view_.idc.modo == MODE_3D && view_.Tool<TViewControl3D>().MouseMove(p)) view_.Repaint();
 }
 
 bool ViewMouse::MoveView(const TPointIG& p, bool held) {
@@ -200,7 +204,11 @@ void ViewMouse::MouseLeave() {
 void ViewMouse::LButtonUp(const TPointIG& p) {
     IDC_VarnoGPS& camera = view_.idc;
     LineEditor& editor = view_.Tool<LineEditor>();
-    // TODO(dialogs): in MODE_3D the release may be TViewControl3D's: then only repaint
+    if (TViewControl3D& control = view_.Tool<TViewControl3D>();
+        control.Pressed() != TViewControl3D::NoCommand) {
+        control.MouseUp(p);
+        return view_.Repaint();
+    }
     const bool grabbed = std::exchange(editor.pointGrabbed, false);
     click = p;
     ctrlHeld = pendingPan = false;
@@ -223,6 +231,7 @@ void ViewMouse::MButtonUp(const TPointIG& p) {
 
 void ViewMouse::Click(const TPointIG& p, bool grabbed, int tool) {
     LineEditor& editor = view_.Tool<LineEditor>();
+    if (takesClicks) return takesClicks(p);
     if (view_.Estado() == VIEW_EditingRoute) return RouteClick(p);
     if (view_.Estado() == VIEW_MeasuringSecond) return EndMeasuring();
     if (view_.Estado() == VIEW_PlacingWaypoints) {

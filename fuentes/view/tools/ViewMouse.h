@@ -1,4 +1,6 @@
 #pragma once
+#include <functional>
+
 #include "elements/lifetime/RefElemento.h"
 #include "geo/plane/TPointIG.h"
 
@@ -30,8 +32,9 @@ public:
     bool inside = false;           // the mouse is over the view
     RefElemento dragged;
     int draggedPart = -1;
-    bool ctrlHeld = false;    // or something else forbids panning
-    bool pendingPan = false;  // the press may become a pan
+    bool ctrlHeld = false;                             // or something else forbids panning
+    bool pendingPan = false;                           // the press may become a pan
+    std::function<void(const TPointIG&)> takesClicks;  // a panel that gets them all, under a cross cursor
 
 private:
     void StartDrag(const TPointIG& p, bool copy);

@@ -1,0 +1,24 @@
+object Frame_Calibrar_Punto: TFrame_Calibrar_Punto
+  Layout = loColumn
+  object BoxPoint: TScrollBox
+    Grow = True
+    object PanelParts: TRowPanel
+      object PanelPixel: TFieldsPanel
+        object LabelCoordBitmap: TLabel { Caption = '{K177}'; WordWrap = True; Font.Style = [fsBold] }
+        object LabelX: TLabel { Caption = 'x' }
+        object EditX: TEdit { Width = 70 }
+        object LabelY: TLabel { Caption = 'y' }
+        object EditY: TEdit { Width = 70 }
+      end
+      object PanelPosition: TColumnPanel
+        Margin = 6
+        inline Frame_Coordenadas: TFrame_Coordenadas { }
+      end
+      object PanelActions: TColumnPanel
+        object BotUsarWaypoint: TButton { Caption = '{K5}'; Grow = True; OnClick = BotUsarWaypointClick }
+        object BotVerPunto: TButton { Caption = '{K4}'; Grow = True; OnClick = BotVerPuntoClick }
+        object BotEliminarPunto: TButton { Caption = '{K46}'; Grow = True; OnClick = BotEliminarPuntoClick }
+      end
+    end
+  end
+end

@@ -1,0 +1,86 @@
+#include "dialogs/coordinates/TForm_Proyectar_Waypoint.h"
+
+#include <numbers>
+
+#include "base/TUnidades.h"
+#include "canvas/IDC_VarnoGPS.h"
+#include "dialogs/FormFields.h"
+#include "geo/positions/Distances.h"
+#include "vcl/controls/TextControls.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "waypoints/TBalizas.h"
+
+void TForm_Proyectar_Waypoint::DeclareControls() {
+    Find(EditDistancia, "EditDistancia");
+    Find(EditRumbo, "EditRumbo");
+    Find(LabelUnitDist, "LabelUnitDist");
+    DeclareEventVCL(&TForm_Proyectar_Waypoint::EditDistanciaChange,
+                    "TForm_Proyectar_Waypoint::EditDistanciaChange");
+    DeclareEventVCL(&TForm_Proyectar_Waypoint::BotOkClick, "TForm_Proyectar_Waypoint::BotOkClick");
+    DeclareEventVCL(&TForm_Proyectar_Waypoint::BotCancelClick, "TForm_Proyectar_Waypoint::BotCancelClick");
+    DeclareEventVCL(&TForm_Proyectar_Waypoint::FormCloseQuery, "TForm_Proyectar_Waypoint::FormCloseQuery");
+}
+
+TForm_Proyectar_Waypoint* TForm_Proyectar_Waypoint::Of(TVisor_VarnoGPS& view, bool create) {
+    struct Kept {
+        ~Kept() { delete form.get(); }
+        wxWeakRef<TForm_Proyectar_Waypoint> form;  // the main window may take it along before
+    };
+    auto& form = view.Tool<Kept>().form;
+    if (!form && create) form = new TForm_Proyectar_Waypoint;
+    return form;
+}
+
+void TForm_Proyectar_Waypoint::Inicia(const TBaliza& origin, TBalizas& file, TVisor_VarnoGPS& view) {
+    view_ = &view;
+    file_ = &file;
+    origin_ = target_ = origin.Coord;
+    EditDistancia->Text = "";
+    EditRumbo->Text = "";
+    TranslateCaptions();
+    LabelUnitDist->Caption = Unidades.Nombre_Unidad_Mag(MAG_Radio);
+    Show();
+    EditDistancia->SetFocus();
+}
+
+void TForm_Proyectar_Waypoint::EditDistanciaChange(TvclObject*) {
+    if (!view_) return;
+    const double distance = forms::ParseNumber(DString(EditDistancia->Text)).value_or(0);
+    const double degrees = forms::ParseNumber(DString(EditRumbo->Text)).value_or(0);
+    Calcula_Punto_con_Rumbo_y_Dist(origin_, target_, degrees * std::numbers::pi / 180,
+                                   Unidades.Convierte_a_Metrico(distance, MAG_Radio));
+    target_.alt = origin_.alt;
+    view_->Repaint();
+}
+
+void TForm_Proyectar_Waypoint::Pinta_Proy() {
+    constexpr int head = 10, head_width = 20;
+    TPointIG from, to;
+    if (!IsShown() || !view_ || !view_->idc.cvar(origin_, from) || !view_->idc.cvar(target_, to)) return;
+    view_->idc.SetBrush(TColoresIG::Black);
+    view_->idc.SetPen(TColoresIG::Black, 2);
+    view_->idc.Flecha(from, to, head, head_width, true);
+}
+
+void TForm_Proyectar_Waypoint::BotOkClick(TvclObject*) {
+    if (double typed = 0; !forms::ReadNumber(*EditDistancia, typed) || !forms::ReadNumber(*EditRumbo, typed))
+        return;
+    Hide();
+    if (!view_->Verifica_Objeto(file_)) return view_->Repaint();
+    auto& file = static_cast<TBalizas&>(*file_);
+    auto waypoint = std::make_unique<TBaliza>(&file);
+    waypoint->Coord = target_;
+    file.Set_Nombre_porDefecto(*waypoint);
+    file.Anyade(*waypoint.release());
+    view_->Modificado_Objetos(false, &file);
+}
+
+void TForm_Proyectar_Waypoint::BotCancelClick(TvclObject*) {
+    Hide();
+    view_->Repaint();
+}
+
+void TForm_Proyectar_Waypoint::FormCloseQuery(TvclObject*, bool& canClose) {
+    canClose = false;  // it is kept for the next time
+    BotCancelClick(nullptr);
+}

@@ -1,0 +1,488 @@
+#include "dialogs/maps/TCFrame_Calibrar_Inferior.h"
+
+#include <algorithm>
+
+#include "canvas/IDC_VarnoGPS.h"
+#include "dialogs/coordinates/TFrame_Proyecciones.h"
+#include "dialogs/maps/TFrame_Calibrar_Inferior.h"
+#include "dialogs/maps/TFrame_Calibrar_Punto.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "files/translations/TIdiomaDef.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "vcl/controls/Buttons.h"
+#include "vcl/controls/TextControls.h"
+#include "vcl/forms/AutoLayout.h"
+#include "vcl/tabs/PageControl.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/ViewPainter.h"
+#include "view/tools/ViewMouse.h"
+
+// The frame of the image, which stands in for an outline, is not to become one.
+static void RenewZone(TMapa& map) {
+    if (!map.explicitZone) map.zonePixels.Vacia();
+    map.CreaPoligonoZonaUtil();
+}
+
+struct TCFrame_Calibrar_Inferior::Calibration {
+    explicit Calibration(const TMapa& map)
+        : projection(map.projection),
+          datum(map.datum),
+          fitMode(map.fitMode),
+          projectedPoints(map.projectedPoints),
+          zone(map.zonePixels),
+          explicitZone(map.explicitZone) {
+        for (const TPuntoUnion& point : map.points) points.push_back(point);
+    }
+
+    void Restore(TMapa& map) const {
+        map.points.Vacia();
+        for (const TPuntoUnion& point : points) map.points.At(map.points.Numero()) = point;
+        map.projection = projection;
+        map.datum = datum;
+        map.fitMode = fitMode;
+        map.projectedPoints = projectedPoints;
+        map.zonePixels = zone;
+        map.explicitZone = explicitZone;
+        map.calibrationMode = false;
+        DString error;
+        if (map.Calcula_Proyecciones_Calibracion(error) && map.Crea_Matriz()) RenewZone(map);
+    }
+
+    std::vector<TPuntoUnion> points;
+    TProyeccion projection;
+    int datum;
+    TModiTransf fitMode;
+    bool projectedPoints;
+    VectorS<vector2D> zone;
+    bool explicitZone;
+};
+
+namespace {
+
+constexpr int corner_radius = 5;  // pixels of the window
+constexpr int fewest_corners = 3, fewest_points = 2;
+
+// One pixel to the metre, in the projection that the view has meanwhile.
+void ShowAsPlainImage(TMapa& map) {
+    map.calibrationMode = true;
+    map.projection = TProyeccion();
+    map.projection.Set_Proyeccion(PROY_LatLon);
+    map.Actu_Proyeccion_Calibrando();
+}
+
+// Which part of the image the window shows, so that it can show the same under another calibration.
+class ImageInWindow {
+public:
+    ImageInWindow(const TMapa& map, const IDCcoord& idc) {
+        const vector2D middle = idc.GetClientRect().Centro().vec2D();
+        known_ = map.CVar_WIN_a_BMP(idc, middle, middle_) &&
+                 map.CVar_WIN_a_BMP(idc, middle + vector2D(step, 0), beside_);
+    }
+
+    bool ShowAgain(const TMapa& map, IDC_VarnoGPS& idc) const {
+        TPuntoCoord middle, beside;
+        vector3D a, b;
+        if (!known_ || !map.bitmap_a_Coord(middle_, middle) || !map.bitmap_a_Coord(beside_, beside) ||
+            !idc.Coord_a_Proy(middle, a) || !idc.Coord_a_Proy(beside, b))
+            return false;
+        const double metres = std::hypot(a.x - b.x, a.y - b.y);
+        if (metres > 0) idc.Posiciona_Centro_y_Escala(middle, float(step / metres));
+        return metres > 0;
+    }
+
+private:
+    static constexpr double step = 200;  // pixels of the window
+    vector2D middle_, beside_;
+    bool known_ = false;
+};
+
+double Apart(const vector2D& a, const vector2D& b) { return std::hypot(a.x - b.x, a.y - b.y); }
+
+char Side(double degrees, char negative, char positive) {
+    constexpr double near_zero = 0.01;
+    return degrees < -near_zero ? negative : degrees > near_zero ? positive : 0;
+}
+
+}  // namespace
+
+// ---- Opening and closing
+
+TCFrame_Calibrar_Inferior* TCFrame_Calibrar_Inferior::Calibrar_Mapa(TVisor_VarnoGPS& view,
+                                                                    const TStringNomFitx& image) {
+    TCjtoCharts& maps = view.Datos().Mapas();
+    auto fresh = std::make_unique<TMapa>(&maps);
+    fresh->nombre = fresh->imageFile = image;
+    fresh->nombre.Cambia_Ext("IMP");
+    ShowAsPlainImage(*fresh);
+    DString error;
+    if (!maps.Anyade_Chart(fresh.get(), error, nullptr, nullptr)) {
+        view.ShowError(error);
+        return nullptr;
+    }
+    TMapa& map = *fresh.release();
+    TCFrame_Calibrar_Inferior* panel = Ini_Revisa_Calibracion(view, map);
+    if (!panel) maps.Cierra__Chart(&map, false);
+    return panel;
+}
+
+TCFrame_Calibrar_Inferior* TCFrame_Calibrar_Inferior::Ini_Revisa_Calibracion(TVisor_VarnoGPS& view,
+                                                                             TMapa& map) {
+    const RefElemento stillOpen = &map;
+    auto* panel = new TCFrame_Calibrar_Inferior;  // the window's
+    if (!view.Muestra_Frame(panel, 0)) return nullptr;
+    if (!stillOpen) {  // it went with the calibration before
+        panel->Close(true);
+        return nullptr;
+    }
+    panel->Activate(map, view);
+    return panel;
+}
+
+TCFrame_Calibrar_Inferior::TCFrame_Calibrar_Inferior() = default;
+TCFrame_Calibrar_Inferior::~TCFrame_Calibrar_Inferior() = default;
+
+TMapa* TCFrame_Calibrar_Inferior::Map() const {
+    return static_cast<TMapa*>(static_cast<TElementoGPS*>(map_));
+}
+TVisor_VarnoGPS& TCFrame_Calibrar_Inferior::View() const { return static_cast<TVisor_VarnoGPS&>(*view_); }
+
+void TCFrame_Calibrar_Inferior::Construct() { frame_ = new TFrame_Calibrar_Inferior(*this); }
+void TCFrame_Calibrar_Inferior::GetTitle(DString& title) {
+    title = PtrIdiomaDef->Mapas[48];
+}  // "Map calibration"
+TFrame* TCFrame_Calibrar_Inferior::GetFrame() { return frame_; }
+
+void TCFrame_Calibrar_Inferior::GetRecomendedSizes(int& width, int& height) {
+    constexpr int lines_of_text = 18;  // tabs, four fields and the buttons
+    const wxWindow& main = *wxTheApp->GetTopWindow();
+    width = 0;
+    height = main.ToDIP(main.GetCharHeight() * lines_of_text);
+}
+
+void TCFrame_Calibrar_Inferior::Activate(TMapa& map, TVisor_VarnoGPS& view) {
+    map_ = &map;
+    view_ = &view;
+    datum_ = -1;
+    if (!map.calibrationMode) {
+        before_ = std::make_unique<Calibration>(map);
+        projection_ = map.projection;
+        datum_ = map.datum;
+    }
+    frame_->Frame_Proyecciones->Init(projection_, datum_, false);
+    frame_->Frame_Proyecciones->Lee(datum_, false);
+    Calcula_datos_defecto();
+    for (int i = 0; i < map.points.Numero(); i++) Anyade_Pagina(i);
+    Set_Pagina_Activa(ProjectionPage);
+
+    view.Aborta2();
+    view.SetEstado(VIEW_Calibrating);
+    view.Datos().Mapas().Set_Primario(&map);
+    view.Tool<ViewMouse>().takesClicks = [this](const TPointIG& window) { Click(window); };
+    map.calibrationDisplay = true;
+    Recalcula_Pinta_Mapa(true);
+    view.Modificado_Objetos(false, nullptr, DM_Abiertos);
+}
+
+bool TCFrame_Calibrar_Inferior::QueryClose() {
+    return saved_ || !Map() || forms::AskYesNo(PtrIdiomaDef->Mapas[41]);  // "Leave without saving?"
+}
+
+void TCFrame_Calibrar_Inferior::Closing() {
+    if (!view_) return;
+    TVisor_VarnoGPS& view = View();
+    TMapa* const map = Map();
+    map_ = view_ = {};
+    view.Tool<ViewMouse>().takesClicks = nullptr;
+    view.idc.calibrating = false;
+    if (view.Estado() == VIEW_Calibrating) view.SetEstado(VIEW_Normal);
+    if (map && !saved_ && !before_) {
+        view.Datos().Mapas().Cierra__Chart(map, false);
+    } else if (map) {
+        if (!saved_) before_->Restore(*map);
+        map->calibrationDisplay = map->beingCalibrated = false;
+        map->selectedPoint = -1;
+        map->AplicaFiltros();
+    }
+    view.Set_IDC_Projection();
+    if (!saved_) view.VerTodo(false, false);
+    view.Actu_Cursor_Arrow();
+    view.Modificado_Objetos(false, nullptr, DM_Abiertos);
+}
+
+void TCFrame_Calibrar_Inferior::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados) {
+    if (!view_ || View().Verifica_Objeto(Map())) return;
+    if (TMapa* map = Map()) {  // it lives on, to be brought back
+        if (before_) before_->Restore(*map);
+        map->calibrationDisplay = map->beingCalibrated = false;
+    }
+    map_ = {};
+    View().idc.calibrating = false;  // what is opened next is no plain image
+    CloseFrame8_delay();
+}
+
+void TCFrame_Calibrar_Inferior::Save() {
+    if (!Map()) return;
+    TMapa& map = *Map();
+    const bool blank = ActivePoint() && ActivePoint()->IsBlank();
+    if (!Lee_Pagina(!blank) && !blank) return;
+    if (!calibrated_) return forms::ShowError(PtrIdiomaDef->Mapas[43]);  // "It needs two points"
+    for (int i = map.points.Numero() - 1; i >= 0; i--)
+        if (map.points[i].VacioTodo()) EliminaPunto(i);
+    for (int i = 0; i < map.points.Numero(); i++) {
+        if (map.points[i].Correcto()) continue;
+        Set_Pagina_Activa(FirstPointPage + i);
+        return forms::ShowError(PtrIdiomaDef->Mapas[44]);  // "A point is incomplete"
+    }
+    const TStringNomFitx oldName = map.nombre;
+    if (!map.nombre.strlen()) map.nombre = map.imageFile;
+    map.nombre.Cambia_Ext("IMP");
+    saved_ = ElemsIO.Guarda_Elemento_Como(map, TA_CalibracionIMP);
+    if (!saved_) {
+        map.nombre = oldName;
+        return;
+    }
+    forms::ShowNote(forms::Filled(PtrIdiomaDef->Mapas[9], map.nombre));  // "It is saved as %s"
+    // TODO(mapindex): TDatos_VarnoGPS::Anyade_Chart_Lista_Marcos with the map's file
+    CloseFrame8_delay();
+}
+
+// ---- The pages
+
+TFrame_Calibrar_Punto* TCFrame_Calibrar_Inferior::ActivePoint() const {
+    const int point = page_ - FirstPointPage;
+    return point >= 0 && point < std::ssize(pointPages) ? pointPages[point] : nullptr;
+}
+
+int TCFrame_Calibrar_Inferior::IndexOf(const TFrame_Calibrar_Punto& page) const {
+    return int(std::ranges::find(pointPages, &page) - pointPages.begin());
+}
+
+void TCFrame_Calibrar_Inferior::Anyade_Pagina(int point) {
+    auto* sheet = new TTabSheet;  // the page control's
+    sheet->DatosDFM.Layout = loColumn;
+    sheet->Set_PageControl(frame_->PageControl_Calibrar);
+    TFrame_Calibrar_Punto* page = pointPages.emplace_back(new TFrame_Calibrar_Punto(sheet));
+    page->DatosDFM.Name = DString("Frame_Calibrar_Inferior_x") << point + 1;
+    page->DatosDFM.Grow = true;
+    page->Activa(*this);
+    page->Set_Vertical(frame_->IsVertical());
+    NamePointPages();
+}
+
+void TCFrame_Calibrar_Inferior::NamePointPages() {
+    for (int i = 0; i < std::ssize(pointPages); i++)
+        frame_->PageControl_Calibrar->Pages[FirstPointPage + i]->SetCaption(DString(PtrIdiomaDef->DudazUZI[6])
+                                                                            << " " << i + 1);  // "Point"
+}
+
+void TCFrame_Calibrar_Inferior::Actu_Botones() {
+    const bool last = ActivePoint() && ActivePoint() == pointPages.back();
+    frame_->BotSiguiente->Caption =
+        last ? PtrIdiomaDef->Mapas[40] : PtrIdiomaDef->Windows[9];  // "Another point", "Next"
+    frame_->BotAtras->Enabled = page_ > ProjectionPage;
+}
+
+void TCFrame_Calibrar_Inferior::Traduce() {
+    frame_->TranslateCaptions();
+    for (TFrame_Calibrar_Punto* page : pointPages) page->TranslateCaptions();
+    NamePointPages();
+    Actu_Botones();
+}
+
+void TCFrame_Calibrar_Inferior::Set_Pagina_Activa(int page) {
+    if (page < 0 || !Map()) return;
+    page_ = page;
+    turningPages_ = true;
+    frame_->PageControl_Calibrar->SetActivePageIndex(page);
+    turningPages_ = false;
+    Actu_Botones();
+    Map()->selectedPoint = page - FirstPointPage;
+    View().Actu_Cursor_Arrow();
+    View().Repaint();
+}
+
+void TCFrame_Calibrar_Inferior::TabLeft() {
+    if (!turningPages_) Lee_Pagina(false);
+}
+
+void TCFrame_Calibrar_Inferior::TabEntered(int page) {
+    if (!turningPages_) Set_Pagina_Activa(page);
+}
+
+void TCFrame_Calibrar_Inferior::Next() {
+    if (!Lee_Pagina(true)) return;
+    if (const int next = page_ + 1 - FirstPointPage; next >= Map()->points.Numero()) {
+        Map()->points.At(next).usable = false;
+        Anyade_Pagina(next);
+    }
+    Set_Pagina_Activa(page_ + 1);
+}
+
+void TCFrame_Calibrar_Inferior::EliminaPunto() {
+    if (!Map() || !ActivePoint() || Map()->points.Numero() <= fewest_points) return;
+    if (!ActivePoint()->IsBlank() && !forms::AskYesNo(PtrIdiomaDef->Mapas[42]))
+        return;  // "Delete this point?"
+    if (!Map()) return;
+    EliminaPunto(page_ - FirstPointPage);
+    Recalcula_Pinta_Mapa(false);
+}
+
+void TCFrame_Calibrar_Inferior::EliminaPunto(int point) {
+    const int page = FirstPointPage + point;
+    TTabSheet* sheet = frame_->PageControl_Calibrar->Pages[page];
+    pointPages.erase(pointPages.begin() + point);
+    Map()->points.Elimina(point);
+    turningPages_ = true;
+    frame_->PageControl_Calibrar->RemovePage(sheet);
+    sheet->Destroy();
+    NamePointPages();
+    Set_Pagina_Activa(page_ >= page ? page_ - 1 : page_);
+}
+
+// ---- Reading them
+
+bool TCFrame_Calibrar_Inferior::Lee_Pagina(bool messages) {
+    if (!Map()) return false;
+    bool read = true;
+    if (page_ == ProjectionPage) {
+        read = frame_->Frame_Proyecciones->Lee(datum_, false);
+        if (!read && messages) forms::ShowError(PtrIdiomaDef->Mapas[45]);  // "The projection isn't valid"
+    } else if (page_ == OutlinePage) {
+        FinEditMarcos();
+    } else {
+        read = ActivePoint()->Lee(messages);
+    }
+    if (!Map()) return false;
+    Calcula_datos_defecto();
+    Actu_Sistema_Coordenadas_Frames(ActivePoint());
+    Recalcula_Pinta_Mapa(false);
+    return read;
+}
+
+void TCFrame_Calibrar_Inferior::ProjectionChosen() {
+    defaults.chosen = false;
+    Lee_Pagina(false);
+}
+
+void TCFrame_Calibrar_Inferior::Calcula_datos_defecto() {
+    constexpr char northern_band = 'T';
+    if (!defaults.chosen) {
+        defaults.system =
+            projection_.Proyeccion_Con_Sistema_Publico() ? projection_.Get_Proyeccion() : PROY_LatLon;
+        if (defaults.system == PROY_UTM) defaults.zone = projection_.Get_Zona_UTM();
+        if (!defaults.zone.letra) defaults.zone.letra = northern_band;
+    }
+    defaults.northSouth = defaults.eastWest = 0;
+    const TPuntosUnion& points = Map()->points;
+    TPuntoGrados first;
+    if (defaults.system != PROY_LatLon || !points.Existe(0) || !points[0].Correcto() ||
+        !points[0].coord.A_Grados(first, datum_))
+        return;
+    defaults.northSouth = Side(first.y, 'S', 'N');
+    defaults.eastWest = Side(first.x, 'W', 'E');
+}
+
+// The active page keeps what the user is typing.
+void TCFrame_Calibrar_Inferior::Actu_Sistema_Coordenadas_Frames(const TFrame_Calibrar_Punto* except) {
+    for (TFrame_Calibrar_Punto* page : pointPages)
+        if (page != except) page->Actu_Coords();
+}
+
+// ---- The map in the view
+
+bool TCFrame_Calibrar_Inferior::FitMap() {
+    TMapa& map = *Map();
+    map.calibrationMode = false;
+    map.projection = projection_;
+    map.datum = datum_;
+    DString error;
+    const bool fitted = map.Calcula_Proyecciones_Calibracion(error) && map.Crea_Matriz();
+    if (!fitted) ShowAsPlainImage(map);
+    RenewZone(map);
+    return fitted;
+}
+
+void TCFrame_Calibrar_Inferior::Recalcula_Pinta_Mapa(bool force) {
+    TVisor_VarnoGPS& view = View();
+    const ImageInWindow shown(*Map(), view.idc);
+    const bool wasCalibrated = std::exchange(calibrated_, FitMap());
+    view.idc.calibrating = !calibrated_;
+    view.Set_IDC_Projection();
+    if (force || (wasCalibrated && !calibrated_) || !shown.ShowAgain(*Map(), view.idc)) {
+        TRectCoord whole;
+        Map()->Incre_Extremos(whole);
+        view.ZoomRect(whole, 0, false);
+    }
+    view.Invalidate(nullptr);
+}
+
+void TCFrame_Calibrar_Inferior::Click(const TPointIG& window) {
+    vector2D pixel;
+    if (!Map() || !Map()->CVar_WIN_a_BMP(View().idc, window.vec2D(), pixel)) return;
+    if (Map()->beingCalibrated) return ClickOutline(window, pixel);
+    TPuntoCoord place;
+    const bool offered = calibrated_ && Map()->bitmap_a_Coord(pixel, place);
+    if (ActivePoint() && ActivePoint()->Click_Punto(pixel, offered ? &place : nullptr)) Lee_Pagina(false);
+}
+
+void TCFrame_Calibrar_Inferior::Pinta_2D(IDCcoord& idc) {
+    if (!Map()) return;
+    View().Tool<ViewPainter>().Pinta_Cruz_Ajustes();
+    std::vector<TPointIG> corners;
+    for (const vector2D& pixel : outline_)
+        if (vector2D window; Map()->CVar_BMP_a_WIN(idc, pixel, window)) corners.emplace_back(window);
+    idc.SetPen(TColoresIG::LtRed, 2);
+    idc.SetBrush(TColoresIG::White);
+    for (size_t i = 0; i < corners.size(); i++) idc.Line(corners[i], corners[(i + 1) % corners.size()]);
+    for (const TPointIG& corner : corners) idc.Circle(corner, corner_radius);
+}
+
+// ---- The outline
+
+void TCFrame_Calibrar_Inferior::StartOutline() {
+    if (!Map() || Map()->beingCalibrated) return;
+    TMapa& map = *Map();
+    if (map.explicitZone)
+        for (const vector2D& corner : map.zonePixels) outline_.push_back(corner);
+    map.beingCalibrated = true;
+    map.AplicaFiltros();
+    frame_->LabelDescripcionMarcos->Caption = PtrIdiomaDef->Mapas[20910];  // "Click the corners"
+    frame_->BotonStartMarcos->Enabled = false;
+    View().Actu_Cursor_Arrow();
+    View().Invalidate(nullptr);
+}
+
+// A click on a corner removes it; any other makes one, in the edge that gets the least longer by it.
+void TCFrame_Calibrar_Inferior::ClickOutline(const TPointIG& window, const vector2D& pixel) {
+    const auto hit = std::ranges::find_if(outline_, [&](const vector2D& corner) {
+        vector2D at;
+        return Map()->CVar_BMP_a_WIN(View().idc, corner, at) && Apart(at, window.vec2D()) <= corner_radius;
+    });
+    const auto detour = [&](size_t edge) {
+        const vector2D &from = outline_[edge - 1], &to = outline_[edge % outline_.size()];
+        return Apart(from, pixel) + Apart(pixel, to) - Apart(from, to);
+    };
+    size_t best = outline_.size();
+    for (size_t edge = 1; edge < outline_.size(); edge++)
+        if (detour(edge) < detour(best)) best = edge;
+    if (hit != outline_.end())
+        outline_.erase(hit);
+    else
+        outline_.insert(outline_.begin() + best, pixel);
+    View().Invalidate(nullptr);
+}
+
+void TCFrame_Calibrar_Inferior::FinEditMarcos() {
+    TMapa& map = *Map();
+    if (!std::exchange(map.beingCalibrated, false)) return;
+    map.zonePixels.Vacia();
+    map.explicitZone = std::ssize(outline_) >= fewest_corners;
+    if (map.explicitZone)
+        for (const vector2D& corner : outline_) map.zonePixels.Anyade(corner);
+    outline_.clear();
+    map.CreaPoligonoZonaUtil();
+    map.AplicaFiltros();
+    frame_->LabelDescripcionMarcos->Caption = "";
+    frame_->BotonStartMarcos->Enabled = true;
+}

@@ -1,0 +1,178 @@
+// The commands that open the calibration, the import of tables and other dialogs that do their work
+// themselves.
+
+#include "base/TRegistroUsuario.h"
+#include "base/threads/TProcesosLentos.h"
+#include "dialogs/FormFields.h"
+#include "dialogs/TForm_Importar_TXT.h"
+#include "dialogs/TForm_YoAbout.h"
+#include "dialogs/coordinates/TForm_Lista_Datums.h"
+#include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
+#include "dialogs/coordinates/TForm_Proyectar_Waypoint.h"
+#include "dialogs/maps/ConvertMaps.h"
+#include "dialogs/maps/TCFrame_Calibrar_Inferior.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "elements/filetypes/FileNameDialog.h"
+#include "files/translations/TIdiomaDef.h"
+#include "formats/textimport/ImportTxtWpt.h"
+#include "formats/textimport/TSchemaImportDataGPS.h"
+#include "geo/plane/TRectIGd.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "settings/TConfig.h"
+#include "view/commands/CommandRow.h"
+#include "waypoints/TBalizas.h"
+
+namespace {
+
+// ---- Maps
+
+void Click_Command_Mapas_Calibrar(CommandCall& call) {
+    call.view.Anula_ZoomPan();
+    TStringNomFitx image = call.param;
+    if (!image.strlen()) {
+        auto& folder = Config->Directorios.Mapas_Import;
+        if (!Get_Nombre_Archivo(TA_ImagenesCalibrar, image, GNA_Abrir, PtrIdiomaDef->Mapas[23], nullptr,
+                                folder.d_str()))
+            return;
+        folder = image.npath();
+    }
+    if (call.view.Clear_All_b(false)) TCFrame_Calibrar_Inferior::Calibrar_Mapa(call.view, image);
+}
+
+void Click_Command_Mapas_Revisar_Calibracion(CommandCall& call) {
+    TDatos_VarnoGPS& document = call.view.Datos();
+    if (!document.MsgUnSoloMapaRaster()) return;
+    TMapa* map = document.Mapas().Primario();
+    if (map && map->EsRecalibrable() && !map->calibrationDisplay)
+        TCFrame_Calibrar_Inferior::Ini_Revisa_Calibracion(call.view, *map);
+}
+
+CommandState WithRasterMap(const CommandCall& call) {
+    return {call.view.Datos().Mapas().HayRasters(), call.view.Estado() == VIEW_Calibrating};
+}
+
+void Click_Command_Mapas_ConvertirDir(CommandCall&) {
+    TStringNomFitx first;
+    VectorS<TStringNomFitx> files;
+    const DString title = DString(PtrIdiomaDef->Menu[3])
+                          << " " << PtrIdiomaDef->DudazUZI[114];  // "Open map to convert"
+    if (Get_Nombre_Archivo(TA_MapasConvertir, first, GNA_AbrirVarios, title, &files))
+        Convierte_Charts(files, "RMAP");
+}
+
+void EditDatums(CommandCall& call) {
+    TForm_Lista_Datums form;
+    form.inUse = [&](int datum) {
+        return std::ranges::any_of(call.view.Datos().Mapas().DisplayOrder(),
+                                   [=](const TMapa* map) { return map->datum == datum; });
+    };
+    form.ShowModal();
+}
+
+// ---- Waypoints
+
+TCampos ColumnsOfWaypoints() {
+    TCampos fields;
+    for (const TEnumCampo field : {TSchemaImportDataGPS::Ignored,
+                                   CAMPO_CoordUtmZone,
+                                   CAMPO_CoordX,
+                                   CAMPO_CoordY,
+                                   CAMPO_WaypointName,
+                                   CAMPO_WaypointDescription,
+                                   CAMPO_WaypointSymbolName,
+                                   CAMPO_WaypointZoomLevel,
+                                   CAMPO_WaypointAltitude,
+                                   CAMPO_WaypointAltitudeAboveSeaLevel,
+                                   CAMPO_WaypointTextColour,
+                                   CAMPO_WaypointBackgroundColour,
+                                   CAMPO_WaypointDistance,
+                                   CAMPO_WaypointFont,
+                                   CAMPO_WaypointBearing,
+                                   CAMPO_WaypointSpeed,
+                                   CAMPO_WaypointCameraFacing,
+                                   CAMPO_WaypointDate,
+                                   CAMPO_WaypointTime,
+                                   CAMPO_WaypointLink})
+        if (field != CAMPO_WaypointCameraFacing || Registro.EsModoProto()) fields.Anyade(field);
+    return fields;
+}
+
+bool AskSchema(const TStringNomFitx& file, const char* title, TSchemaImportDataGPS& schema) {
+    const DString question =
+        forms::Filled(PtrIdiomaDef->Mapas[73], file.nom_fitx_sinext());  // "Coordinate system of %s"
+    bool unasked = false;
+    return TForm_Importar_TXT().Ejecuta(title, file, ColumnsOfWaypoints(), schema) &&
+           TForm_Proyeccion_Datum().Ejecuta(schema.projection, schema.datum, question, {}, false, file,
+                                            unasked, unasked, unasked, false, false);
+}
+
+// Null: it failed, which the user has been told.
+TBalizas* ImportTable(TVisor_VarnoGPS& view, const TStringNomFitx& file, const TSchemaImportDataGPS& schema) {
+    struct Job {
+        const TStringNomFitx& file;
+        const TSchemaImportDataGPS& schema;
+        std::unique_ptr<TBalizas> waypoints;
+    } job{file, schema, nullptr};
+    const auto read = [](void* data, DString& error, TMonitorProc* monitor) {
+        Job& job = *static_cast<Job*>(data);
+        job.waypoints.reset(ImportTxtWpt::Run(job.file, job.schema, error, monitor));
+        return job.waypoints != nullptr;
+    };
+    DString error;
+    const bool done =
+        Ejecuta_Proceso_Lento(read, &job, error, file.nom_fitx_ext(), PtrIdiomaDef->DudazUZI[1]);
+    view.ShowError(error);
+    if (!done || !view.Datos().Anyade_Archivo_Balizas(*job.waypoints)) return nullptr;
+    job.waypoints->TeModifique();
+    return job.waypoints.release();
+}
+
+// The parameter: nothing, "table", or "table|schema".
+void Click_Command_Waypoints_Import_TXT(CommandCall& call) {
+    call.view.Anula_ZoomPan();
+    const std::string_view param = call.param;
+    const size_t bar = param.find('|');
+    TStringNomFitx first = std::string(param.substr(0, bar)).c_str();
+    const DString title = PtrIdiomaDef->Menu[156];  // "Import waypoints from a table"
+    VectorS<TStringNomFitx> files;
+    if (first.strlen())
+        files.Anyade(first);
+    else if (!Get_Nombre_Archivo(TA_BalizasTexto, first, GNA_AbrirVarios, title, &files))
+        return;
+
+    TSchemaImportDataGPS schema;
+    DString error;
+    const bool given = bar != param.npos && schema.LeeEx(call.param + bar + 1, error);
+    if (!given && !AskSchema(files[0], title, schema)) return;
+    for (const TStringNomFitx& file : files) {
+        TBalizas* imported = ImportTable(call.view, file, schema);
+        if (!imported) break;
+        call.made = imported;
+    }
+    if (!call.made) return;
+    call.view.Modificado_Objetos(true, nullptr, DM_Abiertos);
+    call.view.Actu_Checks_Global();
+}
+
+void ProjectWaypoint(CommandCall& call) {
+    const auto* origin = dynamic_cast<TBaliza*>(call.element);
+    if (!origin) return;
+    TDatos_VarnoGPS& document = call.view.Datos();
+    TBalizas* file = document.Busca_ArchivoBalizasDe(origin);
+    if (!file) file = document.BalizasUserA();
+    TForm_Proyectar_Waypoint::Of(call.view, true)->Inicia(*origin, *file, call.view);
+}
+
+}  // namespace
+
+CommandRows DialogCommands() {
+    return {
+        {CMD_CalibrateImage, TABLE_Desktop, Click_Command_Mapas_Calibrar},
+        {CMD_CalibrateAgain, TABLE_Desktop, Click_Command_Mapas_Revisar_Calibracion, WithRasterMap},
+        {CMD_ConvertFolderOfMaps, TABLE_Desktop, Click_Command_Mapas_ConvertirDir},
+        {CMD_AboutProgram, TABLE_Desktop, [](CommandCall&) { TForm_YoAbout().ShowModal(); }},
+        {CMD_Datums, TABLE_Desktop, EditDatums},
+        {CMD_ImportWaypointsFromText, TABLE_Desktop, Click_Command_Waypoints_Import_TXT},
+        {CMD_ProjectNewWaypoint, TABLE_Element, ProjectWaypoint, OnKind(OBJ_Baliza)},
+    };
+}

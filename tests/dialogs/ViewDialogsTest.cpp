@@ -1,0 +1,211 @@
+#include <wx/frame.h>
+
+#include <fstream>
+
+#include "canvas/IDC_VarnoGPS.h"
+#include "dialogs/TForm_Importar_TXT.h"
+#include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
+#include "dialogs/coordinates/TForm_Proyectar_Waypoint.h"
+#include "dialogs/coordinates/TFrame_Coordenada_Angular.h"
+#include "dialogs/coordinates/TFrame_Coordenadas.h"
+#include "dialogs/coordinates/TFrame_Proyecciones.h"
+#include "dialogs/maps/TCFrame_Calibrar_Inferior.h"
+#include "dialogs/maps/TFrame_Calibrar_Inferior.h"
+#include "dialogs/maps/TFrame_Calibrar_Punto.h"
+#include "document/TDatos_VarnoGPS_PC.h"
+#include "drawing/bitmaps/TDibIGrasterizable.h"
+#include "geo/positions/Distances.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "settings/TConfig.h"
+#include "support/WithForms.h"
+#include "vcl/controls/Panels.h"
+#include "vcl/controls/TextControls.h"
+#include "vcl/dialogs/FileDialog.h"
+#include "vcl/lists/Lists.h"
+#include "view/WindowCallbacks.h"
+#include "view/commands/CommandRow.h"
+#include "view/tools/ViewMouse.h"
+#include "waypoints/TBalizas.h"
+
+// The dialogs and panels that work on the map view, opened by their commands.
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class ViewDialogs : public WithForms {
+protected:
+    struct View : TVisor_VarnoGPS {
+        View() : TVisor_VarnoGPS(context) {}
+        ~View() override { ShutDown(); }
+        void Post(std::function<void()>, int) override {}
+        IDC_VarnoGPS context;
+    };
+
+    void SetUp() override {
+        WithForms::SetUp();
+        Config->General.View2DOpenGL = false;
+        window = new wxFrame(nullptr, wxID_ANY, "View", {20, 20}, {1000, 700});
+        frames.emplace(*window);
+        window->Show();
+        view.emplace();
+        document.emplace(&*view);
+        view->SetDatos(&*document);
+        view->idc.width = 1000;
+        view->idc.height = 600;
+        view->Window().onMuestraFrame = [this](TFrameFlotante* panel, int id) {
+            return frames->Muestra_Frame(panel, id);
+        };
+        view->Window().onDatosModif = [this](TElementoGPS* e, EFlgaDatosModificados what) {
+            frames->ParaCada([&](TFrameFlotante& panel) { panel.Datos_Modificados(e, what); });
+        };
+    }
+    void TearDown() override {
+        FileDialog::Answer = nullptr;
+        view->Window() = {};
+        frames.reset();
+        view.reset();
+        document.reset();
+        delete window;
+        WithForms::TearDown();
+    }
+
+    wxFrame* window = nullptr;
+    std::optional<TGestorFormsPpal> frames;
+    std::optional<View> view;
+    std::optional<TDatos_VarnoGPS_PC> document;
+};
+
+// A scan of UTM zone 31 at five metres a pixel.
+class Calibration : public ViewDialogs {
+protected:
+    void SetUp() override {
+        ViewDialogs::SetUp();
+        TDibIGrasterizable scan;
+        ASSERT_TRUE(scan.Crea(2000, 1600) && scan.SaveFile_BMP((folder + "scan.bmp").c_str()));
+        FileDialog::Answer = [this](FileDialog& dialog) {
+            return dialog.names.Anyade(TStringNomFitx((folder + "scan.IMP").c_str())), true;
+        };
+        view->Ejecuta_Comanda(CMD_CalibrateImage, false, (folder + "scan.bmp").c_str());
+        ASSERT_TRUE(Panel());
+        Choose(*Panel()->Frame().Frame_Proyecciones->ComboBoxProyecciones, "UTM");
+        for (TControl& parameter : Panel()->Frame().Frame_Proyecciones->PanelOpcionesProys->Controles())
+            if (auto* zone = dynamic_cast<TEdit*>(&parameter)) zone->Text = "31";
+    }
+
+    TCFrame_Calibrar_Inferior* Panel() { return frames->Find<TCFrame_Calibrar_Inferior>(); }
+    void Button(const char* name) { Press(Panel()->Frame(), name), Espera(); }
+    TPointIG InWindow(const vector2D& pixel) {
+        vector2D at;
+        EXPECT_TRUE(Panel()->Map()->CVar_BMP_a_WIN(view->idc, pixel, at));
+        return TPointIG(int(std::lround(at.x)), int(std::lround(at.y)));
+    }
+    void Click(const vector2D& pixel) {
+        view->Tool<ViewMouse>().LButtonDown(InWindow(pixel));
+        view->Tool<ViewMouse>().LButtonUp(InWindow(pixel));
+    }
+    void TypePlaceOf(const vector2D& pixel) {
+        TFrame_Coordenadas& fields = *Panel()->ActivePoint()->Frame_Coordenadas;
+        fields.Frame_Coordenada_X_o_lat->EditGr2->Text = DString() << int(430000 + 5 * pixel.x);
+        fields.Frame_Coordenada_Y_o_lon->EditGr2->Text = DString() << int(4590000 - 5 * pixel.y);
+    }
+    void AddPoint(const vector2D& pixel) {
+        Button("BotSiguiente");
+        view->idc.Panning_a_Punt_Central(InWindow(pixel));
+        Click(pixel);
+        TypePlaceOf(pixel);
+    }
+    void CalibrateAndSave() {
+        Button("BotSiguiente");
+        Button("BotonStartMarcos");
+        for (const vector2D& corner :
+             {vector2D(100, 100), {1900, 1500}, {1000, 800}, {1900, 100}, {100, 1500}, {1000, 800}})
+            Click(corner);
+        view->ZoomDins(nullptr, false, 0.1f, 0);
+        for (const vector2D& pixel : {vector2D(200, 200), {1800, 1400}, {1800, 200}}) AddPoint(pixel);
+        ExpectWellLaidOut(Panel()->Frame());
+        Picture(*Panel(), "Calibration");
+        Button("BotSiguiente");  // to a page that stays empty
+        EXPECT_GT(InWindow({100, 0}).x - InWindow({0, 0}).x, 200) << "the zoom is lost";
+        Button("BotOk");
+        EXPECT_THAT(std::exchange(messages, {}), ElementsAre(HasSubstr("scan.IMP")));
+        ASSERT_FALSE(Panel());
+    }
+    static void ExpectRight(TMapa& map) {
+        TPuntoCoord middle;
+        ASSERT_TRUE(map.bitmap_a_Coord({1000, 800}, middle));
+        EXPECT_LT(Distancia(middle, TPuntoCoord(TPuntoGrados(2.2221342, 41.4229303))),
+                  3);  // cs2cs, of 435000 4586000
+        EXPECT_EQ(map.points.Numero(), 3);
+        EXPECT_TRUE(map.explicitZone && map.zonePixels.Numero() == 4);
+    }
+};
+
+TEST_F(Calibration, AScanIsOutlinedCalibratedAndOpensAgain) {
+    ASSERT_NO_FATAL_FAILURE(CalibrateAndSave());
+    EXPECT_FALSE(view->idc.calibrating);
+    TMapa saved;
+    DString error;
+    ASSERT_TRUE(saved.Lee((folder + "scan.IMP").c_str(), error, nullptr)) << error.c_str();
+    ExpectRight(saved);
+}
+
+TEST_F(Calibration, CancelGivesTheOldCalibrationBack) {
+    ASSERT_NO_FATAL_FAILURE(CalibrateAndSave());
+    view->Ejecuta_Comanda(CMD_CalibrateAgain);
+    ASSERT_TRUE(Panel());
+    Panel()->Set_Pagina_Activa(TCFrame_Calibrar_Inferior::FirstPointPage);
+    TypePlaceOf({0, 0});
+    Button("BotSiguiente");
+    Press(*Panel()->ActivePoint(), "BotEliminarPunto");
+    Espera();
+    EXPECT_EQ(Panel()->Map()->points.Numero(), 2);
+    Button("BotCancelar");
+    EXPECT_FALSE(Panel());
+    ExpectRight(*document->Mapas().Primario());
+}
+
+TEST_F(Calibration, PointsThatCoincideAreRefusedAndCancelClosesANewImage) {
+    Button("BotSiguiente");
+    AddPoint({200, 200});
+    AddPoint({900, 900});
+    TypePlaceOf({200, 200});
+    Button("BotOk");
+    Click({200, 200});
+    EXPECT_THAT(messages, ElementsAre(HasSubstr("Point 1 is"), HasSubstr("Point 1 is")));
+    Button("BotCancelar");
+    EXPECT_FALSE(Panel() || document->Mapas().HayRasters() || view->idc.calibrating);
+}
+
+TEST_F(Calibration, ThePanelClosesWithItsMap) {
+    view->CloseFile(*Panel()->Map());
+    Espera();
+    EXPECT_FALSE(Panel());
+    EXPECT_EQ(view->Estado(), VIEW_Normal);
+}
+
+TEST_F(ViewDialogs, ATableBecomesWaypointsAndAnotherIsProjectedFromOne) {
+    std::ofstream(folder + "peaks.csv") << "name;x;y\nPeak;2,5;41,25\n";
+    InForm<TForm_Importar_TXT>([](auto& form) {
+        int column = 0;
+        for (const char* field : {"Name", "X (easting)", "Y (northing)"})
+            Choose(*form.Choosers()[column++], field);
+        Press(form, "BotOk");
+    });
+    InForm<TForm_Proyeccion_Datum>([](auto& form) { Press(form, "BotOk"); });
+    auto* file = reinterpret_cast<TBalizas*>(
+        view->Ejecuta_Comanda(CMD_ImportWaypointsFromText, false, (folder + "peaks.csv").c_str()));
+    ASSERT_TRUE(file && file->Numero() == 1);
+    EXPECT_LT(Distancia((*file)[0].Coord, TPuntoCoord(TPuntoGrados(2.5, 41.25))), 0.1);
+
+    view->Ejecuta_Comanda_Obj(CMD_ProjectNewWaypoint, &(*file)[0]);
+    TForm_Proyectar_Waypoint& form = *TForm_Proyectar_Waypoint::Of(*view, false);
+    form.EditDistancia->Text = "111,195";  // kilometres: a degree
+    form.EditRumbo->Text = "180";
+    Press(form, "BotOk");
+    ASSERT_EQ(file->Numero(), 2);
+    EXPECT_LT(Distancia((*file)[1].Coord, TPuntoCoord(TPuntoGrados(2.5, 40.25))), 1);
+}
+
+}  // namespace
