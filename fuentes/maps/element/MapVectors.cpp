@@ -6,6 +6,7 @@
 #include "maps/element/TMapa.h"
 #include "settings/TConfig.h"
 #include "vectormaps/TMapaVectorial.h"
+#include "vectormaps/fast/TMapaVectorialFast.h"
 
 namespace {
 
@@ -18,7 +19,8 @@ bool FindLayerStyles(const TStringNomFitx& mapFile, TStringNomFitx& styles) {
     TStringNomFitx beside = "default.vlay", shipped = beside;
     beside.Set_Path_del_Fitx(mapFile);
     shipped.Set_Path_Exe();
-    return FindSideFile(mapFile, "vlay", styles) || FindInAnyCase(beside, styles) || FindInAnyCase(shipped, styles);
+    return FindSideFile(mapFile, "vlay", styles) || FindInAnyCase(beside, styles) ||
+           FindInAnyCase(shipped, styles);
 }
 
 // A map that can be edited brings its own layers, which are styled afterwards.
@@ -36,9 +38,11 @@ bool ReadVectors(TMapa& map, DString& error, TMonitorProc* monitor, bool report)
         }
         map.coarsestScale = vectors.GetFarZoomLevel();
     }
-    if (!vectors.Lee_Vectores(path, TProyeccion(map.projection), map.datum, error, monitor, nullptr)) return false;
+    if (!vectors.Lee_Vectores(path, TProyeccion(map.projection), map.datum, error, monitor, nullptr))
+        return false;
 
-    const bool framed = !vectors.wantsRects || map.imageFile.strlen() || map.Set_Extremos_Mapa_Vectorial() || !report;
+    const bool framed =
+        !vectors.wantsRects || map.imageFile.strlen() || map.Set_Extremos_Mapa_Vectorial() || !report;
     if (!framed) error = PtrIdiomaDef->Menu[280];
     if (styled && editable) vectors.Lee_VLAY(styles, styleError);
     vectors.nombre = path;
@@ -49,18 +53,22 @@ bool ReadVectors(TMapa& map, DString& error, TMonitorProc* monitor, bool report)
 
 void TMapa::SetNewMapaVectorial() {
     if (vectorMap) return;
-    // TODO(vectormaps): "mpvf" and "vmap" make a TMapaVectorialFast, FormatosPlugIn.EsFicheroVectFast a TMapaVectorialFastPlugIn
-    vectorMap = std::make_unique<TMapaVectorial>(this);
+    if (vectorFile.es_extension("mpvf") || vectorFile.es_extension("vmap"))
+        vectorMap = std::make_unique<TMapaVectorialFast>(this);
+    else
+        vectorMap = std::make_unique<TMapaVectorial>(this);
 }
 
 bool TMapa::Set_Extremos_Mapa_Vectorial() {
     constexpr double LargestSidePixels = 1e9;
     TRectCoord extent;
     if (!vectorMap || !vectorMap->Incre_Extremos(extent) || !extent.lleno) return false;
-    if (extent.Ancho() < LeastSideMetres || extent.Alto() < LeastSideMetres) extent.Expandete(LeastSideMetres);
+    if (extent.Ancho() < LeastSideMetres || extent.Alto() < LeastSideMetres)
+        extent.Expandete(LeastSideMetres);
     const double metres = vectorMap->Escala_Mpix();
     const auto pixels = [&](double side) {
-        return metres > LeastMetresPerPixel && side > 0 ? std::clamp(side / metres, 1.0, LargestSidePixels) : UnknownSidePixels;
+        return metres > LeastMetresPerPixel && side > 0 ? std::clamp(side / metres, 1.0, LargestSidePixels)
+                                                        : UnknownSidePixels;
     };
 
     const TStringNomFitx name = nombre, ownImage = imageFile;
@@ -74,7 +82,9 @@ bool TMapa::Set_Extremos_Mapa_Vectorial() {
 
 bool TMapa::Lee_Vectorial(DString& error, bool inBackground, TMonitorProc* monitor, bool report) {
     SetNewMapaVectorial();
-    const auto read = [&](DString& reason, TMonitorProc* progress) { return ReadVectors(*this, reason, progress, report); };
+    const auto read = [&](DString& reason, TMonitorProc* progress) {
+        return ReadVectors(*this, reason, progress, report);
+    };
     if (!RunLoading(vectorFile, read, error, inBackground && !vectorMap->EsFast(), monitor)) return false;
     vectorsLoaded_ = true;
     if (monitor) kind = vectorMap->flags;
@@ -111,7 +121,8 @@ TMapaVectorial* TMapa::Crea_Mapa_Vectorial(const TStringNomFitx& file, DString& 
 TStringNomFitx TMapa::Get_Nom_Guardar_Como() const {
     TStringNomFitx name = nombre;
     if (vectorMap && !name.es_extension("MPV") && !name.es_extension("IMP")) name.Cambia_Ext("MPV");
-    if (const TStringNomFitx archive = nombre.npath(); subMaps && archive.es_extension("hmap")) return archive;
+    if (const TStringNomFitx archive = nombre.npath(); subMaps && archive.es_extension("hmap"))
+        return archive;
     return name;
 }
 
@@ -119,13 +130,15 @@ TStringNomFitx TMapa::GetPathIcons() { return vectorMap ? vectorMap->GetPathIcon
 
 bool TMapa::Busca_Objetos_en(const TPuntoCoord& point, float radius, VectorP<TElementoGPS>& found) {
     if (!bits.visible) return false;
-    return vectorMap ? vectorMap->Busca_Objetos_en(point, radius, found) : TChartBase::Busca_Objetos_en(point, radius, found);
+    return vectorMap ? vectorMap->Busca_Objetos_en(point, radius, found)
+                     : TChartBase::Busca_Objetos_en(point, radius, found);
 }
 
 bool TMapa::Coords_a_Geocode(const TPuntoCoord& point, double radius, TGeoCode& address, int mode,
                              unsigned short filter, float tolerance, float scale) {
     if (vectorMap) return vectorMap->Coords_a_Geocode(point, radius, address, mode, filter, tolerance, scale);
-    return image && image->EsDinamico() && image->pVisorGrandesBitmaps->Coords_a_Geocode(point, radius, address, mode);
+    return image && image->EsDinamico() &&
+           image->pVisorGrandesBitmaps->Coords_a_Geocode(point, radius, address, mode);
 }
 
 int TMapa::Geocode_a_Coords(const TGeoCode& address, VectorP<TGeoCode>& results, int flags, int limit,

@@ -10,11 +10,14 @@
 #include "maps/raster/CellPixels.h"
 #include "maps/rmap/TVisorVarnoGPSFormat.h"
 #include "vectormaps/TMapaVectorial.h"
+#include "vectormaps/fast/MpvfFormat.h"
+#include "vectormaps/writer/Conversion.h"
 
 namespace {
 
 bool HasExtension(const TStringNomFitx& file, std::initializer_list<const char*> extensions) {
-    return std::ranges::any_of(extensions, [&](const char* extension) { return file.es_extension(extension); });
+    return std::ranges::any_of(extensions,
+                               [&](const char* extension) { return file.es_extension(extension); });
 }
 
 bool Fail(DString& error, const char* text) {
@@ -22,7 +25,9 @@ bool Fail(DString& error, const char* text) {
     return false;
 }
 
-bool UnknownTarget(DString& error) { return Fail(error, PtrIdiomaDef->Mapas[50]); }  // "A map can't be saved so"
+bool UnknownTarget(DString& error) {
+    return Fail(error, PtrIdiomaDef->Mapas[50]);
+}  // "A map can't be saved so"
 
 bool IsImportable(const TStringNomFitx& file) {
     return HasExtension(file, {"dxf", "dwg"}) || FormatosPlugIn.EsFicheroVectImport(file);
@@ -38,7 +43,8 @@ TRectCoord WantedPart(const char* options) {
     return part;
 }
 
-bool SaveAsMpv(TMapa& map, const TStringNomFitx& target, DString& error, TMonitorProc* monitor, const char* options) {
+bool SaveAsMpv(TMapa& map, const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
+               const char* options) {
     if (!map.VectorialEditable()) return Fail(error, "This map cannot be saved. ");
     const TRectCoord part = WantedPart(options);
     TMapaVectorial cut(nullptr);
@@ -54,6 +60,20 @@ bool SaveAsMpv(TMapa& map, const TStringNomFitx& target, DString& error, TMonito
     return true;
 }
 
+// The map stays the one that can be edited: the fast map is a copy.
+bool SaveAsFastMap(TMapa& map, const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
+                   const char* options) {
+    TMapaVectorial* vectors = map.GetMapaVectorialEd();
+    if (!vectors) return Fail(error, "Cannot save into MPVF");
+    TParamsCreateVect params;
+    const int version = DString(options).GetParam("/version=", " ").atoi();
+    params.version = version ? version : Get_version_mapa_vect_fast();
+    const TProyeccion& own = map.viewProjection ? *map.viewProjection : vectors->Proyeccion_Display();
+    const bool vague = own.Es_NULL() || (own.Get_Proyeccion() == PROY_UTM && own.Get_Zona_UTM() == TZona());
+    return Crea_Vectorial_Fast(*vectors, target, vague ? TProyeccion(map.projection) : own, params,
+                               WantedPart(options), error, monitor);
+}
+
 // Writers may change the depth of what they are given, so they get a copy.
 bool CopyPixels(TDibIGformat& image, TDibIGformat& copy, DString& error, TMonitorProc* monitor) {
     TRectIG all(0, 0, image.Width(), std::abs(image.Height())), target = all;
@@ -61,18 +81,22 @@ bool CopyPixels(TDibIGformat& image, TDibIGformat& copy, DString& error, TMonito
     params.dib = &copy;
     params.monitor = monitor;
     params.multithread = params.usar_madre = false;
-    if (image.EsDinamico() ? image.Genera_SubTdib2(target, all, params) : image.Genera_SubTdib_dir(target, all, copy)) {
+    if (image.EsDinamico() ? image.Genera_SubTdib2(target, all, params)
+                           : image.Genera_SubTdib_dir(target, all, copy)) {
         TDibIG onWhite;
-        if (copy.Bits_Per_Pixel() == 32 && ConvertPixels(copy, {}, onWhite)) copy.Swap(onWhite), copy.premultiplied = false;
+        if (copy.Bits_Per_Pixel() == 32 && ConvertPixels(copy, {}, onWhite))
+            copy.Swap(onWhite), copy.premultiplied = false;
         return true;
     }
-    return Fail(error, params.texto_error.strlen() ? params.texto_error.c_str()
-                                                   : "Error saving map image. The map could bee too big to save");
+    return Fail(error, params.texto_error.strlen()
+                           ? params.texto_error.c_str()
+                           : "Error saving map image. The map could bee too big to save");
 }
 
 }  // namespace
 
-bool TMapa::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, const char* options) {
+bool TMapa::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
+                        const char* options) {
     const TStringNomFitx target = name;  // which may be this map's own
     MakeNamesAbsolute();
     return vectorMap ? GravateComo_Vector(target, error, monitor, options)
@@ -82,7 +106,8 @@ bool TMapa::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc
 bool TMapa::GravateComo_Raster(const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
                                const char* options) {
     const TStringNomFitx folder = target.npath();
-    if (folder.es_extension("HMAP") && target.nom_fitx_ext() == HyperMapMainFile) return Gravate_HMAP(folder, error, monitor);
+    if (folder.es_extension("HMAP") && target.nom_fitx_ext() == HyperMapMainFile)
+        return Gravate_HMAP(folder, error, monitor);
     if (HasExtension(target, {"tfw", "jgw", "pgw", "sdw"})) return Gravate_TFW(target, error);
     if (HasExtension(target, {"RMAP", "RTMAP"})) return GuardaComo_RMAP(target, error, monitor, options);
     if (target.es_extension("MAP")) return Gravate_MAP_ozi(target, error);
@@ -119,7 +144,8 @@ bool TMapa::GuardaComo_RMAP(const TStringNomFitx& target, DString& error, TMonit
     TVisorVarnoGPSFormat rmap;
     rmap.texto_final = calibration;
     if (!source.strlen()) {
-        const int cells = GetDib_tiles() && !Es_Dem() ? CELL_Jpeg : CELL_Automatic;  // a set doesn't tell its depth
+        const int cells =
+            GetDib_tiles() && !Es_Dem() ? CELL_Jpeg : CELL_Automatic;  // a set doesn't tell its depth
         if (!rmap.Crea(*image, target, error, monitor, options, cells)) return false;
     } else if (!rmap.Abre(source, error) ||
                !(inPlace ? rmap.Guarda_Extra_Texto(calibration, error)
@@ -151,11 +177,12 @@ bool TMapa::GuardaComo_DIB(const TStringNomFitx& target, DString& error, TMonito
 bool TMapa::GravateComo_Vector(const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
                                const char* options) {
     if (target.es_extension("MPV")) return SaveAsMpv(*this, target, error, monitor, options);
-    if (HasExtension(target, {"MPVF", "VMAP"})) return Fail(error, "Cannot save into MPVF");
+    if (HasExtension(target, {"MPVF", "VMAP"})) return SaveAsFastMap(*this, target, error, monitor, options);
     if (HasExtension(target, {"DBX", "TXT"})) return Fail(error, "This map cannot be saved");
     if (IsImportable(target)) {
         if (!vectorFile.strlen()) vectorFile = target;
-        return (target == nombre && !vectorMap->Modificado()) || vectorMap->GravateComo(target, error, monitor, nullptr);
+        return (target == nombre && !vectorMap->Modificado()) ||
+               vectorMap->GravateComo(target, error, monitor, nullptr);
     }
     if (!target.es_extension("IMP")) return UnknownTarget(error);
 

@@ -7,6 +7,7 @@
 #include "maps/mapset/TCjtoCharts.h"
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
 #include "settings/TConfig.h"
+#include "vectormaps/fast/TCacheCeldas_MPVF.h"
 
 namespace {
 
@@ -28,7 +29,8 @@ int TCjtoCharts::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosPara
 
 void TCjtoCharts::ObtenHijos_y_Index(VectorP<TElementoGPS>& children, const TPuntoCoord&) {
     ObtenHijos_Adv(children, nullptr);
-    // TODO(mapindex): append the indexed maps at the point that aren't open (vector, raster, remote), then its elevation models, each group by name
+    // TODO(mapindex): append the indexed maps at the point that aren't open (vector, raster, remote), then
+    // its elevation models, each group by name
 }
 
 bool TCjtoCharts::TieneHijos() const {
@@ -48,7 +50,8 @@ void TCjtoCharts::Obten_Campos_Props(TCampos& fields) {
                              CAMPO_MapCacheMemory, CAMPO_MapVectorCacheMemory})
         fields.Anyade(field);
     if (EsModoProto())
-        for (TEnumCampo field : {CAMPO_MapNetworkMemory, CAMPO_MapTimeLastCell, CAMPO_MapCacheMapsStatus}) fields.Anyade(field);
+        for (TEnumCampo field : {CAMPO_MapNetworkMemory, CAMPO_MapTimeLastCell, CAMPO_MapCacheMapsStatus})
+            fields.Anyade(field);
     fields.Anyade(CAMPO_MapDriverMemory);
     fields.Anyade(CAMPO_MapMemoryForMaps);
 }
@@ -77,8 +80,9 @@ bool TCjtoCharts::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, 
             return Amount(value, 0, " MB");
         case CAMPO_MapCacheMemory:
             return Amount(value, Cache::Memoria_Usada_Cache() / 1024, " kB");
-        case CAMPO_MapVectorCacheMemory:  // TODO(vectormaps): TMapaVectorialFast::Memoria_Usada_Cache() / 1024
-        case CAMPO_MapNetworkMemory:      // TODO(routing): TRedMapaRedes::MemoriaUsada() / 1024
+        case CAMPO_MapVectorCacheMemory:
+            return Amount(value, CacheCeldasMPVF().Memoria_Usada_Cache() / 1024, " kB");
+        case CAMPO_MapNetworkMemory:  // TODO(routing): TRedMapaRedes::MemoriaUsada() / 1024
             return Amount(value, 0, " kB");
         case CAMPO_MapMemoryForMaps:
             return Amount(value, Config->Mapa.Maximum_MegaRAM_Cache_Maps_v25, " MB");
@@ -102,12 +106,14 @@ bool TCjtoCharts::Campo_Global_Editable(TEnumCampo field) const {
 
 bool TCjtoCharts::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString&) {
     if (field == CAMPO_MapMemoryForMaps)
-        Config->Mapa.Maximum_MegaRAM_Cache_Maps_v25 = value.texto.strlen() ? value.texto.atoi() : value.AsInteger();
+        Config->Mapa.Maximum_MegaRAM_Cache_Maps_v25 =
+            value.texto.strlen() ? value.texto.atoi() : value.AsInteger();
     return Campo_Global_Editable(field);
 }
 
 void TCjtoCharts::Propiedades_Charts(DString& text) {
-    text.Dsprintf(PtrIdiomaDef->Mapas[77], Numero(), double(Memoria_Total_Usada()) / 1e6,  // "Open maps: %d ..."
+    text.Dsprintf(PtrIdiomaDef->Mapas[77], Numero(),
+                  double(Memoria_Total_Usada()) / 1e6,  // "Open maps: %d ..."
                   ProjectionOf(Primario()).c_str());
 }
 

@@ -5,6 +5,7 @@
 #include "geo/positions/TRectCoord.h"
 #include "maps/RasterHooks.h"
 #include "maps/element/TVecSubMapas.h"
+#include "maps/mapset/TMapMixerRules.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "settings/TConfig.h"
 
@@ -148,7 +149,8 @@ void TCjtoCharts::Actu_Relieves() {
 }
 
 void TCjtoCharts::DisplayOrderChanged() {
-    // TODO(vectormaps): apply the mixing rules (TMapMixerRules::Update) to displayOrder_
+    static TMapMixerRules rules;
+    rules.Update(displayOrder_);
 }
 
 void TCjtoCharts::Visible_Modificado() { DisplayOrderChanged(); }

@@ -40,7 +40,8 @@ TRectCoordi ScreenPath::GroundInSight() const {
     TRectCoordi seen;
     for (int row = 0; row <= steps; row++)
         for (int column = 0; column <= steps; column++) {
-            const vector2D p(window_.left + window_.Ancho() * column / steps, window_.bottom + window_.Alto() * row / steps);
+            const vector2D p(window_.left + window_.Ancho() * column / steps,
+                             window_.bottom + window_.Alto() * row / steps);
             TPuntoCoord place;
             if (!dc_.Proyeccion()->Proyeccion_a_Coords(p, place, -1) || !place.Rellenado()) return world;
             seen.Incrementa(place);
@@ -51,6 +52,32 @@ TRectCoordi ScreenPath::GroundInSight() const {
 void ScreenPath::TraceLines(const TPolilineaCoords& feature, int width) { Trace(feature, width, false); }
 
 void ScreenPath::TraceAreas(const TPolilineaCoords& feature, int width) { Trace(feature, width, true); }
+
+void ScreenPath::TraceLine(std::span<const vector2D> line) {
+    points.clear();
+    counts.clear();
+    AddClipped(line, window_);
+}
+
+void ScreenPath::TraceRing(std::span<const vector2D> ring) {
+    points.clear();
+    counts.clear();
+    Recorta_Anillo(ring, window_, ring_);
+    slack_ = 0;
+    AddPiece(ring_, true);
+    slack_ = 1;
+}
+
+void ScreenPath::AddClipped(std::span<const vector2D> line, const TRectIGd& window) {
+    pieces_.puntos.clear();
+    pieces_.finales.clear();
+    Recorta_Linea(line, window, pieces_);
+    size_t start = 0;
+    for (const size_t end : pieces_.finales) {
+        AddPiece(std::span(pieces_.puntos).subspan(start, end - start), false);
+        start = end;
+    }
+}
 
 void ScreenPath::Trace(const TPolilineaCoords& feature, int width, bool filled) {
     points.clear();
@@ -64,7 +91,8 @@ void ScreenPath::Trace(const TPolilineaCoords& feature, int width, bool filled) 
     feature.ForEachRing([&](int first, int count) {
         if (dc_.modo == 2 || dc_.use4_for_3d) return AddLifted(feature, first, count, closed);
         const std::span<const vector2D> ring = all.subspan(first, count);
-        if (count <= TPolilineaCoords::ChunkSize && std::ranges::all_of(ring, [&](const vector2D& p) { return window.Contains(p); }))
+        if (count <= TPolilineaCoords::ChunkSize &&
+            std::ranges::all_of(ring, [&](const vector2D& p) { return window.Contains(p); }))
             return AddPiece(ring, closed);
 
         Gather(feature, first, count, window);
@@ -73,14 +101,7 @@ void ScreenPath::Trace(const TPolilineaCoords& feature, int width, bool filled) 
             return AddPiece(ring_, true);
         }
         if (closed) gathered_.push_back(ring[0]);
-        pieces_.puntos.clear();
-        pieces_.finales.clear();
-        Recorta_Linea(gathered_, window, pieces_);
-        size_t start = 0;
-        for (const size_t end : pieces_.finales) {
-            AddPiece(std::span(pieces_.puntos).subspan(start, end - start), false);
-            start = end;
-        }
+        AddClipped(gathered_, window);
     });
 }
 
@@ -97,7 +118,9 @@ void ScreenPath::Gather(const TPolilineaCoords& feature, int first, int count, c
     const int end = first + count;
     for (int i = first; i < end;) {
         gathered_.push_back(all[i]);
-        i += i % size == 0 && i + size < end && i / size < int(chunks.size()) && negligible(chunks[i / size]) ? size : 1;
+        i += i % size == 0 && i + size < end && i / size < int(chunks.size()) && negligible(chunks[i / size])
+                 ? size
+                 : 1;
     }
 }
 
@@ -113,7 +136,8 @@ void ScreenPath::AddLifted(const TPolilineaCoords& feature, int first, int count
     inFront_.resize(count);
     bool allInFront = true;
     for (int i = 0; i < count; i++) {
-        inFront_[i] = dc_.cvar_matrix(vector3D(feature.puntos_proy[first + i], feature.puntos[first + i].alt), pixels_[i]);
+        inFront_[i] = dc_.cvar_matrix(vector3D(feature.puntos_proy[first + i], feature.puntos[first + i].alt),
+                                      pixels_[i]);
         allInFront &= inFront_[i];
     }
     AppendPixels(closed, allInFront);
@@ -125,14 +149,16 @@ void ScreenPath::AppendPixels(bool closed, bool allInFront) {
         if (std::ranges::count(inFront_, 0) == count) return;
         pixels_.emplace_back();
         inFront_.emplace_back();
-        ClipPerspectiveYDownW(count, 2 * dc_.GetClientRectV().Alto(), closed, pixels_.data(), inFront_.data(), closed);
+        ClipPerspectiveYDownW(count, 2 * dc_.GetClientRectV().Alto(), closed, pixels_.data(), inFront_.data(),
+                              closed);
         if (count < 1) return;
     }
     const size_t start = points.size();
     points.push_back(pixels_[0]);
     for (int i = 1; i < count; i++) {
         const TPointIG step = pixels_[i] - points.back();
-        if (step.x < -1 || step.x > 1 || step.y < -1 || step.y > 1) points.push_back(pixels_[i]);
+        if (step.x < -slack_ || step.x > slack_ || step.y < -slack_ || step.y > slack_)
+            points.push_back(pixels_[i]);
     }
     const TPointIG& end = pixels_[closed ? 0 : count - 1];
     if (points.back() != end) points.push_back(end);

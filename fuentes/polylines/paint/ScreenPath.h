@@ -19,6 +19,10 @@ public:
     // `width`: of the pen, in pixels. A piece of one point is a feature that lies within a pixel.
     void TraceLines(const TPolilineaCoords& feature, int width);
     void TraceAreas(const TPolilineaCoords& feature, int width);  // closed rings, to be filled
+    // The same for points that are projected already, and lie on the ground.
+    void TraceLine(std::span<const vector2D> line);
+    void TraceRing(std::span<const vector2D> ring);  // not thinned: edges that lie on each other stay so
+    const TRectIGd& Window() const { return window_; }
 
     std::vector<TPointIG> points;  // of all pieces, one after the other
     std::vector<int> counts;
@@ -26,13 +30,15 @@ public:
 private:
     void Trace(const TPolilineaCoords& feature, int width, bool filled);
     void Gather(const TPolilineaCoords& feature, int first, int count, const TRectIGd& window);
+    void AddClipped(std::span<const vector2D> line, const TRectIGd& window);
     void AddPiece(std::span<const vector2D> piece, bool closed);
     void AddLifted(const TPolilineaCoords& feature, int first, int count, bool closed);
     void AppendPixels(bool closed, bool allInFront);
 
     IDCcoord& dc_;
-    TRectIGd window_;  // projected
+    TRectIGd window_;   // projected
     double pixel_ = 0;  // its size there; 0 in perspective
+    int slack_ = 1;     // a point within so many pixels of the one before is left out
     std::vector<vector2D> gathered_, ring_;
     TTramos pieces_;
     std::vector<TPointIG> pixels_;

@@ -1,0 +1,187 @@
+#include "vectormaps/fast/TMapaVectorialFast.h"
+
+#include "base/TRegistroUsuario.h"
+#include "canvas/IDCcoord.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TCampos.h"
+#include "elements/fields/TValCampo.h"
+#include "geo/datums/TListaDatums.h"
+#include "maps/element/MapConstants.h"
+#include "maps/element/TMapa.h"
+#include "maps/raster/RequestModes.h"
+#include "polylines/layers/TGestorCapas.h"
+#include "vectormaps/paint/CellPainter.h"
+
+namespace {
+
+constexpr double FinestNominalScale = 0.45, LeastThreshold = 1e-5;
+constexpr int MostCells = 100, MostCellsInScene = 16;
+constexpr int CellsTowardsHorizon = 64;   // so many times as many may lie in sight
+constexpr int PixelsPerCell = 100 * 100;  // a large screen may show more cells
+
+}  // namespace
+
+TMapaVectorialFast::TMapaVectorialFast(TElementoGPS* parent)
+    : TMapaVectorialBase(OBJ_Mapa_Vectorial, parent), layers_(new TCapasPolilineasMain(this)) {}
+
+TMapaVectorialFast::~TMapaVectorialFast() {
+    picked_ = nullptr;
+    if (!GestorCapas.Descarga(layers_, this)) delete layers_;
+}
+
+// ---- What it is
+
+MapPlane TMapaVectorialFast::Plane() const {
+    return {projection_, !Datums->Existe(datum) || &Datums->Ver(datum) == Datums->Actual() ? -1 : datum};
+}
+
+DString TMapaVectorialFast::ProgramText(std::string_view stored) const {
+    DString text(stored.data(), int(stored.size()), codepage_);
+    text.ChangeCodepage(DString().GetCodepage());
+    return text;
+}
+
+bool TMapaVectorialFast::Pintable3D(bool asScene) const {
+    bool raised = paintable3D ||
+                  std::ranges::any_of(levels_, [](const auto& level) { return level->hasBuildings.load(); });
+    layers_->ForEachLayer([&](const TCapaPolilineas& layer) { raised |= layer.altura > 0; });
+    return !asScene || raised;
+}
+
+double TMapaVectorialFast::Escala_Mpix() const {
+    return std::isfinite(nominalScale_) ? std::max(nominalScale_, FinestNominalScale) : FinestNominalScale;
+}
+
+float TMapaVectorialFast::GetFarZoomLevel() const {
+    constexpr float unlimited = 900;
+    constexpr size_t fullLadder = 4;
+    if (levels_.empty()) return -1;
+    const float last = levels_.back()->scale;
+    bool limitless = false;
+    for (const TCapaPolilineas& layer : layers_->lista) limitless |= !layer.hay_dist;
+    const float ofLevels =
+        last < LeastThreshold || (last >= unlimited && levels_.size() >= fullLadder) ? -1 : last;
+    return std::max(ofLevels, limitless || !layers_->TieneHijos() ? -1 : layers_->GetFarZoomLevel());
+}
+
+long long TMapaVectorialFast::Memoria_Estimada(bool) {
+    return sizeof *this + levels_.size() * sizeof(TLevelVectorialFast);
+}
+
+bool TMapaVectorialFast::CreaTrozo(TMapaVectorialBase&, const TRectCoord&, bool, DString& error,
+                                   TMonitorProc*) {
+    error = "Cannot create a map section of mpvf";
+    return false;
+}
+
+// ---- In the data tree
+
+void TMapaVectorialFast::Elimina_Capa(TCapaPolilineas* layer, bool) {
+    auto* list = dynamic_cast<TCapasPolilineas*>(layer->padre);
+    if (list && list->EliminaCapa(layer)) list->TeModifique();
+}
+
+int TMapaVectorialFast::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*) {
+    children.Anyade(*layers_);
+    return children.Numero();
+}
+
+bool TMapaVectorialFast::Busca_Elemento_GPS(const TElementoGPS& element) const {
+    return &element == this || &element == picked_.get() || &element == layers_ ||
+           layers_->Busca_Elemento_GPS(element);
+}
+
+void TMapaVectorialFast::Obten_Campos_Props(TCampos& fields) {
+    fields.Anyade(CAMPO_MapRoadNetwork);
+    fields.Anyade(CAMPO_MapLevelToDraw);
+}
+
+bool TMapaVectorialFast::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value,
+                                                   TParamsRetValCampo& params) {
+    const auto plain = [&](int number) { return value.valor = number, value.texto = number, true; };
+    const auto formatted = [&](int number) {
+        return value.valor = number, Prepara_String_Campo(field, value, params), true;
+    };
+    switch (field) {
+        case CAMPO_MapCodePage:
+            return plain(codepage_);
+        case CAMPO_MapLevelToDraw:
+            return plain(forcedLevel_);
+        case CAMPO_MapVersion:
+            return plain(version_);
+        case CAMPO_Map3D:
+            return formatted(Pintable3D(true));
+        case CAMPO_MapRoadNetwork:
+            return formatted(HayInfoRed());
+        case CAMPO_MapNumberOfLines:
+        case CAMPO_MapNumberOfPoints:
+            return formatted(0);
+        default:
+            return false;
+    }
+}
+
+bool TMapaVectorialFast::Campo_Global_Editable(TEnumCampo field) const {
+    return field == CAMPO_MapLevelToDraw || (field == CAMPO_Map3D && EsModoProto());
+}
+
+bool TMapaVectorialFast::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString&) {
+    if (field == CAMPO_MapLevelToDraw) forcedLevel_ = std::max(int(value.AsInteger()), 0);
+    if (field == CAMPO_Map3D && EsModoProto()) paintable3D = value.AsInteger() != 0;
+    return Campo_Global_Editable(field);
+}
+
+bool TMapaVectorialFast::Get_Lista_Campo(IDCcoord* idc, TEnumCampo field, VectorP<TValCampo>& values) {
+    return field == CAMPO_LineLayer && layers_->Get_Lista_Campo(idc, field, values);
+}
+
+// ---- Painting
+
+int TMapaVectorialFast::LevelForScale(double metresPerPixel) const {
+    const int last = GetNumLevels() - 1;
+    if (forcedLevel_ > 0) return std::min(forcedLevel_, last);
+    for (int i = 0; i < last; i++)
+        if (levels_[i]->scale < LeastThreshold || levels_[i]->scale > metresPerPixel) return i;
+    return last;
+}
+
+void TMapaVectorialFast::Pinta(IDCcoord& idc, int what, int& level) {
+    if (!(what & PAINT_Raster) || !idc.Proyeccion() || levels_.empty()) return;
+    if (level >= 0) forcedLevel_ = level;
+    int painted = LevelForScale(idc.EscalaMpix());
+    while (!PaintLevel(idc, painted, painted == GetNumLevels() - 1)) painted++;
+    if (level < 0) level = -1 - painted;
+}
+
+// False: too many of its cells are in sight. The last level then shows those that are nearest.
+bool TMapaVectorialFast::PaintLevel(IDCcoord& idc, int index, bool lastResort) {
+    TLevelVectorialFast& level = *levels_[index];
+    CellPainter painter(idc, Plane(), *layers_, codepage_);
+    const TRectIGd seen = painter.MapInSight(projectedRect_);
+    const TRectIG screen = idc.GetClientRectV();
+    const size_t most =
+        painter.InScene() ? MostCellsInScene : std::max(MostCells, screen.Area(false) / PixelsPerCell);
+    if (!lastResort &&
+        size_t(level.CountCells(seen)) > most * (idc.modo == VIEW_Flat ? 1 : CellsTowardsHorizon))
+        return false;
+
+    std::vector<int> cells = level.CellsTouching(seen);
+    if (cells.size() > most) {
+        const vector2D viewer = painter.ViewerOnMap(seen.Centro());
+        std::ranges::nth_element(cells, cells.begin() + most, {},
+                                 [&](int cell) { return Distancia2(level.CentreOf(cell), viewer); });
+        cells.resize(most);
+    }
+    std::vector<HeldCell> held = level.Busca_o_Crea(cells);
+    painter.Paint(held);
+    if (!idc.miniature) inSight_ = std::move(held);
+    return true;
+}
+
+void TMapaVectorialFast::Pinta_Elemento(IDCcoord& idc, TParamsSubTDib*, TTElementoGPS_Sels* selection) {
+    if (idc.modo == VIEW_Scene || !idc.Proyeccion() || !selection ||
+        !(selection->flags_pintar & SecondSelectionBit))
+        return;
+    if (const FoundFeature found = FeatureOf(selection->indice_sub); found.cell)
+        CellPainter(idc, Plane(), *layers_, codepage_).PintaSelect(*found.cell, found.feature);
+}

@@ -1,0 +1,126 @@
+#pragma once
+#include "files/io/TFicheroThreaded.h"
+#include "geo/positions/TRectCoord.h"
+#include "geo/projections/TProyeccion.h"
+#include "vectormaps/TMapaVectorialBase.h"
+#include "vectormaps/fast/TLevelVectorialFast.h"
+
+struct MapPlane;
+
+// An open MPVF file: levels of detail whose cells are read as they come into sight
+// (docs/fast-vector-maps.md).
+//
+// It can't be edited, but its layers can be restyled and hidden. A feature is named by two keys: its level
+// and its place in the cell (bits 0 to 7, and above), and the cell's column and row (16 bits each); as a
+// sub-object's index the second stands in the upper half. The two searches for roads may run on any thread
+// while it is painted.
+class TMapaVectorialFast : public TMapaVectorialBase {
+public:
+    struct RoadHit {
+        HeldCell cell;
+        int feature = -1, segment = 0;
+        TPuntoCoord place;  // the nearest on the road
+    };
+
+    explicit TMapaVectorialFast(TElementoGPS* parent);
+    ~TMapaVectorialFast() override;
+
+    // ---- Opening (MpvfHeader.cpp). The file stays open ----
+    bool Lee_Cabecera(const TStringNomFitx& file, DString& error, TMonitorProc* monitor,
+                      TPolilineaCoords& border, bool forIndex) override;
+    bool Lee_Vectores(const TStringNomFitx& file, const TProyeccion&, int, DString& error,
+                      TMonitorProc* monitor, const char*) override;
+    bool Lee_VLAY(const TStringNomFitx& file, DString& error) override;
+    bool SetLanguage() override;
+
+    // ---- What it is (TMapaVectorialFast.cpp) ----
+    bool EsFast() const override { return true; }
+    bool EsVacia() const override { return false; }
+    bool PuedeExportarTrozo() const override { return false; }
+    bool HayPOIs() const override { return true; }
+    bool Pintable3D(bool asScene) const override;
+    bool Modificado() const override { return false; }
+    void TeModifique(TeModifiqueParam*) override {}
+    void Cambia_Datums_Todo(int, int) override {}  // its points are converted as they are used
+    bool Incre_Extremos(TRectCoord& rect) override { return rect.Incrementa(extent_); }
+    double Escala_Mpix() const override;
+    void Set_Escala_Mpix(double) override {}
+    float GetFarZoomLevel() const override;
+    int GetNumLevels() const override { return int(levels_.size()); }
+    const TProyeccion& Proyeccion_Display() const override { return projection_; }
+    const TProyeccion& Proyeccion_Base() const override { return projection_; }
+    long long Memoria_Estimada(bool) override;
+    static long long Memoria_Usada_Cache() { return CacheCeldasMPVF().Memoria_Usada_Cache(); }
+    bool CreaTrozo(TMapaVectorialBase&, const TRectCoord&, bool, DString& error, TMonitorProc*) override;
+    TLevelVectorialFast& Level(int i) { return *levels_.at(i); }
+
+    TCapasPolilineasMain* GetCapas() override { return layers_; }
+    void Elimina_Capa(TCapaPolilineas* layer, bool) override;
+    bool TieneHijos() const override { return true; }
+    int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*) override;
+    bool Busca_Elemento_GPS(const TElementoGPS& element) const override;
+
+    void Obten_Campos_Props(TCampos& fields) override;
+    bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& params) override;
+    bool Campo_Global_Editable(TEnumCampo field) const override;
+    bool Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString&) override;
+    bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo field, VectorP<TValCampo>& values) override;
+
+    void Pinta(IDCcoord& idc, int what, int& level) override;
+    void Pinta_Elemento(IDCcoord& idc, TParamsSubTDib*, TTElementoGPS_Sels* selection) override;
+
+    // ---- Searches (FastMapSearches.cpp). Tolerances are metres; negative: the user's pixels ----
+    void Localiza_Polilinea(const TPuntoCoord& point, TDatosBuscarPunto& search, float tolerance,
+                            float scale) override;
+    bool Busca_Objetos_en(const TPuntoCoord& point, float scale,
+                          VectorP<TElementoGPS>& found) override;  // until the next
+    void Hint_Elemento(THintElementoParams& params) override;
+    bool Busca_Elemento_Capa(int layerId, TRectCoord& found, TElementoGPS*& first,
+                             TMonitorProc* monitor) override;
+    void PolilineaFast_to_PolilineaCoord(const TDibVect& cell, int feature, TPolilineaCoords& out) const;
+    // Over all cells within the radius. `heading`: radians, negative for none.
+    bool NearestRoad(const TPuntoCoord& point, double radius, double heading, RoadHit& hit);
+    // The whole road of that id, followed from cell to cell from those between a and b.
+    bool Extract_PolylineId(int level, const TPuntoCoord& a, const TPuntoCoord& b, int id,
+                            TPolilineaCoords& road);
+    bool Coords_a_Geocode(const TPuntoCoord&, double, TGeoCode&, int, unsigned short, float, float) override;
+
+    // TODO(routing): its networks (TRedesMapa of two TRedMapaMPVF over NearestRoad and Extract_PolylineId),
+    // read in ReadSections; HayInfoRed, GetNetCategory
+
+private:
+    struct Country {
+        std::vector<std::pair<DString, int>> names;  // with the numbers of their languages
+    };
+    struct FoundFeature {
+        HeldCell cell;  // null: none
+        int feature = -1;
+    };
+
+    bool ReadPlace(DString& error);
+    bool ReadIdentity(DString& error, TPolilineaCoords& border);
+    bool Lee_Lista_Paises();
+    bool ReadIcons(bool forIndex);
+    bool ReadSections(DString& error, TMonitorProc* monitor, bool forIndex);
+    bool ReadLevels();
+    bool Damaged(DString& error) const;
+
+    MapPlane Plane() const;
+    int LevelForScale(double metresPerPixel) const;
+    bool PaintLevel(IDCcoord& idc, int level, bool lastResort);
+    FoundFeature FeatureOf(long long index);
+    DString ProgramText(std::string_view stored) const;
+
+    TFicheroThreaded file_;
+    int version_ = 0, codepage_ = 0, codingMode_ = CellFormat::Unframed;
+    TProyeccion projection_;
+    TRectCoord extent_;
+    TRectIGd projectedRect_;
+    double nominalScale_ = 0;
+    std::vector<Country> countryNames_;
+    TCapasPolilineasMain* layers_;  // its own, or one of GestorCapas
+    std::vector<std::unique_ptr<TLevelVectorialFast>> levels_;
+    int forcedLevel_ = 0;            // 0: by the scale
+    std::vector<HeldCell> inSight_;  // those of the last picture stay in the cache
+    std::unique_ptr<TPolilineaCoords> picked_;
+};

@@ -1,0 +1,320 @@
+#include "vectormaps/paint/CellPainter.h"
+
+#include <optional>
+#include <ranges>
+
+#include "base/threads/Parallel.h"
+#include "canvas/IDCcoord.h"
+#include "drawing/bitmaps/TDibIGyMask.h"
+#include "drawing/symbols/TCacheBMP.h"
+#include "maps/raster/RequestModes.h"
+#include "settings/TConfig.h"
+#include "vectormaps/paint/CellScene.h"
+
+namespace {
+
+constexpr int HollowBrush = 1, LastDashStyle = 5, TunnelStyle = 8;
+constexpr int WidestPen = 1000, NarrowestCasedRoad = 3, NarrowestNamedLine = 7;
+constexpr int HalfOpaque = 128, Opaque = 255;
+constexpr int TransparentText = 4, PlainAmpersand = 0x800;
+
+TColorIG Ink(bool night) { return night ? TColorIG(230, 230, 230) : TColorIG(34, 34, 34); }
+TColorIG Halo(bool night) { return night ? TColorIG(24, 26, 30) : TColoresIG::White; }
+
+}  // namespace
+
+CellPainter::CellPainter(IDCcoord& dc, const MapPlane& plane, const TCapasPolilineas& layers, int codepage)
+    : dc_(dc),
+      plane_(plane),
+      styles_(layers, float(dc.EscalaMpix())),
+      codepage_(codepage),
+      smooth_(Config->Mapa.AntiAliasing),
+      night_(Config->Windows.Vision_Nocturna != 0),
+      path_(dc) {}
+
+// ---- What is in sight
+
+bool CellPainter::InScene() const { return dc_.modo == VIEW_Scene && dc_.EnOpenGL(); }
+
+TRectIGd CellPainter::MapInSight(const TRectIGd& wholeMap) const {
+    constexpr int steps = 8;
+    const TRectIGd& window = path_.Window();
+    if (plane_.IsThatOf(*dc_.Proyeccion())) return window;
+    std::optional<TRectIGd> seen;
+    for (int row = 0; row <= steps; row++)
+        for (int column = 0; column <= steps; column++) {
+            vector2D p(window.left + window.Ancho() * column / steps,
+                       window.bottom + window.Alto() * row / steps);
+            TPuntoCoord place;
+            if (!dc_.Proyeccion()->Proyeccion_a_Coords(p, place, -1) || !plane_.Project(place, p))
+                return wholeMap;
+            if (!seen) seen.emplace(p, p);
+            seen->Crece_Incluyendo(p.x, p.y);
+        }
+    return *seen;
+}
+
+vector2D CellPainter::ViewerOnMap(const vector2D& otherwise) const {
+    vector2D p;
+    return plane_.Project(dc_.GetCoordCenter(), p) ? p : otherwise;
+}
+
+TPantCoordsFast& CellPainter::InView(TCeldaMapaVectFast& cell) const {
+    if (!cell.inView || cell.inView->projection != dc_.Proyeccion()->GetHandle())
+        cell.inView = std::make_shared<TPantCoordsFast>(cell.content, plane_, *dc_.Proyeccion());
+    return *cell.inView;
+}
+
+// In a tilted view details end before the horizon.
+bool CellPainter::ShowsAtItsDistance(const LayerStyle& style, const TRectIGd& box) const {
+    constexpr double leniency = 2;
+    if (!style.layer || !style.layer->hay_dist) return true;
+    const vector2D nearest(std::clamp(dc_.bottom_centre.x, box.left, box.right),
+                           std::clamp(dc_.bottom_centre.y, box.bottom, box.top));
+    TPointIG pixel;
+    return !dc_.cvar_matrix(nearest, pixel) ||
+           dc_.EscalaPuntY(pixel.y) * style.layer->zoom_dist * leniency >= 1;
+}
+
+void CellPainter::Gather(TCeldaMapaVectFast& cell) {
+    const TPantCoordsFast& shown = InView(cell);
+    const std::vector<TPolilineaFast>& features = cell.content.features;
+    const LayerStyle* style = nullptr;
+    for (int i = 0; i < int(features.size()); i++) {
+        const TPolilineaFast& f = features[i];
+        if (!i || f.TipoCapa != features[i - 1].TipoCapa) style = &styles_[f.TipoCapa];
+        const TPantCoordsFast::Shape& shape = shown.shapes[i];
+        if (!style->shows || !shape.count || !shape.box.Touches(path_.Window())) continue;
+        if (dc_.modo != VIEW_Flat && !ShowsAtItsDistance(*style, shape.box)) continue;
+        (f.IsPoint()     ? points_
+         : f.IsPolygon() ? polygons_
+                         : lines_)
+            .push_back({&cell.content, &shown, style, i});
+    }
+}
+
+void CellPainter::Paint(std::span<const HeldCell> cells) {
+    std::vector<TCeldaMapaVectFast*> stale;
+    for (const HeldCell& cell : cells)
+        if (!cell->inView || cell->inView->projection != dc_.Proyeccion()->GetHandle())
+            stale.push_back(cell.get());
+    if (!stale.empty()) ParallelFor(stale.size(), [&](size_t i) { InView(*stale[i]); });
+
+    if (InScene()) {
+        for (const HeldCell& cell : cells) PaintCellInScene(dc_, cell->content, *cell->inView, styles_);
+        return;
+    }
+    for (const HeldCell& cell : cells) Gather(*cell);
+    for (std::vector<Item>* items : {&polygons_, &lines_, &points_})
+        std::ranges::stable_sort(*items, {}, [](const Item& item) { return item.style->rank; });
+    for (const Item& item : polygons_) Pinta_Poligono(item);
+    PaintLines();
+    for (const Item& item : points_) PaintSymbol(item);
+
+    // Towns are named before streets, and streets before what has a symbol.
+    const auto nameAll = [&](bool withSymbol) {
+        dc_.SetFont(Config->Balizas.Fuente.f());
+        dc_.SetBkMode(TransparentText);
+        for (const Item& item : points_ | std::views::reverse)
+            if ((item.style->icon != nullptr) == withSymbol) PaintName(item);
+    };
+    nameAll(false);
+    streets_.Pinta_StreetName(dc_, Ink(night_), Halo(night_), codepage_);
+    nameAll(true);
+}
+
+void CellPainter::PintaSelect(TCeldaMapaVectFast& cell, int feature) {
+    constexpr int width = 3, pointRadius = 15;
+    const LayerStyle& style = styles_[cell.content.features[feature].TipoCapa];
+    dc_.SetPen(style.line == TColoresIG::LtRed || style.fill == TColoresIG::LtRed ? TColoresIG::LtBlue
+                                                                                  : TColoresIG::LtRed,
+               width);
+    int first, last;
+    cell.content.GetPolylineFamily(feature, first, last);
+    for (int i = first; i <= last; i++) {
+        const Item item{&cell.content, &InView(cell), &style, i};
+        if (item.Points().empty()) continue;
+        if (item.Feature().IsPolygon())
+            Outline(item, width);
+        else if (item.Feature().IsLine())
+            path_.TraceLine(item.Points()), StrokePath(width);
+        else if (TPointIG centre; dc_.cvar_matrix(item.Points()[0], centre))
+            dc_.Circle(centre, pointRadius);
+    }
+}
+
+// ---- Polygons
+
+void CellPainter::Pinta_Poligono(const Item& item) {
+    const LayerStyle& style = *item.style;
+    const bool givesWay =
+        style.fillOptions & (LayerStyle::NotOverPictures | LayerStyle::TranslucentOverTerrain);
+    const bool filled =
+        style.brushStyle != HollowBrush && !(givesWay && dc_.underlay & IDCcoord::UNDERLAY_Rasters);
+    if (filled) {
+        const bool overTerrain = style.fillOptions & LayerStyle::TranslucentOverTerrain &&
+                                 dc_.underlay & IDCcoord::UNDERLAY_Elevations;
+        const bool ownColour = item.Feature().building >= 0 && !night_;
+        dc_.SetHatchBrush(
+            ownColour ? BuildingColour(item.cell->buildings[item.Feature().building]) : style.fill,
+            style.brushStyle);
+        path_.TraceRing(item.Points());
+        if (path_.points.size() > 3)
+            dc_.AlphaBlend_Polygon_i(path_.points.data(), int(path_.points.size()) - 1,
+                                     overTerrain && style.opacity == Opaque ? HalfOpaque : style.opacity);
+    }
+    if (style.pixels <= 0 || (filled && !style.brushStyle && style.line == style.fill)) return;
+    dc_.SetPen(style.line, style.pixels, style.penStyle > LastDashStyle ? 0 : style.penStyle);
+    filled && !item.shown->shapes[item.index].hasCuts ? StrokePath(style.pixels)
+                                                      : Outline(item, style.pixels);
+}
+
+void CellPainter::Outline(const Item& item, int width) {
+    const std::span<const vector2D> ring = item.Points();
+    const int first = item.shown->shapes[item.index].first;
+    stretch_.clear();
+    for (size_t i = 0; i <= ring.size(); i++) {
+        stretch_.push_back(ring[i % ring.size()]);
+        if (i < ring.size() && !item.shown->cutFollows[first + i]) continue;
+        if (stretch_.size() > 1) {
+            path_.TraceLine(stretch_);
+            StrokePath(width);
+            if (!path_.points.empty())
+                dc_.SetPixel(path_.points.back(), dc_.pen_color);  // a line leaves out its end
+        }
+        stretch_.clear();
+    }
+}
+
+// ---- Lines
+
+// With `metres`, it narrows towards the horizon.
+void CellPainter::StrokePath(int width, float metres) {
+    const TPointIG* piece = path_.points.data();
+    for (const int count : path_.counts) {
+        if (count > 1)
+            metres > 0 ? dc_.PolylineGvar(piece, count, metres, width)
+                       : dc_.Polyline(piece, count, nullptr, width, smooth_);
+        piece += count;
+    }
+}
+
+// What lies below the roads, the outlines of all roads, then the rest.
+void CellPainter::PaintLines() {
+    const auto roads = std::ranges::find_if(lines_, [](const Item& item) { return item.style->IsCased(); });
+    for (const Item& item : std::span(lines_.begin(), roads)) PaintLine(item, Stroke::Inside);
+    for (const Item& item : std::span(roads, lines_.end()))
+        if (item.style->IsCased() && !item.Feature().EsTunel) PaintLine(item, Stroke::Casing);
+    for (const Item& item : std::span(roads, lines_.end())) PaintLine(item, Stroke::Inside);
+    for (const Item& item : lines_)
+        if (item.Feature().EsTunel) PaintTunnelMouths(item);
+}
+
+void CellPainter::PaintLine(const Item& item, Stroke stroke) {
+    const LayerStyle& style = *item.style;
+    const TPolilineaFast& f = item.Feature();
+    const int full = std::clamp(std::max(TruncInt(style.metres * dc_.Escala()), style.pixels), 1, WidestPen);
+    const bool wide = full >= NarrowestCasedRoad, tapered = dc_.modo != VIEW_Flat && style.metres > 0;
+    if (stroke == Stroke::Casing && !wide) return;
+
+    int width = full, penStyle = style.penStyle;
+    TColorIG colour = style.line;
+    if (f.EsTunel && wide) {
+        penStyle = TunnelStyle;
+    } else if (style.IsCased()) {
+        penStyle = 0;
+        if (stroke == Stroke::Inside && wide)
+            width = style.penStyle == LayerStyle::ThinCasing ? full - 2 : std::max(full / 4, 1);
+        if (stroke == Stroke::Inside && (wide || style.fill != TColoresIG::White)) colour = style.fill;
+    }
+    if (penStyle > LastDashStyle) dc_.SetBrush(style.fill);
+    dc_.SetPen(colour, width, penStyle);
+    path_.TraceLine(item.Points());
+    tapered && !penStyle
+        ? StrokePath(std::max(style.pixels - (full - width), 1), style.metres * float(width) / float(full))
+        : StrokePath(width);
+
+    if (stroke == Stroke::Casing || full < NarrowestNamedLine) return;
+    const TPointIG* piece = path_.points.data();
+    for (const int count : path_.counts) {
+        streets_.Push_Pants_StreetName({piece, size_t(count)},
+                                       Config->Mapa.DrawStreetNames ? item.cell->NombrePolilinea(f) : "",
+                                       full, Config->Mapa.DrawStreetArrows ? f.OneWay() : 0);
+        piece += count;
+    }
+}
+
+void CellPainter::PaintTunnelMouths(const Item& item) {
+    const TDibIGyMask* mouth =
+        item.style->metres * dc_.Escala() >= NarrowestNamedLine ? CacheBMP->Carga_DIB_Tunnel() : nullptr;
+    if (!mouth) return;
+    const std::span<const vector2D> line = item.Points();
+    const TRectIG source(0, 0, mouth->Width(), std::abs(mouth->Height()));
+    for (const bool atStart : {true, false}) {
+        const std::span<const GridPoint> grid = item.cell->Points(item.Feature());
+        vector2D end, inner;
+        if (item.cell->GetContinuidadesPunto(atStart ? grid.front() : grid.back(), 0) ||
+            !dc_.cvar_matrix(atStart ? line.front() : line.back(), end) ||
+            !dc_.cvar_matrix(line[atStart ? 1 : line.size() - 2], inner))
+            continue;
+        vector2D outwards = end - inner;
+        if (!outwards.Normalizate() || !dc_.GetClientRectV().Touches({TPointIG(end), TPointIG(end)}))
+            continue;
+        const vector2D right = outwards.perpendicular(),
+                       origin = end - right * (source.right / 2.0) - outwards * (source.bottom / 2.0);
+        TMatriz3 placing;
+        placing.Set_Fila(0, {right.x, outwards.x, origin.x});
+        placing.Set_Fila(1, {right.y, outwards.y, origin.y});
+        const TAdvStetchDIBitsData how{
+            .flags = TAdvStetchDIBitsData::Transparente, .color = {}, .matriz = &placing};
+        TRectIG bounds{TPointIG(end), TPointIG(end)};
+        bounds.Inflate(source.right, source.bottom);
+        dc_.StretchDIBits_Adv(bounds, source, *mouth, &how);
+    }
+}
+
+// ---- Points
+
+void CellPainter::PaintSymbol(const Item& item) {
+    constexpr int dotRadius = 2;
+    const LayerStyle& style = *item.style;
+    const bool labelled = !style.layer || style.layer->etiquetar;
+    TPointIG centre;
+    if (!dc_.cvar_matrix(item.Points()[0], centre)) return;
+    if (style.icon) {
+        if (labelled || Config->Mapa.ShowPOIs_on_Map) dc_.Pinta_Icono_2D(centre, *style.icon, false);
+    } else if (!labelled || item.Feature().nameOffset < 0) {
+        dc_.SetBrush(style.line);
+        dc_.CircleSolid(centre, dotRadius, smooth_);
+    }
+}
+
+// Beside its symbol. Without one it gets a dot, so that no dot stands without its name.
+void CellPainter::PaintName(const Item& item) {
+    constexpr int dotRadius = 2, gap = 3, midGrey = 128;
+    const LayerStyle& style = *item.style;
+    const std::string_view stored = item.cell->NombrePolilinea(item.Feature());
+    TPointIG centre;
+    if (stored.empty() || (style.layer && !style.layer->etiquetar) ||
+        !dc_.cvar_matrix(item.Points()[0], centre))
+        return;
+
+    const DString name(stored.data(), int(stored.size()), codepage_);
+    const TSizeIG size = dc_.GetTextExtent(name, -1, codepage_);
+    const int reach = (style.icon ? style.icon->Width() / 2 : dotRadius) + gap;
+    const TRectIG box(centre + TPointIG(reach, -size.cy / 2), size);
+    if (!dc_.InsertLabel({centre.x - reach, box.top, box.right + gap, box.bottom})) return;
+
+    const auto write = [&](TColorIG colour, int dx, int dy) {
+        TRectIG place = box;
+        place.Desplaza(dx, dy);
+        dc_.SetTextColor(colour);
+        dc_.DrawTextA(name, -1, place, PlainAmpersand, codepage_);
+    };
+    for (const int side : {-1, 1}) write(Halo(night_), side, 0), write(Halo(night_), 0, side);
+    const TColorIG ink = (style.line.MediaGrisQuick() > midGrey) == night_ ? style.line : Ink(night_);
+    write(ink, 0, 0);
+    if (style.icon) return;
+    dc_.SetBrush(ink);
+    dc_.CircleSolid(centre, dotRadius, smooth_);
+}

@@ -1,0 +1,13 @@
+#pragma once
+#include "vectormaps/paint/LayerStyles.h"
+#include "vectormaps/paint/TPantCoordsFast.h"
+
+class IDCcoord;
+
+// A cell in the 3D view: lines on the terrain, and buildings that stand on it, in two calls of OpenGL.
+//
+// The meshes are made again only when a style changes or more of the terrain is known. Buildings are the
+// polygons with a record of their own, and those of layers that have a height. All heights are metres.
+void PaintCellInScene(IDCcoord& dc, const TDibVect& cell, TPantCoordsFast& shown, const LayerStyles& styles);
+
+TColorIG BuildingColour(const CellBuilding& building);

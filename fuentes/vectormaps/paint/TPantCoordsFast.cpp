@@ -1,0 +1,64 @@
+#include "vectormaps/paint/TPantCoordsFast.h"
+
+namespace {
+
+constexpr int LatticeStep = 128;  // of the cell's grid
+constexpr double VastCellMetres = 100000;
+
+// Calls visit(x, y) where the edge crosses the lattice along its longer direction.
+template <class Visit>
+void DivideEdge(GridPoint a, GridPoint b, Visit visit) {
+    const int dx = b.x - a.x, dy = b.y - a.y;
+    const bool wide = std::abs(dx) > std::abs(dy);
+    const int from = wide ? a.x : a.y, length = wide ? dx : dy;
+    if (std::abs(length) <= LatticeStep) return;
+    const int step = length > 0 ? LatticeStep : -LatticeStep;
+    for (int at = (length > 0 ? from + LatticeStep : from - 1) / LatticeStep * LatticeStep;
+         std::abs(at - from) < std::abs(length); at += step) {
+        const double share = double(at - from) / length;
+        visit(a.x + dx * share, a.y + dy * share);
+    }
+}
+
+// Far from its centre a projection may fold places over others: those don't come back where they were.
+bool IsFaithful(const TProyeccion& view, const TPuntoCoord& place, const vector2D& p) {
+    constexpr double degrees = 0.5;
+    TPuntoCoord back;
+    return view.Proyeccion_a_Coords(p, back, -1) && std::abs(back.Lat() - place.Lat()) < degrees &&
+           std::abs(std::remainder(back.Lon() - place.Lon(), 360)) < degrees;
+}
+
+}  // namespace
+
+TPantCoordsFast::TPantCoordsFast(const TDibVect& cell, const MapPlane& plane, const TProyeccion& view)
+    : projection(view.GetHandle()) {
+    const bool samePlane = plane.IsThatOf(view), vast = cell.rect.Ancho() > VastCellMetres;
+    points.reserve(cell.points.size());
+    shapes.reserve(cell.features.size());
+    for (const TPolilineaFast& f : cell.features) {
+        Shape shape;
+        shape.first = int(points.size());
+        const std::span<const GridPoint> grid = cell.Points(f);
+        bool placed = true;
+        for (int i = 0; i < f.NumPunts && placed; i++) {
+            const bool cut = f.IsPolygon() && cell.IsCutEdge(f, i);
+            const auto add = [&](double x, double y) {
+                vector2D p = cell.ToProjected(x, y);
+                if (TPuntoCoord place; !samePlane)
+                    placed &= plane.Unproject(p, place) && view.Coords_a_Proyeccion(place, p, -1) &&
+                              (!vast || IsFaithful(view, place, p));
+                if (int(points.size()) == shape.first) shape.box = {p, p};
+                shape.box.Crece_Incluyendo(p.x, p.y);
+                points.push_back(p);
+                cutFollows.push_back(cut);
+            };
+            add(grid[i].x, grid[i].y);
+            shape.hasCuts |= cut;
+            if (!samePlane && (f.IsPolygon() || i + 1 < f.NumPunts))
+                DivideEdge(grid[i], grid[(i + 1) % f.NumPunts], add);
+        }
+        if (!placed) points.resize(shape.first), cutFollows.resize(shape.first);
+        shape.count = int(points.size()) - shape.first;
+        shapes.push_back(shape);
+    }
+}

@@ -1,0 +1,38 @@
+#pragma once
+#include "geo/math/Vector3D.h"
+#include "vectormaps/cell/MapPlane.h"
+#include "vectormaps/cell/TDibVect.h"
+
+// The features of a cell in the plane of a view. It is kept with the cell until the view's projection
+// changes.
+//
+// Each point is projected by itself, and long edges are divided on a lattice that all cells share: so
+// neighbours meet without a gap in any projection. A feature that has no place there has no points.
+struct TPantCoordsFast {
+    struct Shape {
+        int first = 0, count = 0;
+        TRectIGd box;
+        bool hasCuts = false;
+    };
+    // What OpenGL draws of the cell in 3D, relative to `origin`; see CellScene.h.
+    struct Mesh {
+        std::vector<vector3Df> vertices;
+        std::vector<uint32_t> colours;
+    };
+
+    TPantCoordsFast(const TDibVect& cell, const MapPlane& plane, const TProyeccion& view);
+    std::span<const vector2D> Points(int feature) const {
+        return std::span(points).subspan(shapes[feature].first, shapes[feature].count);
+    }
+
+    int projection;             // the view's handle
+    std::vector<Shape> shapes;  // one for each feature
+    std::vector<vector2D> points;
+    std::vector<bool> cutFollows;  // the edge from this point on is no outline
+
+    std::vector<float> ground;  // below each point, metres
+    bool groundKnown = false;
+    size_t sceneKey = 0;  // of the styles that the meshes were made with; 0: none yet
+    vector2D origin;
+    Mesh faces, lines;
+};

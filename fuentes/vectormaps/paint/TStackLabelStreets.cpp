@@ -1,0 +1,189 @@
+#include "vectormaps/paint/TStackLabelStreets.h"
+
+#include <optional>
+
+#include "base/TCodePageHelper.h"
+#include "drawing/IDC.h"
+#include "drawing/bitmaps/TDibIGyMask.h"
+
+namespace {
+
+constexpr int SmallestFont = 12, LargestFont = 18;
+constexpr double JoiningGap = 2, SameNameSpacing = 250, SlidingStep = 30;  // pixels
+constexpr double LeastStraightness = 0.85;                                 // the cosine between two letters
+constexpr int ArrowRoom = 22;
+constexpr TPointIG HaloOffsets[] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}};
+
+class MeasuredPath {
+public:
+    explicit MeasuredPath(std::span<const vector2D> points) : points_(points), reached_(points.size()) {
+        for (size_t i = 1; i < points.size(); i++)
+            reached_[i] = reached_[i - 1] + distancia(points[i - 1], points[i]);
+    }
+    double Length() const { return reached_.back(); }
+    vector2D At(double distance) const {
+        const size_t i = std::clamp<size_t>(std::ranges::upper_bound(reached_, distance) - reached_.begin(),
+                                            1, reached_.size() - 1);
+        const double length = reached_[i] - reached_[i - 1];
+        return length > 0
+                   ? points_[i - 1] + (points_[i] - points_[i - 1]) * ((distance - reached_[i - 1]) / length)
+                   : points_[i];
+    }
+    vector2D Direction(double distance, double reach) const {  // smoothed over that much to both sides
+        vector2D along = At(distance + reach) - At(distance - reach);
+        return along.Normalizate() ? along : vector2D(1, 0);
+    }
+
+private:
+    std::span<const vector2D> points_;
+    std::vector<double> reached_;
+};
+
+// A name in the context's font, and perhaps an arrow behind it.
+class StreetLabel {
+public:
+    StreetLabel(IDC& dc, std::string_view name, int codepage, int oneWay)
+        : dc_(dc), oneWay_(oneWay), height_(dc.GetTextExtent("Ag").cy) {
+        DUString wide(std::string(name).c_str(), -1, codepage);
+        if (std::ranges::any_of(std::u16string_view(wide.c_str()), DUString::De_Derecha_A_Izquierda))
+            wide.ReverseFrase();
+        for (const char16_t code : std::u16string_view(wide.c_str())) {
+            Letter& letter = letters_.emplace_back();
+            letter.code = std::max(code, u' ');
+            TRectIG source;
+            int drop = 0;
+            dc.GetFontCharBitmap(letter.code, source, letter.advance, drop);
+            width_ += letter.advance;
+        }
+        if (oneWay) width_ += ArrowRoom;
+    }
+
+    int Width() const { return width_; }
+
+    // Around that place of the path, so that it reads from left to right. False: there is no room.
+    bool Place(const MeasuredPath& path, double middle) {
+        const int sense = path.At(middle + width_ / 2.0).x >= path.At(middle - width_ / 2.0).x ? 1 : -1;
+        double pen = middle - sense * width_ / 2.0;
+        TRectIG box{TPointIG(path.At(pen)), TPointIG(path.At(pen + sense * width_))};
+        const Letter* previous = nullptr;
+        for (Letter& letter : letters_) {
+            const double at = pen + sense * letter.advance / 2.0;
+            letter.centre = path.At(at);
+            letter.along = path.Direction(at, height_ * 0.7) * sense;
+            if (previous && previous->along * letter.along < LeastStraightness) return false;
+            box.Crece_Incluyendo(TPointIG(letter.centre), false);
+            pen += sense * letter.advance;
+            previous = &letter;
+        }
+        arrowCentre_ = path.At(pen + sense * ArrowRoom / 2.0);
+        arrowAlong_ = path.Direction(pen + sense * ArrowRoom / 2.0, ArrowRoom / 2.0) * oneWay_;
+        box.Inflate(height_ / 2, height_ / 2);
+        return dc_.GetClientRectV().Contains(box) && dc_.InsertLabel(box);
+    }
+
+    void Paint(TColorIG ink, TColorIG halo) const {
+        for (const TPointIG& offset : HaloOffsets) PaintLetters(halo, offset.vec2D());
+        PaintLetters(ink, {0, 0});
+        if (!oneWay_) return;
+        const vector2D tip = arrowCentre_ + arrowAlong_ * 6, neck = tip - arrowAlong_ * 5,
+                       side = arrowAlong_.perpendicular() * 3;
+        const TPointIG strokes[] = {TPointIG(arrowCentre_ - arrowAlong_ * 6), TPointIG(tip),
+                                    TPointIG(neck + side), TPointIG(neck - side), TPointIG(tip)};
+        dc_.SetPen(ink);
+        dc_.Polyline(strokes, std::size(strokes), nullptr, 1, true);
+    }
+
+private:
+    struct Letter {
+        char16_t code = 0;
+        int advance = 0;
+        vector2D centre, along;
+    };
+
+    void PaintLetters(TColorIG colour, const vector2D& offset) const {
+        for (const Letter& letter : letters_) {
+            TRectIG source;
+            int advance = 0, drop = 0;
+            const TDibIGyMask* mask = dc_.GetFontCharBitmap(letter.code, source, advance, drop);
+            if (!mask || source.Ancho() <= 0 || source.Alto() <= 0) continue;
+            const vector2D along = letter.along, down(-along.y, along.x);
+            const vector2D origin = letter.centre + offset + down * (drop - source.top - height_ / 2.0) -
+                                    along * (source.left + advance / 2.0);
+            TMatriz3 placing;
+            placing.Set_Fila(0, {along.x, down.x, origin.x});
+            placing.Set_Fila(1, {along.y, down.y, origin.y});
+            const TAdvStetchDIBitsData how{
+                .flags = TAdvStetchDIBitsData::Colorea, .color = colour, .matriz = &placing};
+            TRectIG bounds{TPointIG(letter.centre), TPointIG(letter.centre)};
+            bounds.Inflate(height_, height_);
+            dc_.StretchDIBits_Adv(bounds, source, *mask, &how);
+        }
+    }
+
+    IDC& dc_;
+    const int oneWay_, height_;
+    int width_ = 0;
+    std::vector<Letter> letters_;
+    vector2D arrowCentre_, arrowAlong_;
+};
+
+// From the middle outwards, until it fits. `taken`: where that name stands already.
+void WriteAlong(const MeasuredPath& path, StreetLabel& label, TColorIG ink, TColorIG halo,
+                std::vector<vector2D>& taken) {
+    const double play = (path.Length() - label.Width()) / 2;
+    for (double shift = 0; shift < play; shift += SlidingStep)
+        for (const double middle : {path.Length() / 2 + shift, path.Length() / 2 - shift}) {
+            const vector2D centre = path.At(middle);
+            const auto near = [&](const vector2D& other) {
+                return distancia(other, centre) < SameNameSpacing + label.Width();
+            };
+            if (std::ranges::any_of(taken, near) || !label.Place(path, middle)) continue;
+            label.Paint(ink, halo);
+            taken.push_back(centre);
+        }
+}
+
+}  // namespace
+
+void TStackLabelStreets::Push_Pants_StreetName(std::span<const TPointIG> points, std::string_view name,
+                                               int penWidth, int oneWay) {
+    constexpr size_t mostCandidates = 32;
+    if (points.size() < 2 || (name.empty() && !oneWay)) return;
+    Street added{{}, penWidth, oneWay};
+    for (const TPointIG& p : points) added.points.push_back(p.vec2D());
+
+    std::vector<Street>& streets = byName_[name];
+    const size_t oldest = streets.size() - std::min(streets.size(), mostCandidates);
+    for (size_t i = streets.size(); i-- > oldest;) {
+        std::vector<vector2D>& other = streets[i].points;
+        if (streets[i].oneWay != oneWay) continue;
+        if (distancia(other.back(), added.points.front()) <= JoiningGap)
+            added.points.swap(other);
+        else if (distancia(added.points.back(), other.front()) > JoiningGap)
+            continue;
+        added.points.insert(added.points.end(), other.begin() + 1, other.end());
+        streets.erase(streets.begin() + i);
+    }
+    streets.push_back(std::move(added));
+}
+
+void TStackLabelStreets::Pinta_StreetName(IDC& dc, TColorIG ink, TColorIG halo, int codepage) {
+    std::vector<std::pair<std::string_view, const Street*>> order;
+    for (const auto& [name, streets] : byName_)
+        for (const Street& street : streets) order.emplace_back(name, &street);
+    std::ranges::stable_sort(order, std::greater(), [](const auto& entry) {
+        return std::pair(!entry.first.empty(), entry.second->penWidth);
+    });
+
+    std::map<std::string_view, std::vector<vector2D>> taken;
+    for (const auto& [name, street] : order) {
+        const MeasuredPath path(street->points);
+        if (path.Length() < ArrowRoom + street->penWidth) continue;
+        dc.SetFont("Arial", int(std::clamp(street->penWidth * 2 / 3, SmallestFont, LargestFont) *
+                                dc.GetFontScreenScale()));
+        StreetLabel label(dc, name, codepage, street->oneWay);
+        std::vector<vector2D> arrows;
+        WriteAlong(path, label, ink, halo, name.empty() ? arrows : taken[name]);
+    }
+    byName_.clear();
+}

@@ -1,0 +1,30 @@
+#pragma once
+#include <map>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "geo/colours/TColorIG.h"
+#include "geo/plane/TRectIG.h"
+
+class IDC;
+
+// Gathers the streets of one picture, and at its end writes their names and one-way arrows along them, letter
+// by letter.
+//
+// Pieces of a street that meet are joined, also across cells. A name is left out where another text stands,
+// where the street bends sharply, and near the same name. The names must live until they are written.
+class TStackLabelStreets {
+public:
+    // `oneWay`: 1 along the points, -1 against them.
+    void Push_Pants_StreetName(std::span<const TPointIG> points, std::string_view name, int penWidth,
+                               int oneWay);
+    void Pinta_StreetName(IDC& dc, TColorIG ink, TColorIG halo, int codepage);  // the widest streets first
+
+private:
+    struct Street {
+        std::vector<vector2D> points;
+        int penWidth, oneWay;
+    };
+    std::map<std::string_view, std::vector<Street>> byName_;
+};

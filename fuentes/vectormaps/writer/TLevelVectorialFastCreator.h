@@ -1,0 +1,62 @@
+#pragma once
+#include <optional>
+#include <unordered_map>
+
+#include "geo/clipping/PolygonClip.h"
+#include "vectormaps/cell/TDibVect.h"
+#include "vectormaps/writer/TParamsCreateVect.h"
+
+// One level of a fast map that is being written: cuts features along the borders of its cells, and keeps the
+// pieces.
+//
+// A feature is halved again and again along cell borders, so a coast over n cells is walked log n times.
+// Cells that nothing touches take no memory. Everything is in projected units.
+
+// A feature on its way into the cells.
+struct TDatosF2 {
+    TPolilineaFast header;  // its kind, layer and what it says of a road
+    std::string name;
+    std::vector<uint16_t> laneWords;  // one for each lane, or none
+    std::optional<CellBuilding> building;
+};
+
+class TLevelVectorialFastCreator {
+public:
+    TLevelVectorialFastCreator(const TRectIGd& mapRect, const TParamsCreateVectLevel& grid)
+        : grid(grid), rect_(mapRect) {}
+
+    void AddLine(const TDatosF2& feature, std::span<const vector2D> line);  // or a point
+    void AddPolygon(const TDatosF2& feature, const gpc_polygon& rings);
+
+    // Its features by the ranks of their layers, then by name, with the pieces of a street one behind the
+    // other. Several threads may ask at once.
+    TDibVect BuildCell(int index, std::span<const int> rankOfLayer) const;
+
+    const TParamsCreateVectLevel grid;
+
+private:
+    struct CellRange {
+        int firstColumn, lastColumn, firstRow, lastRow;
+
+        bool IsOneCell() const { return firstColumn == lastColumn && firstRow == lastRow; }
+        std::array<CellRange, 2> Halves() const;
+    };
+    struct Piece {
+        int feature;  // in `features_`
+        std::vector<GridPoint> shape;
+    };
+
+    CellRange Obten_Celdas_Rect(const TRectIGd& box, const CellRange& within) const;
+    TRectIGd RectOf(const CellRange& range) const;
+    TDibVect EmptyCell(int column, int row) const;
+    CellRange AllCells() const { return {0, grid.across - 1, 0, grid.down - 1}; }
+
+    void CutLine(std::span<const vector2D> line, CellRange range);
+    void CutPolygon(const gpc_polygon& rings, CellRange range);
+    void Store(const CellRange& cell, std::vector<GridPoint> shape);  // of the last feature
+    void Reordena_Por_Proximidad(std::span<const Piece*> street) const;
+
+    TRectIGd rect_;
+    std::vector<TDatosF2> features_;
+    std::unordered_map<int, std::vector<Piece>> cells_;
+};

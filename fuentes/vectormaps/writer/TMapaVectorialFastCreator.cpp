@@ -1,0 +1,359 @@
+#include "vectormaps/writer/TMapaVectorialFastCreator.h"
+
+#include <numeric>
+
+#include "base/TMonitorProc.h"
+#include "base/threads/Parallel.h"
+#include "drawing/bitmaps/TDibIGyMask.h"
+#include "files/TFicheroZKV.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geo/datums/TListaDatums.h"
+#include "polylines/set/TCjtoPolilineasCoords.h"
+#include "vectormaps/fast/MpvfFormat.h"
+
+namespace {
+
+using Feature = TPolilineaFast;
+
+constexpr int FirstNewLayerId = 0x3000;
+constexpr int HighestSpeed = 155, MostLanes = 7;
+constexpr float LowestBuilding = 0.5f;
+constexpr long long MostCells = 1 << 26;
+
+bool Fail(DString& error, const char* text) {
+    error = text;
+    return false;
+}
+
+bool TooManyLayers(DString& error) {
+    return Fail(error, PtrIdiomaDef->Mapas[21400]);
+}  // "The map has more layers and styles..."
+
+bool IsArea(const TPolilineaCoords& feature) {
+    return feature.tipo == POLIL__POLIGONO || feature.tipo == POLIL__AREA_PLUGIN;
+}
+
+bool IsUsable(const TParamsCreateVectLevel& level) {
+    return std::min(level.across, level.down) >= 1 &&
+           std::max(level.across, level.down) <= mpvf::MostCellsAcross &&
+           static_cast<long long>(level.across) * level.down <= MostCells &&
+           (level.bits == -12 || (level.bits >= 10 && level.bits <= 12));
+}
+
+// The layer's style, with what the feature sets itself.
+TAttrLines Overlaid(TAttrLines style, const TAttrLines& own) {
+    if (TAttrLines::IsSet(own.color)) style.color = own.color;
+    if (TAttrLines::IsSet(own.color_relleno)) style.color_relleno = own.color_relleno;
+    if (own.FillStyle() > 0) style.estilo_relleno = own.estilo_relleno;
+    if (own.estilo_linea > 0) style.estilo_linea = own.estilo_linea;
+    if (own.alfa > 0) style.alfa = own.alfa;
+    if (own.ancho_pix > 0) style.ancho_pix = own.ancho_pix;
+    if (own.ancho_metros > 0) style.ancho_metros = own.ancho_metros;
+    if (own.icono) style.icono = own.icono;
+    return style;
+}
+
+std::string StyleKey(const TAttrLines& s) {
+    DString key;
+    key.Dsprintf("%x %x %d %d %d %d %g %p", s.color.color, s.color_relleno.color, s.estilo_relleno,
+                 s.estilo_linea, s.alfa, s.ancho_pix, s.ancho_metros, static_cast<void*>(s.icono));
+    return key.c_str();
+}
+
+std::optional<CellBuilding> BuildingOf(const TPolilineaCoords& feature, const TCapaPolilineas& layer) {
+    const TAttrLines* own = feature.attr_lines.get();
+    if (!IsArea(feature) || !own || !(own->altura_techo > LowestBuilding)) return {};
+    const auto centimetres = [](float metres) {
+        return uint16_t(std::clamp(std::round(metres * 100), 0.f, float(UINT16_MAX)));
+    };
+    return CellBuilding{centimetres(own->altura_techo), centimetres(own->altura),
+                        layer.attr_dia.color_relleno.Col16bits(565)};
+}
+
+TDatosF2 Importa_Linea(const TPolilineaCoords& feature, const TCapaPolilineas& layer, int id,
+                       const TDatosExtraAnyade& extra) {
+    const TExtRoutingInfo* road = feature.ext_routing.get();
+    TDatosF2 out{{}, feature.nombre.c_str(), extra.laneWords, BuildingOf(feature, layer)};
+    Feature& f = out.header;
+    f.TipoCapa = uint16_t(layer.idcapa);
+    f.Tipo = feature.Vertices().size() == 1 || feature.tipo == POLIL__PUNTO ? Feature::Point
+             : IsArea(feature)                                              ? Feature::Polygon
+                                                                            : Feature::Line;
+    f.IdPoly = id & Feature::NoId;
+    f.SentidoDirecto = feature.sentido > 0, f.SentidoInverso = feature.sentido < 0;
+    f.Speed = uint8_t(std::clamp(extra.speed || !road ? extra.speed : road->speed, 0, HighestSpeed) /
+                      Feature::KmhPerSpeed);
+    f.NumCarriles = uint8_t(
+        std::clamp(extra.laneWords.empty() ? extra.lanes : int(extra.laneWords.size()), 0, MostLanes));
+    f.MarcaExtra = extra.extraMark;
+    f.EsTunel = extra.tunnel || (road && road->flags & TExtRoutingInfo::Tunnel);
+    f.H1 = int8_t(std::clamp(extra.firstStorey, -2, 1)), f.H2 = int8_t(std::clamp(extra.lastStorey, -2, 1));
+    return out;
+}
+
+// The layer and all above it are switched on, and their limits leave something of these scales.
+bool ShowsBetween(const TCapaPolilineas* layer, double lowest, double highest, bool evenHidden) {
+    for (; layer; layer = layer->GetCapaMadre())
+        if (!(layer->bits.visible || evenHidden) || (layer->hay_dist && lowest > layer->zoom_dist) ||
+            (layer->hay_prox && highest < layer->zoom_prox))
+            return false;
+    return true;
+}
+
+void WriteCorner(TFicheroZKV& file, const TPuntoCoord& corner) {
+    file << corner.Lon() << corner.Lat() << 0.0;
+}
+
+void WritePositions(TFicheroZKV& file, const std::vector<long long>& positions) {
+    file.PonTokenBin(positions.data(), std::span(positions).size_bytes());
+}
+
+void RewritePositions(TFicheroZKV& file, long long at, const std::vector<long long>& positions) {
+    const long long end = file.PosActual64();
+    file.Posicionate64(at);
+    WritePositions(file, positions);
+    file.Posicionate64(end);
+}
+
+}  // namespace
+
+bool TMapaVectorialFastCreator::Crea(const TStringNomFitx& target, const TRectCoord& rect,
+                                     const TProyeccion& projection, DString& error,
+                                     const TParamsCreateVect& params) {
+    target_ = target, rect_ = rect, projection_ = projection, params_ = params;
+    if (params_.version <= 0) params_.version = Get_version_mapa_vect_fast_creator();
+    if (params_.version >= mpvf::WithBitHeads && params_.codingMode == CellFormat::Unframed)
+        params_.codingMode = CellFormat::Plain;
+    if (params.levels.empty() || params.levels.size() > mpvf::MostLevels ||
+        !std::ranges::all_of(params.levels, IsUsable) || params.codingMode < CellFormat::Unframed ||
+        params.codingMode > CellFormat::Plain)
+        return Fail(error, "Error param in TMapaVectorialFast");
+    if (params_.version < mpvf::OldestWritten || params_.version > mpvf::Newest)
+        return Fail(error, PtrIdiomaDef->Mapas[21401]);  // "Only the versions 15 to 26..."
+
+    if (!projection_.GetUsaMetros()) projection_.SetUnidadMetros(true);
+    if (!rect.lleno || !rect.Exporta_Rect(projectedRect_, projection_) ||
+        !(projectedRect_.Ancho() > 0 && projectedRect_.Alto() > 0))
+        return Fail(error, PtrIdiomaDef->Mapas[21402]);  // "The map is empty, or has no extent..."
+    for (const TParamsCreateVectLevel& level : params.levels) levels_.emplace_back(projectedRect_, level);
+    if (params.allLayersVisible) layers.SetAllVisible();
+    return ReduceCapas14bits() || TooManyLayers(error);
+}
+
+// ---- Layers: a cell stores only their ids, in 14 bits
+
+bool TMapaVectorialFastCreator::ReduceCapas14bits() {
+    const auto fits = [](int id) { return id >= 0 && id < Feature::MostLayers; };
+    bySourceId_ = layers.ById();
+    usedIds_.assign(Feature::MostLayers, false);
+    layers.ForEachLayer([&](TCapaPolilineas& layer) {
+        layer.UpdateEscalasMPix();
+        if (fits(layer.idcapa)) usedIds_[layer.idcapa] = true;
+    });
+    bool enough = true;
+    layers.ForEachLayer([&](TCapaPolilineas& layer) {
+        if (!fits(layer.idcapa)) layer.idcapa = FreeLayerId();
+        enough &= layer.idcapa >= 0;
+    });
+    return enough;
+}
+
+int TMapaVectorialFastCreator::FreeLayerId() {
+    while (triedIds_ < Feature::MostLayers)
+        if (const int id = (FirstNewLayerId + triedIds_++) % Feature::MostLayers; !usedIds_[id]) return id;
+    return -1;
+}
+
+TCapaPolilineas* TMapaVectorialFastCreator::LayerFor(const TPolilineaCoords& feature) {
+    TCapaPolilineas*& layer = bySourceId_[feature.capa_id];
+    if (!layer) {
+        const int id = FreeLayerId();
+        if (id < 0) return nullptr;
+        layer = &layers.AddLayer(id);
+    }
+    return feature.attr_lines ? SearchOrCreateSubLayer(*layer, *feature.attr_lines) : layer;
+}
+
+TCapaPolilineas* TMapaVectorialFastCreator::SearchOrCreateSubLayer(TCapaPolilineas& layer,
+                                                                   const TAttrLines& own) {
+    const TAttrLines day = Overlaid(layer.attr_dia, own);
+    if (day == layer.attr_dia && day.icono == layer.attr_dia.icono) return &layer;
+    TCapaPolilineas*& sublayer = styleLayers_[{layer.idcapa, StyleKey(day)}];
+    if (sublayer) return sublayer;
+    const int id = FreeLayerId();
+    if (id < 0) return nullptr;
+
+    sublayer = &layer.Sublayers().AddLayer(id);
+    sublayer->nombre = DString(layer.nombre) << '_' << id;
+    sublayer->attr_dia = day;
+    sublayer->attr_noche = Overlaid(layer.attr_noche, own);
+    if (day.color == layer.attr_dia.color) sublayer->attr_noche.color = layer.attr_noche.color;
+    if (day.color_relleno == layer.attr_dia.color_relleno)
+        sublayer->attr_noche.color_relleno = layer.attr_noche.color_relleno;
+    sublayer->fitx_icono = own.icono ? TStringNomFitx(own.icono->nom_fitx).nom_fitx_ext() : layer.fitx_icono;
+    sublayer->clase_ruta = layer.clase_ruta, sublayer->velocidad = layer.velocidad;
+    sublayer->etiquetar = layer.etiquetar, sublayer->opciones_relleno = layer.opciones_relleno;
+    sublayer->altura = layer.altura;
+    return sublayer;
+}
+
+// ---- Features
+
+bool TMapaVectorialFastCreator::Shows(size_t level, const TCjtoPolilineasCoords& source,
+                                      const TPolilineaCoords& feature, const TCapaPolilineas& layer) const {
+    const TParamsCreateVectLevel& band = params_.levels[level];
+    const double scale =
+        level ? std::min(1.5 * band.lowestScale, (band.lowestScale + band.highestScale) / 2) : 0;
+    const float ownLimit = feature.attr_lines ? feature.attr_lines->max_mpix : 0;
+    return ShowsBetween(&layer, scale, band.highestScale, false) && !(ownLimit > 0.01 && ownLimit <= scale) &&
+           ShowsBetween(source.niveles.Busca(feature.nivel), scale, band.highestScale,
+                        params_.allLayersVisible);
+}
+
+bool TMapaVectorialFastCreator::Anyade_Poly_a_MPVF(const TCjtoPolilineasCoords& source,
+                                                   const TPolilineaCoords& feature, int id,
+                                                   const TDatosExtraAnyade& extra, DString& error) {
+    if (feature.Vertices().empty() || !feature.bits.visible) return true;
+    TCapaPolilineas* layer = LayerFor(feature);
+    if (!layer) return TooManyLayers(error);
+    layer->num_entidades++;
+    const TDatosF2 prepared = Importa_Linea(feature, *layer, id, extra);
+
+    std::optional<TPolilineaCoords> simplified;
+    for (size_t level = 0; level < levels_.size(); level++) {
+        if (!Shows(level, source, feature, *layer)) continue;
+        if (level && feature.Vertices().size() > 2) {
+            if (!simplified) simplified.emplace(feature);
+            const double tolerance = params_.levels[level].lowestScale;
+            if (simplified->Reduccion_Douglas_Peucker(projection_, tolerance, tolerance * tolerance)) break;
+        }
+        Anyade(simplified ? *simplified : feature, prepared, levels_[level]);
+    }
+    return true;
+}
+
+void TMapaVectorialFastCreator::Anyade(const TPolilineaCoords& feature, const TDatosF2& prepared,
+                                       TLevelVectorialFastCreator& level) const {
+    std::vector<vector2D> all(feature.Vertices().size());
+    if (!projection_.Coords_a_Proyeccion(feature.Vertices(), all, -1)) return;
+    gpc_polygon rings;
+    feature.ForEachRing([&](int first, int count) {
+        std::vector<vector2D> ring(all.begin() + first, all.begin() + first + count);
+        if (prepared.header.Tipo == Feature::Polygon) {
+            if (count >= 3) rings.push_back({std::move(ring)});
+        } else if (prepared.header.Tipo == Feature::Point) {
+            for (const vector2D& point : ring) level.AddLine(prepared, {&point, 1});
+        } else if (count > 1) {
+            if (feature.IsClosedKind()) ring.push_back(all[first]);
+            level.AddLine(prepared, ring);
+        }
+    });
+    level.AddPolygon(prepared, rings);
+}
+
+// ---- The file
+
+void TMapaVectorialFastCreator::WriteHeader(TFicheroZKV& file) const {
+    const int version = params_.version;
+    DString projectionText;
+    projection_.Guarda_IMP(projectionText);
+    file << version << Datums->Indica_Datum_Usado_Internal();
+    if (version >= mpvf::WithDescription) file << (target_.nom_fitx_sinext() << '|' << params_.description);
+    WriteCorner(file, rect_.ExtremoSW());
+    WriteCorner(file, rect_.ExtremoNE());
+    file << projectionText << projectedRect_.left << projectedRect_.bottom << projectedRect_.right
+         << projectedRect_.top;
+    file << nominalScale << params_.flags;
+    if (version >= mpvf::WithCodepage) file << DString().GetCodepage();
+    if (version >= mpvf::WithLanguages) file << 0;                               // no languages
+    if (version >= mpvf::WithIds) file << internationalId << seriesId << false;  // no countries
+    if (version >= mpvf::WithLanguages) file << 0;                               // no border
+}
+
+void TMapaVectorialFastCreator::WriteSections(TFicheroZKV& file) {
+    constexpr double creationValue = 31536000;
+    constexpr int oddVersion = 17, oddLayerForm = 14, oldLayerForm = 17, newestLayerForm = 0;
+    const int version = params_.version;
+    if (version >= mpvf::WithCodepage)
+        file << (params_.iconFile.strlen() ? params_.iconFile.nom_fitx_ext() : DString(mpvf::UsualIconFile));
+    if (version >= mpvf::WithIconFile) {
+        TFicheroZKV icons;
+        const bool found = params_.iconFile.strlen() &&
+                           icons.Abre(params_.iconFile, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario);
+        std::string bytes(found ? std::max(icons.FileSize(), 0) : 0, '\0');
+        if (found && !icons.LeeTokenBin(bytes.data(), std::ssize(bytes))) bytes.clear();
+        (file << int(bytes.size())).PonTokenBin(bytes.data(), std::ssize(bytes));
+    }
+    layers.GuardaL(file,
+                   version >= mpvf::WithDescription ? newestLayerForm
+                   : version == oddVersion          ? oddLayerForm
+                                                    : oldLayerForm,
+                   "", 0);
+    file << false;                          // no road network
+    file << params_.codingMode << 0 << "";  // not enciphered
+    file << false;                          // no address index
+    TTempsUTC now;
+    now.Set_Ahora();
+    file << now.Anyo << now.Mes << now.Dia << creationValue << "";
+}
+
+bool TMapaVectorialFastCreator::Guarda_Celdas(TFicheroZKV& file, size_t index, TMonitorProc* monitor,
+                                              DString& error) {
+    constexpr size_t batchSize = 16384;
+    const TLevelVectorialFastCreator& level = levels_[index];
+    const CellFormat format{params_.codingMode, mpvf::VersionCelda(params_.version),
+                            params_.version >= mpvf::WithIconFile ? level.grid.bits : 12};
+    std::vector<int> rankOfLayer(Feature::MostLayers);
+    std::vector<char> routing(Feature::MostLayers);
+    int rank = 0;
+    layers.ForEachLayer([&](TCapaPolilineas& layer) {
+        rankOfLayer[layer.idcapa] = rank++, routing[layer.idcapa] = layer.clase_ruta;
+    });
+    const TDibVect::LayerTest routes = [&](int id) { return routing[id] != 0; };
+
+    file << level.grid.across << level.grid.down << level.grid.highestScale;
+    if (params_.version >= mpvf::WithIconFile) file << int8_t(format.bits);
+    const long long table = file.PosActual64();
+    std::vector<long long> positions(size_t(level.grid.across) * level.grid.down);
+    WritePositions(file, positions);
+
+    for (size_t first = 0; first < positions.size(); first += batchSize) {
+        const size_t count = std::min(batchSize, positions.size() - first);
+        std::vector<std::string> packed(count);
+        std::vector<DString> reasons(count);
+        ParallelFor(count, [&](size_t i) {
+            level.BuildCell(int(first + i), rankOfLayer).Guarda(packed[i], format, routes, reasons[i]);
+        });
+        for (size_t i = 0; i < count; i++) {
+            if (packed[i].empty()) return overflowedLevel = int(index), Fail(error, reasons[i]);
+            positions[first + i] = file.PosActual64();
+            file.PonTokenBin(packed[i].data(), std::ssize(packed[i]));
+        }
+        if (monitor && !monitor->Incre(int(count))) return false;
+    }
+    RewritePositions(file, table, positions);
+    return true;
+}
+
+bool TMapaVectorialFastCreator::Cierra(TMonitorProc* monitor, DString& error) {
+    TFicheroZKV file;
+    if (!file.Abre(target_, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro,
+                   &error))
+        return false;
+    WriteHeader(file);
+    WriteSections(file);
+    file << int(levels_.size());
+    const long long table = file.PosActual64();
+    std::vector<long long> positions(levels_.size());
+    WritePositions(file, positions);
+
+    long long cells = 0;
+    for (const TParamsCreateVectLevel& level : params_.levels) cells += level.across * level.down;
+    TMonitorProc::Start(monitor, SaturaInt(cells));
+    for (size_t level = 0; level < levels_.size(); level++) {
+        positions[level] = file.PosActual64();
+        if (!Guarda_Celdas(file, level, monitor, error)) return file.CierraEx(false), false;
+    }
+    RewritePositions(file, table, positions);
+    return file.CierraEx(true, &error);
+}

@@ -1,0 +1,73 @@
+#pragma once
+#include <map>
+
+#include "geo/positions/TRectCoord.h"
+#include "geo/projections/TProyeccion.h"
+#include "polylines/layers/TCapasPolilineasMain.h"
+#include "vectormaps/writer/TLevelVectorialFastCreator.h"
+
+class TFicheroZKV;
+class TPolilineaCoords;
+
+// What a caller knows of a road beyond its feature.
+struct TDatosExtraAnyade {
+    int speed = 0;  // km/h; 0: that of its routing record
+    int lanes = 0;
+    bool extraMark = false, tunnel = false;
+    std::vector<uint16_t> laneWords;
+    int firstStorey = 0, lastStorey = 0;  // -2 to 1
+};
+
+// Writes one fast vector map: fill `layers`, call Crea, add the features, call Cierra.
+//
+// The features are only read. Nothing is written before Cierra, which packs the cells on all cores and leaves
+// a former file of that name as it was unless all went well.
+class TMapaVectorialFastCreator {
+public:
+    bool Crea(const TStringNomFitx& target, const TRectCoord& rect, const TProyeccion& projection,
+              DString& error, const TParamsCreateVect& params);
+
+    // To each level that shows it, simplified to the level's lowest scale. `id`: of a road, 24 bits. False:
+    // the map has too many layers.
+    bool Anyade_Poly_a_MPVF(const TCjtoPolilineasCoords& source, const TPolilineaCoords& feature, int id,
+                            const TDatosExtraAnyade& extra, DString& error);
+    bool Cierra(TMonitorProc* monitor, DString& error);
+
+    TCapasPolilineasMain layers;  // Crea gives large ids smaller ones; features with own styles add sublayers
+    double nominalScale = 0;      // metres per pixel
+    int internationalId = 0, seriesId = 0;
+    int overflowedLevel = -1;  // after Cierra failed: a cell of this level was too full
+    // TODO(routing): the road networks (TRedesMapa), written into the header by WriteSections, with bit 0 of
+    // the flags
+    // TODO(geocoding): the address index (TIndiceGeoCodesMPVFCreator), with the lists of languages and
+    // countries
+    // TODO(mapimport): Guarda_Pincelada (bands of rows), AddCellMPV, the texture pass, and statistics in a
+    // TMapStats
+
+private:
+    bool ReduceCapas14bits();
+    int FreeLayerId();                                           // -1: none is left
+    TCapaPolilineas* LayerFor(const TPolilineaCoords& feature);  // null: there are too many
+    TCapaPolilineas* SearchOrCreateSubLayer(TCapaPolilineas& layer, const TAttrLines& own);
+    bool Shows(size_t level, const TCjtoPolilineasCoords& source, const TPolilineaCoords& feature,
+               const TCapaPolilineas& layer) const;
+    void Anyade(const TPolilineaCoords& feature, const TDatosF2& prepared,
+                TLevelVectorialFastCreator& level) const;
+
+    void WriteHeader(TFicheroZKV& file) const;
+    void WriteSections(TFicheroZKV& file);
+    bool Guarda_Celdas(TFicheroZKV& file, size_t level, TMonitorProc* monitor, DString& error);
+
+    TStringNomFitx target_;
+    TParamsCreateVect params_;
+    TProyeccion projection_;
+    TRectCoord rect_;
+    TRectIGd projectedRect_;
+    std::vector<TLevelVectorialFastCreator> levels_;
+
+    std::unordered_map<int, TCapaPolilineas*> bySourceId_;
+    std::map<std::pair<int, std::string>, TCapaPolilineas*>
+        styleLayers_;  // by their mother's id and their style
+    std::vector<bool> usedIds_;
+    int triedIds_ = 0;
+};

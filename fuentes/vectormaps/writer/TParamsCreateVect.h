@@ -1,0 +1,39 @@
+#pragma once
+#include <vector>
+
+#include "base/TStringNomFitx.h"
+
+class TCapasPolilineas;
+struct TRectCoord;
+
+// How a fast vector map is to be written: its levels, the finest first, and what goes into its header.
+// Scales are metres per pixel.
+
+struct TParamsCreateVectLevel {
+    static constexpr double AllCoarser = 1000000;
+
+    double lowestScale = 0, highestScale = AllCoarser;
+    int across = 1, down = 1;
+    int bits = 12;  // see CellFormat
+};
+
+class TParamsCreateVect {
+public:
+    // Lines such as "Level0=0,15.3,0,120,80,12" replace the levels. False: there is none.
+    bool Lee_Str(const char* text);
+    // Those of the file "mpvf_params" beside the source, else levels that suit it. `finestScale`: the
+    // smallest far limit of its layers, or -1.
+    void CalculaParams(const TStringNomFitx& source, const TRectCoord& rect, long long pointCount,
+                       double finestScale, const TCapasPolilineas& definitions);
+    TParamsCreateVectLevel& Anyade(double lowestScale, double highestScale, int across, int down,
+                                   int bits = 12);
+
+    std::vector<TParamsCreateVectLevel> levels;
+    bool computed = false;  // nobody asked for just these grids: they may be made finer
+    int codingMode = 1;     // see CellFormat
+    int version = 0;        // of the file; 0: the usual one
+    int flags = 0;
+    bool allLayersVisible = false;  // hidden layers are written, too
+    DString description;
+    TStringNomFitx iconFile;  // is embedded
+};

@@ -1,0 +1,239 @@
+#include <numbers>
+#include <thread>
+
+#include "../polylines/WithFeatures.h"
+#include "drawing/bitmaps/TDibIGrasterizable.h"
+#include "drawing/text/TFontRender.h"
+#include "maps/element/TMapa.h"
+#include "support/Mutations.h"
+#include "vectormaps/TMapaVectorial.h"
+#include "vectormaps/fast/TMapaVectorialFast.h"
+#include "vectormaps/writer/Conversion.h"
+
+namespace {
+
+class FastMap : public WithFeatures {
+protected:
+    enum Layer { Forest = 1, Roads = 70000, Towns = 3 };
+    static constexpr TColorIG Paper = 0xFFFFFF, Casing = 0x505050, Tar = 0x80D0FF, Grass = 0xC0F0D0;
+
+    FastMap() {
+        FontRender.Init();
+        set.capas.Anyade("Forest", true, 0, &TColoresIG::DarkGreen, &Grass, 1, Forest);
+        set.capas.Anyade("Roads", true, 5, &Casing, &Tar, 1, Roads);
+        set.capas.Anyade("Towns", true, 0, &Casing, &Tar, 1, Towns);
+        TCapaPolilineas& roads = *set.capas.Busca(Roads);
+        roads.attr_dia.estilo_linea = 6, roads.attr_dia.ancho_metros = 14, roads.clase_ruta = 1;
+        set.capas.Busca(Towns)->zoom_prox = 2;
+    }
+    ~FastMap() override { FontRender.Delete(); }
+
+    // Cells of 500 m, whose borders run through the origin.
+    bool Convert(int version = 26) {
+        TMapaVectorial source(nullptr);
+        source.features.Append(set);
+        source.Crea_Rects(nullptr);
+        TParamsCreateVect params;
+        params.version = version;
+        params.Lee_Str("Level0=0,5,0,8,8,12\r\nLevel1=5,1000000,0,1,1,12");
+        return Crea_Vectorial_Fast(source, files / "town.mpvf", utm, params,
+                                   {At(-2000, -2000), At(2000, 2000)}, error, nullptr);
+    }
+    TMapaVectorialFast& Open(const TStringNomFitx& name) {
+        map = std::make_unique<TMapa>();
+        if (!map->Lee(name, error, nullptr) || !map->Crea__TDib(error, false, nullptr, nullptr))
+            throw std::runtime_error(error.c_str());
+        return dynamic_cast<TMapaVectorialFast&>(*map->vectorMap);
+    }
+    TMapaVectorialFast& Converted(int version = 26) {
+        EXPECT_TRUE(Convert(version)) << error.c_str();
+        return Open(files / "town.mpvf");
+    }
+
+    // With PICTURES set to a folder, leaves the picture there.
+    void Paint() {
+        ASSERT_TRUE(picture.Crea(800, 600) && view.BeginPaint(picture));
+        view.RestoreAll();
+        view.ClearLabels();
+        view.Clear(Paper);
+        view.CalculaZonaRect0();
+        map->Pinta(view, false, nullptr, nullptr);
+        view.EndPaint();
+        if (const char* pictures = std::getenv("PICTURES"))
+            picture.SaveFile_BMP((std::string(pictures) + "/" +
+                                  testing::UnitTest::GetInstance()->current_test_info()->name() +
+                                  std::to_string(painted++) + ".bmp")
+                                     .c_str());
+    }
+    uint32_t ColourAt(const TPointIG& pixel) const {
+        return picture.GetPixel(pixel.x, pixel.y).color & Paper.color;
+    }
+
+    // With teeth, so that no point can be left out.
+    static Spots Cog(int radius, int count) {
+        Spots ring;
+        for (int i = 0; i < count; i++) {
+            const double angle = 2 * std::numbers::pi * i / count, reach = radius + i % 2 * 6;
+            ring.emplace_back(int(reach * std::sin(angle)), int(reach * std::cos(angle)));
+        }
+        ring.push_back(ring[0]);
+        return ring;
+    }
+
+    std::unique_ptr<TMapa> map;
+    TDibIGrasterizable picture;
+    int painted = 0;
+};
+
+TEST_F(FastMap, ARoadComesBackWholeAndRunsTheSameWay) {
+    Line({{1700, 1650}, {-1800, 300}, {-1750, -1900}}, Roads, "Long Lane").sentido = 1;
+    for (const int version : {15, 17, 20, 22, 23, 25, 26}) {
+        SCOPED_TRACE(version);
+        TMapaVectorialFast& fast = Converted(version);
+        TMapaVectorialFast::RoadHit hit;
+        ASSERT_TRUE(fast.NearestRoad(At(1900, 1650), 300, -1, hit));
+        EXPECT_EQ(SpotOf(hit.place), Spot(1700, 1650));
+        TPolilineaCoords road;
+        ASSERT_TRUE(fast.Extract_PolylineId(0, hit.place, hit.place, 0x10000000, road));
+        EXPECT_EQ(SpotsOf(road).front(), Spot(1700, 1650));
+        EXPECT_EQ(SpotsOf(road).back(), Spot(-1750, -1900));
+        EXPECT_NEAR(road.Calcula_Longitud(), set[0].Calcula_Longitud(), 1);
+        EXPECT_EQ(road.sentido, 1);
+        EXPECT_EQ(road.capa_id, 0x3000);
+        EXPECT_STREQ(road.nombre, "Long Lane");
+    }
+}
+
+TEST_F(FastMap, PolygonsKeepTheirAreaAndShowNoCuts) {
+    Polygon({Cog(450, 12000), Square(100, 100, 50), Square(-40, -200, 80)}, Forest);
+    TMapaVectorialFast& fast = Converted();
+    double area = 0;
+    TPolilineaCoords piece;
+    for (int index = 0; index < 64; index++) {
+        const TDibVect cell = fast.Level(0).Lee_Celda_Disk(index);
+        for (int i = 0; i < std::ssize(cell.features); i++)
+            fast.PolilineaFast_to_PolilineaCoord(cell, i, piece), area += std::abs(piece.Area());
+    }
+    EXPECT_NEAR(area / std::abs(set[0].Area()), 1, 0.002);
+
+    for (const char* projection : {"UTM 31N", "Mercator", "UTM 30N"}) {
+        view.Set_Proyeccion(Named(projection));
+        view.Posiciona_Centro_y_Escala(At(0, 0), 0.6f);
+        Paint();
+        int flaws = 0;
+        for (int east = -290; east < 290; east++)
+            for (int north = -100; north < 90; north++) flaws += ColourAt(Pixel(east, north)) != Grass.color;
+        EXPECT_EQ(flaws, 0) << projection;
+        EXPECT_EQ(ColourAt(Pixel(125, 125)), Paper.color) << projection;
+    }
+}
+
+TEST_F(FastMap, IsPaintedPointedAtAndRestyled) {
+    Polygon({Square(-150, -150, 400)}, Forest).Act_AttrLines().color = TColoresIG::LtRed;
+    Line({{-900, 20}, {-100, 20}, {100, 60}, {300, 160}}, Roads, "High Street <1>").sentido = -1;
+    Line({{-50, -900}, {-50, 900}}, Roads, "Carrer de l'Església");
+    Line({{200, -200}}, Towns, "Inn|555 123").tipo = POLIL__PUNTO;
+    TMapaVectorialFast& fast = Converted();
+    Paint();
+    EXPECT_EQ(ColourAt(Pixel(-380, 20)), Tar.color);
+    EXPECT_EQ(ColourAt(Pixel(100, -100)), Grass.color);  // its own style lacks a fill colour
+
+    const auto hint = [&](int east, int north, float scale) {
+        TDatosBuscarPunto search;
+        fast.Localiza_Polilinea(At(east, north), search, -1, scale);
+        THintElementoParams params;
+        params.indice = search.idx_poli < 0 ? -1 : int64_t{search.idx_poli2} << 32 | search.idx_poli;
+        fast.Hint_Elemento(params);
+        return std::string(params.texto.Vista());
+    };
+    EXPECT_EQ(hint(-45, -600, 1), "Carrer de l'Església");
+    EXPECT_EQ(hint(200, -200, 3), "Inn\r\n555 123");
+    EXPECT_EQ(hint(200, -200, 1), "");
+    EXPECT_EQ(hint(-45, -900, 20), "");
+    VectorP<TElementoGPS> clicked(1, 1, false);
+    ASSERT_TRUE(map->Busca_Objetos_en(At(-500, 25), 1, clicked));
+    EXPECT_STREQ(clicked[0].nombre, "High Street <1>");
+
+    fast.Elimina_Capa(fast.GetCapas()->Busca(Towns), false);
+    fast.GetCapas()->Busca(0x3000)->bits.visible = false;
+    Paint();
+    EXPECT_EQ(ColourAt(Pixel(-50, 20)), Grass.color);
+}
+
+TEST_F(FastMap, IsSearchedFromSeveralThreadsAndItsCellsOutliveIt) {
+    Line({{-1900, -1900}, {1900, 1900}}, Roads, "Diagonal");
+    TMapaVectorialFast& fast = Converted();
+    std::array<TMapaVectorialFast::RoadHit, 3> hits;
+    {
+        std::vector<std::jthread> threads;
+        for (auto& hit : hits)
+            threads.emplace_back([&] {
+                for (int at = -1800; at < 1800; at += 100)
+                    EXPECT_TRUE(fast.NearestRoad(At(at, at + 30), 50, -1, hit));
+            });
+        Paint();
+    }
+    map = nullptr;
+    EXPECT_EQ(TMapaVectorialFast::Memoria_Usada_Cache(), 0);
+    EXPECT_EQ(hits[0].cell->content.NombrePolilinea(hits[0].cell->content.features[hits[0].feature]),
+              "Diagonal");
+}
+
+TEST_F(FastMap, RefusesWhatItCannotWriteAndSurvivesDamage) {
+    EXPECT_FALSE(Convert());
+    EXPECT_THAT(error.c_str(), testing::HasSubstr("empty"));
+    Line({{-900, 20}, {900, 20}}, Roads, "High Street");
+    EXPECT_FALSE(Convert(14));
+    EXPECT_FALSE(files.Hay("town.mpvf"));
+    ASSERT_TRUE(Convert());
+    ForEachMutatedFile("damaged.mpvf", files.Lee("town.mpvf"), 150, [&](const TStringNomFitx& name) {
+        TMapaVectorialFast fast(nullptr);
+        TPolilineaCoords border;
+        int level = -1;
+        if (fast.Lee_Cabecera(name, error, nullptr, border, false)) fast.Pinta(view, PAINT_All, level);
+    });
+}
+
+TEST_F(FastMap, SavingAMapChoosesItsLevelsAndMakesFullCellsSmaller) {
+    TMapa editable;
+    TCjtoPolilineasCoords& features = editable.Crea_Mapa_Vectorial("new.mpv", error, nullptr, &utm)->features;
+    Line({{0, 0}, {12600, 4000}}, Roads);
+    features.Append(set);
+    editable.vectorMap->Crea_Rects(nullptr);
+    ASSERT_TRUE(editable.GravateComo(files / "saved.mpvf", error, nullptr, nullptr)) << error.c_str();
+    TMapaVectorialFast& fast = Open(files / "saved.mpvf");
+    EXPECT_EQ(Value(fast, CAMPO_MapVersion).valor, 26);
+    EXPECT_EQ(fast.GetNumLevels(), 2);
+    EXPECT_EQ(fast.Level(0).ncx, 10);
+    EXPECT_EQ(fast.Level(0).scale, 5);
+    EXPECT_FALSE(map->GravateComo(files / "again.mpvf", error, nullptr, nullptr));
+
+    for (int i = 0; i < 34000; i++)
+        features.NewFeature().AddVertex(At(5000 + i % 200 * 10, 1000 + i / 200 * 10));
+    editable.vectorMap->Crea_Rects(nullptr);
+    ASSERT_TRUE(editable.GravateComo(files / "full.mpvf", error, nullptr, nullptr)) << error.c_str();
+    EXPECT_GT(Open(files / "full.mpvf").Level(1).ncx, 3);
+}
+
+TEST_F(FastMap, TheWorldHasLandAndSea) {
+    Open(BUILD_DATA "/maps/World.mpvf");
+    const auto colourAt = [&](double longitude, double latitude) {
+        TPuntoCoord place;
+        place.Set_Grados(longitude, latitude);
+        TPointIG pixel;
+        view.cvar(place, pixel);
+        return ColourAt(pixel);
+    };
+    for (const auto& [projection, metres] :
+         {std::pair("Mercator", 45000.f), {"Mercator", 4000.f}, {"UTM 31N", 1000.f}}) {
+        view.Set_Proyeccion(Named(projection));
+        view.Posiciona_Centro_y_Escala(At(0, 0), 1 / metres);
+        Paint();
+        EXPECT_EQ(colourAt(5.5, 41.5), TColorIG(0xaa, 0xd3, 0xe8).color) << metres;
+        if (metres < 5000) {
+            EXPECT_EQ(colourAt(-0.6, 40.6), TColorIG(0xf4, 0xf2, 0xec).color) << metres;
+        }
+    }
+}
+
+}  // namespace
