@@ -1,10 +1,14 @@
 #include "elements/filetypes/FileNameDialog.h"
 
 #include "base/TAppIcon.h"
+#include "drawing/IDC.h"
+#include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "elements/filetypes/TElemsIO.h"
+#include "elements/filetypes/TFileThumbPaint.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
+#include "geo/positions/TRectCoord.h"
 #include "settings/TConfig.h"
 #include "vcl/dialogs/FileDialog.h"
 
@@ -80,15 +84,27 @@ static bool Pregunta_Guardar(FileDialog& d, const TFormatosDialogo& f, TStringNo
     return false;
 }
 
+static FileDialog::Preview PreviewBy(TFileThumbPaint& painter) {
+    return [&painter](const TStringNomFitx& file, TDibIGrasterizable& picture) {
+        IDC idc;
+        idc.BeginPaint(picture);
+        const TRectIG all(0, 0, picture.Width(), std::abs(picture.Height()));
+        const bool final = painter.Paint(all, idc, file, TFileThumbPaint::PREVIEW_Element, TRectCoord());
+        idc.EndPaint();
+        return final;
+    };
+}
+
 static bool Con_Toolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombre_Archivo modo,
                         const char* titulo, VectorS<TStringNomFitx>* nombres, const char* carpeta,
-                        ESubtipoArchivo* subtipo) {
+                        ESubtipoArchivo* subtipo, TFileThumbPaint* previews) {
     const bool guardar = Es_Guardar(modo);
     TFormatosDialogo f;
     if (!Obten_Strings_Tipo(tipo, guardar, nombre, f)) {
         ElemsIO.MessageBoxIO(f.extension, "Unknown extension", MB_Ok);
         return false;
     }
+    if (tipo == TA_General) f.indice = 0;  // all formats: this dialog remembers none
     TStringNomFitx propuesto = nombre;
     if (guardar && propuesto.extension().strlen()) f.extension = propuesto.extension();
     if (const int i = subtipo ? f.lista.Busca(*subtipo) : -1; i >= 0) {
@@ -113,6 +129,7 @@ static bool Con_Toolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nom
     d.title = titulo;
     d.title.Elimina_Umpersand();
     d.filter = f.filtro;
+    if (previews && !guardar && Config->General.Preview_in_FileOpen) d.preview = PreviewBy(*previews);
     d.entry = std::max(f.indice - 1, 0);
     d.name = propuesto.nom_fitx_ext();
     d.name.Sustituye(':', '_');
@@ -215,7 +232,7 @@ bool Get_Nombre_Archivo(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nom
     if (zoom) *zoom = false;
     return dialogo_ventana
                ? Con_Ventana(tipo, nombre, modo, titulo, nombres, subtipo, filtro, miniaturas, zoom)
-               : Con_Toolkit(tipo, nombre, modo, titulo, nombres, carpeta, subtipo);
+               : Con_Toolkit(tipo, nombre, modo, titulo, nombres, carpeta, subtipo, miniaturas);
 }
 
 // ---- Recent files

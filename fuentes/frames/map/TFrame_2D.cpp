@@ -6,6 +6,7 @@
 #include "frames/shell/Menus.h"
 #include "settings/TConfig.h"
 #include "vcl/painting/TPaintBox.h"
+#include "vcl/toolkit/DesktopTheme.h"
 #include "view/StatusTexts.h"
 #include "view/TVisor_VarnoGPSwx.h"
 #include "view/ViewAnimator.h"
@@ -135,6 +136,7 @@ void TFrame_2D::Actu_Paneles_Nocturno() {
     const bool bars = Config->Vistas.View_Scrolls;
     ScrollBarVertical->Visible = bars;
     PanelScrollHoriz->Visible = bars;
+    if (auto* corner = GetVCL_control<TPanel>("PanelHorizDerecha")) corner->Color = CurrentTheme.panel;
     visor_->Invalidate(nullptr);
 }
 

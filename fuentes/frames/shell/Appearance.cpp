@@ -1,6 +1,7 @@
 #include "frames/shell/Appearance.h"
 
 #include <wx/app.h>
+#include <wx/aui/dockart.h>
 #include <wx/toplevel.h>
 
 #include "canvas/TSkinVarnoGPS.h"
@@ -16,6 +17,7 @@ void ApplyToAllSoon() {
         if (!VentanaPrincipal) return;
         const bool wasDark = CurrentTheme.IsDark();
         ApplyAppearance();
+        ColourDocks(*VentanaPrincipal->Frames().Aui().GetArtProvider());
         if (wasDark != CurrentTheme.IsDark()) VentanaPrincipal->Actu_Botones_Configurables();
         VentanaPrincipal->Frames().ParaCada([](TFrameFlotante& panel) { panel.Actu_Paneles_Nocturno(); });
         for (wxWindow* window : wxTopLevelWindows) window->Refresh();
@@ -27,6 +29,19 @@ void ApplyToAllSoon() {
 void ApplyAppearance() {
     ReadDesktopTheme(Config->Windows.Vision_Nocturna != 0);
     SkinVarnoGPS.Init(true);
+}
+
+void ColourDocks(wxAuiDockArt& art) {
+    constexpr int ActiveLightness = 92, BorderLightness = 85;
+    const wxColour panel = CurrentTheme.panel, text = CurrentTheme.text;
+    for (const int id : {wxAUI_DOCKART_ACTIVE_CAPTION_COLOUR, wxAUI_DOCKART_ACTIVE_CAPTION_GRADIENT_COLOUR})
+        art.SetColour(id, panel.ChangeLightness(ActiveLightness));
+    for (const int id : {wxAUI_DOCKART_INACTIVE_CAPTION_COLOUR, wxAUI_DOCKART_INACTIVE_CAPTION_GRADIENT_COLOUR,
+                         wxAUI_DOCKART_BACKGROUND_COLOUR, wxAUI_DOCKART_SASH_COLOUR})
+        art.SetColour(id, panel);
+    for (const int id : {wxAUI_DOCKART_ACTIVE_CAPTION_TEXT_COLOUR, wxAUI_DOCKART_INACTIVE_CAPTION_TEXT_COLOUR})
+        art.SetColour(id, text);
+    art.SetColour(wxAUI_DOCKART_BORDER_COLOUR, panel.ChangeLightness(BorderLightness));
 }
 
 void FollowAppearance(wxWindow& main) {

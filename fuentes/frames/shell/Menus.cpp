@@ -117,7 +117,7 @@ void TMenuVarnoGPSCreator::Crea_Menu(wxMenu& menu, const TVectorComandas& comand
             auto* hijo = new wxMenu;
             Crea_Menu(*hijo, *submenu, teclas);
             const bool vacio = hijo->GetMenuItemCount() == 0;
-            menu.AppendSubMenu(hijo, Etiqueta(item, item.id == -1))->Enable(!vacio);
+            menu.AppendSubMenu(hijo, Etiqueta(item, true))->Enable(!vacio);
         } else if (item.id > 0) {
             const bool marcable = ComandaMarcable(item.id);
             wxString texto = Etiqueta(item, false);

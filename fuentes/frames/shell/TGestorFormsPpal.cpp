@@ -7,6 +7,7 @@
 
 #include <algorithm>
 
+#include "frames/shell/Appearance.h"
 #include "settings/TConfig.h"
 
 // Panels
@@ -51,17 +52,7 @@ TGestorFormsPpal::TGestorFormsPpal(wxFrame& ventana) : ventana_(ventana) {
     constexpr double widest = 0.3, highest = 0.5;  // shares of the window that a new dock may take
     aui_.SetDockSizeConstraint(widest, highest);
     wxAuiDockArt& arte = *aui_.GetArtProvider();
-    const wxColour fondo = wxSystemSettings::GetColour(wxSYS_COLOUR_BTNFACE);
-    const wxColour texto = wxSystemSettings::GetColour(wxSYS_COLOUR_BTNTEXT);
-    for (const int id : {wxAUI_DOCKART_ACTIVE_CAPTION_COLOUR, wxAUI_DOCKART_ACTIVE_CAPTION_GRADIENT_COLOUR})
-        arte.SetColour(id, fondo.ChangeLightness(92));
-    for (const int id :
-         {wxAUI_DOCKART_INACTIVE_CAPTION_COLOUR, wxAUI_DOCKART_INACTIVE_CAPTION_GRADIENT_COLOUR})
-        arte.SetColour(id, fondo);
-    for (const int id :
-         {wxAUI_DOCKART_ACTIVE_CAPTION_TEXT_COLOUR, wxAUI_DOCKART_INACTIVE_CAPTION_TEXT_COLOUR})
-        arte.SetColour(id, texto);
-    arte.SetColour(wxAUI_DOCKART_BORDER_COLOUR, fondo.ChangeLightness(85));
+    ColourDocks(arte);
     arte.SetMetric(wxAUI_DOCKART_GRADIENT_TYPE, wxAUI_GRADIENT_NONE);
     arte.SetMetric(wxAUI_DOCKART_SASH_SIZE, ventana.FromDIP(5));
     arte.SetMetric(wxAUI_DOCKART_CAPTION_SIZE, ventana.GetCharHeight() + ventana.FromDIP(6));

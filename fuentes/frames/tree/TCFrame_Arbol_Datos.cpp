@@ -11,6 +11,7 @@
 #include "frames/tree/TFrame_Arbol_Datos.h"
 #include "settings/TConfig.h"
 #include "view/TVisor_VarnoGPS.h"
+#include "view/files/BackgroundListing.h"
 
 namespace {
 
@@ -24,6 +25,19 @@ bool Ajuste(const char* param, DString& seccion, DString& clave, bool& valor) {
     if (!Config->GetValorStr(seccion, clave, texto)) return false;
     valor = texto.atoi() != 0;
     return true;
+}
+
+// A folder that is being read gives a placeholder. With `mayWait`, one that has yet to be read does too, and
+// the panels are told when it has been.
+void ListChildren(TElementoGPS& e, VectorP<TElementoGPS>& children, bool mayWait) {
+    TVisor_VarnoGPS* view = MainView();
+    if (!view) {
+        e.ObtenHijos_Adv(children, nullptr);
+        return;
+    }
+    BackgroundListing::Ended ended;
+    if (mayWait) ended = [view](TElementoGPS&) { view->Datos_Modificados(nullptr); };
+    view->Tool<BackgroundListing>().Tree_Obten_Hijos(e, children, nullptr, ended, view);
 }
 
 }  // namespace
@@ -92,7 +106,7 @@ void TCFrame_Arbol_Datos::Anyade_Hijos_Nodo(TTreeNodeAdv& n) {
     frame->arbol.Vacia(&n);
     if (!e) return;
     VectorP<TElementoGPS> hijos(100, 100, false);
-    e->ObtenHijos_Adv(hijos, nullptr);
+    ListChildren(*e, hijos, true);
     for (TElementoGPS& hijo : hijos) Anyade(&n, hijo);
 }
 
@@ -125,7 +139,7 @@ void TCFrame_Arbol_Datos::Actualiza(TTreeNodeAdv* n) {
     Nodo_de(*n, *e);
     if (!n->Expandido()) return frame->arbol.Vacia(n);  // read again when it is opened
     VectorP<TElementoGPS> hijos(100, 100, false);
-    e->ObtenHijos_Adv(hijos, nullptr);
+    ListChildren(*e, hijos, false);
     const auto& nodos = n->Hijos();
     bool iguales = int(nodos.size()) == hijos.Numero();
     for (size_t i = 0; iguales && i < nodos.size(); i++) iguales = nodos[i]->iGetData() == &hijos[int(i)];
@@ -184,7 +198,8 @@ void TCFrame_Arbol_Datos::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados
 void TCFrame_Arbol_Datos::Set_Seleccionado(TElementoGPS& e, long long) {
     if (onCambiaSelect || !frame || e.Tipo() == OBJ_Multiple) return;
     TTreeNodeAdv* n = Busca_Nodo(&e);
-    if (n && !frame->arbol.Seleccionado(n)) frame->arbol.iSetSelected(n, false);
+    // One that is not listed leaves no row marked: commands would seem to be for that row.
+    if (!n || !frame->arbol.Seleccionado(n)) frame->arbol.iSetSelected(n, false);
 }
 
 // What the user chose for how panels look.

@@ -4,6 +4,8 @@
 #include "base/TStringNomFitx.h"
 #include "base/Vectors.h"
 
+class TDibIGrasterizable;
+
 // The toolkit's dialog that asks for the name of a file. Main thread only.
 //
 // The filter is a text of descriptions and patterns, "Tracks (*.TRK)|*.TRK|CSV File|*.CSV;*.CVS". Patterns
@@ -15,6 +17,10 @@ struct FileDialog {
     DString title, folder, name, filter;
     int entry = 0;                  // of the filter, from 0; on return the user's choice
     VectorS<TStringNomFitx> names;  // what he chose, with their folders
+
+    // Fills the picture that is shown beside the chosen file. False: it isn't final, and is asked for again.
+    using Preview = std::function<bool(const TStringNomFitx& file, TDibIGrasterizable& picture)>;
+    Preview preview;
 
     bool Show();  // false: cancelled
 
