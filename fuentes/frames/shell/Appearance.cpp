@@ -1,7 +1,7 @@
 #include "frames/shell/Appearance.h"
 
 #include <wx/app.h>
-#include <wx/aui/dockart.h>
+#include <wx/aui/aui.h>
 #include <wx/toplevel.h>
 
 #include "canvas/TSkinVarnoGPS.h"

@@ -30,6 +30,7 @@ bool CargaImagenSkinB(const char* name, TDibIG& picture) {
         WarnErrorFileSkins(file, error);
         return false;
     }
+    picture.Deletea();  // a picture that was painted before counts as premultiplied
     picture.Swap(read);
     file.StrcatNom("@2x");
     if (TDibIGformat large; TFitxUtils::Verifica_Existencia_Archivo(file) && large.Lee(file, error)) {
