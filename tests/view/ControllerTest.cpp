@@ -4,6 +4,7 @@
 #include "view/StatusTexts.h"
 #include "view/ViewAnimator.h"
 #include "view/WithController.h"
+#include "view/commands/TClipboardObjsVarno.h"
 #include "view/files/AutomaticWorkspace.h"
 #include "view/tools/TLineaMedicionDistancia.h"
 
@@ -209,4 +210,19 @@ TEST_F(Controller, PaintsWithOpenGLWhenTheSettingAsksForIt) {
     EXPECT_NE(screen.At(p.x, p.y), screen.At(p.x - 30, p.y));
     EXPECT_FALSE(Config->General.View2DOpenGL);  // there is no graphics card here
     view->idc.Cerrar();
+}
+
+TEST_F(Controller, ElementsComeBackFromTheirClipboardRecord) {
+    track->nombre = TStringNomFitx("/walks/up, and down.trk");
+    for (TElementoGPS* e : std::initializer_list<TElementoGPS*>{track, waypoints, &Waypoint(0)}) {
+        bool hasData = false;
+        std::string record = TClipboardObjsVarno::RecordOf(*e, "", hasData);
+        const auto read = TClipboardObjsVarno::ReadPasteElementoGPS(record);
+        ASSERT_TRUE(hasData && read) << record;
+        EXPECT_EQ(read->Tipo(), e->Tipo());
+        EXPECT_EQ(read->Numero(), e->Numero());
+        record[0] = 'v';
+        EXPECT_FALSE(TClipboardObjsVarno::ReadPasteElementoGPS(record));
+    }
+    EXPECT_FALSE(TClipboardObjsVarno::ReadPasteElementoGPS("VGCF01,0,0,1,"));
 }

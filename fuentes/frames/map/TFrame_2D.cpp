@@ -39,6 +39,22 @@ enum {
     TeclaSupr = 46
 };
 
+// The identify tool: the properties of all that lies at the pixel, the smallest first.
+void ClickPropsEntities(TVisor_VarnoGPS& view, const TPointIG& pixel) {
+    VectorP<TElementoGPS> found(10, 10, false);
+    if (!view.Busca_Objetos_en_P(pixel, found) || !found.Numero()) return;
+    TElementoGPS* shown = &found[0];
+    if (found.Numero() > 1) {
+        TElementoGPSMultipleProps& several = view.Datos().seleccion;
+        view.SetObjetosSeleccionados(found);
+        several.Ordena_Menor_a_Mayor();
+        several.actual = &several.elems[0];
+        shown = &several;
+    }
+    view.Repaint();
+    view.Muestra_Propiedades(shown);
+}
+
 }  // namespace
 
 TFrame_2D::TFrame_2D(TControl* parent) : TFrame(parent) {
@@ -183,6 +199,7 @@ void TFrame_2D::Actu_Cursor_Arrow(bool pan) {
     const bool onData = !pan && visor_->Verifica_Objeto(pointed) && pointed->Tipo() != OBJ_Mapa &&
                         pointed->Tipo() != OBJ_Relieve && pointed->Tipo() != OBJ_Tile;
     const int cursor = tool == TZoomScrolls::ZOOM                      ? CursorZoom
+ : tool == TOOL_Identify ? CursorCruz
                        : visor_->Tool<ViewMouse>().takesClicks && !pan ? CursorCruz
                        : onData                                        ? CursorDedo
                        : !hand                                         ? CursorFlecha
@@ -198,8 +215,7 @@ void TFrame_2D::ShowHint() {
     if (!(text == hint_)) PaintBoxGPS->Hint = hint_ = text;
 }
 
-// TODO(frames): edge cursors, the identify tool, the magnifier, the legend's menu, the menu after a rubber
-// band
+// TODO(frames): edge cursors, the magnifier, the legend's menu, the menu after a rubber band
 void TFrame_2D::PaintBoxGPSMouseDown(TvclObject*, TMouseButton button, TShiftState shift, int x, int y) {
     PaintBoxGPS->SetFocus();
     if (!visor_) return;
@@ -207,6 +223,7 @@ void TFrame_2D::PaintBoxGPSMouseDown(TvclObject*, TMouseButton button, TShiftSta
     const TPointIG p(x, y);
     if (button == MouseRight) return mouse.RButtonDown(right_press_ = p);
     if (button != MouseLeft) return mouse.MButtonDown(p);
+    if (idc_->default_mode == TOOL_Identify) return ClickPropsEntities(*visor_, p);
     left_pressed_ = true;
     // Many window managers keep Alt with a button for themselves.
     if (shift & TShiftState::Alt || (shift & TShiftState::Ctrl && shift & TShiftState::Shift))

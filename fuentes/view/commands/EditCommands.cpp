@@ -80,8 +80,6 @@ CommandRows EditCommands() {
         {CMD_RemoveAttachment, TABLE_Element, Delete},
         {CMD_RemoveFromOpenData, TABLE_Element, Click_Command_Popup_Archivo_Eliminar, CanDelete},
         {CMD_DeleteWaypoint, TABLE_Element, Click_Command_Popup_Waypoints_Eliminar},
-        // TODO(commands): CMD_Copy, CMD_Cut, CMD_Paste with TClipboardObjsVarno; a paste may need
-        // Convierte_Objeto
         {CMD_Undo, TABLE_Desktop, Click_Command_Edit_Undo, CanUndo},
         {CMD_Redo, TABLE_Desktop, Click_Command_Edit_Redo, CanRedo},
     };

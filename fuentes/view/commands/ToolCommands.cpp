@@ -92,7 +92,7 @@ CommandRows ToolCommands() {
         ToolRow(CMD_Pan, TABLE_Global, TZoomScrolls::PAN),
         ToolRow(CMD_Turn3DViewByMouse, TABLE_Global, TZoomScrolls::GIRO),
         ToolRow(CMD_Select, TABLE_Desktop, TZoomScrolls::SELECT),
-        // TODO(frames): ToolRow(CMD_PickPointForProperty, TABLE_Desktop, TOOL_Identify), with its click
+        ToolRow(CMD_PickPointForProperty, TABLE_Desktop, TOOL_Identify),
         LineModeRow(CMD_AddPoints, TABLE_Desktop, LineEditor::Freehand),
         LineModeRow(CMD_MovePoints, TABLE_Desktop, LineEditor::Inserting),
         LineModeRow(CMD_DeletePoints, TABLE_AnyElement, LineEditor::Erasing),

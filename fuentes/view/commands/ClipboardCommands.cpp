@@ -1,0 +1,166 @@
+// Copy, cut and paste: which element is copied, and where a pasted one goes.
+#include <filesystem>
+
+#include "base/threads/TProcesosLentos.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "elements/lifetime/RefElemento.h"
+#include "files/translations/TIdiomaDef.h"
+#include "polylines/feature/TPolilineaCoords.h"
+#include "polylines/set/TCjtoPolilineasCoords.h"
+#include "tracks/TVolGPS.h"
+#include "view/Messages.h"
+#include "view/commands/CommandRow.h"
+#include "view/commands/TClipboardObjsVarno.h"
+#include "view/tools/LineEditor.h"
+#include "view/tools/Removals.h"
+
+namespace {
+
+using Owned = std::unique_ptr<TElementoGPS>;
+enum Allowed { AllowsCopy = 1, AllowsCut = 2 };  // PuedeCopiarCortarPegarBorrar
+
+// The marked stretch of the selected track, or the marked points of the edited line. Null: there are none.
+Owned MarkedPart(TVisor_VarnoGPS& view, TElementoGPS& selected) {
+    const TIntervalSubtrack& stretch = view.Tool<TIntervalSubtrack>();
+    if (selected.Tipo() == OBJ_Track && !stretch.Es_NULL()) {
+        auto part = std::make_unique<TVolGPS>();
+        if (static_cast<TVolGPS&>(selected).Crea_Subvuelo(*part, stretch) && part->Numero() >= 2) return part;
+        return nullptr;
+    }
+    TCjtoPolilineasCoords* const lines = view.Tool<LineEditor>().lines;
+    if (!lines || lines->linea_sel < 0 || lines->linea_sel >= lines->Numero()) return nullptr;
+    if (lines->punto_fin_sel < 0 || lines->punto_fin_sel == lines->punto_ini_sel) return nullptr;
+    auto part = std::make_unique<TPolilineaCoords>();
+    part->Asigna((*lines)[lines->linea_sel], lines->punto_ini_sel, lines->punto_fin_sel);
+    return part;
+}
+
+// What the command is meant for; null when there is nothing, or it refuses, which the user is told.
+TElementoGPS* ElementToCopy(const CommandCall& call) {
+    TElementoGPSMultipleProps& several = call.view.Datos().seleccion;
+    const bool single = call.element && call.element != &several;
+    bool free = !single || call.element->FreeToCopy();
+    if (!single)
+        for (TElementoGPS& e : several.elems) free &= e.FreeToCopy();
+    if (!free) return ShowMessage(PtrIdiomaDef->DudazUZI[20890], MB_Error), nullptr;
+    return single ? call.element : several.Numero() ? &several : nullptr;
+}
+
+void Click_Command_Edit_Copy(CommandCall& call) {
+    TElementoGPS* const e = ElementToCopy(call);
+    if (!e) return;
+    const TRelojTierra busy;
+    const bool selected = e == call.view.GetObjetoSeleccionado() && e->Tipo() != OBJ_Multiple;
+    const Owned part = selected ? MarkedPart(call.view, *e) : nullptr;
+    call.view.Tool<TClipboardObjsVarno>().Copy(part ? *part : *e, "");
+    call.view.Actu_Checks_Global();
+}
+
+void Click_Command_Edit_Cut(CommandCall& call) {
+    TElementoGPS* const e = ElementToCopy(call);
+    if (e && call.view.Tool<TClipboardObjsVarno>().Cut(*e) & TClipboardObjsVarno::PlacedData)
+        call.view.Elimina_Objeto(*e);
+}
+
+// A pasted file gets a name of its own, so that saving it doesn't overwrite the one it was copied from.
+void NameAsCopy(TElementoGPS& e) {
+    std::filesystem::path path = static_cast<const char*>(e.nombre);
+    if (!e.IsFile() || path.empty()) return;
+    path.replace_filename(path.stem().string() + " (%d)" + path.extension().string());
+    e.SetNewNameAutoNumeric(TStringNomFitx(path.c_str()));
+}
+
+// Then the paste is a change of the target, and makes no element that undo could take out.
+bool MergesInto(const TElementoGPS& target, const TElementoGPS& e) {
+    const TTipoObjetoGPS kind = target.Tipo();
+    return kind == OBJ_Track || kind == OBJ_Ruta || kind == OBJ_Polilinea ||
+           (kind == OBJ_Balizas && e.Tipo() != OBJ_Baliza);
+}
+
+// The new child, or the target that merged it. Null: it was refused, and is still the caller's.
+TElementoGPS* Insert(TVisor_VarnoGPS& view, TElementoGPS& target, int position, Owned& e, bool join) {
+    if (target.EsSoloLectura()) return nullptr;
+    TUndoEditElementoGPS& undo = view.Datos().undo;
+    const bool merges = MergesInto(target, *e);
+    const bool remembered = merges && undo.Empila(target, TUndoEditElementoGPS::MODIFICA, join);
+    TParamsInsertaHijo where{.pos = position};
+    DString error;
+    const RefElemento inserted = e.get();
+    if (!target.Inserta_Hijo(*e, where, error)) {
+        if (remembered) undo.UndoCancel(target);
+        return nullptr;
+    }
+    TElementoGPS* const child = e.release();
+    if (merges || !inserted) return &target;
+    if (child->IsFile()) child->TeModifique(nullptr);
+    undo.Empila(*child, TUndoEditElementoGPS::CREA, join);
+    return child;
+}
+
+// Into the target, converted for it, or else into the open data. Answers what was inserted, or null.
+TElementoGPS* Click_Command_Edit_Paste_2(TVisor_VarnoGPS& view, TElementoGPS& target, int position, Owned e,
+                                         bool join) {
+    NameAsCopy(*e);
+    if (TElementoGPS* child = Insert(view, target, position, e, join)) return child;
+    TElementoGPS* made = nullptr;
+    if (!view.Convierte_Objeto(e.get(), &target, target.Tipo_Obj_Hijo(), &made))
+        return Insert(view, view, -1, e, join);
+    Owned converted(made);
+    return converted ? Insert(view, target, -1, converted, join) : nullptr;
+}
+
+std::vector<Owned> TakeApart(Owned pasted) {
+    std::vector<Owned> all;
+    if (pasted->Tipo() != OBJ_Multiple) return all.push_back(std::move(pasted)), std::move(all);
+    auto& several = static_cast<TElementoGPSMultipleProps&>(*pasted);
+    for (TElementoGPS& e : several.elems) {
+        e.SetPadre(nullptr);
+        all.emplace_back(&e);
+    }
+    several.elems.Vacia();
+    return all;
+}
+
+void Click_Command_Edit_Paste(CommandCall& call) {
+    TVisor_VarnoGPS& view = call.view;
+    const TRelojTierra busy;
+    TElementoGPS* const selected = view.GetObjetoSeleccionado();
+    TElementoGPS* const meant = call.element ? call.element : selected;
+    const RefElemento target = meant && meant->Tipo() != OBJ_Multiple ? meant : &view;
+    Owned pasted = view.Tool<TClipboardObjsVarno>().Paste();
+    if (!pasted) return;
+    const int position = meant == selected && pasted->Tipo() != OBJ_Multiple ? int(view.selectedPart) : -1;
+    TElementoGPS* last = nullptr;
+    {
+        const QuietChanges quiet(view);
+        for (Owned& e : TakeApart(std::move(pasted))) {
+            if (!target) break;
+            if (TElementoGPS* child = Click_Command_Edit_Paste_2(view, *target, position, std::move(e), last))
+                last = child;
+        }
+    }
+    view.Modificado_Objetos(false, nullptr);
+    if (last && view.Verifica_Objeto(last)) view.SetObjetoSeleccionado(call.made = last, -1, true);
+}
+
+StateOfCommand WhenAllowed(Allowed what) {
+    return [what](const CommandCall& call) {
+        TElementoGPS* const e = call.element;
+        return CommandState{e && e->PuedeCopiarCortarPegarBorrar() & what &&
+                            (what == AllowsCopy || !e->EsSoloLectura())};
+    };
+}
+
+CommandState CanPaste(const CommandCall& call) {
+    return {call.view.Tool<TClipboardObjsVarno>().Paste_Enabled()};
+}
+
+}  // namespace
+
+CommandRows ClipboardCommands() {
+    return {
+        {CMD_Copy, TABLE_AnyElement, Click_Command_Edit_Copy, WhenAllowed(AllowsCopy)},
+        {CMD_Cut, TABLE_AnyElement, Click_Command_Edit_Cut, WhenAllowed(AllowsCut)},
+        {CMD_Paste, TABLE_AnyElement, Click_Command_Edit_Paste, CanPaste},
+    };
+}

@@ -1,0 +1,127 @@
+#include "view/commands/TClipboardObjsVarno.h"
+
+#include <wx/clipbrd.h>
+
+#include <array>
+
+#include "document/TDatos_VarnoGPS.h"
+#include "elements/filetypes/TFicheroStreamElementoGPS.h"
+#include "files/io/TFicheroZKVdatos.h"
+
+namespace {
+
+constexpr char kMark[] = "VGCF01";
+constexpr int kFirstStreamBytes = 100000;
+enum Field { Mark, Kind, Unused, Identity, FileName, HasData, FieldCount };
+
+wxDataFormat RecordFormat() { return wxDataFormat("VarnoGPS Clipboard Data Format"); }
+
+// Events are handled while the clipboard's owner is asked, and one of them may ask again.
+class OpenClipboard {
+public:
+    OpenClipboard() : open_(!wxTheClipboard->IsOpened() && wxTheClipboard->Open()) {}
+    ~OpenClipboard() {
+        if (open_) wxTheClipboard->Close();
+    }
+    explicit operator bool() const { return open_; }
+    bool Holds(const wxDataFormat& format) const { return open_ && wxTheClipboard->IsSupported(format); }
+
+private:
+    const bool open_;
+};
+
+std::string Quoted(const std::string& field) {
+    return field.find(',') == field.npos ? field : '"' + field + '"';
+}
+
+// Takes a field and its comma off the front; commas between quotes belong to it.
+bool TakeField(std::string_view& rest, std::string& field) {
+    bool quoted = false;
+    for (size_t i = 0; i < rest.size() && rest[i]; i++) {
+        if (rest[i] == '"') {
+            quoted = !quoted;
+        } else if (rest[i] == ',' && !quoted) {
+            rest.remove_prefix(i + 1);
+            return true;
+        } else {
+            field += rest[i];
+        }
+    }
+    return false;
+}
+
+DString TextOf(TElementoGPS& e) {
+    DString text;
+    e.Nom__Elemento(text);
+    if (text.strlen()) return text;
+    const std::string path = static_cast<const char*>(e.nombre);
+    return DString(path.substr(path.rfind('/') + 1).c_str());
+}
+
+}  // namespace
+
+std::string TClipboardObjsVarno::RecordOf(TElementoGPS& e, const char* options, bool& hasData) {
+    const std::unique_ptr<TElementoGPS> standAlone(e.CreaElementoToCopy(options));
+    TElementoGPS& placed = standAlone ? *standAlone : e;
+    std::string record = std::string(kMark) + ',' + std::to_string(int(placed.Tipo())) + ",0," +
+                         std::to_string(uint32_t(reinterpret_cast<uintptr_t>(&placed))) + ',' +
+                         Quoted(static_cast<const char*>(placed.nombre)) + ',';
+
+    TFicheroZKVdatos memory(TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto, kFirstStreamBytes);
+    TFicheroStreamElementoGPS stream(memory);
+    stream.opciones = options;
+    const bool written = placed.GravaStream(stream);
+    int size = 0;
+    const TBuferFitx bytes = memory.Cierra_Retornando_Ptr(size);
+    hasData = written && bytes;
+    if (hasData)
+        record.append("1,").append(reinterpret_cast<const char*>(bytes.get()), size_t(size));
+    else
+        record += "0,0";
+    record += '\0';
+    return record;
+}
+
+std::unique_ptr<TElementoGPS> TClipboardObjsVarno::ReadPasteElementoGPS(std::string_view record) {
+    std::array<std::string, FieldCount> fields;
+    for (std::string& field : fields)
+        if (!TakeField(record, field)) return nullptr;
+    if (fields[Mark] != kMark || !atoi(fields[HasData].c_str())) return nullptr;
+    std::unique_ptr<TElementoGPS> e(
+        TDatos_VarnoGPS::CreaElementoGPS(TTipoObjetoGPS(atoi(fields[Kind].c_str())), nullptr));
+    if (!e) return nullptr;
+    e->nombre = TStringNomFitx(fields[FileName].c_str());
+
+    if (record.ends_with('\0')) record.remove_suffix(1);
+    TFicheroZKVdatos memory(TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, record.data(), int(record.size()));
+    TFicheroStreamElementoGPS stream(memory);
+    if (!e->LeeStream(stream)) return nullptr;
+    return e;
+}
+
+int TClipboardObjsVarno::Copy(TElementoGPS& e, const char* options) {
+    const OpenClipboard clipboard;
+    if (!clipboard) return 0;
+    bool hasData = false;
+    const std::string record = RecordOf(e, options, hasData);
+    const DString text = TextOf(e);
+
+    auto* const forms = new wxDataObjectComposite;
+    auto* const own = new wxCustomDataObject(RecordFormat());
+    own->SetData(record.size(), record.data());
+    forms->Add(own, true);
+    if (const wxString name = text; !name.empty()) forms->Add(new wxTextDataObject(name));
+    if (!wxTheClipboard->SetData(forms)) return 0;
+    return PlacedRecord | (text.strlen() ? PlacedText : 0) | (hasData ? PlacedData : 0);
+}
+
+std::unique_ptr<TElementoGPS> TClipboardObjsVarno::Paste() {
+    const OpenClipboard clipboard;
+    wxCustomDataObject record(RecordFormat());
+    if (!clipboard.Holds(RecordFormat()) || !wxTheClipboard->GetData(record)) return nullptr;
+    return ReadPasteElementoGPS({static_cast<const char*>(record.GetData()), record.GetSize()});
+}
+
+bool TClipboardObjsVarno::Paste_Enabled() { return OpenClipboard().Holds(RecordFormat()); }
+
+bool TClipboardObjsVarno::Paste_Enabled_Text() { return OpenClipboard().Holds(wxDF_UNICODETEXT); }
