@@ -57,7 +57,6 @@ void OpenWhatSettingsName(TVisor_VarnoGPS& view) {
     if (Config->Windows.Cargar_Ultimos_Objetos) OpenAutomaticWorkspace(view);
     // TODO(mapindex): else with Cargar_Mapa_Unico, open the index's map when it holds exactly one
     if (!view.Datos().Mapas().HayChart()) OpenFactoryWorkspace(view);
-    view.Datos().Abre_BalizasPoi();
     if (Config->Balizas.Use_Active_WPT_File) {
         view.Datos().Balizas().Abre_Baliza_Active();
         view.Modificado_Objetos(false, nullptr);
@@ -122,6 +121,7 @@ void TVisor_VarnoGPS::Carga_AutoOpen(bool& closeWindow) {
     } else {
         OpenWhatSettingsName(*this);
     }
+    Datos().Abre_BalizasPoi();
     Tool<AutomaticSaving>().started = true;
     TVolGPS::DownloadTrackProviders();
 }
