@@ -107,7 +107,7 @@ void StatusTexts::ElementHint(DString& text, TPuntoCoord& place) {
     const bool pointed = view_.Verifica_Objetos_SenySelec();
     TElementoGPS* e = pointed ? view_.Objeto_Senyalado : view_.Datos().seleccionado;
     if (!e) return;
-    // TODO(vectormaps): a marine chart's point of interest gives way to the one that Lee_POIs_En_Coord reads
+    // TODO(mapindex): a marine chart's point of interest gives way to the one that Lee_POIs_En_Coord reads
     if (Config->Windows.Hint_Mode_Enabled && Config->Windows.Hint_Mode_Standard) {
         THintElementoParams hint;
         hint.indice = pointed ? view_.pointedPart : view_.selectedPart;

@@ -5,6 +5,8 @@
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "drawing/text/TFontRender.h"
 #include "maps/element/TMapa.h"
+#include "support/GLContext.h"
+#include "support/Looks.h"
 #include "support/Mutations.h"
 #include "vectormaps/TMapaVectorial.h"
 #include "vectormaps/fast/TMapaVectorialFast.h"
@@ -158,6 +160,42 @@ TEST_F(FastMap, IsPaintedPointedAtAndRestyled) {
     fast.GetCapas()->Busca(0x3000)->bits.visible = false;
     Paint();
     EXPECT_EQ(ColourAt(Pixel(-50, 20)), Grass.color);
+}
+
+TEST_F(FastMap, IsPaintedTiltedAndWithOpenGL) {
+    Polygon({Square(-150, -150, 300), Square(60, 60, 50)}, Forest);
+    Line({{-50, -1900}, {-50, 1900}}, Roads, "North Road");
+    set.capas.Busca(Forest)->altura = 80;
+    Converted();
+    view.IncreAngloVista(0.4f);
+    GLContext context(800, 600);
+    ASSERT_TRUE(context.ok);
+    const auto paintWithOpenGL = [&] {
+        view.opengl = context.dc.opengl, view.opengl_active = true;
+        context.gl().IniPaint();
+        context.gl().SetClearColor(Paper);
+        view.CalculaZonaRect0();
+        if (view.modo) view.Activa_Matrix4x4_OpenGL(0, false);
+        map->Pinta_Mapa_Vectorial(view, PAINT_All);
+        view.Desactiva_Matrix4x4_OpenGL();
+        view.opengl_active = false, view.opengl = nullptr;
+    };
+    const auto shows = [&](const TPointIG& pixel, TColorIG colour) {
+        return Looks(context.At(pixel.x, pixel.y), colour);
+    };
+    paintWithOpenGL();
+    for (int east = -30; east < 140; east++) EXPECT_TRUE(shows(Pixel(east, 20), Grass)) << east;
+    EXPECT_TRUE(shows(Pixel(85, 85), Paper));
+
+    view.Set_Vista_3D(1, At(0, -600), At(0, 0), 0, 0.9f);
+    Paint();
+    EXPECT_EQ(ColourAt(Pixel(50, -50)), Grass.color);
+    EXPECT_NE(ColourAt(Pixel(-50, 400)), Paper.color);
+
+    view.Set_Vista_3D(2, At(0, -600), At(0, 0), 0, 0.6f);
+    paintWithOpenGL();
+    EXPECT_TRUE(shows(Pixel(0, 165), Grass));  // the roof hides the ground behind it
+    EXPECT_FALSE(shows(Pixel(0, -140), Grass) || shows(Pixel(0, -140), Paper));  // a wall
 }
 
 TEST_F(FastMap, IsSearchedFromSeveralThreadsAndItsCellsOutliveIt) {
