@@ -40,6 +40,15 @@ TEST_F(Zones, AirspacesHaveTheirTrueLimits) {
     EXPECT_GT(arc[arc.size() / 3].Lat(), 41.02);  // the long way round, by the north
 }
 
+TEST_F(Zones, AnAirspaceIsClosedAndAnAirwayIsNot) {
+    const char* const text =
+        "AC R\nDY 41:00:00N 2:00:00E\nDY 42:00:00N 2:00:00E\nDY 42:00:00N 3:00:00E\n"
+        "AC R\nDP 41:00:00N 2:00:00E\nDP 42:00:00N 2:00:00E\nDP 42:00:00N 3:00:00E\n";
+    ASSERT_TRUE(Lee_OpenAir(features, header, files.Pon("a.txt", text), error, false, nullptr));
+    EXPECT_EQ(features[0].Vertices().size(), 3u);
+    EXPECT_THAT(features[1].Vertices(), ElementsAre(LiesAt(41, 2), LiesAt(42, 2), LiesAt(42, 3), LiesAt(41, 2)));
+}
+
 constexpr const char* kDbx =
     "\"[DEF]\"\n\"Max Nord=\",42.0\n\"Max Sued=\",41.0\n\"Max Ost =\",4.0\n\"Max West=\",3.0\n\n"
     "\"[Orte]\"\n1,489149053,35791394,120,0,0,\"Town, old\"\n"

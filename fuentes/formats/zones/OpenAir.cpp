@@ -74,6 +74,14 @@ public:
         if (command.starts_with('D')) AddOutline(command, argument);
     }
 
+    // Files may leave out the side that leads back to the first point. An airway stays open.
+    void CloseOutline() {
+        if (!airspace_ || airway_ || airspace_->tipo != POLIL__LINEA) return;
+        const std::span<const TPuntoCoord> outline = airspace_->Vertices();
+        if (outline.size() > 2 && outline.front() != outline.back())
+            airspace_->AddVertex(TPuntoCoord(outline.front()));
+    }
+
 private:
     bool Lee_Coord_OpenAir(std::string_view text, TPuntoCoord& position) const {
         double latitude = 0, longitude = 0;
@@ -82,7 +90,9 @@ private:
     }
 
     void Start(std::string_view code) {
+        CloseOutline();
         airspace_ = &features_.NewFeature();
+        airway_ = false;
         clockwise_ = true;
         const auto known = std::ranges::find(kClasses, code, &AirspaceClass::code);
         if (known == std::end(kClasses)) return;
@@ -123,6 +133,7 @@ private:
         std::string_view parts[3];
         const size_t count = SplitFields(argument, ',', parts);
         TPuntoCoord from, to;
+        airway_ |= command == "DY";
         if ((command == "DP" || command == "DY") && Lee_Coord_OpenAir(argument, from)) airspace_->AddVertex(from);
         if (!centre_.Rellenado()) return;
         const double radius = ParseReal(parts[0]) * kMetresPerMile;
@@ -137,7 +148,7 @@ private:
     const TCambioDatum shift_{kWgs84, kInternalDatum};
     TPolilineaCoords* airspace_ = nullptr;
     TPuntoCoord centre_;
-    bool clockwise_ = true;
+    bool clockwise_ = true, airway_ = false;
 };
 
 // A layer without a fill takes that of its first filled airspace.
@@ -161,7 +172,9 @@ bool Lee_OpenAir(TCjtoPolilineasCoords& features, ZoneHeader& header, const TStr
     TFicheroZKV file;
     if (!file.Abre(name, kReadText, &error, monitor)) return false;
     LineReader lines(file, monitor);
-    for (OpenAirReader reader(features); lines.Next();) reader.ReadLine(lines.Text().Vista());
+    OpenAirReader reader(features);
+    while (lines.Next()) reader.ReadLine(lines.Text().Vista());
+    reader.CloseOutline();
     if (lines.Cancelled()) return FailAsCancelled(error);
 
     AddLayers(features);
