@@ -42,7 +42,6 @@ bool ViewPainter::RequestFor(TVolGPS& track, TDatosPintarTrack& request) {
     if (const auto& stretch = view_.Tool<TIntervalSubtrack>(); !stretch.Es_NULL())
         track.Intervalo_a_Punts(stretch, request.subtrack_inicio, request.subtrack_fin);
     // TODO(navigation): TDatosPintarTrack::kNavigated for the track that the selected mobile follows
-    // TODO(commands): kEdited, its nodes and `con_puntos` for the track of TEditTrack
     return true;
 }
 

@@ -165,7 +165,8 @@ bool TVisor_VarnoGPS::DeleteElement(TElementoGPS* e, int) {
         return false;
     }
     // TODO(navigation): when interactive, end the navigation towards a waypoint of a file that is closed
-    return !Verifica_Objeto(e) || CloseFile(*e);
+    if (!Verifica_Objeto(e)) return true;
+    return e->Tipo() != OBJ_Polilinea && CloseFile(*e);  // a feature is deleted by its set
 }
 
 TElementoGPS* TVisor_VarnoGPS::LoadElement(TStringNomFitx& name, TElementoGPS* e, const char* options,

@@ -14,6 +14,7 @@
 #include "view/TViewControl3D.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/ViewPainter.h"
+#include "view/commands/PlayCommands.h"
 
 namespace {
 constexpr double kShortestStepMs = 1;
@@ -72,6 +73,7 @@ bool ViewAnimator::EvTimer(double elapsedMs, bool& repaint) {
         }
         if (camera.EvTimer_IsOn()) repaint = active = true;
     }
+    active |= AdvancePlay(view_, elapsedMs);
     // TODO(navigation): restart the virtual partner once; extrapolate the selected mobile; advance simulated
     // ones
     return active;
@@ -153,7 +155,6 @@ bool ViewAnimator::Play() {
         play.track = oldest;
         play.tiempo = oldest->Hora__Salida();
     }
-    // TODO(commands): StartPlay, and the row of CMD_Play, which calls this
     return true;
 }
 

@@ -24,6 +24,7 @@
 #include "view/TViewControl3D.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
+#include "view/commands/PlayCommands.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/TCursorFlechas.h"
 #include "view/tools/TLineaMedicionDistancia.h"
@@ -284,16 +285,17 @@ void ViewPainter::Pinta_Objs_Encima() {
     const TPointIG& mouse = view_.Tool<ViewMouse>().mouse;
     dc.RestoreAll();
     tr2d = STEP_Edited;
-    if (editor.lines) editor.PaintSelections();
     if (dc.calibrating || view_.Visor2DVacio()) return;
     Pinta_Objeto_Focus_Seleccionado();
     Pinta_Objeto_Focus_Senyalado();
+    if (editor.lines) editor.PaintSelections();
     // TODO(navigation): Pinta_Alternativas_Ruta, in VIEW_ChoosingRoute and while the edited line follows
     // roads
     tr2d = STEP_Measuring;
     TLineaMedicionDistancia& measuring = view_.Tool<TLineaMedicionDistancia>();
     measuring.Pinta(dc);
     dc.Desactiva_Matrix4x4_OpenGL();
+    PaintPlayedPositions(view_);
     PaintDragged();
     measuring.PintaMouseMove(dc, mouse);
     if (editor.lines) editor.PintaMouseMove(mouse);

@@ -8,9 +8,12 @@
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "polylines/set/TUndoEditLineas.h"
 #include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
 #include "vectormaps/TMapaVectorialBase.h"
 #include "view/Messages.h"
 #include "view/TVisor_VarnoGPS.h"
+#include "view/editors/TEditTrack.h"
+#include "view/tools/Removals.h"
 #include "view/tools/ViewMouse.h"
 
 namespace {
@@ -53,19 +56,20 @@ void LineEditor::Set_Estado_Normal() {
     view_.SetEstado(VIEW_Normal);
 }
 
-void LineEditor::Finaliza_Edit_Track() {
-    // TODO(commands): end TEditTrack when it is active: let go of its lines, select nothing, report a change
-}
+void LineEditor::Finaliza_Edit_Track() { view_.Tool<TEditTrack>().Aborta(); }
 
 // ---- Undo
 
 TUndoEditLineas& LineEditor::Undo() { return *undo_; }
 void LineEditor::ForgetUndo() { undo_ = std::make_unique<TUndoEditLineas>(); }
-bool LineEditor::CanUndo() { return undo_->CanUndo(); }
+bool LineEditor::CanUndo() { return EditsTrack() ? view_.Datos().undo.Numero() > 0 : undo_->CanUndo(); }
 bool LineEditor::CanRedo() { return undo_->CanRedo(); }
 
 void LineEditor::UndoStep() {
-    if (undo_->Undo(*lines)) Changed();
+    if (EditsTrack())
+        view_.Tool<Removals>().Undo();
+    else if (undo_->Undo(*lines))
+        Changed();
 }
 
 void LineEditor::RedoStep() {
@@ -73,10 +77,23 @@ void LineEditor::RedoStep() {
 }
 
 void LineEditor::RememberCurrentLine() {
-    if (TPolilineaCoords* line = lines->Selected()) undo_->Empila_Linea(*lines, *line, false, false, false);
+    if (TPolilineaCoords* line = lines->Selected(); line && !EditsTrack())
+        undo_->Empila_Linea(*lines, *line, false, false, false);
 }
 
-void LineEditor::Changed() { view_.Modificado_Objetos(false, nullptr); }
+bool LineEditor::EditsTrack() const { return view_.Estado() == VIEW_EditingTrack; }
+
+void LineEditor::Changed() {
+    if (EditsTrack()) return view_.Tool<TEditTrack>().Commit();
+    view_.Modificado_Objetos(false, nullptr);
+}
+
+void LineEditor::SelectCurrent() {
+    if (EditsTrack())
+        view_.SetObjetoSeleccionado(view_.Tool<TEditTrack>().Track(), lines->punto_ini_sel, true);
+    else
+        view_.SetObjetoSeleccionado(lines->Selected(), -1, true);
+}
 
 // ---- What lies under the mouse
 
@@ -110,25 +127,26 @@ bool LineEditor::Selecciona_Polilinea_Click(const TPointIG& p, bool deselect, bo
         if (deselect) Relieve_Deselecciona();
         return false;
     }
-    if (add) {
+    if (add && !EditsTrack()) {
         view_.ToggleSelected((*lines)[found.line], -1);
         return true;
     }
     Edita_Polilinea(found.line, found.point);
     pointGrabbed = found.point >= 0;
+    if (lines) lines->punto_arrastre = found.point;
     return true;
 }
 
 void LineEditor::Edita_Polilinea(int line, int point) {
     if (!lines) return;
     lines->Set_Modo_Edit_Polilinea(line, point, view_.idc);
-    view_.SetObjetoSeleccionado(lines->Selected(), -1, true);
+    SelectCurrent();
     view_.Repaint();
 }
 
 void LineEditor::SelectInRectangle(const TRectIG& pixels) {
     lines->Set_Modo_Edit_Polilinea_Rect(pixels, view_.idc);
-    if (lines->Selected()) view_.SetObjetoSeleccionado(lines->Selected(), -1, true);
+    if (lines->Selected()) SelectCurrent();
     view_.Repaint();
 }
 
@@ -163,6 +181,8 @@ bool LineEditor::RemoveLine(TElementoGPS& line) {
 
 bool LineEditor::Press(const TPointIG& p) {
     IDC_VarnoGPS& camera = view_.idc;
+    if (EditsTrack()) view_.Tool<TEditTrack>().Refresh();
+    if (!lines) return false;
     const TPolilineaCoords* const current = lines->Selected();
     if (camera.default_mode != TZoomScrolls::NADA && camera.default_mode != TZoomScrolls::PAN) return false;
     if (current && mode != Plain && mode != Inserting && mode != Freehand) return false;
@@ -293,6 +313,8 @@ void LineEditor::Click(const TPointIG& p, bool grabbed, int tool) {
 }
 
 void LineEditor::CtrlRelease(const TPointIG& p) {
+    if (EditsTrack()) view_.Tool<TEditTrack>().Refresh();
+    if (!lines) return;
     TPolilineaCoords* const line = lines->Selected();
     TPuntoCoord place;
     if (!line || !GroundAt(p, place)) return;
@@ -332,8 +354,9 @@ void LineEditor::ShiftRelease(const TPointIG& p) {
 // ---- Painting
 
 void LineEditor::PaintSelections() {
-    if (view_.Estado() == VIEW_EditingTrack) return;  // the track's editor paints its line
-    const bool ofFrames = view_.Estado() != VIEW_EditingVectorMap;
+    if (EditsTrack()) view_.Tool<TEditTrack>().Refresh();
+    if (!lines) return;
+    const bool ofFrames = !EditsTrack() && view_.Estado() != VIEW_EditingVectorMap;
     lines->Pinta__Sels(view_.idc, ofFrames ? PAINT_Editing3D : PAINT_Editing);
 }
 

@@ -77,7 +77,9 @@ private:
     bool GroundAt(const TPointIG& p, TPuntoCoord& place);
     bool FollowsMouse();
     void RememberCurrentLine();
+    bool EditsTrack() const;
     void Changed();
+    void SelectCurrent();
     void AddPointLike(const TPolilineaCoords& model, const TPuntoCoord& place);
     void MoveGrabbed(const TPointIG& p, const Located& target);
     void AddDrawnPoint(const TPointIG& p);

@@ -65,7 +65,6 @@ bool Removals::Remove(TElementoGPS& e, bool join, [[maybe_unused]] bool ignoreMa
     if (TThreadBlockElem::Bloqueado(e)) return false;
     if (StaysInSight(e) && e.GetPadre() && (!join || Waiting())) return Elimina_Objeto_RojoCrash(e, join);
     Finish();
-    // TODO(commands): when TEditTrack edits this element, CancelaTrackEditando and leave the line editor
     if (e.Tipo() == OBJ_Polilinea) return view_.Tool<LineEditor>().RemoveLine(e);
     if (const int command = e.Tipo() == OBJ_Dispositivo   ? CMD_DisconnectDevice
                             : e.Tipo() == OBJ_Tramo_Track ? CMD_DeleteSection

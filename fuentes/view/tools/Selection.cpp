@@ -9,6 +9,7 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/ElementCommands.h"
+#include "view/editors/TEditTrack.h"
 #include "view/options/TConfigManager.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/TLineaMedicionDistancia.h"
@@ -174,6 +175,7 @@ void TVisor_VarnoGPS::Cancela_Referencias_A(TElementoGPS* e, bool notify) {
     if (goes(document.seleccion.actual)) document.seleccion.actual = nullptr;
     if (const int place = notify ? -1 : document.seleccion.elems.Busca_Numero(e); place >= 0)
         document.seleccion.elems.Elimina(place);
+    if (Estado() == VIEW_EditingTrack) Tool<TEditTrack>().CancelaTrackEditando(e);
     if (LineEditor& editor = Tool<LineEditor>(); editor.lines && LiesIn(editor.AsElement(), e)) {
         editor.Set_Estado_Normal();
         editor.ForgetUndo();

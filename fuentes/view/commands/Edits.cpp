@@ -1,0 +1,98 @@
+#include "view/commands/Edits.h"
+
+#include "dialogs/TForm_MessageBox_Check.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "files/ini/TvarConfig.h"
+#include "files/translations/TIdiomaDef.h"
+#include "tracks/TVolGPS.h"
+#include "tracks/sections/TTramoTrack.h"
+#include "view/Messages.h"
+#include "view/tools/Removals.h"
+
+bool ChangeElement(TVisor_VarnoGPS& view, TElementoGPS& e, const std::function<bool()>& change,
+                   bool grouped) {
+    const RefElemento alive = &e;
+    if (e.EsSoloLectura() || !e.Pregunta_Firma_Editable(true) || !alive) return false;
+    if (!grouped) view.Tool<Removals>().Finish();
+    TUndoEditElementoGPS& undo = view.Datos().undo;
+    const bool remembered = undo.Empila(e, TUndoEditElementoGPS::MODIFICA, grouped);
+    if (!change()) {
+        if (remembered) undo.UndoCancel(e);
+        return false;
+    }
+    view.Modificado_Objetos(false, &e);
+    return true;
+}
+
+TElementoGPS* AddNewFile(TVisor_VarnoGPS& view, std::unique_ptr<TElementoGPS> file, bool grouped) {
+    file->bits.nuevo = true;
+    if (DString error; !view.Datos().Anyade_Objeto(file.get(), error)) {
+        view.ShowError(error);
+        return nullptr;
+    }
+    TElementoGPS* const added = file.release();
+    added->TeModifique();
+    view.Datos().undo.Empila(*added, TUndoEditElementoGPS::CREA, grouped);
+    view.Modificado_Objetos(false, added);
+    view.SetObjetoSeleccionado(added, -1, true);
+    return added;
+}
+
+bool HasMapToDrawOn(TVisor_VarnoGPS& view) {
+    if (!view.Visor2DVacio()) return true;
+    ShowMessage(PtrIdiomaDef->DudazUZI[68], MB_Error);  // "Open a map first"
+    return false;
+}
+
+void ShowNotice(const char* text, TboolConfig& stillWanted) {
+    bool again = stillWanted;
+    if (!again || TElemsIO::Unattended::Now()) return;
+    TForm_MessageBox_Check().Ejecuta(text, PtrIdiomaDef->DudazUZI[1], MB_Question, again);
+    stillWanted = again;
+}
+
+void CloseAllOf(TVisor_VarnoGPS& view, TElementoGPS& collection, const TElementoGPS* except) {
+    VectorP<TElementoGPS> files(10, 100, false);
+    for (int i = collection.Numero() - 1; i >= 0; i--)
+        if (collection.ElemN(i) != except) files.Anyade(collection.ElemN(i));
+    view.CloseFiles(files);
+}
+
+TVolGPS* TrackOf(const CommandCall& call) {
+    TElementoGPS* e = call.element;
+    if (const auto* section = dynamic_cast<TTramoTrack*>(e)) return section->track;
+    if (e && e->Tipo() == OBJ_Punto_Track) e = e->GetPadre();
+    return dynamic_cast<TVolGPS*>(e);
+}
+
+int PointOf(const CommandCall& call) {
+    TVolGPS* const track = TrackOf(call);
+    if (!track) return -1;
+    if (call.element->Tipo() == OBJ_Punto_Track) return track->Indice_Subobjeto(call.element);
+    const int point = int(call.view.selectedPart);
+    return call.view.Datos().seleccionado == track && track->PuntoExiste(point) ? point : -1;
+}
+
+CommandState WithTrack(const CommandCall& call) { return {TrackOf(call) != nullptr}; }
+
+CommandRow TrackRow(TComandasVarnoGPS id, std::function<void(CommandCall&, TVolGPS&)> run) {
+    const auto withTrack = [run](CommandCall& call) {
+        if (TVolGPS* track = TrackOf(call)) run(call, *track);
+    };
+    return {id, TABLE_Element, withTrack, WithTrack};
+}
+
+CommandRow PointRow(TComandasVarnoGPS id, std::function<void(CommandCall&, TVolGPS&, int)> run) {
+    const auto withPoint = [run](CommandCall& call) {
+        if (const int point = PointOf(call); point >= 0) run(call, *TrackOf(call), point);
+    };
+    return {id, TABLE_Element, withPoint,
+            [](const CommandCall& call) { return CommandState{PointOf(call) >= 0}; }};
+}
+
+CommandRow TrackChangeRow(TComandasVarnoGPS id, bool (*change)(TVolGPS&)) {
+    return TrackRow(id, [change](CommandCall& call, TVolGPS& track) {
+        ChangeElement(call.view, track, [&] { return change(track); });
+    });
+}

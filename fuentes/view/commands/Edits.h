@@ -1,0 +1,32 @@
+#pragma once
+#include <functional>
+#include <memory>
+
+#include "elements/lifetime/RefElemento.h"
+#include "view/commands/CommandRow.h"
+
+class TVolGPS;
+
+// What the commands that change or make tracks, routes and waypoints share.
+//
+// A change asks before a signature is lost, is one step of undo, and is announced. Read-only data stays as it
+// is.
+
+// `change` answers false when it changed nothing. `grouped`: undone with the step before.
+bool ChangeElement(TVisor_VarnoGPS& view, TElementoGPS& e, const std::function<bool()>& change,
+                   bool grouped = false);
+// A file that has never been saved joins the document, and is selected. Null: it was refused.
+TElementoGPS* AddNewFile(TVisor_VarnoGPS& view, std::unique_ptr<TElementoGPS> file, bool grouped = false);
+bool HasMapToDrawOn(TVisor_VarnoGPS& view);                   // else the user is told
+void ShowNotice(const char* text, TboolConfig& stillWanted);  // one that he may switch off
+void CloseAllOf(TVisor_VarnoGPS& view, TElementoGPS& collection, const TElementoGPS* except = nullptr);
+
+TVolGPS* TrackOf(const CommandCall& call);  // the element, or the track of that point or section; may be null
+int PointOf(const CommandCall& call);       // the point of that track that is meant, or -1
+CommandState WithTrack(const CommandCall& call);
+
+// Rows whose handler only runs with a track, or with one of its points.
+CommandRow TrackRow(TComandasVarnoGPS id, std::function<void(CommandCall&, TVolGPS&)> run);
+CommandRow PointRow(TComandasVarnoGPS id, std::function<void(CommandCall&, TVolGPS&, int point)> run);
+// ... and whose handler is a `change` of the track.
+CommandRow TrackChangeRow(TComandasVarnoGPS id, bool (*change)(TVolGPS&));

@@ -1,0 +1,194 @@
+// The commands that make tracks and waypoint files of tables in text files.
+#include "base/threads/TProcesosLentos.h"
+#include "dialogs/TForm_Importar_TXT.h"
+#include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
+#include "elements/fields/TValCampo.h"
+#include "elements/filetypes/FileNameDialog.h"
+#include "files/translations/TIdiomaDef.h"
+#include "formats/textimport/ImportTxtWpt.h"
+#include "formats/textimport/TSchemaImportDataGPS.h"
+#include "formats/textimport/TextTable.h"
+#include "geo/plane/TRectIGd.h"
+#include "tracks/TVolGPS.h"
+#include "view/Messages.h"
+#include "view/commands/Edits.h"
+#include "waypoints/TBalizas.h"
+
+namespace {
+
+using Values = std::vector<std::string_view>;
+using Reader = std::unique_ptr<TElementoGPS> (*)(const TStringNomFitx&, const TSchemaImportDataGPS&,
+                                                 DString& error);
+
+constexpr TEnumCampo kTrackColumns[] = {CAMPO_Ninguno,
+                                        CAMPO_DateUtc,
+                                        CAMPO_TimeUtc,
+                                        CAMPO_CoordUtmZone,
+                                        CAMPO_CoordX,
+                                        CAMPO_CoordY,
+                                        CAMPO_GpsAltitude,
+                                        CAMPO_NavAltitudeAboveSeaLevel,
+                                        CAMPO_BarometricAltitude,
+                                        CAMPO_HeartRate,
+                                        CAMPO_Cadence,
+                                        CAMPO_Satellites};
+constexpr TEnumCampo kWaypointColumns[] = {CAMPO_Ninguno,
+                                           CAMPO_CoordUtmZone,
+                                           CAMPO_CoordX,
+                                           CAMPO_CoordY,
+                                           CAMPO_WaypointName,
+                                           CAMPO_WaypointDescription,
+                                           CAMPO_WaypointSymbolName,
+                                           CAMPO_WaypointZoomLevel,
+                                           CAMPO_WaypointAltitude,
+                                           CAMPO_WaypointAltitudeAboveSeaLevel,
+                                           CAMPO_WaypointTextColour,
+                                           CAMPO_WaypointBackgroundColour,
+                                           CAMPO_WaypointDistance,
+                                           CAMPO_WaypointFont,
+                                           CAMPO_WaypointBearing,
+                                           CAMPO_WaypointSpeed,
+                                           CAMPO_WaypointDate,
+                                           CAMPO_WaypointTime,
+                                           CAMPO_WaypointLink};
+
+// False: the line tells no place.
+bool ReadPosition(const Values& values, const TSchemaImportDataGPS& schema, TPuntoCoord& place) {
+    std::optional<double> x, y;
+    for (int i = 0; i < std::ssize(values); i++) {
+        if (schema.fields[i].campo == CAMPO_CoordX) x = TextTable::Coordinate(values[i]);
+        if (schema.fields[i].campo == CAMPO_CoordY) y = TextTable::Coordinate(values[i]);
+    }
+    if (!x || !y || (*x == 0 && *y == 0) ||
+        !schema.projection.Proyeccion_a_Coords(vector3D(*x, *y, 0), place, schema.datum) ||
+        !place.Verifica_NoAberrante())
+        return false;
+    place.Convierte_Datum(schema.datum, -1);
+    return true;
+}
+
+void SetColumn(TPuntVol& point, TEnumCampo field, std::string_view text) {
+    if (text.empty() || field == CAMPO_Ninguno || field == CAMPO_CoordX || field == CAMPO_CoordY ||
+        field == CAMPO_CoordUtmZone)
+        return;
+    TValCampo value;
+    value.texto = DString(text.data(), int(text.size()));
+    value.valor = value.texto.atof(true);
+    if (field == CAMPO_DateUtc || field == CAMPO_TimeUtc) {
+        TTemps time(point.Temps.segs);
+        if (time.Es_NULL()) time = TTemps(1970, 1, 1, 0, 0, 0);
+        if (field == CAMPO_DateUtc ? time.Lee_Fecha_X(value.texto) : time.Lee_Hora(value.texto))
+            point.Temps = time.Segs1970();
+    } else if (field == CAMPO_NavAltitudeAboveSeaLevel) {
+        point.SetAlturaGPS(float(value.valor + Calcula_Altura_Geoide(point.Coord)));
+    } else {
+        DString error;
+        point.Modifica_Campo_Global2(field, value, error);
+    }
+}
+
+// A line without a place breaks the track there.
+std::unique_ptr<TElementoGPS> ReadTrack(const TStringNomFitx& file, const TSchemaImportDataGPS& schema,
+                                        DString& error) {
+    TextTable table;
+    if (DString reason; !table.Open(file, reason)) {
+        error << "Error reading " << file << " file.";
+        return nullptr;
+    }
+    auto track = std::make_unique<TVolGPS>();
+    Values values;
+    bool joined = true;
+    for (std::string_view line; table.Next(line);) {
+        TextTable::Split(line, schema.separators.Vista(), schema.innerSeparators.Vista(), values);
+        values.resize(std::min<size_t>(values.size(), schema.fields.Numero()));
+        for (std::string_view& value : values) value = TextTable::Unquoted(value);
+        TPuntVol point;
+        if (!ReadPosition(values, schema, point.Coord)) {
+            joined = false;
+            continue;
+        }
+        point.Estado.joined = std::exchange(joined, true);
+        for (int i = 0; i < std::ssize(values); i++) SetColumn(point, schema.fields[i].campo, values[i]);
+        track->puntos.Anyade(std::move(point));
+    }
+    if (!track->NumeroPuntos()) {
+        error = WithName(PtrIdiomaDef->Vuelos[20401], file);  // "%s has no points"
+        return nullptr;
+    }
+    track->VerificaCamposExtra();
+    track->TeModifique();
+    return track;
+}
+
+std::unique_ptr<TElementoGPS> ReadWaypoints(const TStringNomFitx& file, const TSchemaImportDataGPS& schema,
+                                            DString& error) {
+    return std::unique_ptr<TElementoGPS>(ImportTxtWpt::Run(file, schema, error));
+}
+
+struct TableImport {
+    ETipoArchivo fileType;
+    int title;  // of Menu
+    std::span<const TEnumCampo> columns;
+    Reader read;
+    const char* extension;
+};
+
+bool AskSchema(const TableImport& kind, const TStringNomFitx& file, TSchemaImportDataGPS& schema) {
+    TCampos offered;
+    for (const TEnumCampo field : kind.columns) offered.Anyade(field);
+    bool wholeFolder = false, allInOne = false, layerPerFile = false;
+    return TForm_Importar_TXT().Ejecuta(PtrIdiomaDef->Menu[kind.title], file, offered, schema) &&
+           TForm_Proyeccion_Datum().Ejecuta(
+               schema.projection, schema.datum, WithName(PtrIdiomaDef->Mapas[73], file.nom_fitx_sinext()),
+               TRectIGd(), false, file, wholeFolder, allInOne, layerPerFile, false, false);
+}
+
+// The parameter is empty, "table", or "table|schema"; what it doesn't tell is asked.
+void ImportTables(const TableImport& kind, CommandCall& call) {
+    call.view.Anula_ZoomPan();
+    const std::string param = call.param;
+    const size_t bar = param.find('|');
+    TStringNomFitx named = param.substr(0, bar).c_str();
+    VectorS<TStringNomFitx> files;
+    if (named.strlen())
+        files.Anyade(named);
+    else if (!Get_Nombre_Archivo(kind.fileType, named, GNA_AbrirVarios, PtrIdiomaDef->Menu[kind.title],
+                                 &files) ||
+             !files.Numero())
+        return;
+    TSchemaImportDataGPS schema;
+    DString unread;
+    if ((bar == param.npos || !schema.LeeEx(param.c_str() + bar + 1, unread)) &&
+        !AskSchema(kind, files[0], schema))
+        return;
+
+    for (const TStringNomFitx& file : files) {
+        DString error;
+        std::unique_ptr<TElementoGPS> read = (TRelojTierra(), kind.read(file, schema, error));
+        call.view.ShowError(error);
+        if (!read) break;
+        read->nombre = file;
+        read->nombre.Cambia_Ext(kind.extension);
+        if (TElementoGPS* added = AddNewFile(call.view, std::move(read), call.made != nullptr))
+            call.made = added;
+    }
+    if (call.made) call.view.Ejecuta_Comanda_Obj(CMD_ZoomToElement, call.made);
+}
+
+void Click_Command_Vuelos_Importar(CommandCall& call) {
+    ImportTables({TA_VuelosTexto, 155, kTrackColumns, ReadTrack, "trk"}, call);
+}
+
+void Click_Command_Waypoints_Import_TXT(CommandCall& call) {
+    ImportTables({TA_BalizasTexto, 156, kWaypointColumns, ReadWaypoints, "wpt"}, call);
+}
+
+}  // namespace
+
+CommandRows ImportCommands() {
+    return {
+        {CMD_ImportTracks, TABLE_Desktop, Click_Command_Vuelos_Importar},
+        {CMD_ImportWaypointsFromText, TABLE_Desktop, Click_Command_Waypoints_Import_TXT},
+        // TODO(charts): CMD_ImportGeotaggedPhotos, with TJpegExif::GetCoordinates
+    };
+}

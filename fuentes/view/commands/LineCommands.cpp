@@ -1,0 +1,281 @@
+// The commands of the line editor, on a vector map's features or on the track that is edited.
+#include <cstdlib>
+
+#include "canvas/IDC_VarnoGPS.h"
+#include "dialogs/TForm_Pregunta_Radios.h"
+#include "dialogs/tracks/TForm_Offset_Track.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "files/translations/TIdiomaDef.h"
+#include "polylines/set/TCjtoPolilineasCoords.h"
+#include "polylines/set/TUndoEditLineas.h"
+#include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
+#include "view/Messages.h"
+#include "view/commands/Edits.h"
+#include "view/editors/TEditTrack.h"
+#include "view/tools/LineEditor.h"
+#include "view/tools/ViewMouse.h"
+
+namespace {
+
+using Call = const CommandCall&;
+
+// The set that is edited, with the ways to keep a change for undo.
+struct Editing {
+    TVisor_VarnoGPS& view;
+    LineEditor& editor;
+    TCjtoPolilineasCoords& lines;
+
+    void WillChange(TPolilineaCoords& line, bool chained = false) {
+        editor.Undo().Empila_Linea(lines, line, false, false, chained);
+    }
+    void WillGo(TPolilineaCoords& line, bool chained) {
+        view.Cancela_Referencias_A(&line, false);
+        editor.Undo().Empila_Linea(lines, line, true, false, chained);
+    }
+    void WasAdded(TPolilineaCoords& line, bool chained) {
+        editor.Undo().Empila_Linea(lines, line, false, true, chained);
+    }
+
+    // Positions: of the multiple selection, else of the current line.
+    std::vector<int> Chosen() const {
+        std::vector<int> chosen;
+        for (const TElementoGPS& e : view.Datos().seleccion.elems)
+            if (const int position = lines.Busca_Polilinea(&e); position >= 0) chosen.push_back(position);
+        if (chosen.size() < 2) chosen.assign(lines.Selected() ? 1 : 0, lines.linea_sel);
+        return chosen;
+    }
+};
+
+enum Needs { AnySet, CurrentLine };
+
+// While a track is edited `ofTrack` runs on it instead; without one the command is grey then.
+CommandRow LineRow(TComandasVarnoGPS id, Needs needs, std::function<void(Editing&, CommandCall&)> change,
+                   TComandasVarnoGPS ofTrack = CMD_Separator) {
+    const auto state = [=](Call call) {
+        if (call.view.Tool<TEditTrack>().Track()) return CommandState{ofTrack != CMD_Separator};
+        const LineEditor& editor = call.view.Tool<LineEditor>();
+        return CommandState{editor.lines && (needs == AnySet || editor.HasSelection() ||
+                                             call.view.Datos().seleccion.Numero() >= 2)};
+    };
+    const auto run = [=](CommandCall& call) {
+        if (!state(call).enabled) return;
+        LineEditor& editor = call.view.Tool<LineEditor>();
+        if (TVolGPS* track = call.view.Tool<TEditTrack>().Track()) {
+            call.view.SetObjetoSeleccionado(track, editor.lines->punto_ini_sel, false);
+            call.view.Ejecuta_Comanda_Obj(ofTrack, track);
+            return;
+        }
+        Editing editing{call.view, editor, *editor.lines};
+        change(editing, call);
+        call.view.Modificado_Objetos(false, nullptr);
+        call.view.Actu_Checks_Global();
+    };
+    return {id, TABLE_Desktop, run, state};
+}
+
+// Changes each chosen line, as one step.
+void ChangeChosen(Editing& e, const std::function<void(TPolilineaCoords&)>& change) {
+    bool chained = false;
+    for (const int position : e.Chosen()) {
+        e.WillChange(e.lines[position], std::exchange(chained, true));
+        change(e.lines[position]);
+        e.lines[position].TeModifique();
+    }
+}
+
+CommandRow NewLineRow(TComandasVarnoGPS id, ETipoPolil kind, bool (TCjtoPolilineasCoords::*allowed)() const) {
+    return LineRow(id, AnySet, [=](Editing& e, CommandCall& call) {
+        if (!(e.lines.*allowed)()) return;
+        e.view.Anula_ZoomPan();
+        auto* const line = new TPolilineaCoords(&e.lines);
+        line->tipo = kind;
+        line->capa_id = std::max(e.lines.capas.GetNumCapaActiva(true, true), 0);
+        if (TPuntoCoord place;
+            call.flag && e.view.GetCoordsPantallaSuperf(e.view.Tool<ViewMouse>().click, place))
+            line->AddVertex(place);
+        line->Crea_Rects();
+        const int position = e.lines.Anyade(*line);
+        line->TeModifique();
+        e.WasAdded(*line, false);
+        e.editor.Edita_Polilinea(position, 0);
+        e.editor.mode = LineEditor::Appending;
+    });
+}
+
+void Click_Command_EditPol_CrearPolilinea_Anyadir(CommandCall& call) {
+    LineEditor& editor = call.view.Tool<LineEditor>();
+    const bool on = *call.param ? std::atoi(call.param) != 0 : editor.mode != LineEditor::Appending;
+    call.view.Anula_ZoomPan();
+    if (!on)
+        editor.mode = LineEditor::Plain;
+    else if (editor.HasSelection())
+        editor.mode = LineEditor::Appending;
+    call.view.Repaint();
+    call.view.Actu_Checks_Global();
+}
+
+void Elimina_Linea_Editando(Editing& e, CommandCall&) {
+    std::vector<int> chosen = e.Chosen();
+    if (chosen.empty() || !AskYesNo(PtrIdiomaDef->Relieves[39])) return;  // "Delete the selected lines?"
+    std::ranges::sort(chosen, std::greater());
+    for (const int position : chosen) {
+        e.WillGo(e.lines[position], position != chosen.front());
+        e.lines.Elimina(position);
+    }
+    e.lines.ResetEditing();
+    e.lines.FeatureChanged();
+}
+
+// Outside the editor: the selected point of a track.
+void Click_Command_EditPol_Borra_Punto(CommandCall& call) {
+    LineEditor& editor = call.view.Tool<LineEditor>();
+    if (TEditTrack& tracks = call.view.Tool<TEditTrack>(); tracks.Track()) return tracks.DeleteMarkedPoints();
+    if (!editor.lines) return void(call.view.Ejecuta_Comanda_Obj(CMD_DeleteThisPoint, call.element));
+    TCjtoPolilineasCoords& lines = *editor.lines;
+    TPolilineaCoords* const line = lines.Selected();
+    const int first = lines.punto_ini_sel;
+    if (!line || first < 0 || first >= line->puntos.Numero()) return;
+    editor.Undo().Empila_Linea(lines, *line, false, false, false);
+    line->RemoveVertices(first,
+                         std::clamp(lines.punto_fin_sel, first, line->puntos.Numero() - 1) - first + 1);
+    line->TeModifique();
+    editor.Edita_Polilinea(lines.linea_sel, std::max(first - 1, 0));
+    call.view.Modificado_Objetos(false, nullptr);
+}
+
+void Cortar_Aqui(Editing& e, CommandCall&) {
+    TPolilineaCoords* const line = e.lines.Selected();
+    if (!line) return;
+    const int position = e.lines.linea_sel, node = e.lines.punto_ini_sel, second = e.lines.punto_fin_sel;
+    const bool isPolygon = line->tipo == POLIL__POLIGONO;
+    if (isPolygon ? node < 0 || second < node + 2 : node <= 0 || node >= line->puntos.Numero() - 1) return;
+    e.WillChange(*line);
+    const int piece =
+        isPolygon ? e.lines.Parte_Poligono(position, node, second) : e.lines.Parte_Linea(position, node);
+    if (piece >= 0) e.WasAdded(e.lines[piece], true);
+    e.editor.Edita_Polilinea(e.lines.Busca_Polilinea(line), node);
+}
+
+void JoinAtNode(Editing& e, bool repeat) {
+    const bool atStart = e.lines.punto_ini_sel < 0;
+    int position = e.lines.linea_sel, node = std::max(e.lines.punto_ini_sel, 0);
+    for (bool chained = false; repeat || !chained; chained = true) {
+        const int other = e.lines.Une_Lineas(position, node, true, false, -1);
+        if (other < 0) break;
+        e.WillChange(e.lines[position], chained);
+        e.WillGo(e.lines[other], true);
+        if ((position = e.lines.Une_Lineas(position, node, false, false, other)) < 0) return;
+        if (!atStart && node > 0) node = e.lines[position].puntos.Numero() - 1;
+    }
+    e.editor.Edita_Polilinea(position, node);
+}
+
+bool AskOperation(TComandasVarnoGPS id, int& operation) {
+    if (id == CMD_JoinWithNearestLine) return true;
+    if (id == CMD_JoinAtBeginning || id == CMD_JoinAtEnd) {
+        operation = id == CMD_JoinAtEnd ? POLY_Intersection : POLY_Difference;
+        return true;
+    }
+    VectorS<DString> operations;  // as PolygonOperation
+    for (const int text : {20808, 20809, 20810}) operations.Anyade(PtrIdiomaDef->Mapas[text]);
+    return TForm_Pregunta_Radios().Ejecuta(operations, operation, PtrIdiomaDef->DudazUZI[1],
+                                           PtrIdiomaDef->Mapas[20811]);
+}
+
+void Unir_Aqui(Editing& e, CommandCall& call) {
+    const std::vector<int> chosen = e.Chosen();
+    if (chosen.size() == 1) JoinAtNode(e, call.id == CMD_JoinAllThatTouch);
+    if (chosen.size() < 2) return;
+    TPolilineaCoords& first = e.lines[chosen[0]];
+    const bool polygons = first.tipo == POLIL__POLIGONO;
+    if ((!polygons && first.tipo != POLIL__LINEA) ||
+        std::ranges::any_of(chosen, [&](int i) { return e.lines[i].tipo != first.tipo; }))
+        return;
+    int operation = POLY_Union;
+    if (polygons && chosen.size() == 2 && !AskOperation(call.id, operation)) return;
+    e.WillChange(first);
+    std::vector<TPolilineaCoords*> others;
+    for (size_t i = 1; i < chosen.size(); i++) e.WillGo(*others.emplace_back(&e.lines[chosen[i]]), true);
+    e.lines.Unifica_Poligonos(chosen.data(), int(chosen.size()), operation);
+    for (TPolilineaCoords* other : others)
+        if (e.lines.Busca_Polilinea(other) >= 0) e.lines.EliminaP(other);
+    e.view.Datos().seleccion.elems.Vacia();
+    e.editor.Edita_Polilinea(e.lines.Busca_Polilinea(&first), -1);
+}
+
+void ShiftLines(Editing& e, CommandCall& call) {
+    vector2D metres(0, 0);
+    double up = 0, unused = 0;
+    TDifTemps time;
+    DString title;
+    NomComanda(call.id, title);
+    if (TForm_Offset_Track().Ejecuta(metres, up, unused, time, title, true, false, false, false))
+        ChangeChosen(e, [&](TPolilineaCoords& line) { line.Desplaza_Todo(metres, float(up), 0, time); });
+}
+
+void Click_Command_EditPol_Popup_Cambia_a_CapaActiva(Editing& e, CommandCall&) {
+    if (const int layer = e.lines.capas.GetNumCapaActiva(true, true); layer >= 0)
+        ChangeChosen(e, [&](TPolilineaCoords& line) { e.lines.MoveToLayer(line, layer); });
+}
+
+void Click_Command_EditPol_Popup_Editar_Capa(Editing& e, CommandCall&) {
+    if (TPolilineaCoords* line = e.lines.Selected()) e.view.Muestra_Propiedades(e.lines.LayerOf(*line));
+}
+
+void Click_Command_EditPol_Recentrar(CommandCall& call) {
+    auto& recentres = Config->Tracks.Recenter_Screen_Adding_WPT;
+    recentres = !recentres;
+    call.view.Actu_Checks_Global();
+    TCjtoPolilineasCoords* const lines = call.view.Tool<LineEditor>().lines;
+    if (recentres && lines && lines->Selected() && lines->Selected()->puntos.Existe(lines->punto_ini_sel))
+        call.view.StartTransicionadorCoord(lines->Selected()->puntos[lines->punto_ini_sel],
+                                           TVisor_VarnoGPS::kKeepScale, TVisor_VarnoGPS::kKeepHeading);
+}
+
+}  // namespace
+
+CommandRows LineCommands() {
+    using Set = TCjtoPolilineasCoords;
+    const auto showLine = [](Editing& e, CommandCall& call) { e.view.Muestra_Propiedades(call.element); };
+    CommandRows rows = {
+        NewLineRow(CMD_NewPolygon, POLIL__POLIGONO, &Set::Puede_Nuevos_Poligonos),
+        NewLineRow(CMD_NewLine, POLIL__LINEA, &Set::Puede_Nuevas_Lineas),
+        NewLineRow(CMD_CreatePointsBetween, POLIL__PUNTO, &Set::Puede_Nuevos_Puntos),
+        {CMD_DrawNewLine, TABLE_Desktop, Click_Command_EditPol_CrearPolilinea_Anyadir,
+         [](Call call) {
+             const LineEditor& editor = call.view.Tool<LineEditor>();
+             return CommandState{editor.HasSelection(), editor.mode == LineEditor::Appending};
+         }},
+        {CMD_DeletePoint, TABLE_Desktop, Click_Command_EditPol_Borra_Punto,
+         [](Call call) {
+             return CommandState{call.view.Tool<LineEditor>().HasSelection() || PointOf(call) >= 0};
+         }},
+        {CMD_CentreLine, TABLE_Desktop, Click_Command_EditPol_Recentrar,
+         [](Call) {
+             return CommandState{true, Config->Tracks.Recenter_Screen_Adding_WPT};
+         }},
+        LineRow(CMD_DeleteLine, CurrentLine, Elimina_Linea_Editando),
+        LineRow(CMD_EditLine, CurrentLine, showLine, CMD_PropertiesOfTrack),
+        LineRow(CMD_EditPointValues, CurrentLine, showLine, CMD_EditPoint),
+        LineRow(CMD_CutLineHere, CurrentLine, Cortar_Aqui, CMD_CutTracksHere),
+        LineRow(
+            CMD_ReverseLine, CurrentLine,
+            [](Editing& e, CommandCall&) { ChangeChosen(e, &TPolilineaCoords::Invertir); }, CMD_ReverseTrack),
+        LineRow(CMD_ShiftLine, CurrentLine, ShiftLines, CMD_ShiftTrack),
+        LineRow(CMD_DeleteIsland, CurrentLine,
+                [](Editing& e, CommandCall&) { ChangeChosen(e, &TPolilineaCoords::Elimina_Islas); }),
+        LineRow(CMD_SendLineToBack, CurrentLine,
+                [](Editing& e, CommandCall&) { e.lines.Enviar_Select_Atras(); }),
+        LineRow(CMD_BringLineToFront, CurrentLine,
+                [](Editing& e, CommandCall&) { e.lines.Enviar_Select_Delante(); }),
+        LineRow(CMD_MoveToActiveLayer, CurrentLine, Click_Command_EditPol_Popup_Cambia_a_CapaActiva),
+        LineRow(CMD_EditLineLayer, CurrentLine, Click_Command_EditPol_Popup_Editar_Capa),
+        // TODO(routing): CMD_BuildRoadNetwork, CMD_FollowRoads
+        // TODO(dem3d): CMD_NewReliefLine, CMD_NewEdge, CMD_NewRiver, CMD_ChangeElevationsInPolygon
+    };
+    for (const auto id : {CMD_JoinLineHere, CMD_JoinAllThatTouch, CMD_JoinWithNearestLine,
+                          CMD_JoinAtBeginning, CMD_JoinAtEnd})
+        rows.push_back(LineRow(id, CurrentLine, Unir_Aqui));
+    return rows;
+}

@@ -1,0 +1,265 @@
+// The commands on open maps, and those that make and edit a vector map and its layers.
+#include "canvas/IDC_VarnoGPS.h"
+#include "dialogs/TForm_Pregunta_Radios.h"
+#include "dialogs/maps/ConvertMaps.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "elements/filetypes/FileNameDialog.h"
+#include "files/translations/TIdiomaDef.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
+#include "polylines/set/TCjtoPolilineasCoords.h"
+#include "vectormaps/TMapaVectorial.h"
+#include "view/Messages.h"
+#include "view/commands/Edits.h"
+#include "view/files/Backdrops.h"
+#include "view/tools/LineEditor.h"
+
+namespace {
+
+using Call = const CommandCall&;
+
+constexpr int kHalfOpaque = 128;
+
+TCjtoCharts& Maps(Call call) { return call.view.Datos().Mapas(); }
+
+TMapa* MapOf(Call call) {
+    return call.element ? call.view.Datos().Busca_MapaRel(call.element->GetPadreTipo(OBJ_Mapa)) : nullptr;
+}
+
+CommandState WithOpenMap(Call call) { return {Maps(call).MapaDelantero() != nullptr}; }
+
+CommandRow MapRow(TComandasVarnoGPS id, void (*run)(CommandCall&, TMapa&)) {
+    const auto withMap = [run](CommandCall& call) {
+        TMapa* const map = MapOf(call);
+        if (!map) return;
+        run(call, *map);
+        call.view.Modificado_Objetos(false, nullptr);
+    };
+    return {id, TABLE_Element, withMap, [](Call call) { return CommandState{MapOf(call) != nullptr}; }};
+}
+
+// ---- Open maps
+
+void Cerrar_Todos_Mapas(CommandCall& call) {
+    VectorP<TElementoGPS> maps(10, 100, false);
+    for (TMapa* map : Maps(call).DisplayOrder())
+        if (!map->backdrop) maps.Anyade(map);
+    call.view.CloseFiles(maps);
+}
+
+void Click_Command_Mapas_Propiedades(CommandCall& call) {
+    call.view.Anula_ZoomPan();
+    if (TMapa* primary = Maps(call).Primario()) call.view.SetObjetoSeleccionado(primary, -1, true);
+    call.view.Muestra_Propiedades(call.view.GetObjetoSeleccionado());
+}
+
+void Click_Command_Mapas_Transparencia_50(CommandCall& call) {
+    TMapa* const map = Maps(call).MapaDelantero();
+    if (!map) return;
+    map->opacity = map->opacity == kHalfOpaque ? int(TMapa::Opaque) : kHalfOpaque;
+    map->RecalcTransparente();
+    call.view.Modificado_Objetos(false, map);
+}
+
+void Click_Command_Popup_Mapas_SetPrimario(CommandCall& call, TMapa& map) {
+    TPuntoCoord centre;
+    float scale = 0;
+    const bool hadView = call.view.idc.Get_Centro_y_Escala(centre, scale);
+    Maps(call).Set_Primario(&map);
+    call.view.Set_IDC_Projection();
+    if (hadView) call.view.idc.Posiciona_Centro_y_Escala(centre, scale);
+}
+
+void Click_Command_Popup_Mapas_Recargar(CommandCall& call, TMapa& map) {
+    if (!call.view.Datos().Guarda_Mapa_Preguntando(map, true)) return;
+    if (call.view.Estado() == VIEW_EditingVectorMap) call.view.Aborta2();
+    if (DString error; !map.Click_Command_Popup_Mapas_Recargar(error)) call.view.ShowError(error);
+}
+
+void Click_Command_Popup_Mapas_Quitar(CommandCall& call) {
+    TElementoGPS& e = *call.element;
+    TElementoGPS* const map = e.GetPadre();
+    if (!map || map->Tipo() != OBJ_Mapa || map->bits.solo_lectura || !map->Saca_Hijo(e)) return;
+    call.view.Cancela_Referencias_A(&e, true);
+    call.view.PostDeleteElem(e);
+    call.view.Modificado_Objetos(true, nullptr);
+}
+
+void Click_Command_Mapas_ConvertirDir(CommandCall&) {
+    TStringNomFitx chosen;
+    VectorS<TStringNomFitx> files;
+    if (Get_Nombre_Archivo(TA_MapasConvertir, chosen, GNA_AbrirVarios, PtrIdiomaDef->Menu[3], &files))
+        Convierte_Charts(files, "RMAP");
+}
+
+// ---- Vector maps
+
+void Modo_Edicion_MapaVectorial(CommandCall& call, TMapa& map) {
+    TVisor_VarnoGPS& view = call.view;
+    TMapaVectorial* const vectors = map.VectorialEditable() ? map.GetMapaVectorialEd() : nullptr;
+    if (!vectors) return void(ShowMessage(PtrIdiomaDef->Relieves[38], MB_Error));  // "It can't be edited"
+    view.Aborta2();
+    view.Anula_ZoomPan();
+    LineEditor& editor = view.Tool<LineEditor>();
+    editor.lines = vectors->GetPolilineas();
+    editor.lines->ResetEditing();
+    editor.mode = LineEditor::Plain;
+    view.SetEstado(VIEW_EditingVectorMap);
+    view.Actu_Checks_Global();
+}
+
+void Click_Command_Mapas_Editar_Vectorial(CommandCall& call) {
+    if (call.view.Estado() == VIEW_EditingVectorMap) return call.view.Aborta2();
+    std::vector<TMapa*> editable;
+    VectorS<DString> names;
+    for (TMapa* map : Maps(call).DisplayOrder()) {
+        if (map->backdrop || !map->VectorialEditable()) continue;
+        editable.push_back(map);
+        names.Anyade(map->nombre.nom_fitx_ext());
+    }
+    if (editable.empty())
+        return void(ShowMessage(PtrIdiomaDef->Mapas[21902], MB_Information));  // "None is open"
+    int chosen = 0;
+    if (editable.size() == 1 ||
+        TForm_Pregunta_Radios().Ejecuta(names, chosen, PtrIdiomaDef->DudazUZI[1], PtrIdiomaDef->Mapas[197]))
+        Modo_Edicion_MapaVectorial(call, *editable[chosen]);
+}
+
+void Click_Command_Mapas_Crear_Vectorial_Nuevo(CommandCall& call) {
+    TVisor_VarnoGPS& view = call.view;
+    TStringNomFitx name = call.param;
+    if (!*call.param &&
+        !Get_Nombre_Archivo(TA_MapasVectoriales, name, GNA_Guardar, PtrIdiomaDef->Mapas[21901]))
+        return;
+    TRectCoord area;
+    TPuntoCoord centre;
+    float scale = 0;
+    const bool hadView =
+        !view.Visor2DVacio() && view.Obten_Rect_Pantalla(area) && view.idc.Get_Centro_y_Escala(centre, scale);
+    auto map = std::make_unique<TMapa>(&Maps(call));
+    DString error;
+    if (!map->Crea_Mapa_Vectorial(name, error, hadView ? &area : nullptr, view.idc.Proyeccion()) ||
+        !view.Datos().Anyade_Objeto(map.get(), error))
+        return view.ShowError(error);
+    TMapa& made = *map.release();
+    call.made = &made;
+    view.ShowError(error);
+    view.Set_IDC_Projection();
+    view.Modificado_Objetos(false, &made);
+    if (!hadView) return;
+    view.idc.Posiciona_Centro_y_Escala(centre, scale);
+    if (!*call.param) Modo_Edicion_MapaVectorial(call, made);
+}
+
+// ---- Layers
+
+CommandRow LayerRow(TComandasVarnoGPS id, void (*run)(CommandCall&, TCapaPolilineas&)) {
+    const auto withLayer = [run](CommandCall& call) {
+        auto* const layer = dynamic_cast<TCapaPolilineas*>(call.element);
+        if (!layer) return;
+        run(call, *layer);
+        call.view.Modificado_Objetos(false, nullptr);
+    };
+    return {id, TABLE_Element, withLayer, OnKind(OBJ_Capa)};
+}
+
+void Click_Command_Popup_Mapas_Crear_Capa(CommandCall& call) {
+    auto* list = dynamic_cast<TCapasPolilineas*>(call.element);
+    if (auto* parent = dynamic_cast<TCapaPolilineas*>(call.element)) list = &parent->Sublayers();
+    if (!list || list->GetCapasMain()->fija) return;
+    TCapaPolilineas& layer = list->AddLayer(list->GetCapasMain()->CreaTipoUser());
+    layer.nombre = "New Layer";
+    const RefElemento alive = &layer;
+    const bool confirmed = call.view.Muestra_Propiedades(&layer, true);
+    if (!alive) return;
+    if (confirmed)
+        layer.TeModifique();
+    else
+        list->EliminaCapa(&layer);
+    call.view.Modificado_Objetos(false, nullptr);
+}
+
+void Click_Command_Popup_Mapas_Eliminar_Capa(CommandCall& call, TCapaPolilineas& layer) {
+    TCjtoPolilineasCoords* const lines = layer.GetPolilineas();
+    DString name;
+    layer.Nom__Elemento(name);
+    if (!lines || !AskYesNo(WithName(PtrIdiomaDef->Mapas[21900], name)))
+        return;  // "Delete it with its features?"
+    call.view.SetObjetosSeleccionados(VectorP<TElementoGPS>());
+    call.view.SetObjetoSenyalado(nullptr, -1);
+    call.view.Tool<LineEditor>().ForgetUndo();
+    lines->ResetEditing();
+    lines->Elimina_Capa(&layer, true);
+    lines->TeModifique();
+}
+
+void Click_Command_Popup_Mapas_Capas_Fusionar_Subcapas(CommandCall&, TCapaPolilineas& layer) {
+    TCjtoPolilineasCoords* const lines = layer.GetPolilineas();
+    if (!lines) return;
+    lines->Fusiona_Subcapas(layer);
+    lines->TeModifique();
+}
+
+void Click_Command_Popup_Mapas_Mostrar_Elemento_de_Capa(CommandCall& call, TCapaPolilineas& layer) {
+    constexpr float kSmallestShown = 100;  // metres
+    TRectCoord extent;
+    TElementoGPS* first = nullptr;
+    if (!layer.GetMapa() || !layer.GetMapa()->Busca_Elemento_Capa(layer.idcapa, extent, first, call.monitor))
+        return;
+    call.view.Empila_Vista_Previa();
+    call.view.ZoomRect(extent, kSmallestShown, true);
+}
+
+}  // namespace
+
+CommandRows MapCommands() {
+    return {
+        {CMD_OpenMap, TABLE_Global,
+         [](CommandCall& call) { call.view.FileOpen(call.param, TA_Mapas, PtrIdiomaDef->Menu[3]); }},
+        {CMD_OpenThisMap, TABLE_Element,
+         [](CommandCall& call) { call.made = call.view.Abre_Archivo(TStringNomFitx(call.element->nombre)); }},
+        {CMD_CloseAllMaps, TABLE_Global, Cerrar_Todos_Mapas, WithOpenMap},
+        {CMD_PropertiesOfMap, TABLE_Global, Click_Command_Mapas_Propiedades, WithOpenMap},
+        {CMD_HalfTransparent, TABLE_Global, Click_Command_Mapas_Transparencia_50, WithOpenMap},
+        {CMD_EmptyMapCacheInMemory, TABLE_Global,
+         [](CommandCall& call) {
+             TVisorVarnoGPSFormat_Cache::Vacia_Debug();
+             call.view.Invalidate(nullptr);
+         }},
+        {CMD_ConvertFolderOfMaps, TABLE_Desktop, Click_Command_Mapas_ConvertirDir},
+        {CMD_TakeMapOffView, TABLE_Element, Click_Command_Popup_Mapas_Quitar},
+        MapRow(CMD_CloseMap, [](CommandCall& call, TMapa& map) { call.view.CloseFile(map, true); }),
+        MapRow(CMD_SaveMapAs, [](CommandCall& call, TMapa& map) { call.view.SaveFileAs(map); }),
+        MapRow(CMD_MakeMainMap, Click_Command_Popup_Mapas_SetPrimario),
+        MapRow(CMD_SendToBack,
+               [](CommandCall& call, TMapa& map) {
+                   Maps(call).Pon_Detras(&map);
+                   KeepBackdropsBehind(call.view);
+               }),
+        MapRow(CMD_BringToFront, [](CommandCall& call, TMapa& map) { Maps(call).Pon_Delante(&map); }),
+        MapRow(CMD_LoadMapAgain, Click_Command_Popup_Mapas_Recargar),
+        MapRow(CMD_ListOfEntities, [](CommandCall& call, TMapa& map) { call.view.Muestra_Lista(&map); }),
+
+        {CMD_NewVectorMap, TABLE_Desktop, Click_Command_Mapas_Crear_Vectorial_Nuevo},
+        {CMD_EditVectorMap, TABLE_Desktop, Click_Command_Mapas_Editar_Vectorial,
+         [](Call call) {
+             return CommandState{true, call.view.Estado() == VIEW_EditingVectorMap};
+         }},
+        MapRow(CMD_EditMap, Modo_Edicion_MapaVectorial),
+
+        {CMD_NewLayer, TABLE_Element, Click_Command_Popup_Mapas_Crear_Capa,
+         [](Call call) {
+             return CommandState{call.element->Tipo() == OBJ_Capa || call.element->Tipo() == OBJ_Capas};
+         }},
+        LayerRow(CMD_DeleteLayer, Click_Command_Popup_Mapas_Eliminar_Capa),
+        LayerRow(CMD_MakeActiveLayer,
+                 [](CommandCall&, TCapaPolilineas& layer) { layer.GetCapasMain()->SetCapaActiva(&layer); }),
+        LayerRow(CMD_PassPropertiesOnToSublayers,
+                 [](CommandCall&, TCapaPolilineas& layer) {
+                     layer.Imponer_Props_a_Hijos();
+                     layer.TeModifique();
+                 }),
+        LayerRow(CMD_MergeSublayers, Click_Command_Popup_Mapas_Capas_Fusionar_Subcapas),
+        LayerRow(CMD_ShowElementOfLayer, Click_Command_Popup_Mapas_Mostrar_Elemento_de_Capa),
+    };
+}

@@ -1,0 +1,121 @@
+// The commands on routes. The mouse of the route editor is ViewMouse's.
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecRutas.h"
+#include "document/collections/TVecVuelos.h"
+#include "elements/filetypes/FileTypes.h"
+#include "files/translations/TIdiomaDef.h"
+#include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
+#include "view/WindowCallbacks.h"
+#include "view/commands/Edits.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+using Call = const CommandCall&;
+
+TRuta* RouteOf(Call call) {
+    return call.element ? dynamic_cast<TRuta*>(call.element->GetPadreTipo(OBJ_Ruta)) : nullptr;
+}
+
+CommandRow RouteRow(TComandasVarnoGPS id, void (*run)(CommandCall&, TRuta&)) {
+    const auto withRoute = [run](CommandCall& call) {
+        if (TRuta* route = RouteOf(call)) run(call, *route);
+    };
+    return {id, TABLE_Element, withRoute, [](Call call) { return CommandState{RouteOf(call) != nullptr}; }};
+}
+
+// Of a route, or of a waypoint file.
+void Pon_Frame_EditorRuta(TVisor_VarnoGPS& view, TElementoGPS& list) {
+    view.Aborta2();
+    view.Anula_ZoomPan();
+    view.SetObjetoSeleccionado(&list, list.Tipo() == OBJ_Ruta ? list.Numero() - 1 : -1, true);
+    view.SetObjetoEditando(&list);
+    view.SetEstado(VIEW_EditingRoute);
+    view.Muestra_Lista(&list);
+    view.Actu_Checks_Global();
+    view.Invalidate(nullptr);
+}
+
+TElementoGPS* EditableList(Call call) {
+    TElementoGPS* list = RouteOf(call);
+    if (!list) list = call.element->GetPadreTipo(OBJ_Balizas);
+    return list && !list->EsSoloLectura() ? list : nullptr;
+}
+
+void Click_Command_Popup_Rutas_Editar(CommandCall& call) {
+    if (TElementoGPS* list = EditableList(call)) Pon_Frame_EditorRuta(call.view, *list);
+}
+
+void Crea_Nueva_Ruta(CommandCall& call, std::unique_ptr<TBaliza> first) {
+    auto route = std::make_unique<TRuta>(&call.view.Datos().Rutas());
+    route->Set_Default_New_Name();
+    if (first) {
+        if (!first->nombre.strlen()) route->Set_Nombre_porDefecto(*first, "r");
+        route->PrepararNuevoWpt(*first);
+        route->Anyade(*first.release());
+    }
+    if ((call.made = AddNewFile(call.view, std::move(route)))) Pon_Frame_EditorRuta(call.view, *call.made);
+}
+
+void NewRoute(CommandCall& call) {
+    if (!HasMapToDrawOn(call.view)) return;
+    ShowNotice(PtrIdiomaDef->Rutas[18], Config->Windows.Mostrar_Aviso_Rutas_Cntr);
+    Crea_Nueva_Ruta(call, nullptr);
+}
+
+void Click_Command_Popup_Rutas_Empezar_Nueva_Aqui(CommandCall& call) {
+    auto first = std::make_unique<TBaliza>();
+    if (const TBaliza* waypoint = call.view.Datos().Busca_Waypoint(call.element)) {
+        *first = *waypoint;
+        first->Elimina_Polilinea();
+    } else if (call.view.GetClickCoord(first->Coord)) {
+        first->Coord.alt = call.view.Datos().Altura_Suelo(first->Coord, true, TBaliza::NoAltitude);
+    } else {
+        return;
+    }
+    Crea_Nueva_Ruta(call, std::move(first));
+}
+
+void Click_Command_Popup_Rutas_Invertir(CommandCall& call, TRuta& route) {
+    ChangeElement(call.view, route, [&] { return route.Inversion_Total(), true; });
+}
+
+void Click_Command_Popup_Rutas_Guardar_Como(CommandCall& call, TRuta& route) {
+    const RefElemento alive = &route;
+    const bool wasForeign = std::exchange(route.readFromOzi, false);
+    if (!call.view.SaveFileAs(route) && alive) route.readFromOzi = wasForeign;
+}
+
+void Click_Command_Popup_Rutas_Convert_a_Track(CommandCall& call, TRuta& route) {
+    auto track = std::make_unique<TVolGPS>(&call.view.Datos().Tracks());
+    call.view.Datos().Convierte_Ruta_a_Track(route, *track);
+    track->nombre = (DString("Track from ") << route.nombre.nom_fitx_sinext() << ".trk").c_str();
+    call.made = AddNewFile(call.view, std::move(track));
+}
+
+}  // namespace
+
+CommandRows RouteCommands() {
+    const auto editable = [](Call call) { return CommandState{EditableList(call) != nullptr}; };
+    return {
+        {CMD_OpenRoutes, TABLE_Global,
+         [](CommandCall& call) { call.view.FileOpen(call.param, TA_Rutas, PtrIdiomaDef->Menu[18]); }},
+        {CMD_CloseAllRoutes, TABLE_Global,
+         [](CommandCall& call) { CloseAllOf(call.view, call.view.Datos().Rutas()); },
+         [](Call call) { return CommandState{call.view.Datos().Rutas().Numero() > 0}; }},
+        {CMD_NewRoute, TABLE_Desktop, NewRoute},
+        {CMD_NewRouteFromHere, TABLE_Desktop, Click_Command_Popup_Rutas_Empezar_Nueva_Aqui, WithMap},
+        {CMD_EditRoute, TABLE_Element, Click_Command_Popup_Rutas_Editar, editable},
+        {CMD_EditRouteOfWaypoint, TABLE_Element, Click_Command_Popup_Rutas_Editar, editable},
+        RouteRow(CMD_ReverseRoute, Click_Command_Popup_Rutas_Invertir),
+        RouteRow(CMD_SaveRouteAs, Click_Command_Popup_Rutas_Guardar_Como),
+        RouteRow(CMD_ConvertIntoTrack, Click_Command_Popup_Rutas_Convert_a_Track),
+        {CMD_GraphsOfRoute, TABLE_Element,
+         [](CommandCall& call) { call.view.Muestra_Graficas(RouteOf(call)); },
+         [](Call call) { return CommandState{RouteOf(call) && call.view.Window().onMuestraGraficas}; }},
+        // TODO(navigation): CMD_NavigateThisRoute
+        // TODO(routing): CMD_NewRoadRoute
+        // TODO(devices): CMD_SendRouteToGps
+    };
+}

@@ -1,0 +1,321 @@
+// The commands on whole tracks: opening, drawing, reshaping, cutting, joining and converting them.
+#include <cstdlib>
+
+#include "base/threads/TProcesosLentos.h"
+#include "dialogs/tracks/TForm_Offset_Track.h"
+#include "dialogs/tracks/TForm_Tiempos_Tracks.h"
+#include "dialogs/tracks/TForm_Unir_Tracks.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecVuelos.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "files/translations/TIdiomaDef.h"
+#include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
+#include "tracks/editing/TReductorPuntosTrack.h"
+#include "tracks/editing/TrackTools.h"
+#include "view/Messages.h"
+#include "view/PendingDialogs.h"
+#include "view/commands/Edits.h"
+#include "view/editors/TEditTrack.h"
+#include "view/tools/LineEditor.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+using Call = const CommandCall&;
+
+constexpr int kFewestPoints = 2;
+constexpr int kDrawnWidth = 4;  // pixels
+constexpr float kNoGround = -9999;
+
+// Asks for a number of points; the step runs if the track is still open by then.
+void AskCount(TVisor_VarnoGPS& view, TVolGPS& track, const char* prompt, int proposed,
+              std::function<void(TVolGPS&, int)> step) {
+    const auto read = [&view, step, asked = RefElemento(&track)](const DString& text) {
+        char* end = nullptr;
+        const long count = std::strtol(text.c_str(), &end, 10);
+        if (*end || count < kFewestPoints)
+            ShowMessage(PtrIdiomaDef->Vuelos[21900], MB_Error);  // "Type a whole number, 2 or more"
+        else if (TVolGPS* open = view.Datos().Busca_Vuelo(asked))
+            step(*open, int(std::min<long>(count, open->NumeroPuntos())));
+    };
+    view.Tool<PendingDialogs>().AskText(prompt, DString() << proposed, read);
+}
+
+// ---- Drawing
+
+void CreaNuevoTrack(CommandCall& call, const TPuntoCoord* start) {
+    TVisor_VarnoGPS& view = call.view;
+    auto track = std::make_unique<TVolGPS>(&view.Datos().Tracks());
+    track->SetNewNameEditing();
+    track->ancho = kDrawnWidth;
+    if (start) {
+        TPuntoCoord place = *start;
+        if (const float ground = view.Datos().Altura_Suelo(place, true, kNoGround); ground >= 0)
+            place.alt = ground;
+        track->Inserta_Punto(0, place, true);
+    }
+    if (!(call.made = AddNewFile(view, std::move(track)))) return;
+    view.Tool<TEditTrack>().Inicia(static_cast<TVolGPS&>(*call.made), -1);
+    view.Tool<LineEditor>().mode = LineEditor::Appending;
+    view.Actu_Checks_Global();
+}
+
+void Muestra_Aviso_Edit_Track() {
+    ShowNotice(PtrIdiomaDef->Vuelos[169], Config->Windows.Mostrar_Aviso_Tracks_Cntr);
+}
+
+void Click_Command_Vuelos_Crear_Track(CommandCall& call) {
+    if (!HasMapToDrawOn(call.view)) return;
+    Muestra_Aviso_Edit_Track();
+    CreaNuevoTrack(call, nullptr);
+}
+
+void Click_Command_Popup_Vuelos_Empezar_Track_Aqui(CommandCall& call) {
+    if (const TBaliza* waypoint = call.view.Datos().Busca_Waypoint(call.element))
+        CreaNuevoTrack(call, &waypoint->Coord);
+    else if (TPuntoCoord place; call.view.GetClickCoord(place))
+        CreaNuevoTrack(call, &place);
+}
+
+void Click_Command_Popup_Vuelos_Editar(CommandCall& call, TVolGPS& track) {
+    TEditTrack& editor = call.view.Tool<TEditTrack>();
+    if (editor.Track() == &track) return call.view.Aborta2();
+    if (!track.EsSoloLectura()) editor.Inicia(track, PointOf(call));
+}
+
+// ---- Reshaping
+
+void Click_Command_Popup_Vuelos_Reducir_Puntos2(TVisor_VarnoGPS& view, TVolGPS& track, int count) {
+    const int before = track.NumeroPuntos();
+    if (count >= before) return;
+    ChangeElement(view, track, [&] {
+        const TRelojTierra busy;
+        TVolPolilinea line(track);
+        if (count > kFewestPoints)
+            TReductorPuntosTrack(line).Reduce(count);
+        else
+            track.RemovePoints([=](int i) { return i > 0 && i < before - 1; });
+        if (track.NumeroPuntos() == before) return false;
+        track.TeModifique();
+        return true;
+    });
+}
+
+void Click_Command_Popup_Vuelos_Reducir_Puntos(CommandCall& call, TVolGPS& track) {
+    AskCount(call.view, track, PtrIdiomaDef->Vuelos[232], track.NumeroPuntos(),
+             std::bind_front(Click_Command_Popup_Vuelos_Reducir_Puntos2, std::ref(call.view)));
+}
+
+bool Click_Command_Popup_vuelos_Eliminar_Aberrantes(TVolGPS& track) {
+    const TRelojTierra busy;
+    const auto before = track.Version();
+    track.Elimina_Puntos_Aberrantes();
+    return track.Version() != before;
+}
+
+void Click_Command_Popup_Vuelos_Eliminar_Parados_Inicio_Fin(CommandCall& call, TVolGPS& track) {
+    if (!track.Hay_Parados_Despegue_Aterrizaje())
+        ShowMessage(PtrIdiomaDef->Vuelos[21901], MB_Information);  // "It has no stops at its ends"
+    else if (ChangeElement(call.view, track,
+                           [&] { return track.Elimina_Parado_Despegue_Aterrizaje(false), true; }))
+        ShowMessage(PtrIdiomaDef->Vuelos[120], MB_Information);  // "The stops were removed"
+}
+
+bool Click_Command_Popup_Vuelos_Invertir(TVolGPS& track) {
+    track.Invertir();
+    return true;
+}
+
+void Click_Command_Popup_Vuelos_Asignar_Tiempos_Vel(CommandCall& call, TVolGPS& track) {
+    if (track.PreguntaModificarTiempos())
+        ChangeElement(call.view, track, [&] { return TForm_Tiempos_Tracks().Ejecuta(track); });
+}
+
+void Click_Command_Popup_Vuelos_Desplazar(CommandCall& call, TVolGPS& track) {
+    vector2D metres(0, 0);
+    double gps = 0, barometric = 0;
+    TDifTemps time;
+    DString title;
+    NomComanda(call.id, title);
+    if (TForm_Offset_Track().Ejecuta(metres, gps, barometric, time, title, true, true, true, false))
+        ChangeElement(call.view, track,
+                      [&] { return track.Desplaza_Todo(metres, float(gps), float(barometric), time); });
+}
+
+CommandRow SecondRecordingRow(TComandasVarnoGPS id, TForm_Unir_Tracks::Mode mode) {
+    return TrackRow(id, [mode](CommandCall& call, TVolGPS& track) {
+        if (TVolGPS other; ElemsIO.Abre_Elemento_Preguntando(other))
+            ChangeElement(call.view, track, [&] { return TForm_Unir_Tracks().Execute(track, other, mode); });
+    });
+}
+
+// ---- Cutting, joining, converting
+
+void Click_Command_Popup_Vuelos_Cortar_Aqui_Tracks(CommandCall& call, TVolGPS& track, int point) {
+    if (point == 0 || point == track.NumeroPuntos() - 1) return;
+    auto rest = std::make_unique<TVolGPS>(&call.view.Datos().Tracks());
+    if (!ChangeElement(call.view, track, [&] { return track.Corta_Track(point, *rest), true; })) return;
+    rest->SetNewNameEditing();
+    rest->Set_Color_Aleatorio();
+    call.made = AddNewFile(call.view, std::move(rest), true);
+}
+
+void AddPieces(TVisor_VarnoGPS& view, const TVolGPS& track, int mode, int size) {
+    VectorP<TVolGPS> pieces(10, 100, false);
+    track.Parte_en_Vuelos(mode, pieces, size);
+    std::vector<std::unique_ptr<TVolGPS>> owned;
+    for (TVolGPS& piece : pieces) owned.emplace_back(&piece);
+    if (owned.size() < 2) {
+        ShowMessage(PtrIdiomaDef->Vuelos[21902], MB_Information);  // "It can't be split that way"
+        return;
+    }
+    bool grouped = false;
+    for (auto& piece : owned) {
+        piece->Set_Color_Aleatorio();
+        grouped |= AddNewFile(view, std::move(piece), grouped) != nullptr;
+    }
+}
+
+void Click_Command_Popup_Vuelos_Separar(CommandCall& call, TVolGPS& track) {
+    constexpr int kProposedSize = 500;
+    VectorS<DString> ways;  // at pauses, by size, by sections
+    for (const int text : {21903, 21904, 21905}) ways.Anyade(PtrIdiomaDef->Vuelos[text]);
+    int mode = TVolGPS::kSplitAtPauses;
+    bool later = false;
+    if (!call.view.Tool<PendingDialogs>().Ejecuta_Dialog_Radios(ways, mode, PtrIdiomaDef->Vuelos[21906],
+                                                                PtrIdiomaDef->DudazUZI[1], later))
+        return;
+    if (mode != TVolGPS::kSplitBySize) return AddPieces(call.view, track, mode, 0);
+    AskCount(
+        call.view, track, PtrIdiomaDef->Vuelos[232], kProposedSize,
+        [&view = call.view](TVolGPS& open, int size) { AddPieces(view, open, TVolGPS::kSplitBySize, size); });
+}
+
+// The first one gets the points of all; the others stay open as they are.
+void Une__Tracks(TVisor_VarnoGPS& view, VectorP<TVolGPS>& tracks) {
+    const auto start = [](const TVolGPS* track) { return track->Hora__Salida().Segs1970(); };
+    std::vector<TVolGPS*> order;
+    for (TVolGPS& track : tracks) order.push_back(&track);
+    const bool byTime = std::ranges::none_of(order, &TVolGPS::Track_sin_Fecha) &&
+                        AskYesNo(PtrIdiomaDef->Vuelos[21907]);  // "In the order of their times?"
+    if (byTime) std::ranges::stable_sort(order, {}, start);
+    tracks.Vacia();
+    for (TVolGPS* track : order) tracks.Anyade(track);
+    DString error;
+    if (ChangeElement(view, tracks[0], [&] { return Une_Tracks(tracks, error, false, byTime, true); }))
+        view.SetObjetoSeleccionado(&tracks[0], -1, true);
+    view.ShowError(error);
+}
+
+// Those that are selected together, else all that are visible.
+void Click_Command_Vuelos_Unir(CommandCall& call) {
+    TDatos_VarnoGPS& document = call.view.Datos();
+    VectorP<TVolGPS> tracks(10, 100, false);
+    for (TElementoGPS& e : document.seleccion.elems)
+        if (TVolGPS* track = document.Busca_Vuelo(&e)) tracks.Anyade(track);
+    if (tracks.Numero() < 2) {
+        tracks.Vacia();
+        for (TVolGPS& track : document.Tracks())
+            if (track.bits.visible) tracks.Anyade(&track);
+    }
+    for (const TVolGPS& track : tracks)
+        if (track.bits.protegido) return void(ShowMessage(PtrIdiomaDef->Vuelos[321], MB_Error));
+    if (tracks.Numero() >= 2) Une__Tracks(call.view, tracks);
+}
+
+void Click_Command_Popup_Vuelos_Convert_Ruta(CommandCall& call, TVolGPS& track) {
+    constexpr int kProposedWaypoints = 10;
+    AskCount(call.view, track, PtrIdiomaDef->Rutas[36], kProposedWaypoints,
+             [&view = call.view](TVolGPS& open, int count) {
+                 auto route = std::make_unique<TRuta>();
+                 TMonitorProc monitor;
+                 Convierte_Track_a_Ruta(open, *route, TRACKRUTA_WithPaths, count, monitor);
+                 AddNewFile(view, std::move(route));
+             });
+}
+
+// ---- How all tracks are shown
+
+void Click_Command_Vuelos_ColorVariable(CommandCall& call) {
+    auto& fields = Config->Campos;
+    if (*call.param) {
+        fields.Colorear = std::atoi(call.param);
+    } else if (fields.Colorear < 0) {
+        fields.Colorear = int(fields.ColorearOld);
+    } else {
+        fields.ColorearOld = int(fields.Colorear);
+        fields.Colorear = -1;
+    }
+    call.view.Modificado_Objetos(false, nullptr);
+}
+
+CommandState ColouredBy(Call call) {
+    const int field = Config->Campos.Colorear;
+    return {true, *call.param ? field == std::atoi(call.param) : field >= 0};
+}
+
+void Click_Command_Vuelos_SetLegMode(CommandCall& call) {
+    const int mode = std::atoi(call.param);
+    if (!*call.param || mode == Config->Tracks.TrackLegMode) return;
+    Config->Tracks.TrackLegMode = mode;
+    call.view.SetObjetoSeleccionado(nullptr, -1, true);
+    call.view.SetObjetoSenyalado(nullptr, TVisor_VarnoGPS::kSamePart);
+    call.view.Datos().tracks_RecalculaTodos();
+    call.view.Modificado_Objetos(false, nullptr);
+}
+
+}  // namespace
+
+CommandRows TrackCommands() {
+    return {
+        {CMD_OpenTracks, TABLE_Global,
+         [](CommandCall& call) { call.view.FileOpen(call.param, TA_Vuelos, PtrIdiomaDef->Menu[6]); }},
+        TrackRow(CMD_CloseTrack, [](CommandCall& call, TVolGPS& track) { call.view.CloseFile(track); }),
+        TrackRow(CMD_SaveTrack, [](CommandCall& call, TVolGPS& track) { call.view.SaveFile(track); }),
+        TrackRow(CMD_SaveTrackAs,
+                 [](CommandCall& call, TVolGPS& track) {
+                     if (track.descargando) return;
+                     track.Anula_Nombre_Logbook();
+                     call.view.SaveFileAs(track);
+                 }),
+        TrackRow(CMD_CloseAllOtherTracks,
+                 [](CommandCall& call, TVolGPS& track) {
+                     CloseAllOf(call.view, call.view.Datos().Tracks(), &track);
+                 }),
+        {CMD_CloseAllTracks, TABLE_Global,
+         [](CommandCall& call) { CloseAllOf(call.view, call.view.Datos().Tracks()); },
+         [](Call call) { return CommandState{call.view.Datos().Tracks().Numero() > 0}; }},
+
+        {CMD_NewTrack, TABLE_Desktop, Click_Command_Vuelos_Crear_Track},
+        {CMD_NewTrackFromHere, TABLE_Desktop, Click_Command_Popup_Vuelos_Empezar_Track_Aqui, WithMap},
+        TrackRow(CMD_EditTrack, Click_Command_Popup_Vuelos_Editar),
+
+        TrackRow(CMD_ReducePoints, Click_Command_Popup_Vuelos_Reducir_Puntos),
+        TrackChangeRow(CMD_RemoveOutliers, Click_Command_Popup_vuelos_Eliminar_Aberrantes),
+        TrackRow(CMD_RemoveStopsAtStartAndEnd, Click_Command_Popup_Vuelos_Eliminar_Parados_Inicio_Fin),
+        TrackChangeRow(CMD_ReverseTrack, Click_Command_Popup_Vuelos_Invertir),
+        TrackRow(CMD_SetTimesBySpeed, Click_Command_Popup_Vuelos_Asignar_Tiempos_Vel),
+        TrackRow(CMD_ShiftTrack, Click_Command_Popup_Vuelos_Desplazar),
+        SecondRecordingRow(CMD_ImportBarogram, TForm_Unir_Tracks::WithAltitudes),
+        SecondRecordingRow(CMD_ImportHeartRates, TForm_Unir_Tracks::SensorsOnly),
+
+        PointRow(CMD_CutTracksHere, Click_Command_Popup_Vuelos_Cortar_Aqui_Tracks),
+        TrackRow(CMD_SplitTrack, Click_Command_Popup_Vuelos_Separar),
+        {CMD_JoinTracks, TABLE_Desktop, Click_Command_Vuelos_Unir,
+         [](Call call) { return CommandState{call.view.Datos().Tracks().Numero_Visibles() >= 2}; }},
+        TrackRow(CMD_ConvertIntoRoute, Click_Command_Popup_Vuelos_Convert_Ruta),
+        TrackRow(
+            CMD_WaypointsAtThermals,
+            [](CommandCall& call, TVolGPS& track) { call.view.Datos().Exporta_Waypoints_Termicas(track); }),
+
+        {CMD_ColourByValue, TABLE_Global, Click_Command_Vuelos_ColorVariable, ColouredBy},
+        {CMD_ColourTrackByValue, TABLE_Global, Click_Command_Vuelos_ColorVariable, ColouredBy},
+        {CMD_SectionsOfTracks, TABLE_Global, Click_Command_Vuelos_SetLegMode,
+         [](Call call) {
+             return CommandState{true, *call.param && std::atoi(call.param) == Config->Tracks.TrackLegMode};
+         }},
+        // TODO(devices): CMD_SendTrackToGps
+        // TODO(dem3d): CMD_AltitudesFromGround and CMD_GroundAltitudes, over Calcula_Altura_Suelo
+    };
+}

@@ -1,0 +1,201 @@
+// The commands on parts of a track: its points, its sections, and the stretch that is marked.
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecVuelos.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "files/translations/TIdiomaDef.h"
+#include "tracks/TVolGPS.h"
+#include "tracks/sections/TTramoTrack.h"
+#include "view/Messages.h"
+#include "view/WindowCallbacks.h"
+#include "view/commands/Edits.h"
+#include "view/commands/FileCommands.h"
+
+namespace {
+
+using Call = const CommandCall&;
+
+constexpr int kListOfSections = 2;  // Muestra_Lista's kind
+
+// ---- Points
+
+// Those that a rectangle selected, in all tracks; without any, the one that was clicked.
+void Click_Command_Popup_Vuelos_Subtrak_Borrar_Punto(CommandCall& call) {
+    bool anySelected = false, changed = false;
+    for (TVolGPS& track : call.view.Datos().Tracks()) {
+        if (call.id == CMD_DeleteThisPoint ||
+            std::ranges::none_of(track.puntos, [](const TPuntVol& point) { return point.Estado.selected; }))
+            continue;
+        anySelected = true;
+        changed |= ChangeElement(
+            call.view, track, [&] { return track.DeleteSelectedPoints() > 0; }, changed);
+    }
+    const int point = PointOf(call);
+    if (anySelected || point < 0) return;
+    TVolGPS& track = *TrackOf(call);
+    call.view.SetObjetoSeleccionado(&track, point, false);
+    if (ChangeElement(call.view, track, [&] { return track.Elimina_SubObjeto(point); }))
+        call.view.SetObjetoSeleccionado(&track, point - 1, true);
+}
+
+void Click_Command_Popup_Vuelos_Empezar_Aqui(CommandCall& call, TVolGPS& track, int point) {
+    if (point > 0) ChangeElement(call.view, track, [&] { return track.Cambiar_Punto_Inicio(point), true; });
+}
+
+void Click_Command_Popup_Vuelos_Crear_PuntoRoadbook(CommandCall& call, TVolGPS& track, int point) {
+    if (track.RetoraBalizaPunto(point) ||
+        ChangeElement(call.view, track, [&] { return track.Crea_PuntoRoadbook(point) != nullptr; }))
+        call.view.Muestra_Propiedades(track.RetoraBalizaPunto(point));
+}
+
+// ---- Sections
+
+struct Section {
+    TVolGPS* track = nullptr;  // null: the call names none
+    int first = -1, last = -1;
+};
+
+Section GetTrackTramo(Call call) {
+    Section found{TrackOf(call)};
+    if (const auto* section = dynamic_cast<TTramoTrack*>(call.element))
+        found = {section->track, section->first, section->last};
+    else if (const int point = PointOf(call); point >= 0)
+        found = {found.track, found.track->Punto_Inicio_Tramo(point), found.track->Punto_Final_Tramo(point)};
+    return found.first >= 0 && found.last > found.first ? found : Section();
+}
+
+CommandRow SectionRow(TComandasVarnoGPS id, std::function<void(CommandCall&, const Section&)> run) {
+    const auto withSection = [run](CommandCall& call) {
+        if (const Section section = GetTrackTramo(call); section.track) run(call, section);
+    };
+    return {id, TABLE_Element, withSection,
+            [](Call call) { return CommandState{GetTrackTramo(call).track != nullptr}; }};
+}
+
+// `change` gets the selected point too, or -1.
+CommandRow SectionChangeRow(TComandasVarnoGPS id, bool (*change)(const Section&, int point)) {
+    return SectionRow(id, [change](CommandCall& call, const Section& section) {
+        const int point = PointOf(call);
+        ChangeElement(call.view, *section.track, [&] { return change(section, point); });
+    });
+}
+
+void Click_Command_Popup_Tramos_Eliminar(CommandCall& call, const Section& section) {
+    if (IsForced(call.param) || AskYesNo(PtrIdiomaDef->Vuelos[215]))  // "Delete this section?"
+        ChangeElement(call.view, *section.track,
+                      [&] { return section.track->Elimina_Tramo(section.first), true; });
+}
+
+void SavePart(const TVolGPS& whole, TVolGPS& part) {
+    part.nombre = whole.nombre;
+    part.nombre.StrcatNom("_subtrack");
+    part.nombre.Cambia_Ext("TRK");
+    ElemsIO.Guarda_Elemento_Como(part);
+}
+
+void Click_Command_Popup_Tramos_Guardar(CommandCall&, const Section& section) {
+    TVolGPS part;
+    part.Asigna_Vuelo(*section.track, section.first, section.last);
+    SavePart(*section.track, part);
+}
+
+void Click_Command_Popup_Tramos_Propiedades(CommandCall& call, const Section& section) {
+    if (TTramoTrack* shown = section.track->Busca_Tramo_Punt(section.first))
+        call.view.Muestra_Propiedades(shown);
+}
+
+void Set_Cambio_Tramo_Aqui(CommandCall& call, TVolGPS& track, int point) {
+    ChangeElement(call.view, track, [&] { return track.Crea_Nuevo_Tramo(point) != nullptr; });
+}
+
+// ---- The marked stretch
+
+CommandRow MarkRow(TComandasVarnoGPS id, bool isStart) {
+    return PointRow(id, [isStart](CommandCall& call, TVolGPS& track, int point) {
+        TIntervalSubtrack& stretch = call.view.Tool<TIntervalSubtrack>();
+        if (stretch.Es_NULL() || stretch.by_distance != track.Track_sin_Fecha()) {
+            stretch = {{}, track.Track_sin_Fecha(), 0, track.Distancia_Total()};
+            stretch.time.ini = track.Hora__Salida();
+            stretch.time.fin = track.Hora__Llegada();
+        }
+        (isStart ? stretch.time.ini : stretch.time.fin) = track.Temps_Punt_UTC(point);
+        (isStart ? stretch.start_distance : stretch.end_distance) = track.Distancia_Total_Hasta(point);
+        stretch.Normalizate();
+        if (call.view.Window().onSubtrackChanged) call.view.Window().onSubtrackChanged();
+        call.view.InvalidateAll();
+    });
+}
+
+CommandRow StretchRow(TComandasVarnoGPS id, void (*run)(CommandCall&, TVolGPS&, const TIntervalSubtrack&)) {
+    CommandRow row = TrackRow(id, [run](CommandCall& call, TVolGPS& track) {
+        if (const auto& stretch = call.view.Tool<TIntervalSubtrack>(); !stretch.Es_NULL())
+            run(call, track, stretch);
+    });
+    row.state = [](Call call) {
+        return CommandState{TrackOf(call) && !call.view.Tool<TIntervalSubtrack>().Es_NULL()};
+    };
+    return row;
+}
+
+void Click_Command_Popup_Vuelos_Subtrak_Borrar(CommandCall& call, TVolGPS& track,
+                                               const TIntervalSubtrack& stretch) {
+    if (AskYesNo(WithName(PtrIdiomaDef->Vuelos[95], track.nombre.nom_fitx_ext())) &&
+        ChangeElement(call.view, track, [&] { return track.Elimina_Subtrack(stretch), true; }))
+        call.view.Ejecuta_Comanda_Obj(CMD_ClearSelection, &track);
+}
+
+void Click_Command_Popup_Vuelos_Subtrak_Guardar(CommandCall&, TVolGPS& track,
+                                                const TIntervalSubtrack& stretch) {
+    if (TVolGPS part; track.Crea_Subvuelo(part, stretch)) ElemsIO.Guarda_Elemento_Como(part);
+}
+
+}  // namespace
+
+CommandRows TrackPartCommands() {
+    using Part = const Section&;
+    return {
+        PointRow(CMD_DeleteThisPoint, [](CommandCall& call, TVolGPS&,
+                                         int) { Click_Command_Popup_Vuelos_Subtrak_Borrar_Punto(call); }),
+        {CMD_DeleteSelectedPoints, TABLE_Element, Click_Command_Popup_Vuelos_Subtrak_Borrar_Punto},
+        PointRow(CMD_EditPoint, [](CommandCall& call, TVolGPS& track,
+                                   int point) { call.view.Muestra_Propiedades(&track.puntos[point]); }),
+        PointRow(CMD_TrackBeginsHere, Click_Command_Popup_Vuelos_Empezar_Aqui),
+        PointRow(CMD_RoadbookPointHere, Click_Command_Popup_Vuelos_Crear_PuntoRoadbook),
+
+        TrackRow(CMD_ListOfSections,
+                 [](CommandCall& call, TVolGPS& track) {
+                     call.view.Muestra_Lista(&track, nullptr, PtrIdiomaDef->Menu[578], kListOfSections);
+                 }),
+        PointRow(CMD_BeginSectionHere, Set_Cambio_Tramo_Aqui),
+        SectionRow(CMD_DeleteSection, Click_Command_Popup_Tramos_Eliminar),
+        SectionRow(CMD_SaveSectionAs, Click_Command_Popup_Tramos_Guardar),
+        SectionRow(CMD_PropertiesOfSection, Click_Command_Popup_Tramos_Propiedades),
+        SectionChangeRow(
+            CMD_SectionBeginsHere,
+            [](Part s, int point) { return point >= 0 && s.track->Cambia_Inicio_Tramo(s.first, point); }),
+        SectionChangeRow(
+            CMD_SectionEndsHere,
+            [](Part s, int point) { return point >= 0 && s.track->Cambia_Inicio_Tramo(s.last + 1, point); }),
+        SectionChangeRow(CMD_JoinWithPreviousSection,
+                         [](Part s, int) { return s.track->CancelaCambioTramoTrackEn(s.first); }),
+        SectionChangeRow(CMD_JoinWithNextSection,
+                         [](Part s, int) {
+                             return s.track->PuntoExiste(s.last + 1) &&
+                                    s.track->CancelaCambioTramoTrackEn(s.last + 1);
+                         }),
+        TrackChangeRow(CMD_RemoveSectionBorders, [](TVolGPS& track) { return track.Cancela_Tramos(false); }),
+        TrackChangeRow(CMD_MergeNeighbouringSections,
+                       [](TVolGPS& track) { return track.Cancela_Tramos(true); }),
+        TrackChangeRow(CMD_CloseTinyGaps,
+                       [](TVolGPS& track) { return track.Tramos_Cancelar_Microcortes(), true; }),
+        TrackRow(CMD_SectionsOfStopsAndMovement,
+                 [](CommandCall& call, TVolGPS& track) {
+                     ChangeElement(call.view, track,
+                                   [&] { return call.view.Datos().Calcula_Paradas_Track(track), true; });
+                 }),
+
+        MarkRow(CMD_SelectionBeginsHere, true),
+        MarkRow(CMD_SelectionEndsHere, false),
+        StretchRow(CMD_DeleteSelection, Click_Command_Popup_Vuelos_Subtrak_Borrar),
+        StretchRow(CMD_SaveSelectionAs, Click_Command_Popup_Vuelos_Subtrak_Guardar),
+    };
+}

@@ -1,0 +1,196 @@
+// The commands on waypoints and their files.
+#include <cstdlib>
+
+#include "canvas/IDC_VarnoGPS.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecBalizas.h"
+#include "document/collections/TVecVuelos.h"
+#include "elements/fields/Fields.h"
+#include "elements/filetypes/FileTypes.h"
+#include "files/translations/TIdiomaDef.h"
+#include "settings/TConfig.h"
+#include "view/Messages.h"
+#include "view/commands/Edits.h"
+#include "waypoints/TBalizas.h"
+
+namespace {
+
+using Call = const CommandCall&;
+
+constexpr int kAscending = 1;
+
+TBalizas* FileOf(Call call) {
+    return call.element ? dynamic_cast<TBalizas*>(call.element->GetPadreTipo(OBJ_Balizas)) : nullptr;
+}
+
+CommandState WithFiles(Call call) { return {call.view.Datos().Balizas().Numero() > 0}; }
+
+// On the element's file, else on the user's current one.
+CommandRow FileRow(TComandasVarnoGPS id, void (*run)(TVisor_VarnoGPS&, TBalizas&)) {
+    const auto withFile = [run](CommandCall& call) {
+        if (TBalizas* file = FileOf(call))
+            run(call.view, *file);
+        else if (WithFiles(call).enabled)
+            run(call.view, *call.view.Datos().Balizas().BalizasUserC());
+    };
+    return {id, TABLE_AnyElement, withFile, WithFiles};
+}
+
+bool CentreOfView(TVisor_VarnoGPS& view, TPuntoCoord& centre) {
+    float scale = 0;
+    return !view.Visor2DVacio() && view.idc.Get_Centro_y_Escala(centre, scale);
+}
+
+// ---- Files
+
+void Click_Command_Waypoints_Archivo_Nuevo(CommandCall& call) {
+    TVecBalizas& files = call.view.Datos().Balizas();
+    auto file = std::make_unique<TBalizas>(&files);
+    file->Set_Default_New_Name();
+    if (!(call.made = AddNewFile(call.view, std::move(file)))) return;
+    files.Set_Active(static_cast<TBalizas*>(call.made));
+    call.view.Datos_Modificados(&files);
+}
+
+void Click_Command_Waypoints_Save(CommandCall& call) {
+    if (TBalizas* file = FileOf(call)) return void(call.view.SaveFile(*file));
+    TVecBalizas& open = call.view.Datos().Balizas();
+    VectorP<TElementoGPS> files(10, 100, false);
+    for (TBalizas& file : open)
+        if (file.Modificado() || open.Numero() == 1) files.Anyade(&file);
+    call.view.SaveFiles(files);
+}
+
+void Click_Command_Waypoints_Save_As(TVisor_VarnoGPS& view, TBalizas& file) {
+    const RefElemento alive = &file;
+    const bool wasForeign = std::exchange(file.readFromOzi, false);
+    if (!view.SaveFileAs(file) && alive) file.readFromOzi = wasForeign;
+}
+
+void Click_Command_Waypoints_Set_As_Active(TVisor_VarnoGPS& view, TBalizas& file) {
+    view.Datos().Balizas().Set_Active(&file);
+    view.Datos_Modificados(&view.Datos().Balizas());
+}
+
+// ---- New waypoints
+
+TBaliza& AddWaypoint(TVisor_VarnoGPS& view, TBalizasBase& list, const TPuntoCoord& place) {
+    auto* const waypoint = new TBaliza(&list);
+    waypoint->Coord = place;
+    waypoint->Coord.alt = view.Datos().Altura_Suelo(place, true, TBaliza::NoAltitude);
+    waypoint->SetSubString(TBaliza::Symbol, Config->Balizas.Simbolo);
+    list.Set_Nombre_porDefecto(*waypoint);
+    list.Anyade(*waypoint);
+    return *waypoint;
+}
+
+void Announce(CommandCall& call, TBaliza& waypoint) {
+    call.view.Datos().undo.Empila(waypoint, TUndoEditElementoGPS::CREA, false);
+    call.view.SetObjetoSenyalado(nullptr, -1);
+    call.view.Modificado_Objetos(false, waypoint.GetPadre());
+    call.view.SetObjetoSeleccionado(call.made = &waypoint, -1, true);
+}
+
+void Click_Command_Waypoints_Create_New(CommandCall& call) {
+    TVisor_VarnoGPS& view = call.view;
+    view.Anula_ZoomPan();
+    TBalizasBase* list = FileOf(call);
+    if (!list && call.element) list = dynamic_cast<TBalizasBase*>(call.element->GetPadreTipo(OBJ_Ruta));
+    if (!list || list->EsSoloLectura()) list = view.Datos().BalizasUserA();
+    TPuntoCoord centre;
+    CentreOfView(view, centre);
+    TBaliza& waypoint = AddWaypoint(view, *list, centre);
+    const RefElemento alive = &waypoint;
+    const bool confirmed = view.Muestra_Propiedades(&waypoint, true, CAMPO_WaypointName);
+    if (!alive) return;
+    if (confirmed) return Announce(call, waypoint);
+    list->Elimina(list->Busca(&waypoint));
+    view.Modificado_Objetos(false, list);
+}
+
+void Crea_Baliza_en_Click(CommandCall& call) {
+    TPuntoCoord place;
+    if (!call.view.GetClickCoord(place, nullptr, nullptr, std::string_view(call.param) == "fromGraph")) {
+        ShowMessage("Imposible to calculate the coordinates of this point", MB_Error);
+        return;
+    }
+    TBaliza& waypoint = AddWaypoint(call.view, *call.view.Datos().BalizasUserA(), place);
+    // TODO(geocoding): the address there (Coords_a_Geocode, A_StrTot) becomes its description
+    Announce(call, waypoint);
+    call.view.Muestra_Propiedades(&waypoint, false, CAMPO_WaypointName);
+}
+
+// ---- Sorting, and the web
+
+TElementoGPS* ListToSort(Call call) {
+    switch (call.element->Tipo()) {
+        case OBJ_Baliza:
+        case OBJ_Amigo:
+        case OBJ_Track:
+            return call.element->GetPadre();
+        case OBJ_Carpeta:
+            return &call.view.Datos().Tracks();
+        default:
+            return call.element;
+    }
+}
+
+void Click_Command_Waypoints_Sort_By(CommandCall& call) {
+    TElementoGPS* const list = ListToSort(call);
+    if (!list || !*call.param) return;
+    const int field = std::atoi(call.param);
+    TPuntoCoord centre;
+    CentreOfView(call.view, centre);
+    list->SortBy(TEnumCampo(field), kAscending, &centre);
+    if (list->Tipo() == OBJ_Balizas) {
+        Config->Balizas.Wpts_Ordenar.Set(field, kAscending, nullptr, 0);
+        call.view.Datos().Balizas().SortBy_Config(centre);
+    }
+    call.view.Modificado_Objetos(false, list);
+}
+
+CommandState Click_Command_Waypoints_Sort_By_isChecked(Call call) {
+    const TElementoGPS* const list = ListToSort(call);
+    return {list != nullptr, list && list->Tipo() == OBJ_Balizas && *call.param &&
+                                 std::atoi(call.param) == Config->Balizas.Wpts_Ordenar.Campo};
+}
+
+void Click_Command_Waypoints_Open_Web(CommandCall& call) {
+    TPuntoCoord centre;
+    if (!*call.param || !HasMapToDrawOn(call.view) || !CentreOfView(call.view, centre)) return;
+    DString address = call.param;
+    address.Sustituye("%lat%", DString().Dsprintf("%.5f", centre.Lat()));
+    address.Sustituye("%lon%", DString().Dsprintf("%.5f", centre.Lon()));
+    call.view.Ejecuta_Comanda(CMD_OpenWebPageInBrowser, false, address);
+}
+
+}  // namespace
+
+CommandRows WaypointCommands() {
+    return {
+        {CMD_OpenWaypoints, TABLE_Desktop,
+         [](CommandCall& call) {
+             if (*call.param)
+                 call.made = call.view.Abre_Archivo(call.param, nullptr, nullptr, OPEN_MakeVisible);
+             else
+                 call.view.FileOpen(nullptr, TA_Balizas, nullptr);
+         }},
+        {CMD_NewWaypointFile, TABLE_Global, Click_Command_Waypoints_Archivo_Nuevo},
+        {CMD_SaveWaypoints, TABLE_AnyElement, Click_Command_Waypoints_Save, WithFiles},
+        FileRow(CMD_SaveWaypointsAs, Click_Command_Waypoints_Save_As),
+        FileRow(CMD_CloseWaypoints, [](TVisor_VarnoGPS& view, TBalizas& file) { view.CloseFile(file); }),
+        FileRow(CMD_MakeActiveWaypointFile, Click_Command_Waypoints_Set_As_Active),
+        FileRow(CMD_ListOfWaypoints,
+                [](TVisor_VarnoGPS& view, TBalizas& file) { view.Muestra_Lista(&file); }),
+        {CMD_CloseAllWaypoints, TABLE_Global,
+         [](CommandCall& call) { CloseAllOf(call.view, call.view.Datos().Balizas()); }, WithFiles},
+        {CMD_NewWaypoint, TABLE_Desktop, Click_Command_Waypoints_Create_New},
+        {CMD_NewWaypointHere, TABLE_Desktop, Crea_Baliza_en_Click, WithMap},
+        {CMD_SortBy, TABLE_Element, Click_Command_Waypoints_Sort_By,
+         Click_Command_Waypoints_Sort_By_isChecked},
+        {CMD_WaypointsFromWeb, TABLE_Desktop, Click_Command_Waypoints_Open_Web, WithMap},
+        // TODO(navigation): CMD_GoToWaypoint
+        // TODO(devices): CMD_SendWaypointToGps
+        // TODO(dem3d): CMD_AltitudesFromElevationModel, over CalculaAlturasWaypoints
+    };
+}

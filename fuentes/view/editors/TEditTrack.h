@@ -1,0 +1,37 @@
+#pragma once
+#include <memory>
+
+#include "elements/lifetime/RefElemento.h"
+
+class TCjtoPolilineasCoords;
+class TVisor_VarnoGPS;
+class TVolGPS;
+
+// Lets the line editor work on a track: it keeps a line with the track's positions, and carries each change
+// of that line over to the track at once.
+//
+// Points keep their time, altitude, sensors and attachments; new ones are interpolated. The track is always
+// up to date, so entering and leaving change nothing, and its undo is the document's.
+class TEditTrack {
+public:
+    explicit TEditTrack(TVisor_VarnoGPS& view);
+    ~TEditTrack();
+
+    TVolGPS* Track() const;                  // null: none is being edited
+    void Inicia(TVolGPS& track, int point);  // -1: at its last point
+    void Aborta();
+    bool CancelaTrackEditando(const TElementoGPS* e);  // ends when the track is `e` or lies in it
+
+    void Refresh();  // the line follows what others did to the track
+    void Commit();   // the track follows the line
+    void DeleteMarkedPoints();
+
+private:
+    void CopyFromTrack(const TVolGPS& track);
+    void Replace(TVolGPS& track, int first, int removed, int added);
+
+    TVisor_VarnoGPS& view_;
+    std::unique_ptr<TCjtoPolilineasCoords> lines_;
+    RefElemento track_;
+    unsigned long long version_ = 0;  // of the track, when the line was copied
+};

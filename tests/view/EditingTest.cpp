@@ -1,0 +1,208 @@
+// The commands that change tracks, routes, waypoints and lines, each with its undo.
+#include <fstream>
+
+#include "WithController.h"
+#include "formats/textimport/TSchemaImportDataGPS.h"
+#include "polylines/set/TCjtoPolilineasCoords.h"
+#include "view/PendingDialogs.h"
+#include "view/ViewAnimator.h"
+#include "view/tools/LineEditor.h"
+
+namespace {
+
+class Editing : public WithController {
+protected:
+    void SetUp() override {
+        WithController::SetUp();
+        Config->Windows.Mostrar_Aviso_Tracks_Cntr = false;
+        Config->Windows.Mostrar_Aviso_Rutas_Cntr = false;
+        Config->Tracks.Recenter_Screen_Adding_WPT = false;
+        answer = ANSWER_Yes;
+        view->Tool<PendingDialogs>().onInput = [](auto...) {};
+        track = &Show<TVolGPS>(SavedTrack("walk.trk"));
+        Paint();
+    }
+    intptr_t Run(int id, const char* param = nullptr) { return view->Ejecuta_Comanda_ObjD(id, param); }
+    void RunAt(int point, int id) {
+        view->SetObjetoSeleccionado(track, point, true);
+        Run(id);
+    }
+    template <class T>
+    T& Made(int id, const char* param = nullptr) {
+        const intptr_t made = Run(id, param);
+        if (made <= 1) throw std::runtime_error("nothing was made");
+        return dynamic_cast<T&>(*reinterpret_cast<TElementoGPS*>(made));
+    }
+    void Type(const char* text) { view->Tool<PendingDialogs>().EndInputTextC(1, text); }
+    void Drag(const TPointIG& from, const TPointIG& to) {
+        Mouse().LButtonDown(from);
+        Mouse().MouseMove(to, ViewMouse::Left, false);
+        Mouse().LButtonUp(to);
+    }
+    std::vector<std::tuple<double, double, double>> Points() const {
+        std::vector<std::tuple<double, double, double>> points;
+        for (const TPuntVol& p : track->puntos)
+            points.emplace_back(p.Coord.Lon(), p.Coord.Lat(), p.Temps.segs);
+        return points;
+    }
+
+    TVolGPS* track = nullptr;
+};
+
+TEST_F(Editing, EachChangeOfATrackIsOneStepOfUndo) {
+    const auto before = Points();
+    const struct {
+        int id, pointsAfter, tracksAfter;
+    } cases[] = {{CMD_ReverseTrack, 50, 1},    {CMD_DeleteThisPoint, 49, 1},  {CMD_CutTracksHere, 21, 2},
+                 {CMD_TrackBeginsHere, 50, 1}, {CMD_BeginSectionHere, 51, 1}, {CMD_DeleteSection, 0, 1}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.id);
+        RunAt(20, c.id);
+        EXPECT_NE(Points(), before);
+        EXPECT_EQ(track->NumeroPuntos(), c.pointsAfter);
+        EXPECT_EQ(document->Tracks().Numero(), c.tracksAfter);
+        Paint();
+        Run(CMD_Undo);
+        EXPECT_EQ(Points(), before);
+        EXPECT_EQ(document->Tracks().Numero(), 1);
+    }
+}
+
+TEST_F(Editing, ReducingTakesOnlyANumberOfTwoOrMore) {
+    for (const auto& [typed, left] : {std::pair("abc", 50), {"1", 50}, {"900", 50}, {"10", 10}, {"2", 2}}) {
+        RunAt(-1, CMD_ReducePoints);
+        Type(typed);
+        EXPECT_EQ(track->NumeroPuntos(), left) << typed;
+    }
+}
+
+TEST_F(Editing, PointsGoByRectangleAndByMarks) {
+    const TPointIG a = Pixel(track->puntos[10].Coord), b = Pixel(track->puntos[19].Coord);
+    view->Selecciona_Rect(
+        {std::min(a.x, b.x) - 2, std::min(a.y, b.y) - 2, std::max(a.x, b.x) + 2, std::max(a.y, b.y) + 2});
+    Run(CMD_DeleteSelectedPoints);
+    EXPECT_EQ(track->NumeroPuntos(), 40);
+
+    RunAt(30, CMD_SelectionBeginsHere);
+    answer = ANSWER_Cancel;
+    Run(CMD_DeleteSelection);
+    EXPECT_EQ(track->NumeroPuntos(), 40);
+    answer = ANSWER_Yes;
+    Run(CMD_DeleteSelection);
+    EXPECT_NEAR(track->NumeroPuntos(), 30, 1);
+}
+
+TEST_F(Editing, WhatWasCutJoinsAgainAndBecomesARoute) {
+    const double length = track->Distancia_Total();
+    RunAt(20, CMD_CutTracksHere);
+    Run(CMD_JoinTracks);
+    EXPECT_NEAR(track->Distancia_Total(), length, 1);
+    RunAt(-1, CMD_ConvertIntoRoute);
+    Type("5");
+    ASSERT_EQ(document->Rutas().Numero(), 1);
+    EXPECT_TRUE(document->Rutas()[0].bits.nuevo);
+}
+
+TEST_F(Editing, TheEditorMovesAndDeletesPointsAndKeepsTheirTimes) {
+    const auto before = Points();
+    RunAt(-1, CMD_EditTrack);
+    view->Aborta();
+    EXPECT_FALSE(track->Modificado());
+
+    RunAt(-1, CMD_EditTrack);
+    const TPointIG from = Pixel(track->puntos[20].Coord), to(from.x + 60, from.y);
+    Drag(from, to);
+    EXPECT_NEAR(Pixel(track->puntos[20].Coord).x, to.x, 1);
+    EXPECT_EQ(track->puntos[20].Temps.segs, std::get<2>(before[20]));
+    Paint("track-editor");
+    view->Key_Delete();
+    EXPECT_EQ(Points()[20], before[21]);
+    Run(CMD_Undo);
+    Run(CMD_Undo);
+    EXPECT_EQ(Points(), before);
+    Paint();
+    EXPECT_EQ(view->Estado(), VIEW_EditingTrack);
+    Run(CMD_CloseTrack);
+    EXPECT_EQ(view->Estado(), VIEW_Normal);
+}
+
+TEST_F(Editing, ClicksDrawATrackARouteAndAWaypoint) {
+    const TPointIG clicks[] = {{100, 100}, {200, 300}, {300, 150}};
+    auto& drawn = Made<TVolGPS>(CMD_NewTrack);
+    for (const TPointIG& p : clicks) Click(p);
+    ASSERT_EQ(drawn.NumeroPuntos(), 3);
+    EXPECT_NEAR(Pixel(drawn.puntos[2].Coord).x, 300, 1);
+    for (int step = 0; step < 4; step++) Run(CMD_Undo);
+    EXPECT_EQ(document->Tracks().Numero(), 1);
+    EXPECT_EQ(view->Estado(), VIEW_Normal);
+
+    auto& route = Made<TRuta>(CMD_NewRoute);
+    for (const TPointIG& p : clicks) Click(p);
+    ASSERT_EQ(route.Numero(), 3);
+    view->Aborta();
+    Run(CMD_ReverseRoute);
+    EXPECT_NEAR(Pixel(route[0].Coord).x, 300, 1);
+    EXPECT_NEAR(Made<TVolGPS>(CMD_ConvertIntoTrack).Distancia_Total(), route.Distancia_Total(), 1);
+
+    Click({850, 500});
+    EXPECT_NEAR(Pixel(Made<TBaliza>(CMD_NewWaypointHere).Coord).x, 850, 1);
+}
+
+TEST_F(Editing, LinesOfANewVectorMapAreDrawnCutAndJoined) {
+    Made<TMapa>(CMD_NewVectorMap, (docs / "plots.mpv").c_str());
+    Run(CMD_EditVectorMap);
+    ASSERT_EQ(view->Estado(), VIEW_EditingVectorMap);
+    LineEditor& editor = view->Tool<LineEditor>();
+    TCjtoPolilineasCoords& lines = *editor.lines;
+    Run(CMD_NewLine);
+    for (const int x : {100, 200, 300, 400}) Click({x, 100 + x % 200});
+    editor.Edita_Polilinea(0, 2);
+    Run(CMD_CutLineHere);
+    EXPECT_EQ(lines.Numero(), 2);
+    Run(CMD_JoinLineHere);
+    EXPECT_EQ(lines.Numero(), 1);
+    Run(CMD_NewPolygon);
+    for (const TPointIG p : {TPointIG(700, 100), TPointIG(900, 150), TPointIG(800, 400)}) Click(p);
+    Paint("vector-editor");
+    Run(CMD_DeleteLine);
+    EXPECT_EQ(lines.Numero(), 1);
+    Run(CMD_Undo);
+    ASSERT_EQ(lines.Numero(), 2);
+    EXPECT_EQ(lines[1].puntos.Numero(), 3);
+}
+
+TEST_F(Editing, PlayingRunsPausesAndEndsWithTheTrack) {
+    Config->Play.Velocidad = 10;
+    bool repaint = false;
+    const auto tick = [&](double ms) { return view->Tool<ViewAnimator>().EvTimer(ms, repaint); };
+    RunAt(20, CMD_PlayFromHere);
+    EXPECT_TRUE(tick(1000));
+    EXPECT_NEAR(document->animador.tiempo.Segs1970(), track->puntos[20].Temps.segs + 10, 0.01);
+    Paint("playing");
+    Run(CMD_Pause);
+    EXPECT_FALSE(tick(1000));
+    Run(CMD_Play);
+    EXPECT_TRUE(tick(10));
+    EXPECT_FALSE(tick(1e7));
+    EXPECT_EQ(document->GetAnimationTrack(), nullptr);
+}
+
+TEST_F(Editing, ATableBecomesATrackWithoutItsHeading) {
+    std::ofstream(docs / "ride.csv")
+        << "lon;lat;day;time;height\r0;41.5;2024-05-01;10:00:00;120\r0.01;41.5;2024-05-01;10:05:00;130\r";
+    TSchemaImportDataGPS schema;
+    schema.separators = ";";
+    for (const auto field : {CAMPO_CoordX, CAMPO_CoordY, CAMPO_DateUtc, CAMPO_TimeUtc, CAMPO_GpsAltitude})
+        schema.fields.Anyade(field);
+    DString error;
+    ASSERT_TRUE(schema.GravateComo((docs / "schema.xml").c_str(), error));
+    auto& ride = Made<TVolGPS>(CMD_ImportTracks,
+                               ((docs / "ride.csv").string() + "|" + (docs / "schema.xml").string()).c_str());
+    ASSERT_EQ(ride.NumeroPuntos(), 2);
+    EXPECT_EQ(ride.Duracion().segs, 300);
+    EXPECT_EQ(ride.puntos[1].Altura(), 130);
+    EXPECT_EQ(ride.nombre.nom_fitx_ext().Vista(), "ride.trk");
+    EXPECT_TRUE(ride.bits.nuevo);
+}
+
+}  // namespace
