@@ -42,7 +42,13 @@ enum {
 // The identify tool: the properties of all that lies at the pixel, the smallest first.
 void ClickPropsEntities(TVisor_VarnoGPS& view, const TPointIG& pixel) {
     VectorP<TElementoGPS> found(10, 10, false);
-    if (!view.Busca_Objetos_en_P(pixel, found) || !found.Numero()) return;
+    view.Busca_Objetos_en_P(pixel, found);
+    long long part = -1;
+    TElementoGPS* picked = view.Busca_Objeto_en(pixel, part);  // a symbol stands beside its place
+    for (const TElementoGPS& e : found)
+        if (&e == picked) picked = nullptr;
+    if (picked) found.Anyade(picked);
+    if (!found.Numero()) return;
     TElementoGPS* shown = &found[0];
     if (found.Numero() > 1) {
         TElementoGPSMultipleProps& several = view.Datos().seleccion;
@@ -199,7 +205,7 @@ void TFrame_2D::Actu_Cursor_Arrow(bool pan) {
     const bool onData = !pan && visor_->Verifica_Objeto(pointed) && pointed->Tipo() != OBJ_Mapa &&
                         pointed->Tipo() != OBJ_Relieve && pointed->Tipo() != OBJ_Tile;
     const int cursor = tool == TZoomScrolls::ZOOM                      ? CursorZoom
- : tool == TOOL_Identify ? CursorCruz
+                       : tool == TOOL_Identify                         ? CursorCruz
                        : visor_->Tool<ViewMouse>().takesClicks && !pan ? CursorCruz
                        : onData                                        ? CursorDedo
                        : !hand                                         ? CursorFlecha
