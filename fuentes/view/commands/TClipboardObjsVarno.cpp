@@ -1,5 +1,6 @@
 #include "view/commands/TClipboardObjsVarno.h"
 
+#include <wx/app.h>
 #include <wx/clipbrd.h>
 
 #include <array>
@@ -16,15 +17,18 @@ enum Field { Mark, Kind, Unused, Identity, FileName, HasData, FieldCount };
 
 wxDataFormat RecordFormat() { return wxDataFormat("VarnoGPS Clipboard Data Format"); }
 
+bool HasDesktop() { return wxAppConsole::GetInstance() && wxAppConsole::GetInstance()->IsGUI(); }
+
 // Events are handled while the clipboard's owner is asked, and one of them may ask again.
 class OpenClipboard {
 public:
-    OpenClipboard() : open_(!wxTheClipboard->IsOpened() && wxTheClipboard->Open()) {}
+    OpenClipboard() : open_(HasDesktop() && !wxTheClipboard->IsOpened() && wxTheClipboard->Open()) {}
     ~OpenClipboard() {
         if (open_) wxTheClipboard->Close();
     }
     explicit operator bool() const { return open_; }
     bool Holds(const wxDataFormat& format) const { return open_ && wxTheClipboard->IsSupported(format); }
+    bool HoldsRecord() const { return open_ && Holds(RecordFormat()); }
 
 private:
     const bool open_;
@@ -117,11 +121,12 @@ int TClipboardObjsVarno::Copy(TElementoGPS& e, const char* options) {
 
 std::unique_ptr<TElementoGPS> TClipboardObjsVarno::Paste() {
     const OpenClipboard clipboard;
+    if (!clipboard.HoldsRecord()) return nullptr;
     wxCustomDataObject record(RecordFormat());
-    if (!clipboard.Holds(RecordFormat()) || !wxTheClipboard->GetData(record)) return nullptr;
+    if (!wxTheClipboard->GetData(record)) return nullptr;
     return ReadPasteElementoGPS({static_cast<const char*>(record.GetData()), record.GetSize()});
 }
 
-bool TClipboardObjsVarno::Paste_Enabled() { return OpenClipboard().Holds(RecordFormat()); }
+bool TClipboardObjsVarno::Paste_Enabled() { return OpenClipboard().HoldsRecord(); }
 
 bool TClipboardObjsVarno::Paste_Enabled_Text() { return OpenClipboard().Holds(wxDF_UNICODETEXT); }
