@@ -2,6 +2,7 @@
 #include "base/threads/TProcesosLentos.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
+#include "elements/ElementFactory.h"
 #include "frames/properties/ElementEditing.h"
 #include "frames/shell/MainWindow.h"
 #include "frames/tree/TCFrame_Arbol_Datos.h"
@@ -292,7 +293,7 @@ bool TFrame_Arbol_Datos::Inserta_Copia(TElementoGPS& destino, TElementoGPS& fuen
         return true;
     }
     error = "";  // a copy made here may do
-    std::unique_ptr<TElementoGPS> copia(TDatos_VarnoGPS::CreaElementoGPS(fuente.Tipo(), &destino));
+    std::unique_ptr<TElementoGPS> copia(ElementFactory ? ElementFactory(fuente.Tipo(), &destino) : nullptr);
     if (copia) {
         TElementoGPS::TParamsClonate clon{fuente.Tipo(), copia.get()};
         if (!fuente.Clonate(clon)) copia.reset();
