@@ -77,6 +77,10 @@ bool TMapa::Set_Extremos_Mapa_Vectorial() {
     nombre = name;
     imageFile = ownImage;
     placeholder = false;
+    // Near the poles the frame is in degrees; a fast map is still shown as it was made.
+    if (vectorMap->EsFast() && !viewProjection &&
+        projection.Get_Proyeccion() != vectorMap->Proyeccion_Display().Get_Proyeccion())
+        viewProjection = std::make_unique<TProyeccion>(vectorMap->Proyeccion_Display());
     return framed;
 }
 

@@ -7,12 +7,14 @@
 namespace {
 
 // A built-in id's place here is the number of its text in the section "Layers".
-constexpr int NamedIds[] = {1000, 101,  3000, 3001,  3002,  3010,  3020,  3030,  3090,  3040,  3050,  3060,
-                            3070, 4000, 5000, 6000,  7000,  8001,  9000,  10000, 10010, 10020, 10031, 10032,
-                            10033, 10034, 10040, 10050, 10060, 11000, 12000, 13000, 15000, 16000};
+constexpr int NamedIds[] = {1000,  101,   3000,  3001,  3002,  3010,  3020,  3030,  3090,
+                            3040,  3050,  3060,  3070,  4000,  5000,  6000,  7000,  8001,
+                            9000,  10000, 10010, 10020, 10031, 10032, 10033, 10034, 10040,
+                            10050, 10060, 11000, 12000, 13000, 15000, 16000};
 
 TCapasPolilineas* ListOf(const TCapaPolilineas& layer) {
-    return layer.padre && layer.padre->Tipo() == OBJ_Capas ? static_cast<TCapasPolilineas*>(layer.padre) : nullptr;
+    return layer.padre && layer.padre->Tipo() == OBJ_Capas ? static_cast<TCapasPolilineas*>(layer.padre)
+                                                           : nullptr;
 }
 
 }  // namespace
@@ -35,7 +37,9 @@ LayerRef::LayerRef(TCapaPolilineas* layer) {
 TCapaPolilineas::TCapaPolilineas(TElementoGPS* parent, bool isLevel)
     : TElementoGPS(OBJ_Capa, parent), es_clase(isLevel), self_(std::make_shared<TCapaPolilineas*>(this)) {}
 
-TCapaPolilineas::TCapaPolilineas(const TCapaPolilineas& other) : TCapaPolilineas(nullptr, other.es_clase) { *this = other; }
+TCapaPolilineas::TCapaPolilineas(const TCapaPolilineas& other) : TCapaPolilineas(nullptr, other.es_clase) {
+    *this = other;
+}
 
 TCapaPolilineas::~TCapaPolilineas() {
     *self_ = nullptr;
@@ -45,6 +49,7 @@ TCapaPolilineas::~TCapaPolilineas() {
 TCapaPolilineas& TCapaPolilineas::operator=(const TCapaPolilineas& other) {
     if (&other == this) return *this;
     Asigna_Atributos(other);
+    altura = other.altura;
     const std::unique_ptr<TCapasPolilineas> former = std::move(subcapas);  // `other` may be one of them
     if (other.subcapas) Sublayers() = *other.subcapas;
     return *this;
@@ -85,7 +90,9 @@ TCapasPolilineas& TCapaPolilineas::Sublayers() {
     return *subcapas;
 }
 
-TCapasPolilineas* TCapaPolilineas::GetCapasMain() const { return ListOf(*this) ? ListOf(*this)->GetCapasMain() : nullptr; }
+TCapasPolilineas* TCapaPolilineas::GetCapasMain() const {
+    return ListOf(*this) ? ListOf(*this)->GetCapasMain() : nullptr;
+}
 
 TCapaPolilineas* TCapaPolilineas::GetCapaMadre() const {
     TElementoGPS* above = ListOf(*this) ? padre->padre : padre;
@@ -100,7 +107,9 @@ bool TCapaPolilineas::EsCapaIdoParents(int id) const {
 
 TMapaVectorialBase* TCapaPolilineas::GetMapa() { return ListOf(*this) ? ListOf(*this)->GetMapa() : nullptr; }
 
-TCjtoPolilineasCoords* TCapaPolilineas::GetPolilineas() { return ListOf(*this) ? ListOf(*this)->GetPolilineas() : nullptr; }
+TCjtoPolilineasCoords* TCapaPolilineas::GetPolilineas() {
+    return ListOf(*this) ? ListOf(*this)->GetPolilineas() : nullptr;
+}
 
 const char* TCapaPolilineas::Nom__Elemento() const {
     if (!nombre.strlen()) return GetNombreCapa(ECapas(idcapa));

@@ -158,15 +158,36 @@ void CellPainter::Pinta_Poligono(const Item& item) {
         dc_.SetHatchBrush(
             ownColour ? BuildingColour(item.cell->buildings[item.Feature().building]) : style.fill,
             style.brushStyle);
-        path_.TraceRing(item.Points());
-        if (path_.points.size() > 3)
-            dc_.AlphaBlend_Polygon_i(path_.points.data(), int(path_.points.size()) - 1,
-                                     overTerrain && style.opacity == Opaque ? HalfOpaque : style.opacity);
+        Fill(item, overTerrain && style.opacity == Opaque ? HalfOpaque : style.opacity);
     }
     if (style.pixels <= 0 || (filled && !style.brushStyle && style.line == style.fill)) return;
     dc_.SetPen(style.line, style.pixels, style.penStyle > LastDashStyle ? 0 : style.penStyle);
     filled && !item.shown->shapes[item.index].hasCuts ? StrokePath(style.pixels)
                                                       : Outline(item, style.pixels);
+}
+
+// A polygon of one ring leaves its pixels in `path_`.
+void CellPainter::Fill(const Item& item, int opacity) {
+    const TPantCoordsFast::Shape& shape = item.shown->shapes[item.index];
+    if (shape.rings == 1) {
+        path_.TraceRing(item.Points());
+        if (path_.points.size() > 3)
+            dc_.AlphaBlend_Polygon_i(path_.points.data(), int(path_.points.size()) - 1, opacity);
+        return;
+    }
+    std::vector<std::vector<vector2D>> rings(shape.rings);
+    for (int i = shape.first; i < shape.first + shape.count; i++)
+        if (const int ring = item.shown->ringOf[i]; ring >= 0) rings[ring].push_back(item.shown->points[i]);
+    std::vector<TPointIG> pixels;
+    std::vector<int> counts;
+    for (const std::vector<vector2D>& ring : rings) {
+        path_.TraceRing(ring);
+        if (path_.points.size() <= 3) continue;
+        pixels.insert(pixels.end(), path_.points.begin(), path_.points.end());
+        counts.push_back(int(path_.points.size()));
+    }
+    if (!counts.empty())
+        dc_.AlphaBlend_PolyPolygon_i(pixels.data(), counts.data(), int(counts.size()), opacity);
 }
 
 void CellPainter::Outline(const Item& item, int width) {

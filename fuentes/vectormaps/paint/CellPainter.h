@@ -39,6 +39,7 @@ private:
     bool ShowsAtItsDistance(const LayerStyle& style, const TRectIGd& box) const;
 
     void Pinta_Poligono(const Item& item);
+    void Fill(const Item& item, int opacity);
     void Outline(const Item& item, int width);
     void PaintLines();
     void PaintLine(const Item& item, Stroke stroke);

@@ -1,5 +1,7 @@
 #include "vectormaps/paint/TPantCoordsFast.h"
 
+#include <map>
+
 namespace {
 
 constexpr int LatticeStep = 128;  // of the cell's grid
@@ -28,6 +30,30 @@ bool IsFaithful(const TProyeccion& view, const TPuntoCoord& place, const vector2
            std::abs(std::remainder(back.Lon() - place.Lon(), 360)) < degrees;
 }
 
+// Takes a polygon apart where a cut is walked there and back; -> how many rings. Such a way may cross what
+// the polygon doesn't cover, and would be painted as a hairline.
+int FindRings(const TDibVect& cell, const TPolilineaFast& f, std::vector<int16_t>& ringOfEdge) {
+    ringOfEdge.assign(f.NumPunts, 0);
+    if (!f.IsPolygon()) return 1;
+    const std::span<const GridPoint> grid = cell.Points(f);
+    const auto key = [](GridPoint p) { return p.x << 16 | p.y; };
+    std::map<std::pair<int, int>, int> ways;  // walked once so far
+    int16_t rings = 1;
+    for (int i = 0; i < f.NumPunts; i++) {
+        const GridPoint from = grid[i], to = grid[(i + 1) % f.NumPunts];
+        if (from == to || !cell.IsCutEdge(f, i)) continue;
+        const auto there = ways.find({key(to), key(from)});
+        if (there == ways.end() || ringOfEdge[there->second]) {
+            ways[{key(from), key(to)}] = i;
+            continue;
+        }
+        std::replace(&ringOfEdge[there->second], &ringOfEdge[i], int16_t{0}, rings++);
+        ringOfEdge[there->second] = ringOfEdge[i] = -1;
+        ways.erase(there);
+    }
+    return rings;
+}
+
 }  // namespace
 
 TPantCoordsFast::TPantCoordsFast(const TDibVect& cell, const MapPlane& plane, const TProyeccion& view)
@@ -35,8 +61,10 @@ TPantCoordsFast::TPantCoordsFast(const TDibVect& cell, const MapPlane& plane, co
     const bool samePlane = plane.IsThatOf(view), vast = cell.rect.Ancho() > VastCellMetres;
     points.reserve(cell.points.size());
     shapes.reserve(cell.features.size());
+    std::vector<int16_t> ringOfEdge;
     for (const TPolilineaFast& f : cell.features) {
         Shape shape;
+        shape.rings = FindRings(cell, f, ringOfEdge);
         shape.first = int(points.size());
         const std::span<const GridPoint> grid = cell.Points(f);
         bool placed = true;
@@ -51,13 +79,14 @@ TPantCoordsFast::TPantCoordsFast(const TDibVect& cell, const MapPlane& plane, co
                 shape.box.Crece_Incluyendo(p.x, p.y);
                 points.push_back(p);
                 cutFollows.push_back(cut);
+                ringOf.push_back(ringOfEdge[i]);
             };
             add(grid[i].x, grid[i].y);
             shape.hasCuts |= cut;
             if (!samePlane && (f.IsPolygon() || i + 1 < f.NumPunts))
                 DivideEdge(grid[i], grid[(i + 1) % f.NumPunts], add);
         }
-        if (!placed) points.resize(shape.first), cutFollows.resize(shape.first);
+        if (!placed) points.resize(shape.first), cutFollows.resize(shape.first), ringOf.resize(shape.first);
         shape.count = int(points.size()) - shape.first;
         shapes.push_back(shape);
     }

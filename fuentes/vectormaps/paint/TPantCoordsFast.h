@@ -13,6 +13,7 @@ struct TPantCoordsFast {
         int first = 0, count = 0;
         TRectIGd box;
         bool hasCuts = false;
+        int rings = 1;  // with its holes
     };
     // What OpenGL draws of the cell in 3D, relative to `origin`; see CellScene.h.
     struct Mesh {
@@ -29,6 +30,7 @@ struct TPantCoordsFast {
     std::vector<Shape> shapes;  // one for each feature
     std::vector<vector2D> points;
     std::vector<bool> cutFollows;  // the edge from this point on is no outline
+    std::vector<int16_t> ringOf;   // that edge belongs to this ring; -1: it is the way to a hole
 
     std::vector<float> ground;  // below each point, metres
     bool groundKnown = false;
