@@ -1,18 +1,16 @@
-// The commands that make tracks and waypoint files of tables in text files.
+// The commands that make tracks of tables in text files.
 #include "base/threads/TProcesosLentos.h"
 #include "dialogs/TForm_Importar_TXT.h"
 #include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/translations/TIdiomaDef.h"
-#include "formats/textimport/ImportTxtWpt.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
 #include "formats/textimport/TextTable.h"
 #include "geo/plane/TRectIGd.h"
 #include "tracks/TVolGPS.h"
 #include "view/Messages.h"
 #include "view/commands/Edits.h"
-#include "waypoints/TBalizas.h"
 
 namespace {
 
@@ -32,25 +30,6 @@ constexpr TEnumCampo kTrackColumns[] = {CAMPO_Ninguno,
                                         CAMPO_HeartRate,
                                         CAMPO_Cadence,
                                         CAMPO_Satellites};
-constexpr TEnumCampo kWaypointColumns[] = {CAMPO_Ninguno,
-                                           CAMPO_CoordUtmZone,
-                                           CAMPO_CoordX,
-                                           CAMPO_CoordY,
-                                           CAMPO_WaypointName,
-                                           CAMPO_WaypointDescription,
-                                           CAMPO_WaypointSymbolName,
-                                           CAMPO_WaypointZoomLevel,
-                                           CAMPO_WaypointAltitude,
-                                           CAMPO_WaypointAltitudeAboveSeaLevel,
-                                           CAMPO_WaypointTextColour,
-                                           CAMPO_WaypointBackgroundColour,
-                                           CAMPO_WaypointDistance,
-                                           CAMPO_WaypointFont,
-                                           CAMPO_WaypointBearing,
-                                           CAMPO_WaypointSpeed,
-                                           CAMPO_WaypointDate,
-                                           CAMPO_WaypointTime,
-                                           CAMPO_WaypointLink};
 
 // False: the line tells no place.
 bool ReadPosition(const Values& values, const TSchemaImportDataGPS& schema, TPuntoCoord& place) {
@@ -120,11 +99,6 @@ std::unique_ptr<TElementoGPS> ReadTrack(const TStringNomFitx& file, const TSchem
     return track;
 }
 
-std::unique_ptr<TElementoGPS> ReadWaypoints(const TStringNomFitx& file, const TSchemaImportDataGPS& schema,
-                                            DString& error) {
-    return std::unique_ptr<TElementoGPS>(ImportTxtWpt::Run(file, schema, error));
-}
-
 struct TableImport {
     ETipoArchivo fileType;
     int title;  // of Menu
@@ -179,16 +153,11 @@ void Click_Command_Vuelos_Importar(CommandCall& call) {
     ImportTables({TA_VuelosTexto, 155, kTrackColumns, ReadTrack, "trk"}, call);
 }
 
-void Click_Command_Waypoints_Import_TXT(CommandCall& call) {
-    ImportTables({TA_BalizasTexto, 156, kWaypointColumns, ReadWaypoints, "wpt"}, call);
-}
-
 }  // namespace
 
 CommandRows ImportCommands() {
     return {
         {CMD_ImportTracks, TABLE_Desktop, Click_Command_Vuelos_Importar},
-        {CMD_ImportWaypointsFromText, TABLE_Desktop, Click_Command_Waypoints_Import_TXT},
         // TODO(charts): CMD_ImportGeotaggedPhotos, with TJpegExif::GetCoordinates
     };
 }

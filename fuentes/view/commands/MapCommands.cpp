@@ -1,7 +1,6 @@
 // The commands on open maps, and those that make and edit a vector map and its layers.
 #include "canvas/IDC_VarnoGPS.h"
 #include "dialogs/TForm_Pregunta_Radios.h"
-#include "dialogs/maps/ConvertMaps.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/translations/TIdiomaDef.h"
@@ -83,13 +82,6 @@ void Click_Command_Popup_Mapas_Quitar(CommandCall& call) {
     call.view.Cancela_Referencias_A(&e, true);
     call.view.PostDeleteElem(e);
     call.view.Modificado_Objetos(true, nullptr);
-}
-
-void Click_Command_Mapas_ConvertirDir(CommandCall&) {
-    TStringNomFitx chosen;
-    VectorS<TStringNomFitx> files;
-    if (Get_Nombre_Archivo(TA_MapasConvertir, chosen, GNA_AbrirVarios, PtrIdiomaDef->Menu[3], &files))
-        Convierte_Charts(files, "RMAP");
 }
 
 // ---- Vector maps
@@ -226,7 +218,6 @@ CommandRows MapCommands() {
              TVisorVarnoGPSFormat_Cache::Vacia_Debug();
              call.view.Invalidate(nullptr);
          }},
-        {CMD_ConvertFolderOfMaps, TABLE_Desktop, Click_Command_Mapas_ConvertirDir},
         {CMD_TakeMapOffView, TABLE_Element, Click_Command_Popup_Mapas_Quitar},
         MapRow(CMD_CloseMap, [](CommandCall& call, TMapa& map) { call.view.CloseFile(map, true); }),
         MapRow(CMD_SaveMapAs, [](CommandCall& call, TMapa& map) { call.view.SaveFileAs(map); }),
