@@ -2,14 +2,14 @@
 
 #include <filesystem>
 
-#include "support/GLContext.h"
-#include "drawing/Scene.h"
 #include "drawing/Lettering.h"
+#include "drawing/Scene.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/text/TPDAUIEngineFontRendererTTF.h"
 #include "drawing/text/TextEngineSettings.h"
 #include "files/TFicheroZKV.h"
 #include "files/Warning_VarnoGPS.h"
+#include "support/GLContext.h"
 
 using namespace TextFormat;
 namespace fs = std::filesystem;
@@ -167,7 +167,7 @@ TEST(TextEngine, MissingFontsGiveWay) {
 
     FontRender.image_folder = "/pictures";
     FontRender.load_image = [](const TStringNomFitx& file) -> TDibIG* {
-        EXPECT_EQ(file, "/pictures/star.png");
+        EXPECT_EQ(file, "/pictures/page/star.png");
         return nullptr;
     };
     EXPECT_EQ(l.Manager().GetImage("page/star.png"), nullptr);

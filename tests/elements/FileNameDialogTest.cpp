@@ -3,8 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "elements/filetypes/TElemsIO.h"
-#include "files/translations/TIdiomaDef.h"
 #include "files/Warning_VarnoGPS.h"
+#include "files/translations/TIdiomaDef.h"
 #include "support/WithSettings.h"
 #include "vcl/dialogs/FileDialog.h"
 
@@ -144,7 +144,7 @@ TEST_F(NombreArchivo, PreparesNamesWithoutADialog) {
     }
     EXPECT_STREQ(Config->Files.Recent[0], "");
     TStringNomFitx nom;
-    EXPECT_FALSE(Get_Nombre_Archivo(ETipoArchivo(26), nom, GNA_Abrir, ""));
+    EXPECT_FALSE(Get_Nombre_Archivo(ETipoArchivo(999), nom, GNA_Abrir, ""));
     EXPECT_THAT(preguntas, ElementsAre("Unknown extension: "));
 }
 
