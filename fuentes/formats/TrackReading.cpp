@@ -4,9 +4,11 @@
 #include "files/archives/Zip.h"
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "formats/FileWork.h"
+#include "formats/PlugInTracks.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/text/TLectorTXTMapsource.h"
 #include "formats/text/TextTracks.h"
+#include "mapindex/host/TListaMapasPlugIn.h"
 #include "tracks/TVolGPS.h"
 
 namespace {
@@ -53,8 +55,11 @@ bool Lee_TXT(const Request& r) {
 }
 
 bool Lee_Track_PlugIn(const Request& r) {
-    // TODO(mapindex): when a plug-in reads it (EsFicheroTrack), Lee_Track with ReceiverOfPoints(r.track) of
-    // formats/PlugInTracks.h, then Set_IGC with the text that it answers
+    if (ListaMapasPlugIn->EsFicheroTrack(r.name, false)) {
+        TDataLoaderPlugIn loader = ReceiverOfPoints(r.track);
+        DString igc;
+        return ListaMapasPlugIn->Lee_Track(r.name, igc, r.error, loader) && (!igc.strlen() || r.track.Set_IGC(igc, r.error, r.monitor));
+    }
     r.error = DString("Unknown file format opening track: ") << r.name;
     return false;
 }

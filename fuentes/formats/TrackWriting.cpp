@@ -10,6 +10,7 @@
 #include "formats/igc/IgcPoints.h"
 #include "formats/text/TextTracks.h"
 #include "formats/trk/TrkPoints.h"
+#include "mapindex/host/TListaMapasPlugIn.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 
@@ -59,7 +60,7 @@ bool SaveKml(const Request& r) {
 bool Guarda_Export_Vectorial(const Request&) { return false; }
 
 bool Guarda_PlugIn(const Request& r) {
-    // TODO(mapindex): when a plug-in writes it (EsFicheroTrack), answer its Guarda_Track
+    if (ListaMapasPlugIn->EsFicheroTrack(r.name, false)) return ListaMapasPlugIn->Guarda_Track(r.track, r.name, r.error, r.monitor);
     r.error = DString("Unknown file format saving tracks: ") << r.name;
     return false;
 }

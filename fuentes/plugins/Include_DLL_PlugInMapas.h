@@ -248,7 +248,7 @@ typedef struct TDataLoaderPlugIn {
     void* handle VARNO_INIT(NULL);  /* the plug-in's */
     int32_t dataKind VARNO_INIT(0); /* what is sent to a device */
     int32_t plugInIndex VARNO_INIT(-1);
-    int32_t reserved VARNO_INIT(0);
+    const char* options VARNO_INIT(NULL); /* of a question to a map: "/posX= /posY= /rad= /readMode=" */
 } TDataLoaderPlugIn;
 
 /* ---- Vector maps ---- */

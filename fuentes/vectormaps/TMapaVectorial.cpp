@@ -3,6 +3,7 @@
 #include "base/TLectorFormulas.h"
 #include "base/TMonitorProc.h"
 #include "elements/fields/TValCampo.h"
+#include "elements/filetypes/FileTypes.h"
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TGestorArchivosTemporales.h"
@@ -12,6 +13,7 @@
 #include "formats/dbf/TDatosShapeDBF.h"
 #include "formats/dbf/TParserDBF.h"
 #include "formats/dbf/TShapesDBFParser.h"
+#include "mapindex/import/DrawingFiles.h"
 #include "maps/element/TMapa.h"
 #include "polylines/convert/Conversions.h"
 #include "polylines/feature/Pieces.h"
@@ -81,17 +83,22 @@ bool TMapaVectorial::Lee(const TStringNomFitx& file, DString& error, TMonitorPro
     return true;
 }
 
-bool TMapaVectorial::Lee_Vectores(const TStringNomFitx& file, const TProyeccion&, int, DString& error,
-                                  TMonitorProc* monitor, const char*) {
+bool TMapaVectorial::Lee_Vectores(const TStringNomFitx& file, const TProyeccion& projection, int fileDatum, DString& error,
+                                  TMonitorProc* monitor, const char* options) {
     if (IsOwnReader(file)) return Lee(file, error, monitor);
-    // TODO(mapindex): files of FormatosPlugIn.EsFicheroVectImport: keep datum and projection, "poiicons.zip" for "osm", read by a TPlugInVectorMapLoader, then Abre_DBF, Crea_Rects, Calcula_Escala_Labels; GetErrorAcad for "dxf" and "dwg"
-    error = DString("Unknown file extension ") << file.extension();
+    if (FormatosPlugIn.EsFicheroVectImport(file)) return Import(TStringNomFitx(file), projection, fileDatum, error, monitor, options);
+    error = NeedsMissingPlugIn(file) ? GetErrorAcad(file) : DString("Unknown file extension ") << file.extension();
     return false;
 }
 
 bool TMapaVectorial::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
                                  const char* options) {
     const TStringNomFitx target = name;
+    if (loader_ && target.Vista() == loader_->openFile.Vista()) {
+        error = "Error saving all on a random save map";
+        return false;
+    }
+    loader_ = nullptr;
     Calcula_Escala_Labels();
     return TZonaMapa::GravateComo(target, error, monitor, options) &&
            (!target.es_extension("SHP") || SaveShapeSideFiles(target, error, monitor));
@@ -175,8 +182,10 @@ void TMapaVectorial::Actu_Atrubutos_DBF(TMonitorProc* monitor) {
     TMonitorProc::Start(monitor, Numero());
     for (int i = 0; i < Numero(); i++) {
         TPolilineaCoords& feature = features[i];
+        // A shapefile's empty shapes have rows too.
+        const int row = nombre.es_extension("shp") && feature.id_origen > 0 ? feature.id_origen - 1 : i;
         if (!feature.datos_dbf) feature.datos_dbf = std::make_unique<TDatosShapeDBF>(&feature);
-        if (features.dbf->GetDatosShape(i, *feature.datos_dbf) && styled) feature.Lee_Atributos_DBF(&features.capas);
+        if (features.dbf->GetDatosShape(row, *feature.datos_dbf) && styled) feature.Lee_Atributos_DBF(&features.capas);
         TMonitorProc::Incre(monitor);
     }
 }
@@ -255,6 +264,7 @@ bool TMapaVectorial::GetNextPolyline(TPolylineInterator& cursor) {
 // A track or route that is dropped on the map is used up.
 bool TMapaVectorial::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& params, DString& error) {
     if (params.copia) return false;
+    const int known = Numero();
     if (child.Tipo() == OBJ_Tramo_Track) {
         const auto& section = static_cast<const TTramoTrack&>(child);
         const auto* track = static_cast<const TVolGPS*>(child.GetPadreTipo(OBJ_Track));
@@ -268,6 +278,10 @@ bool TMapaVectorial::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& param
         Convierte_Ruta_Polilineas(*std::unique_ptr<TRuta>(static_cast<TRuta*>(&child)), features);
     } else if (!TZonaMapa::Inserta_Hijo(child, params, error)) {
         return false;
+    }
+    for (int i = known; loader_ && i < Numero(); i++) {
+        features[i].id_origen = -1;  // it has no place in the file yet
+        SaveElement(&features[i]);
     }
     TeModifique();
     return true;

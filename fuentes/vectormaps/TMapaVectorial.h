@@ -1,4 +1,5 @@
 #pragma once
+#include "vectormaps/TVectorMapLoader.h"
 #include "vectormaps/zones/TZonaMapa.h"
 
 // The vector map that is held whole in memory and can be edited: an MPV file, or what was imported.
@@ -44,8 +45,15 @@ public:
 
     double labelScale = 0;  // pixels per metre from which its loose labels fit; 0: it has none
     // TODO(routing): its networks (TRedesMapaMPV, TRedMapaMPV), with CreaRed, Vacia_RedM, GetRedesMapa and HayInfoRed
-    // TODO(mapindex): its TPlugInVectorMapLoader, with SaveElement, DeleteElement and TeModifique while that saves single features
+
+    // ---- While a plug-in keeps its file open, each change goes there at once (ImportedFile.cpp) ----
+    bool SaveElement(TElementoGPS* element) override;
+    bool DeleteElement(TElementoGPS* element, int interactive) override;
+    void TeModifique(TeModifiqueParam* param = nullptr) override;
 
 private:
+    bool Import(const TStringNomFitx& file, const TProyeccion& projection, int fileDatum, DString& error, TMonitorProc* monitor, const char* options);
     bool SaveShapeSideFiles(const TStringNomFitx& target, DString& error, TMonitorProc* monitor);
+
+    std::unique_ptr<TVectorMapLoader> loader_;  // only while it saves single features
 };

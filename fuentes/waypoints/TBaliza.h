@@ -12,6 +12,7 @@
 class TFicheroZKV;
 class TItemXML;
 class TPolilineaCoords;
+struct TDataPointPlugIn;
 struct TFontIG;
 
 // A waypoint: a named place with a symbol, a style and perhaps a radius. Also the point of a route.
@@ -88,7 +89,9 @@ public:
                            EProyeccion form);
     bool ReadExtension(TFicheroZKV& file, DString& error);  // right behind an "e" line
     bool Lee_OZI(const DString& line, int datum, DString& error);
-    // TODO(mapindex): Lee_PlugIn and Grava_PlugIn, with TDataPointPlugIn
+    bool Lee_PlugIn(const TDataPointPlugIn& record, int codepage);  // in mapindex/host/
+    // The record points into the three texts.
+    void Grava_PlugIn(TDataPointPlugIn& record, DString& name, DString& description, DString& symbol) const;
 
     // Appends an item of that name. `note` gets a text for the user when attachments stay behind.
     bool Guarda_GPX(TItemXML& parent, const char* itemName, DString& note) const;

@@ -108,6 +108,7 @@ private:
     bool paintedLabels_ = true;
 
     bool Lee_WPT(const TStringNomFitx& file, DString& error, TMonitorProc* monitor, bool headerOnly);
+    bool Lee_Wpts_PlugIn(const TStringNomFitx& file, DString& error, TMonitorProc* monitor);
     bool Lee_WPT_OZI(const DString& firstLine, TFicheroZKV& file, DString& error, TMonitorProc* monitor);
     bool Lee_WPT_fs(const DString& firstLine, TFicheroZKV& file, DString& error, TMonitorProc* monitor);
     bool Lee_BWPT(const TStringNomFitx& file, DString& error, TMonitorProc* monitor, bool headerOnly);

@@ -8,6 +8,7 @@
 #include "files/markup/TItemXML.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
+#include "mapindex/host/TListaMapasPlugIn.h"
 #include "maps/element/TMapa.h"
 #include "maps/rmap/TVisorVarnoGPSFormat.h"
 #include "polylines/feature/TPolilineaCoords.h"
@@ -130,8 +131,7 @@ bool TMapa::Lee_Chart_RMAP(const TStringNomFitx& file, DString& error) {
 
 bool TMapa::Lee_Chart_PlugIn(const TStringNomFitx& file, DString& error, bool& projectionKnown) {
     DString text;
-    // TODO(mapindex): fill `text` with the plug-in's calibration of the file, GetCalibracionMapa
-    return text.strlen() && Lee_Chart_IMP2_str(file, text, error, projectionKnown);
+    return ListaMapasPlugIn->GetCalibracionMapa(file, text, error) && Lee_Chart_IMP2_str(file, text, error, projectionKnown);
 }
 
 bool TMapa::Lee_Hdr_Chart_Vectorial(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {

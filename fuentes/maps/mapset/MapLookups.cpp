@@ -225,7 +225,6 @@ void TCjtoCharts::ClearGeocodeCache() {
         if (map->vectorMap) map->vectorMap->ClearGeocodeCache();
 }
 
-// TODO(mapindex): Lee_POIs_En_Coord and Lee_Profundidad_En_Coord ask the first map of kind MAPKIND_Marine that holds the point
 void TCjtoCharts::GetCategoriesPOIS(int flags, const TPuntoCoord& point, const DString& mapName,
                                     VectorP<TElementoGPS>& categories) {
     if (const TMapa* named = mapName.strlen() ? Busca_Mapa_nomfitx(mapName) : nullptr; named && named->vectorMap)

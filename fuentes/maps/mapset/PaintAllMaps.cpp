@@ -176,7 +176,7 @@ bool TCjtoCharts::EstadoProcesos(double& progress, DString& names, double& downl
 }
 
 void TCjtoCharts::ActuVisNocturna() {
-    // TODO(mapindex): TMapa::PlugIn_Init_Params("_INITPARAMS_.NV2", "/nightMode" while Windows.Vision_Nocturna is set)
+    TMapa::PlugIn_Init_Params("_INITPARAMS_.NV2", Config->Windows.Vision_Nocturna ? "/nightMode" : "");
     TVisorVarnoGPSFormat_Cache::ClearCache();
 }
 

@@ -113,6 +113,9 @@ public:
                          DString& error, const TPuntoCoord& near);
     bool HayMapasGeocodes() const { return HayMapasParaRouting(ROUTING_Addresses); }
     void ClearGeocodeCache();
+    // Of the first marine chart that answers there; as those of TMapa.
+    bool Lee_POIs_En_Coord(const TPuntoCoord& point, TBalizas& found, int readMode);
+    bool Lee_Profundidad_En_Coord(const TPuntoCoord& point, double& shallowest, double& deepest);
     void GetCategoriesPOIS(int flags, const TPuntoCoord& point, const DString& mapName,
                            VectorP<TElementoGPS>& categories);
     void GetProximityPOIS(const TPuntoCoord& point, int category, const DString& mapName,

@@ -4,6 +4,9 @@
 #include "files/translations/TIdiomaDef.h"
 #include "formats/zones/ZoneFiles.h"
 #include "geo/datums/TListaDatums.h"
+#include "mapindex/host/TPlugInVectorMapLoader.h"
+#include "mapindex/import/DrawingFiles.h"
+#include "polylines/convert/TDibujoVectorial.h"
 #include "polylines/set/TLabelCoord.h"
 #include "settings/TConfig.h"
 #include "vectormaps/zones/TZonaMapa.h"
@@ -123,7 +126,7 @@ bool TZonaMapa::Lee__ZNA(const TStringNomFitx& name, DString& error, TMonitorPro
 
     char marker = PlainBlock;
     if (fileVersion_ >= WithMarker) file >> marker;
-    if (marker == EncipheredBlock) return Fail(error, "Error 43 reading polygons section");
+    if (marker == EncipheredBlock) return Fail(error, DString("Error 43 reading polygons section: the file is enciphered. ") << name);
     if (!Lee_Poligonos(file, form, monitor)) return false;
     // TODO(routing): from version 7 read the road network (CreaRed), warning when it can't be; from 25 the address index
     if (const int internal = Config->Coordenadas.Datum; datum != internal) {
@@ -276,9 +279,10 @@ bool TZonaMapa::GravateComo(const TStringNomFitx& name, DString& error, TMonitor
     return true;
 }
 
-bool TZonaMapa::Exporta_Vectorial(const TStringNomFitx& target, DString& error, TMonitorProc*, TProyeccion, int) {
-    // TODO(mapindex): in degrees for an empty projection or latitude and longitude, features.Guarda_Dibujo_Vectorial and the writer of drawings
-    return Fail(error, DString("Unknown file format: ") << target.extension());
+bool TZonaMapa::Exporta_Vectorial(const TStringNomFitx& target, DString& error, TMonitorProc* monitor, TProyeccion projection, int exportDatum) {
+    TDibujoVectorial drawing;
+    return features.Guarda_Dibujo_Vectorial(drawing, InFileUnits(projection), exportDatum, monitor, error) &&
+           Guarda_Dibujo_Vectorial(target, drawing, error, monitor);
 }
 
 TStringNomFitx TZonaMapa::Get_Nom_Guardar_Como() const {

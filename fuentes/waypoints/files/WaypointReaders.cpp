@@ -1,6 +1,7 @@
 // Waypoint files of all kinds are read.
 #include "base/TMonitorProc.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/filetypes/FileTypes.h"
 #include "elements/filetypes/TFicheroStreamElementoGPS.h"
 #include "files/TFicheroZKV.h"
 #include "files/folders/SafePaths.h"
@@ -61,8 +62,7 @@ bool TBalizas::LeeEx2(const TStringNomFitx& file, DString& error, TMonitorProc* 
     if (file.es_extension("UPT")) return Lee_UPT_Magellan(file, error);
     if (file.es_extension("GS"))
         return error.Dsprintf(PtrIdiomaDef->Balizas[WT_FormatNotSupported], "GS", file.c_str()), false;
-    // TODO(mapindex): Lee_Wpts_PlugIn when FormatosPlugIn.EsFicheroWpts(file); text that comes back goes to
-    // Lee_WPT
+    if (FormatosPlugIn.EsFicheroWpts(file)) return Lee_Wpts_PlugIn(file, error, monitor);
     return UnknownFormat(file, error);
 }
 

@@ -10,6 +10,7 @@
 #include "formats/dbf/TShapesDBFParser.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "geo/projections/TProyeccion.h"
+#include "mapindex/import/DrawingFiles.h"
 #include "polylines/convert/TDibujoVectorial.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/WaypointTexts.h"
@@ -118,9 +119,7 @@ bool TBalizas::Guarda_Export_Vectorial(const TStringNomFitx& file, DString& erro
     TDibujoVectorial drawing;
     if (!Draw(*this, file.es_extension("DWG") || file.es_extension("DXF"), drawing))
         return error = "Error in Coordinates", false;
-    // TODO(mapindex): in place of the next line: if (!Guarda_Dibujo_Vectorial(file, drawing,
-    // ProyeccionExport, error, DatumExport, monitor)) return false;
-    if (!drawing.polylines.empty() || !Numero()) return UnknownFormat(file, error);
+    if (!Guarda_Dibujo_Vectorial(file, drawing, error, monitor)) return false;
     if (!file.es_extension("SHP")) return true;
 
     TCampos columns;

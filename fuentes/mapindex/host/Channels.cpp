@@ -1,0 +1,32 @@
+#include "mapindex/host/Channels.h"
+
+#include "base/TMonitorProc.h"
+
+namespace {
+
+int SetText(TStringPlugIn* channel, const char* text) {
+    *static_cast<DString*>(channel->hostString) = text;
+    return 1;
+}
+
+int ReportProgress(TMonitorProcessPlugIn2* channel, int code, intptr_t value) {
+    auto* monitor = static_cast<TMonitorProc*>(channel->hostMonitor);
+    if (!monitor) return 0;
+    if (code == PLUGIN_PROGRESS_Cancelled) return monitor->HayStop();
+    if (code == PLUGIN_PROGRESS_Start && !monitor->HayStop()) monitor->Start(int(value));
+    if (code == PLUGIN_PROGRESS_Advance) monitor->Incre(int(value));
+    if (code == PLUGIN_PROGRESS_Text) monitor->Proceso = reinterpret_cast<const char*>(value);
+    return 1;
+}
+
+}  // namespace
+
+TStringPlugInPriv::TStringPlugInPriv() {
+    FuncCallbackSetString = SetText;
+    hostString = &text;
+}
+
+TMonitorProcessPlugInPriv2::TMonitorProcessPlugInPriv2(TMonitorProc* monitor) {
+    hostMonitor = monitor;
+    FuncMonitor = ReportProgress;
+}

@@ -1,0 +1,39 @@
+#pragma once
+#include "base/DString.h"
+#include "plugins/Include_DLL_PlugInMapas.h"
+
+class TMonitorProc;
+
+// The host's ends of the channels to a plug-in, and the guard around a call. Each lives for one call.
+
+inline constexpr const char* NoPlugInForExtension = "There is No plugIn for this extension";
+inline constexpr const char* NoPlugInForThis = "There is No plugIn for this...";
+
+// Receives a text.
+struct TStringPlugInPriv : TStringPlugIn {
+    TStringPlugInPriv();
+    TStringPlugInPriv(const TStringPlugInPriv&) = delete;
+
+    DString text;
+};
+
+// Hands progress to a monitor, which may be null.
+struct TMonitorProcessPlugInPriv2 : TMonitorProcessPlugIn2 {
+    explicit TMonitorProcessPlugInPriv2(TMonitorProc* monitor);
+};
+
+inline bool Refuse(DString& error, const char* reason) {
+    error = reason;
+    return false;
+}
+
+// Runs `call(TStringPlugIn* err)`. When it fails `error` is the plug-in's text; when it throws, `thrown`.
+template <class Call>
+bool CallPlugIn(DString& error, const char* thrown, Call call) {
+    TStringPlugInPriv reason;
+    try {
+        return call(&reason) || Refuse(error, reason.text);
+    } catch (...) {
+        return Refuse(error, thrown);
+    }
+}

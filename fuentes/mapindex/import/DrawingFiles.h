@@ -1,0 +1,13 @@
+#pragma once
+#include "base/TStringNomFitx.h"
+
+class TMonitorProc;
+struct TDibujoVectorial;
+
+// Drawings as the files of CAD and GIS programs, which plug-ins write.
+
+bool Guarda_Dibujo_Vectorial(const TStringNomFitx& file, const TDibujoVectorial& drawing, DString& error, TMonitorProc* monitor);
+
+// The message for a format that needs a plug-in which isn't there; it names the format.
+DString GetErrorAcad(const TStringNomFitx& file);
+bool NeedsMissingPlugIn(const TStringNomFitx& file);
