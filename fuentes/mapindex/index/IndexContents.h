@@ -1,0 +1,61 @@
+#pragma once
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "geo/positions/TRectCoord.h"
+#include "mapindex/index/TChartIndex.h"
+#include "tracks/TVolGPSresum.h"
+
+// What a map index holds, how it is found on the disk, and how it is kept between runs.
+
+// A file of tracks, routes or waypoints.
+struct TIndexElemRect {
+    TStringNomFitx file;
+    TTipoObjetoGPS kind = OBJ_Ninguno;
+    TRectCoord extent;
+    TTempsUTC date;  // of the file, when it was read
+    std::optional<TVolGPSresum> summary;  // of a track
+};
+
+// A country that a vector map covers.
+struct TPaisIndice {
+    DString name, displayName;
+    TStringNomFitx file;
+    int internationalId = 0, seriesId = 0;
+};
+
+// A copy shares the map entries, so a scan can work on one while the index is shown.
+struct IndexContents {
+    std::vector<std::shared_ptr<TChartIndex>> maps;  // in the order of TChartBase
+    std::vector<TIndexElemRect> objects;
+    std::vector<TPaisIndice> countries;
+    // TODO(dem3d): the elevation models (TDemIndex): scanned by EsFitxRelieve, kept by name alone, stored behind the countries
+
+    void SortMaps();
+};
+
+// ---- Scanning (IndexScan.cpp) ----
+
+bool Extension_Mapa_Soportada(const TStringNomFitx& file);
+bool EsFitxRelieve(const TStringNomFitx& file);
+
+// Reads a map's header, and appends its countries; null: it can't be read.
+std::shared_ptr<TChartIndex> ReadIndexEntry(const TStringNomFitx& file, std::vector<TPaisIndice>& countries, DString& error);
+
+struct ScanResult {
+    bool changed = false;
+    std::vector<DString> failures;  // a line for each map that gave a reason
+};
+
+// Brings `contents` up to date with the folders, reading only what is new or changed. After a cancel it is as
+// it was. Any thread.
+ScanResult ScanFiles(IndexContents& contents, const std::vector<DString>& mapFolders, const std::vector<DString>& objectFolders,
+                     bool readHeaders, TMonitorProc* monitor);
+
+// ---- "indexmap.dat" (IndexFile.cpp; docs/map-index.md) ----
+
+enum class IndexFileState { Read, Absent, Outdated, Damaged };  // Outdated: of another language or other borders
+
+IndexFileState Abre_Fichero_Indice(const TStringNomFitx& file, IndexContents& contents, DString& error);  // all or nothing
+bool Guarda_Fichero_Indice(const TStringNomFitx& file, const IndexContents& contents, DString& error);

@@ -1,0 +1,169 @@
+// The file that keeps the index between runs.
+#include "files/folders/TFitxUtils.h"
+#include "files/io/TFicheroZKVdatos.h"
+#include "files/translations/TIdiomaDef.h"
+#include "mapindex/index/IndexContents.h"
+#include "maps/element/TVecSubMapas.h"
+
+namespace {
+
+constexpr int Version = 15, MostCountries = 500, DateBytes = 28;
+constexpr int Reading = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, Writing = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario;
+
+TTemps BordersDate() {
+    TStringNomFitx borders = "borders.dat";
+    borders.Set_Path_Exe();
+    TTemps date;
+    TFitxUtils::Obten_Fecha(borders, date);
+    return date;
+}
+
+long long Left(TFicheroZKV& file) { return file.FileSize64() - file.PosActual64(); }
+
+// A count of records that the rest of the file can hold.
+bool ReadCount(TFicheroZKV& file, int& count) {
+    if (Left(file) < int(sizeof count)) return false;
+    file >> count;
+    return count >= 0 && count <= Left(file) / int(sizeof count);
+}
+
+void Calibrate(TMapa& map) {
+    if (DString ignored; map.Calcula_Proyecciones_Calibracion(ignored)) map.Crea_Matriz();
+    for (int i = 0; map.subMaps && i < map.subMaps->maps.Numero(); i++) Calibrate(map.subMaps->maps[i]);
+}
+
+bool ReadMaps(TFicheroZKV& file, IndexContents& contents, DString& error) {
+    int total, count;
+    file >> total;
+    if (!ReadCount(file, count)) return false;
+    while (count--) {
+        TChartIndex& map = *contents.maps.emplace_back(std::make_shared<TChartIndex>());
+        file >> map.nombre;
+        map.nombre.DescodificaNomFitx();
+        if (!map.Lee_IMP_Binario(file, error) || Left(file) < DateBytes) {
+            error << " [ fails reading map bin: " << map.nombre << " ]";
+            return false;
+        }
+        file >> map.fileDate;
+        Calibrate(map);
+        map.Settle();
+    }
+    contents.SortMaps();
+    return true;
+}
+
+bool ReadCountries(TFicheroZKV& file, IndexContents& contents, DString& error) {
+    int count = 0;
+    if (!ReadCount(file, count) || count > MostCountries) {
+        error << " fails, npaises=" << count;
+        return false;
+    }
+    contents.countries.resize(size_t(count));
+    for (TPaisIndice& country : contents.countries)
+        file >> country.name >> country.file >> country.internationalId >> country.seriesId >> country.displayName;
+    return true;
+}
+
+bool ReadObjects(TFicheroZKV& file, IndexContents& contents) {
+    int count;
+    if (!ReadCount(file, count)) return false;
+    while (count--) {
+        TIndexElemRect& entry = contents.objects.emplace_back();
+        int kind;
+        float west, south, east, north;
+        bool hasSummary;
+        file >> entry.file >> kind >> west >> south >> east >> north >> entry.date;
+        if (file.eof()) return false;
+        file >> hasSummary;
+        entry.kind = TTipoObjetoGPS(kind);
+        entry.extent.Importa_LatLon84(west, south, east, north);
+        if (hasSummary && !entry.summary.emplace().LeeBinIM(file)) return false;
+    }
+    return true;
+}
+
+IndexFileState ReadAll(TFicheroZKV& file, IndexContents& contents, DString& error) {
+    using enum IndexFileState;
+    constexpr double SameBordersSeconds = 86400;
+    int version, elevationModels;
+    DString language;
+    file >> version;
+    if (version != Version) {
+        error << "version != VERSION_ACTUAL " << " version= " << version;
+        return Damaged;
+    }
+    file >> language;
+    if (language != TIdiomaDef::NomCurtIdioma2()) return Outdated;
+    if (!ReadMaps(file, contents, error)) return Damaged;
+
+    TTemps borders;
+    file >> borders;
+    if (const double apart = Diferencia_Temps(borders, BordersDate()); !(std::abs(apart) <= SameBordersSeconds)) {
+        error << " fails in fechaBorders dif=" << apart;
+        return Outdated;
+    }
+    const bool whole = ReadCountries(file, contents, error) && ReadCount(file, elevationModels) && !elevationModels && ReadObjects(file, contents);
+    return whole ? Read : Damaged;
+}
+
+// A map whose calibration has no record is left out, and found anew by each scan.
+std::string MapRecord(TChartIndex& map) {
+    TFicheroZKVdatos record(Writing);
+    TStringNomFitx name = map.nombre;
+    name.CodificaNomFitx();
+    record << name;
+    DString ignored;
+    if (map.datum < 0 || !map.Guarda_IMP_Binario(record, ignored)) return {};
+    record << map.fileDate;
+    int size = 0;
+    const TBuferFitx bytes = record.Cierra_Retornando_Ptr(size);
+    return bytes ? std::string(reinterpret_cast<const char*>(bytes.get()), size_t(size)) : std::string();
+}
+
+void WriteObject(TFicheroZKV& file, const TIndexElemRect& entry) {
+    double west, south, east, north;
+    entry.extent.Exporta_LatLon84(west, south, east, north);
+    file << entry.file << int(entry.kind) << float(west) << float(south) << float(east) << float(north) << entry.date << entry.summary.has_value();
+    if (entry.summary) entry.summary->GuardaBinIM(file);
+}
+
+}  // namespace
+
+IndexFileState Abre_Fichero_Indice(const TStringNomFitx& name, IndexContents& contents, DString& error) {
+    TFicheroZKV file;
+    if (!file.Abre(name, Reading)) {
+        error = "Error opening index file";
+        return IndexFileState::Absent;
+    }
+    IndexContents read;
+    try {
+        const IndexFileState state = ReadAll(file, read, error);
+        if (state == IndexFileState::Read) contents = std::move(read);
+        return state;
+    } catch (...) {
+        return IndexFileState::Damaged;
+    }
+}
+
+bool Guarda_Fichero_Indice(const TStringNomFitx& name, const IndexContents& contents, DString& error) {
+    constexpr int ElevationModels = 0;
+    std::string maps;
+    int count = 0;
+    for (const auto& map : contents.maps) {
+        const std::string record = MapRecord(*map);
+        maps += record;
+        count += !record.empty();
+    }
+    TFicheroZKV file;
+    if (!file.Abre(name, Writing | TFicheroZKV::MF_Seguro, &error)) return false;
+    file << Version << TIdiomaDef::NomCurtIdioma2() << count + ElevationModels << count;
+    file.PonTokenBin(maps.data(), std::ssize(maps));
+
+    const int countries = std::min(int(contents.countries.size()), MostCountries);
+    file << BordersDate() << countries;
+    for (const TPaisIndice& country : std::span(contents.countries).first(size_t(countries)))
+        file << country.name << country.file << country.internationalId << country.seriesId << country.displayName;
+    file << ElevationModels << int(contents.objects.size());
+    for (const TIndexElemRect& entry : contents.objects) WriteObject(file, entry);
+    return file.CierraEx(true, &error);
+}

@@ -1,0 +1,246 @@
+// Finding the maps and data files of folders, and reading those that the index doesn't know yet.
+#include "base/TMonitorProc.h"
+#include "base/threads/Parallel.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/folders/TIteradorFitx.h"
+#include "files/translations/TIdiomaDef.h"
+#include "mapindex/index/IndexContents.h"
+#include "tracks/TVolGPS.h"
+#include "vectormaps/TMapaVectorialBase.h"
+
+namespace {
+
+using MapEntry = std::shared_ptr<TChartIndex>;
+
+struct FoundFile {
+    TStringNomFitx name;
+    TTempsUTC date;
+};
+
+bool SameDate(const TTemps& stored, const TTemps& present) {
+    constexpr double ToleranceSeconds = 60;
+    return !present.Es_NULL() && std::abs(Diferencia_Temps(stored, present)) <= ToleranceSeconds;
+}
+
+// Lists each folder once, however it is linked.
+class FolderWalk {
+public:
+    FolderWalk(bool (*wanted)(const TStringNomFitx&), TMonitorProc* monitor) : wanted_(wanted), monitor_(monitor) {}
+
+    std::vector<FoundFile> FilesOf(const std::vector<DString>& folders) {
+        for (const DString& folder : folders)
+            if (folder.strlen() > 1 && folder[0] != '0') Enter(folder);
+        return std::move(found_);
+    }
+
+private:
+    void Enter(TStringNomFitx folder) {
+        std::error_code unreachable;
+        const std::string real = std::filesystem::canonical(folder.c_str(), unreachable);
+        if (!unreachable && !entered_.insert(real).second) return;
+        folder.Set_Final_Slash();
+        for (TIteradorFitx entry(folder, monitor_); entry.Siguiente();) {
+            if (!entry.EsCarpeta && wanted_(entry)) {
+                FoundFile& file = found_.emplace_back(FoundFile{entry, {}});
+                TFitxUtils::Obten_Fecha(file.name, file.date);
+            }
+            if (entry.EsCarpeta && entry.strstrpos("_RTMAP", 1, false, true) < 0) Enter(entry);  // those hold tiles
+        }
+    }
+
+    bool (*wanted_)(const TStringNomFitx&);
+    TMonitorProc* monitor_;
+    std::unordered_set<std::string> entered_;
+    std::vector<FoundFile> found_;
+};
+
+// `read(i)` for each file, on all cores; nobody is asked anything meanwhile.
+void ReadAll(const std::vector<FoundFile>& files, const char* doing, TMonitorProc* monitor, const std::function<void(size_t)>& read) {
+    ParallelFor(files.size(), [&](size_t i) {
+        const TElemsIO::Unattended unattended;
+        if (monitor) monitor->Detalle = DString(doing) << " " << i + 1 << "/" << files.size() << " " << files[i].name.nom_fitx_ext();
+        try {
+            read(i);
+        } catch (...) {  // it costs only this file its entry
+        }
+    }, monitor);
+}
+
+// ---- Maps
+
+// A map that is a folder goes by the folder's name.
+TStringNomFitx EntryName(const TStringNomFitx& file) {
+    return file.nom_fitx_ext() == "mainfile.imp" ? TStringNomFitx(file.npath()) : file;
+}
+
+class MapScan {
+public:
+    MapScan(IndexContents& contents, ScanResult& result) : contents_(contents), result_(result) {}
+
+    void Run(std::vector<FoundFile> files, bool readHeaders, TMonitorProc* monitor) {
+        const size_t known = contents_.maps.size();
+        KeepUnchanged(files);
+        result_.changed |= contents_.maps.size() != known;
+        std::erase_if(files, [&](const FoundFile& file) { return byImage_.contains(TChartIndex::KeyOf(file.name)); });
+
+        std::vector<NewMap> read(files.size());
+        ReadAll(files, PtrIdiomaDef->Mapas[54], monitor, [&](size_t i) {  // "Indexing maps: "
+            NewMap& map = read[i];
+            map.entry = readHeaders ? ReadIndexEntry(files[i].name, map.countries, map.error) : Unread(files[i]);
+        });
+        for (NewMap& map : read)
+            if (map.entry) Add(map);
+        for (size_t i = 0; i < files.size(); i++)
+            if (!read[i].entry && read[i].error.strlen() && !byImage_.contains(TChartIndex::KeyOf(files[i].name)))
+                result_.failures.push_back(DString(read[i].error) << " " << files[i].name);
+
+        std::erase(contents_.maps, nullptr);
+        contents_.SortMaps();
+        DropOrphanCountries();
+    }
+
+private:
+    struct NewMap {
+        MapEntry entry;
+        std::vector<TPaisIndice> countries;
+        DString error;
+    };
+
+    static MapEntry Unread(const FoundFile& file) {
+        auto entry = std::make_shared<TChartIndex>();
+        entry->nombre = EntryName(file.name);
+        entry->fileDate = file.date;
+        return entry;
+    }
+
+    void Keep(MapEntry entry) {
+        names_.insert(entry->nombre.c_str());
+        if (!entry->imageKey.empty()) byImage_[entry->imageKey] = contents_.maps.size();
+        contents_.maps.push_back(std::move(entry));
+    }
+
+    // Leaves the files that are new or changed.
+    void KeepUnchanged(std::vector<FoundFile>& files) {
+        std::unordered_map<std::string, MapEntry> old;
+        for (MapEntry& entry : std::exchange(contents_.maps, {})) old[entry->nombre.c_str()] = entry;
+        std::erase_if(files, [&](const FoundFile& file) {
+            const auto known = old.find(EntryName(file.name).c_str());
+            if (known == old.end() || !SameDate(known->second->fileDate, file.date)) return false;
+            Keep(known->second);
+            return true;
+        });
+        DropOrphanCountries();
+    }
+
+    // An image has one entry; a map file for it wins over the bare image.
+    void Add(NewMap& map) {
+        if (names_.contains(map.entry->nombre.c_str())) return;
+        if (const auto shared = byImage_.find(map.entry->imageKey); shared != byImage_.end()) {
+            MapEntry& other = contents_.maps[shared->second];
+            if (TChartIndex::KeyOf(other->nombre) != other->imageKey || !map.entry->nombre.es_extension("imp")) return;
+            names_.erase(other->nombre.c_str());
+            other = nullptr;
+        }
+        Keep(map.entry);
+        std::ranges::move(map.countries, std::back_inserter(contents_.countries));
+        result_.changed = true;
+    }
+
+    void DropOrphanCountries() {
+        std::erase_if(contents_.countries, [&](const TPaisIndice& country) { return !names_.contains(country.file.c_str()); });
+    }
+
+    IndexContents& contents_;
+    ScanResult& result_;
+    std::unordered_set<std::string> names_;
+    std::unordered_map<std::string, size_t> byImage_;  // positions among the maps
+};
+
+// ---- Tracks, routes and waypoints
+
+TTipoObjetoGPS KindOf(const TStringNomFitx& file) { return TipoExtension(file, OBJ_Ninguno, TA_Ninguno, true); }
+
+bool IsObjectFile(const TStringNomFitx& file) {
+    const TTipoObjetoGPS kind = KindOf(file);
+    return kind == OBJ_Track || kind == OBJ_Ruta || kind == OBJ_Balizas || kind == OBJ_Intercambio;
+}
+
+std::optional<TIndexElemRect> ReadObject(const FoundFile& file) {
+    TIndexElemRect entry{file.name, KindOf(file.name), {}, file.date, {}};
+    VectorP<TElementoGPS> read;
+    DString ignored;
+    if (entry.kind != OBJ_Intercambio) read.Anyade(TDatos_VarnoGPS::CreaElementoGPS(entry.kind, nullptr));
+    if (!(read.Numero() ? read[0].LeeEx(file.name, ignored, nullptr, true, nullptr)
+                        : TDatos_VarnoGPS::ReadFile(entry.kind, file.name, nullptr, read, ignored, nullptr)))
+        return {};
+    for (TElementoGPS& element : read) element.Incre_Extremos(entry.extent);
+    if (entry.kind == OBJ_Track) entry.summary.emplace(static_cast<TVolGPS&>(read[0]));
+    return entry.extent.lleno || entry.summary ? std::optional(entry) : std::nullopt;
+}
+
+bool ScanObjects(std::vector<TIndexElemRect>& objects, std::vector<FoundFile> files, TMonitorProc* monitor) {
+    const std::vector<TIndexElemRect> old = std::exchange(objects, {});
+    std::unordered_map<std::string_view, const TIndexElemRect*> byName;
+    for (const TIndexElemRect& entry : old) byName[entry.file.Vista()] = &entry;
+    std::erase_if(files, [&](const FoundFile& file) {
+        const auto known = byName.find(file.name.Vista());
+        if (known == byName.end() || !SameDate(known->second->date, file.date)) return false;
+        objects.push_back(*known->second);
+        return true;
+    });
+    const size_t kept = objects.size();
+
+    std::vector<std::optional<TIndexElemRect>> read(files.size());
+    ReadAll(files, PtrIdiomaDef->DudazUZI[186], monitor, [&](size_t i) { read[i] = ReadObject(files[i]); });  // "Indexing files"
+    for (auto& entry : read)
+        if (entry) objects.push_back(std::move(*entry));
+    return kept != old.size() || kept != objects.size();
+}
+
+}  // namespace
+
+void IndexContents::SortMaps() {
+    const auto before = [](const MapEntry& a, const MapEntry& b) { return *a < *b; };
+    if (!std::ranges::is_sorted(maps, before)) std::ranges::stable_sort(maps, before);
+}
+
+bool Extension_Mapa_Soportada(const TStringNomFitx& file) {
+    constexpr const char* Extensions[] = {"IMP", "MAP", "TIF", "ECW", "MPV", "MPR", "KAP", "DBX", "RMAP", "MPVF", "HMAP", "VMAP"};
+    return std::ranges::any_of(Extensions, [&](const char* e) { return file.es_extension(e); }) || FormatosPlugIn.EsFicheroMapa(file);
+}
+
+bool EsFitxRelieve(const TStringNomFitx& file) {
+    return file.es_extension("HDR") || file.es_extension("VDEM") || FormatosPlugIn.EsFicheroDEMf(file) || FormatosPlugIn.EsFicheroDEMp(file);
+}
+
+MapEntry ReadIndexEntry(const TStringNomFitx& file, std::vector<TPaisIndice>& countries, DString& error) {
+    auto entry = std::make_shared<TChartIndex>();
+    TTempsUTC date;
+    TFitxUtils::Obten_Fecha(file, date);  // before: a change meanwhile is noticed next time
+    if (!entry->LeeEx(file, error, nullptr, true, "/ignorecrypt /nocache")) return nullptr;
+    entry->nombre = file;
+    if (entry->imageFile.strlen() && !entry->bitsPerPixel && !entry->remote) entry->Verifica_Bits_Per_Pixel();
+    entry->Settle();
+    entry->nombre = EntryName(file);
+    entry->fileDate = date;
+    if (const auto vectors = std::move(entry->vectorMap)) {
+        for (int i = 0; i < vectors->countries.Numero(); i++) {
+            const VectorS<DString>& shown = vectors->localCountries.Existe(i) ? vectors->localCountries : vectors->countries;
+            countries.push_back({vectors->countries[i], shown[i], entry->nombre, vectors->internationalId, vectors->seriesId});
+        }
+    }
+    return entry;
+}
+
+ScanResult ScanFiles(IndexContents& contents, const std::vector<DString>& mapFolders, const std::vector<DString>& objectFolders,
+                     bool readHeaders, TMonitorProc* monitor) {
+    IndexContents scanned = contents;
+    ScanResult result;
+    MapScan(scanned, result).Run(FolderWalk(Extension_Mapa_Soportada, monitor).FilesOf(mapFolders), readHeaders, monitor);
+    result.changed |= ScanObjects(scanned.objects, FolderWalk(IsObjectFile, monitor).FilesOf(objectFolders), monitor);
+    if (TMonitorProc::HayStop(monitor)) return {};
+    contents = std::move(scanned);
+    return result;
+}

@@ -1,0 +1,78 @@
+#include "mapindex/index/TChartIndex.h"
+
+#include "commands/Commands.h"
+#include "files/Warning_VarnoGPS.h"
+#include "files/translations/TIdiomaDef.h"
+
+namespace {
+constexpr int LinkWarning = 24004;
+}
+
+TChartIndex::TChartIndex() : TMapa(nullptr, OBJ_Indice_Mapa) { bits.visible = false; }
+
+std::string TChartIndex::KeyOf(const TStringNomFitx& name) {
+    TStringNomFitx slashed = name;
+    slashed.Arregla_dir_carac();
+    DString bare = slashed.nom_fitx_ext();  // map files name their image in any letter case
+    bare.A_Minusculas();
+    slashed.Set_nom_fitx_ext(bare);
+    return std::filesystem::path(slashed.c_str()).lexically_normal();
+}
+
+void TChartIndex::Settle() {
+    // For edges that bend, and for another datum.
+    constexpr double MarginShare = 0.1, LeastMargin = 0.02;
+    constexpr IndexBox Everywhere{-360, -180, 360, 180};
+    bits.visible = false;
+    if (imageFile.strlen()) {
+        TStringNomFitx path = imageFile;
+        path.Set_Path_del_Fitx(nombre);
+        imageKey = KeyOf(path);
+    }
+    box = Everywhere;
+    if (TRectCoord extent; !worldMap && Incre_Extremos(extent) && extent.lleno) {
+        extent.Exporta_LatLon84(box.minX, box.minY, box.maxX, box.maxY);
+        const double margin = LeastMargin + MarginShare * std::max(box.maxX - box.minX, box.maxY - box.minY);
+        box = {box.minX - margin, box.minY - margin, box.maxX + margin, box.maxY + margin};
+        if (!box.Valid()) box = Everywhere;
+    }
+}
+
+bool TChartIndex::Load() {
+    if (loaded) {
+        Warning_VarnoGPS(LinkWarning, "TChartIndex::Load elemL!=NULL", 1);
+        return true;
+    }
+    const RefElemento self = this;  // a scan may replace it meanwhile
+    TStringNomFitx file = nombre;
+    TElementoGPS* opened = padre ? GetMain()->LoadElement(file, nullptr, nullptr, this) : nullptr;
+    if (self) loaded = opened, bits.visible = false;
+    return opened != nullptr;
+}
+
+bool TChartIndex::UnLoad() {
+    if (loaded) return loaded->UnLoad();
+    Warning_VarnoGPS(LinkWarning, "TChartIndex::UpLoad elemL==NULL", 1);
+    bits.visible = false;
+    return true;
+}
+
+void TChartIndex::Pinta_Elemento(IDCcoord& idc, TParamsSubTDib*, TTElementoGPS_Sels* selection) {
+    Pinta_Marcos(idc, selection ? int(selection->flags_pintar) : 0);
+}
+
+int TChartIndex::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
+    if (flags & CME_Solo_Elemento) return false;
+    if (!(flags & CME_Arbol)) {
+        menu.Anyade_Comanda(CMD_OpenThisMap, true, DString(PtrIdiomaDef->Mapas[104]) << ": \"" << nombre.nom_fitx_ext() << "\"");  // "Open map"
+        menu.Anyade_Comanda(CMD_FramesOfMapZones);
+        menu.Anyade_Comanda(CMD_FramesOfIndexedMaps);
+        return true;
+    }
+    if (padre && padre->padre && padre->padre->Tipo() == OBJ_Dispositivo) menu.Anyade_Comanda(CMD_FindMapsOfThisFolder);
+    menu.Anyade_Comanda(CMD_OpenThisMap, true);
+    for (const TComandasVarnoGPS id : {CMD_Properties, CMD_ZoomToElement, CMD_ShowInFileBrowser}) menu.Anyade_Comanda(id);
+    Anyade_Command_Popup_SendTo(menu, this, OBJ_Ninguno);
+    menu.Anyade_Comanda(CMD_DeleteFromDisk);
+    return true;
+}
