@@ -2,6 +2,8 @@
 
 #include "document/TDatos_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
+#include "mapindex/index/TIndiceMapas.h"
+#include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 
 namespace {
@@ -21,9 +23,18 @@ constexpr DataFolder dataFolders[] = {
 
 TStorageElementDruvel_VarnoGPS_PC::TStorageElementDruvel_VarnoGPS_PC(TElementoGPS* parent,
                                                                      TDatos_VarnoGPS& document)
-    : TElementoGPS(OBJ_Dispositivo, parent), document_(document) {
+    : TElementoGPS(OBJ_Dispositivo, parent),
+      document_(document),
+      mapIndex_(std::make_unique<TIndiceMapas>(this)) {
+    document.Mapas().mapIndex = mapIndex_.get();
     for (size_t i = 0; i < folders_.size(); i++)
         folders_[i] = std::make_unique<TManagerFilesMain>(this, dataFolders[i].kind);
+}
+
+TStorageElementDruvel_VarnoGPS_PC::~TStorageElementDruvel_VarnoGPS_PC() { mapIndex_->padre = nullptr; }
+
+void TStorageElementDruvel_VarnoGPS_PC::Cambia_Datums_Todo(int from, int to) {
+    mapIndex_->Cambia_Datums_Todo(from, to);
 }
 
 void TStorageElementDruvel_VarnoGPS_PC::ClearScan() {
@@ -42,6 +53,7 @@ void TStorageElementDruvel_VarnoGPS_PC::Nom__Elemento(DString& text) { text = Pt
 
 // The folders follow the settings and the language.
 int TStorageElementDruvel_VarnoGPS_PC::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*) {
+    children.Anyade(mapIndex_.get());
     for (size_t i = 0; i < folders_.size(); i++) {
         TManagerFilesMain& folder = *folders_[i];
         if (const char* list = (Config->*dataFolders[i].folders)(true); folder.nombre.Vista() != list) {
@@ -63,7 +75,7 @@ TDibIG* TStorageElementDruvel_VarnoGPS_PC::GetIcon(int& index, TStringNomFitx& f
 }
 
 bool TStorageElementDruvel_VarnoGPS_PC::Busca_Elemento_GPS(const TElementoGPS& e) const {
-    return &e == this ||
+    return &e == this || mapIndex_->Busca_Elemento_GPS(e) ||
            std::ranges::any_of(folders_, [&](const auto& folder) { return folder->Busca_Elemento_GPS(e); });
 }
 

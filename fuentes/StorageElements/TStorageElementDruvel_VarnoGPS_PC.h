@@ -4,21 +4,24 @@
 #include "document/folders/TManagerFilesMain.h"
 
 class TDatos_VarnoGPS;
+class TIndiceMapas;
 
-// The computer, as one more place that holds the user's files: its children are the data folders of tracks,
-// waypoints and routes that the settings name.
+// The computer, as one more place that holds the user's files: its children are the map index, and the data
+// folders of tracks, waypoints and routes that the settings name.
 //
 // TODO(StorageElements): derive it from TStorageElementBase, which then owns the folders; add the identity
-// file and GetPathProgram. TODO(mapindex): the map index is its first child.
+// file and GetPathProgram.
 class TStorageElementDruvel_VarnoGPS_PC : public TElementoGPS {
 public:
     TStorageElementDruvel_VarnoGPS_PC(TElementoGPS* parent, TDatos_VarnoGPS& document);
+    ~TStorageElementDruvel_VarnoGPS_PC() override;
 
     void ClearScan();
     bool GetPathDestino(TTipoObjetoGPS kind, TStringNomFitx& folder) const;  // where such files are copied to
 
     void Nom__Elemento(DString& text) override;
     int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) override;
+    void Cambia_Datums_Todo(int from, int to) override;
     bool TieneHijos() const override { return true; }
     TDibIG* GetIcon(int& index, TStringNomFitx& file) override;
     bool Busca_Elemento_GPS(const TElementoGPS& e) const override;
@@ -28,5 +31,6 @@ public:
 
 private:
     TDatos_VarnoGPS& document_;
+    std::unique_ptr<TIndiceMapas> mapIndex_;
     std::array<std::unique_ptr<TManagerFilesMain>, 3> folders_;
 };

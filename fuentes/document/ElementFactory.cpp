@@ -181,7 +181,6 @@ void Crea_Colecciones(TDatos_VarnoGPS& datos, TElementoGPS* padre) {
     datos.Anyade_Coleccion(RemoteData(padre));
     // TODO(charts): the photos. Those of its children that are files are saved, found by name and measured
     // TODO(dem3d): the elevation models, and TCjtoCharts::reliefs; their children are saved and found by name
-    // TODO(mapindex): the map index, and TCjtoCharts::mapIndex
     // TODO(navigation): the fleet
 }
 

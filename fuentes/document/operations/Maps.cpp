@@ -5,6 +5,7 @@
 #include "document/TMapaDownload.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/translations/TIdiomaDef.h"
+#include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "vectormaps/TMapaVectorialBase.h"
 
@@ -44,7 +45,7 @@ bool TDatos_VarnoGPS::CrearSubmapaSelect(TMapa* source, TMapa& target, const TRe
     DString error;
     const bool cut = target.vectorMap->CreaTrozo(*source->vectorMap, area, intoFile, error, monitor);
     if (intoFile && !cut) MessageBoxGPS(error, PtrIdiomaDef->DudazUZI[1], MB_Error);
-    // TODO(mapindex): register the new file (Anyade_Chart_Lista_Marcos)
+    if (intoFile && cut) Mapas().mapIndex->Anyade_Chart_Lista_Marcos(name, false);
     return cut;
 }
 

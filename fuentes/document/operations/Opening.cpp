@@ -13,6 +13,7 @@
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/gpx/TGestorGPXvarno.h"
+#include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "net/TInternetZKV.h"
 #include "net/http/HttpTransfer.h"
@@ -59,7 +60,6 @@ bool TDatos_VarnoGPS::ReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name, 
         error = PtrIdiomaDef->DudazUZI[20205];  // "This kind of file can't be opened"
         return false;
     }
-    // TODO(mapindex): when a map fails, read the file that Busca_Mapa_ConNombre knows by that name
     if (!ElemsIO.Abre_Elemento_noTh(*e, name, options, error, monitor)) return false;
     read.Anyade(e.release());
     return true;
@@ -85,8 +85,10 @@ static std::unique_ptr<TElementoGPS> ExchangeFileOf(const TStringNomFitx& name, 
 bool TDatos_VarnoGPS::AddMap(TMapa& map, const char* options, DString& error, TMonitorProc* monitor) {
     const TThreadBlockElem block(Mapas(), true, "TDatos_VarnoGPS::Abrir_Archivo_Chart");
     map.SetPadre(&Mapas());
-    // TODO(mapindex): register it unless the options hold "/noindex"; add Anyade_Chart_Lista_Marcos and _DEMs
-    return Mapas().Anyade_Chart(&map, error, monitor, options);
+    if (!Mapas().Anyade_Chart(&map, error, monitor, options)) return false;
+    if (DString(options).strstr("/noindex") < 0)
+        Mapas().mapIndex->Anyade_Chart_Lista_Marcos(map.nombre, true);
+    return true;
 }
 
 TElementoGPS* TDatos_VarnoGPS::AddReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name,
@@ -109,8 +111,11 @@ TElementoGPS* TDatos_VarnoGPS::AddReadFile(TTipoObjetoGPS kind, const TStringNom
 TElementoGPS* TDatos_VarnoGPS::Abre_Archivo_pr(TTipoObjetoGPS kind, const TStringNomFitx& name,
                                                const char* options, DString& error, TMonitorProc* monitor) {
     VectorP<TElementoGPS> read;
-    if (!ReadFile(kind, name, options, read, error, monitor)) return nullptr;
-    return AddReadFile(kind, name, options, read, error, monitor);
+    TStringNomFitx file = name;
+    if (kind == OBJ_Mapa && !TFitxUtils::Verifica_Existencia_Archivo(file))
+        Mapas().mapIndex->Busca_Mapa_ConNombre(file);  // it may have moved
+    if (!ReadFile(kind, file, options, read, error, monitor)) return nullptr;
+    return AddReadFile(kind, file, options, read, error, monitor);
 }
 
 TMapa* TDatos_VarnoGPS::Abrir_Archivo_Chart(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,

@@ -8,9 +8,6 @@
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
 
-// TODO(mapindex): Localiza_Extremo_Chart_Proximo and Pintar_Marcos_Charts, through the index's boxes; and
-// Localiza_Zona_Proxima, which finds nothing
-
 namespace {
 
 // Measures lines against a pixel. Only those that pass near it are projected.

@@ -30,7 +30,8 @@ int VarnoPCallbackNewWpt(TDataLoaderPlugIn* loader, TDataHeaderPlugIn*, TDataPoi
 }
 
 // A chart's only point of interest takes the further answers about it.
-int VarnoPCallbackNewDataPoint(TDataLoaderPlugIn* loader, TDataHeaderPlugIn* header, TDataPointPlugIn* point) {
+int VarnoPCallbackNewDataPoint(TDataLoaderPlugIn* loader, TDataHeaderPlugIn* header,
+                               TDataPointPlugIn* point) {
     TBalizas& list = *static_cast<TBalizas*>(loader->hostContext);
     if (list.Numero() == 1 && list[0].IsNavionicsPOI(true)) return list[0].Lee_PlugIn(*point, 0);
     return VarnoPCallbackNewWpt(loader, header, point);
@@ -40,7 +41,8 @@ int VarnoPCallbackGetDepth(TDataLoaderPlugIn* loader, TDataHeaderPlugIn*, TDataP
     return static_cast<TBaliza*>(loader->hostContext)->Lee_PlugIn(*point, 0);
 }
 
-bool AskChart(const TStringNomFitx& file, const TPuntoCoord& point, double radius, int mode, TDataLoaderPlugIn loader) {
+bool AskChart(const TStringNomFitx& file, const TPuntoCoord& point, double radius, int mode,
+              TDataLoaderPlugIn loader) {
     DString options, ignored;
     options.Dsprintf("/posX=%f /posY=%f /rad=%f /readMode=%d", point.Lon(), point.Lat(), radius, mode);
     loader.options = options;
@@ -82,12 +84,13 @@ bool TBaliza::Lee_PlugIn(const TDataPointPlugIn& record, int codepage) {
     return true;
 }
 
-void TBaliza::Grava_PlugIn(TDataPointPlugIn& record, DString& name, DString& description, DString& symbol) const {
+void TBaliza::Grava_PlugIn(TDataPointPlugIn& record, DString& name, DString& description,
+                           DString& symbol) const {
     TPuntoCoord place = Coord;
     place.Convierte_Datum(InternalDatum, Wgs84);
     record.longitude = place.Lon(), record.latitude = place.Lat(), record.altitude = Coord.alt;
     record.secondAltitude = record.time = 0;
-    record.waypointValue = float(Radio);
+    record.waypointValue = Radio.AsFloat();
     record.name = name = GetSubString(Name);
     record.comment = description = GetSubString(Description);
     record.description = symbol = GetSubString(Symbol);
@@ -107,17 +110,22 @@ bool TBalizas::Lee_Wpts_PlugIn(const TStringNomFitx& file, DString& error, TMoni
 
 // ---- Marine charts
 
-bool TMapa::Lee_POIs_En_Coord(const TStringNomFitx& file, const TPuntoCoord& point, TBalizas& found, int readMode) {
+bool TMapa::Lee_POIs_En_Coord(const TStringNomFitx& file, const TPuntoCoord& point, TBalizas& found,
+                              int readMode) {
     static TPuntoCoord lastAsked;
     if (std::exchange(lastAsked, point) == point && found.Numero() && readMode == READ_Pois) return true;
     if (readMode == READ_Pois) found.ClearWaypoints();
-    return AskChart(file, point, point.alt, readMode, {.hostContext = &found, .NewPoint = VarnoPCallbackNewDataPoint});
+    return AskChart(file, point, point.alt, readMode,
+                    {.hostContext = &found, .NewPoint = VarnoPCallbackNewDataPoint});
 }
 
-bool TMapa::Lee_Profundidad_En_Coord(const TStringNomFitx& file, const TPuntoCoord& point, double& shallowest, double& deepest) {
+bool TMapa::Lee_Profundidad_En_Coord(const TStringNomFitx& file, const TPuntoCoord& point, double& shallowest,
+                                     double& deepest) {
     constexpr double Radius = 15;
     TBaliza answer;
-    if (!AskChart(file, point, Radius, READ_Depth, {.hostContext = &answer, .NewPoint = VarnoPCallbackGetDepth})) return false;
+    if (!AskChart(file, point, Radius, READ_Depth,
+                  {.hostContext = &answer, .NewPoint = VarnoPCallbackGetDepth}))
+        return false;
     const auto least = ChartValue(answer, "DRVAL1"), most = ChartValue(answer, "DRVAL2");
     if (least && most) shallowest = *least, deepest = *most;
     if (const auto contour = ChartValue(answer, "VALDCO")) shallowest = deepest = *contour;
@@ -132,12 +140,14 @@ bool TMapa::check_Navionics(const TPuntoCoord& point) const {
 
 bool TMapa::PlugIn_Init_Params(const TStringNomFitx& file, const char* options) {
     int width, height, depth;
-    return ListaMapasPlugIn->EsFicheroRaster(file, false) && TDibIGformat::Lee_Cabecera_File(file, width, height, depth, options);
+    return ListaMapasPlugIn->EsFicheroRaster(file, false) &&
+           TDibIGformat::Lee_Cabecera_File(file, width, height, depth, options);
 }
 
 bool TCjtoCharts::Lee_POIs_En_Coord(const TPuntoCoord& point, TBalizas& found, int readMode) {
     return std::ranges::any_of(displayOrder_, [&](TMapa* map) {
-        return map->kind & MAPKIND_Marine && map->Punto_Interior(point, 0) && TMapa::Lee_POIs_En_Coord(map->imageFile, point, found, readMode);
+        return map->kind & MAPKIND_Marine && map->Punto_Interior(point, 0) &&
+               TMapa::Lee_POIs_En_Coord(map->imageFile, point, found, readMode);
     });
 }
 

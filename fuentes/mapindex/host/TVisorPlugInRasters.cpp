@@ -8,7 +8,8 @@ class TVisorPlugInRasters::Turn {
 public:
     explicit Turn(TVisorPlugInRasters& reader) : reader_(reader) {
         std::unique_lock lock(reader.mutex_);
-        reader.zoneEnded_.wait(lock, [&] { return reader.runningZones_ < std::max(reader.wishes_.parallelZones, 1); });
+        reader.zoneEnded_.wait(
+            lock, [&] { return reader.runningZones_ < std::max(reader.wishes_.parallelZones, 1); });
         reader.runningZones_++;
     }
     ~Turn() {
@@ -26,7 +27,8 @@ TVisorPlugInRasters::~TVisorPlugInRasters() {
     TVisorPlugInRasters::Deletea();
 }
 
-bool TVisorPlugInRasters::Abre(const TStringNomFitx& name, DString& error, bool, const char* options, TMonitorProc* monitor) {
+bool TVisorPlugInRasters::Abre(const TStringNomFitx& name, DString& error, bool, const char* options,
+                               TMonitorProc* monitor) {
     if (open_) return true;
     map_ = {};
     map_.internet = &internet_.emplace();
@@ -57,7 +59,9 @@ bool TVisorPlugInRasters::Lee_Zona_Ex(const TRectIG& source, const TRectIG& targ
 
     TDibIG separate;
     const Turn turn(*this);
-    if (!ListaMapasPlugIn->AbreZona(map_, source, columns, rows, params.por_copia ? separate : *params.dib, params)) return false;
+    if (!ListaMapasPlugIn->AbreZona(map_, source, columns, rows, params.por_copia ? separate : *params.dib,
+                                    params))
+        return false;
     KeepPalette(params.por_copia ? separate : *params.dib);
     if (params.por_copia) params.dib->Swap(separate);
     params.pintado = 1;
@@ -108,18 +112,25 @@ bool TVisorPlugInRasters::Lee_Extra_Texto(DString& calibration, DString& error) 
 bool TVisorPlugInRasters::TieneCopyright(int& n, DString& text, TCopyrightData**, int& count) {
     n = count = 0;
     text = wishes_.copyrightText;
-    text.Sustituye('>', '=');
-    text.Sustituye(';', '\n');
     return wishes_.copyright || text.strlen();
 }
 
 // ---- Writing
 
-bool TVisorPlugInRasters::CreateBig(const TStringNomFitx& name, int imageWidth, int imageHeight, int& bits, int count, const uint32_t* palette,
-                   double scale, const DString& calibration, bool& flag, int& second, int& first, int& rowOrder, DString& error, TMonitorProc*) {
+bool TVisorPlugInRasters::CreateBig(const TStringNomFitx& name, int imageWidth, int imageHeight, int& bits,
+                                    int count, const uint32_t* palette, double scale,
+                                    const DString& calibration, bool& flag, int& second, int& first,
+                                    int& rowOrder, DString& error, TMonitorProc*) {
     savedCalibration_ = calibration;
-    saving_ = TDatosSaveDibPlugIn{.width = imageWidth, .height = imageHeight, .bitsPerPixel = bits, .colours = count, .palette = palette,
-                                  .firstValue = first, .secondValue = second, .callerValue = float(scale), .calibration = savedCalibration_};
+    saving_ = TDatosSaveDibPlugIn{.width = imageWidth,
+                                  .height = imageHeight,
+                                  .bitsPerPixel = bits,
+                                  .colours = count,
+                                  .palette = palette,
+                                  .firstValue = first,
+                                  .secondValue = second,
+                                  .callerValue = float(scale),
+                                  .calibration = savedCalibration_};
     if (!ListaMapasPlugIn->Save_Raster_Create(name, *saving_, error)) {
         saving_.reset();
         return false;

@@ -15,7 +15,8 @@ class TVisorPlugInRasters : public TVisorGrandesBitmaps {
 public:
     ~TVisorPlugInRasters() override;
 
-    bool Abre(const TStringNomFitx& name, DString& error, bool, const char* options, TMonitorProc* monitor) override;
+    bool Abre(const TStringNomFitx& name, DString& error, bool, const char* options,
+              TMonitorProc* monitor) override;
     void Deletea() override;
     bool Abierto() const override { return open_; }
     bool Lee_Zona_Ex(const TRectIG& source, const TRectIG& target, TParamsSubTDib& params) override;
@@ -30,12 +31,15 @@ public:
     const uint32_t* GetPallete() const override;
     int GetNumColorsPallete() const override;
     bool Lee_Extra_Texto(DString& calibration, DString& error) override;
-    bool TieneCopyright(int& n, DString& text, TCopyrightData**, int& count) override;  // "key=value" lines
-    // TODO(geocoding): Coords_a_Geocode puts ListaMapasPlugIn->PlaceName(map_, point) into the address's fifth text
+    bool TieneCopyright(int& n, DString& text, TCopyrightData**,
+                        int& count) override;  // the credit, as a text
+    // TODO(geocoding): Coords_a_Geocode puts ListaMapasPlugIn->PlaceName(map_, point) into the address's
+    // fifth text
     int Geocode_a_Coords(const TGeoCode&, VectorP<TGeoCode>&, int) override { return -1; }
 
-    bool CreateBig(const TStringNomFitx& name, int imageWidth, int imageHeight, int& bits, int count, const uint32_t* palette,
-                   double scale, const DString& calibration, bool& flag, int& second, int& first, int& rowOrder, DString& error, TMonitorProc*) override;
+    bool CreateBig(const TStringNomFitx& name, int imageWidth, int imageHeight, int& bits, int count,
+                   const uint32_t* palette, double scale, const DString& calibration, bool& flag, int& second,
+                   int& first, int& rowOrder, DString& error, TMonitorProc*) override;
     bool SaveNextLines(TDibIG& stripe, DString& error, TMonitorProc* monitor) override;
     bool CloseSaving(bool cancel, DString& error, TMonitorProc* monitor) override;
 

@@ -3,6 +3,7 @@
 #include "canvas/IDCcoord.h"
 #include "geo/plane/Segments.h"
 #include "mapindex/index/TIndiceMapas.h"
+#include "maps/raster/RequestModes.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "settings/TConfig.h"
 
@@ -14,15 +15,23 @@ constexpr unsigned AnyKind = 0xFFFF;
 std::optional<double> Cost(TMapa& map, const TPuntoCoord& point, float target, int mode) {
     constexpr double FinerMargin = 0.0001, CoarserMargin = 0.06001, UnchartedShare = 0.1;
     const double scale = map.Escala_pixM(&point);
-    const auto ifPositive = [](double value, double cost) { return value > 0 ? std::optional(cost) : std::nullopt; };
+    const auto ifPositive = [](double value, double cost) {
+        return value > 0 ? std::optional(cost) : std::nullopt;
+    };
     switch (mode) {
         case BEST_Finest:
-        case BEST_FinestAnywhere: return ifPositive(scale, -scale);
-        case BEST_FinestCharted: return ifPositive(scale, -scale * (map.check_Navionics(point) ? 1 : UnchartedShare));
-        case BEST_Closest: return std::abs(target - scale);
-        case BEST_NextFiner: return ifPositive(scale - target - FinerMargin, scale);
-        case BEST_NextCoarser: return ifPositive(target - scale - CoarserMargin, -scale);
-        default: return {};
+        case BEST_FinestAnywhere:
+            return ifPositive(scale, -scale);
+        case BEST_FinestCharted:
+            return ifPositive(scale, -scale * (map.check_Navionics(point) ? 1 : UnchartedShare));
+        case BEST_Closest:
+            return std::abs(target - scale);
+        case BEST_NextFiner:
+            return ifPositive(scale - target - FinerMargin, scale);
+        case BEST_NextCoarser:
+            return ifPositive(target - scale - CoarserMargin, -scale);
+        default:
+            return {};
     }
 }
 
@@ -34,7 +43,8 @@ int Best(const TIndiceMapas& index, const std::vector<int>& candidates, bool ski
         TChartIndex& map = index.Map(position);
         if ((skipIgnored && map.failedToOpen) || (map.remote && !Config->Mapa.AutoLoad_RemoteMaps)) continue;
         const std::optional<double> cost = costOf(map);
-        if (!cost || (best >= 0 && std::pair(map.remote, *cost) >= least) || !index.MapaCabeRam(position)) continue;
+        if (!cost || (best >= 0 && std::pair(map.remote, *cost) >= least) || !index.MapaCabeRam(position))
+            continue;
         best = position;
         least = {map.remote, *cost};
     }
@@ -66,7 +76,9 @@ IndexBox BoxOf(const TRectCoord& rect) {
     return box;
 }
 
-bool ShowsFrames(const IDCcoord& idc) { return Config->Mapa.Pintar_RecuadrosMapas && !idc.calibrating && idc.modo == VIEW_2D; }
+bool ShowsFrames(const IDCcoord& idc) {
+    return Config->Mapa.Pintar_RecuadrosMapas && !idc.calibrating && idc.modo == VIEW_Flat;
+}
 
 // In pixels.
 double DistanceToFrame(const TMapa& map, const TPointIG& pixel, const IDCcoord& idc) {
@@ -75,7 +87,8 @@ double DistanceToFrame(const TMapa& map, const TPointIG& pixel, const IDCcoord& 
     for (size_t i = 0; !map.worldMap && i < corners.size(); i++) {
         vector2D from, to;
         if (!idc.cvar(corners[i], from) || !idc.cvar(corners[(i + 1) % corners.size()], to)) continue;
-        if (const double distance = Distancia_Punto_Segmento(pixel.vec2D(), from, to, nullptr); distance >= 0) least = std::min(least, distance);
+        if (const double distance = Distancia_Punto_Segmento(pixel.vec2D(), from, to, nullptr); distance >= 0)
+            least = std::min(least, distance);
     }
     return least;
 }
@@ -96,9 +109,12 @@ std::vector<int> TIndiceMapas::Candidates(const TPuntoCoord& point, bool anywher
     return positions;
 }
 
-bool TIndiceMapas::MapaCabeRam(int position) const { return TGestorRAM::HayMemoriaTotal(double(Map(position).Memoria_Estimada())); }
+bool TIndiceMapas::MapaCabeRam(int position) const {
+    return TGestorRAM::HayMemoriaTotal(double(Map(position).Memoria_Estimada()));
+}
 
-int TIndiceMapas::Busca_Mejor_Mapa_En(const TPuntoCoord& point, bool skipIgnored, float target, int mode, unsigned kinds) const {
+int TIndiceMapas::Busca_Mejor_Mapa_En(const TPuntoCoord& point, bool skipIgnored, float target, int mode,
+                                      unsigned kinds) const {
     return Best(*this, Candidates(point, mode == BEST_FinestAnywhere), skipIgnored, [&](TMapa& map) {
         return kinds && !(unsigned(map.kind) & kinds) ? std::nullopt : Cost(map, point, target, mode);
     });
@@ -110,30 +126,37 @@ int TIndiceMapas::Busca_Mejor_Mapa_En(const TPuntoCoord& a, const TPuntoCoord& b
     });
 }
 
-void TIndiceMapas::Busca_Lista_Mapas_En(const TPuntoCoord& point, VectorP<TMapa>& found, bool withRemote, const char* filter, bool anywhere, unsigned kinds) const {
+void TIndiceMapas::Busca_Lista_Mapas_En(const TPuntoCoord& point, VectorP<TMapa>& found, bool withRemote,
+                                        const char* filter, bool anywhere, unsigned kinds) const {
     const NameFilter passes(filter);
     std::vector<std::pair<float, TMapa*>> maps;
     for (const int position : Candidates(point, anywhere))
-        if (TMapa& map = Map(position); unsigned(map.kind) & kinds && (withRemote || !map.remote) && passes(map.nombre) && (anywhere || map.check_Navionics(point)))
+        if (TMapa& map = Map(position); unsigned(map.kind) & kinds && (withRemote || !map.remote) &&
+                                        passes(map.nombre) && (anywhere || map.check_Navionics(point)))
             maps.emplace_back(map.Escala_pixM(point.Rellenado() ? &point : nullptr), &map);
     AppendFinestFirst(std::move(maps), found);
 }
 
-void TIndiceMapas::Busca_Lista_Mapas_En2(const TPuntoCoord& a, const TPuntoCoord& b, VectorP<TMapa>& found) const {
+void TIndiceMapas::Busca_Lista_Mapas_En2(const TPuntoCoord& a, const TPuntoCoord& b,
+                                         VectorP<TMapa>& found) const {
     std::vector<std::pair<float, TMapa*>> maps;
     for (const int position : Candidates(a, false))
-        if (TMapa& map = Map(position); !map.remote && map.Punto_Interior(b, 0)) maps.emplace_back(map.Escala_pixM(), &map);
+        if (TMapa& map = Map(position); !map.remote && map.Punto_Interior(b, 0))
+            maps.emplace_back(map.Escala_pixM(), &map);
     AppendFinestFirst(std::move(maps), found);
 }
 
 void TIndiceMapas::Busca_Lista_Mapas_Rect(const TRectCoord& rect, VectorP<TMapa>& found) const {
     for (const int position : Near(BoxOf(rect))) {
         TMapa& map = Map(position);
-        if (TRectCoord extent; !map.remote && map.Incre_Extremos(extent) && extent.Rect_Contacto(rect)) found.Anyade(map);
+        if (TRectCoord extent; !map.remote && map.Incre_Extremos(extent) && extent.Rect_Contacto(rect))
+            found.Anyade(map);
     }
 }
 
-std::vector<const TIndexElemRect*> TIndiceMapas::Busca_Lista_Objetos_EnK(const TPuntoCoord& point, const char* filter, float radius) const {
+std::vector<const TIndexElemRect*> TIndiceMapas::Busca_Lista_Objetos_EnK(const TPuntoCoord& point,
+                                                                         const char* filter,
+                                                                         float radius) const {
     constexpr float Anywhere = -0.5f;
     const NameFilter passes(filter);
     TRectCoord around;
@@ -141,20 +164,25 @@ std::vector<const TIndexElemRect*> TIndiceMapas::Busca_Lista_Objetos_EnK(const T
     if (radius > 0) around.Expandete(radius);
     std::vector<const TIndexElemRect*> found;
     for (const TIndexElemRect& entry : contents_.objects)
-        if ((radius < Anywhere || (entry.extent.lleno && entry.extent.Rect_Contacto(around))) && passes(entry.file)) found.push_back(&entry);
+        if ((radius < Anywhere || (entry.extent.lleno && entry.extent.Rect_Contacto(around))) &&
+            passes(entry.file))
+            found.push_back(&entry);
     return found;
 }
 
-std::vector<TItemElemRectRet> TIndiceMapas::Busca_Lista_Objetos_En(const TPuntoCoord& point, const char* filter, float radius) const {
+std::vector<TItemElemRectRet> TIndiceMapas::Busca_Lista_Objetos_En(const TPuntoCoord& point,
+                                                                   const char* filter, float radius) const {
     constexpr float LeastRadius = 0.5f;
     VectorP<TMapa> maps(10, 10, false);
     Busca_Lista_Mapas_En(point, maps, true, filter, radius < LeastRadius, AnyKind);
     std::vector<TItemElemRectRet> items;
     for (TMapa& map : maps) {
-        items.push_back({{map.nombre, map.Tipo(), {}, map.fileDate, {}}, map.Escala_pixM(&point), map.remote});
+        items.push_back(
+            {{map.nombre, map.Tipo(), {}, map.fileDate, {}}, map.Escala_pixM(&point), map.remote});
         map.Incre_Extremos(items.back().extent);
     }
-    for (const TIndexElemRect* entry : Busca_Lista_Objetos_EnK(point, filter, radius)) items.push_back({*entry});
+    for (const TIndexElemRect* entry : Busca_Lista_Objetos_EnK(point, filter, radius))
+        items.push_back({*entry});
     return items;
 }
 
@@ -164,16 +192,20 @@ void TIndiceMapas::Pintar_Marcos_Charts(IDCcoord& idc) const {
     if (!ShowsFrames(idc) || !MapCount()) return;
     TRectCoord seen;
     const bool bounded = idc.cvar_inv(idc.GetClientRectV(), seen) && seen.lleno;
-    for (const int position : bounded ? Near(BoxOf(seen)) : Candidates({}, true)) Map(position).Pinta_Marcos(idc, 0);
+    for (const int position : bounded ? Near(BoxOf(seen)) : Candidates({}, true))
+        Map(position).Pinta_Marcos(idc, 0);
 }
 
 TChartIndex* TIndiceMapas::Localiza_Extremo_Chart_Proximo(const TPointIG& pixel, IDCcoord& idc) const {
     constexpr int Reach = 4;  // pixels
     TRectCoord around;
-    if (!ShowsFrames(idc) || !idc.cvar_inv(TRectIG(pixel.x - Reach, pixel.y - Reach, pixel.x + Reach, pixel.y + Reach), around)) return nullptr;
+    if (!ShowsFrames(idc) ||
+        !idc.cvar_inv(TRectIG(pixel.x - Reach, pixel.y - Reach, pixel.x + Reach, pixel.y + Reach), around))
+        return nullptr;
     TChartIndex* nearest = nullptr;
     double least = Reach;
     for (const int position : Near(BoxOf(around)))
-        if (const double distance = DistanceToFrame(Map(position), pixel, idc); distance < least) nearest = &Map(position), least = distance;
+        if (const double distance = DistanceToFrame(Map(position), pixel, idc); distance < least)
+            nearest = &Map(position), least = distance;
     return nearest;
 }

@@ -1,4 +1,5 @@
 // The index as a node of the data tree.
+#include "base/TUnidades.h"
 #include "commands/Commands.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
@@ -7,11 +8,17 @@
 
 namespace {
 
-TEnumCampo CountriesField() { return RegistraCampo("MapIndex::NumPaises", "Number of Countries", TEnumTipoMagnitudes(28), -1, -1, 1); }
-TEnumCampo ScanField() { return RegistraCampo("MapIndex::ScanNextTime", "Scan Next Time", TEnumTipoMagnitudes(28), -1, -1, 1); }
+TEnumCampo CountriesField() {
+    return RegistraCampo("MapIndex::NumPaises", "Number of Countries", MAG_Path, -1, -1, 1);
+}
+TEnumCampo ScanField() {
+    return RegistraCampo("MapIndex::ScanNextTime", "Scan Next Time", MAG_Path, -1, -1, 1);
+}
 
 enum Group { GROUP_Vector, GROUP_Raster, GROUP_Web };
-Group GroupOf(const TMapa& map) { return map.remote ? GROUP_Web : map.vectorFile.strlen() ? GROUP_Vector : GROUP_Raster; }
+Group GroupOf(const TMapa& map) {
+    return map.remote ? GROUP_Web : map.vectorFile.strlen() ? GROUP_Vector : GROUP_Raster;
+}
 
 }  // namespace
 
@@ -39,7 +46,9 @@ int TIndiceMapas::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosPar
     return children.Numero();
 }
 
-bool TIndiceMapas::Busca_Elemento_GPS(const TElementoGPS& element) const { return &element == this || entries_.contains(&element); }
+bool TIndiceMapas::Busca_Elemento_GPS(const TElementoGPS& element) const {
+    return &element == this || entries_.contains(&element);
+}
 
 bool TIndiceMapas::Aceptas_Drag(TElementoGPS& element, bool drop) {
     return drop && folders.strlen() && (element.Tipo() == OBJ_Mapa || element.Tipo() == OBJ_Relieve);
@@ -53,12 +62,14 @@ bool TIndiceMapas::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& params,
 }
 
 int TIndiceMapas::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
-    for (const TComandasVarnoGPS id : {CMD_Properties, CMD_ScanMapIndex, CMD_ShowInFileBrowser}) menu.Anyade_Comanda(id);
+    for (const TComandasVarnoGPS id : {CMD_Properties, CMD_ScanMapIndex, CMD_ShowInFileBrowser})
+        menu.Anyade_Comanda(id);
     return false;
 }
 
 void TIndiceMapas::Obten_Campos_Props(TCampos& fields) {
-    for (const TEnumCampo field : {CAMPO_ElementNumberOfEntities, CountriesField(), ScanField()}) fields.Anyade(field);
+    for (const TEnumCampo field : {CAMPO_ElementNumberOfEntities, CountriesField(), ScanField()})
+        fields.Anyade(field);
 }
 
 bool TIndiceMapas::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo&) {

@@ -3,6 +3,7 @@
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
+#include "mapindex/index/TIndiceMapas.h"
 #include "maps/element/MapConstants.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
@@ -27,10 +28,15 @@ int TCjtoCharts::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosPara
     return children.Numero();
 }
 
-void TCjtoCharts::ObtenHijos_y_Index(VectorP<TElementoGPS>& children, const TPuntoCoord&) {
+void TCjtoCharts::ObtenHijos_y_Index(VectorP<TElementoGPS>& children, const TPuntoCoord& point) {
     ObtenHijos_Adv(children, nullptr);
-    // TODO(mapindex): append the indexed maps at the point that aren't open (vector, raster, remote), then
-    // its elevation models, each group by name
+    if (!mapIndex) return;
+    VectorP<TMapa> there(10, 10, false), closed(10, 10, false);
+    mapIndex->Busca_Lista_Mapas_En(point, there, true, nullptr, !point.Rellenado(), ~0u);
+    for (TMapa& map : there)
+        if (!Busca_Mapa(map.nombre)) closed.Anyade(map);
+    TIndiceMapas::AppendInGroups(closed, children);
+    // TODO(dem3d): then the indexed elevation models there that aren't open, by name
 }
 
 bool TCjtoCharts::TieneHijos() const {

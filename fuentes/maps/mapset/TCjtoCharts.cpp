@@ -3,6 +3,7 @@
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "geo/positions/TRectCoord.h"
+#include "mapindex/index/TIndiceMapas.h"
 #include "maps/RasterHooks.h"
 #include "maps/element/TVecSubMapas.h"
 #include "maps/mapset/TMapMixerRules.h"
@@ -159,7 +160,19 @@ void TCjtoCharts::Anula_MultiMapas() { Config->Mapa.MapsMaxNumber = 1; }
 
 // ---- Maps that the set makes
 
-// TODO(mapindex): CargaTodosMapas opens the indexed maps through this
+void TCjtoCharts::CargaTodosMapas() {
+    Config->Mapa.LoadAllMaps =
+        false;  // first: should one of them end the program, the next start leaves them
+    Cierra_Todos_Nuevo();
+    int opened = 0;
+    for (int i = 0; mapIndex && i < mapIndex->MapCount(); i++) {
+        const TStringNomFitx file = mapIndex->Map(i).nombre;
+        if (Busca_Mapa(file)) continue;
+        opened += CargaMapa(file) != nullptr;
+        if (opened >= Config->Mapa.MapsMaxNumber) break;
+    }
+}
+
 TMapa* TCjtoCharts::CargaMapa(const TStringNomFitx& file) {
     if (!openMap) return nullptr;
     const bool former = openingItself_.exchange(true);

@@ -48,6 +48,7 @@ public:
     void Anula_MultiMapas();
 
     TMapa* CargaMapa(const TStringNomFitx& file);  // through `openMap`; null when that fails
+    void CargaTodosMapas();                        // those of the index, as many as may be open
     void Carga_Mapa_Mundial();
     TMapa* WorldMap() const { return worldMap_.get(); }  // the image of the 3D globe; may be null
     TMapa* GetMapa_VarnoPortDrawing();                   // that scripts draw on; made at first need
