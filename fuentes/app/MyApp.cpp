@@ -21,6 +21,7 @@
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/shell/Appearance.h"
+#include "mapindex/host/TListaMapasPlugIn.h"
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
 #include "net/TThreadFileDownload.h"
 #include "net/http/HttpTransfer.h"
@@ -74,6 +75,7 @@ constexpr void (*limpieza[])() = {
     Singletons_DeleteAll,
     datos_dlg_archivos_DeleteGlobals,
     TVisorVarnoGPSFormat_Cache::DeleteGlobals,
+    [] { ListaMapasPlugIn->Cierra(); },
     TGestorArchivosTemporales::DeleteGlobals,
     [] {
         delete std::exchange(Config, nullptr);

@@ -11,7 +11,7 @@ bool TMapaVectorial::Import(const TStringNomFitx& file, const TProyeccion& proje
     features.lineas.Vacia();
     nombre = file;
     datum = Config->Coordenadas.Datum;
-    features.proyeccion = projection;
+    features.proyeccion = ForDisplay(projection);
     if (file.es_extension("osm")) SetPathIcons("poiicons.zip");
     auto loader = std::make_unique<TPlugInVectorMapLoader>();
     if (!loader->Lee_Vectorial(file, projection, fileDatum, error, monitor, features, options)) return false;

@@ -13,7 +13,10 @@
 #include "elements/lifetime/TTablaLinksElemGPS.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/positions/Distances.h"
+#include "mapindex/host/TListaMapasPlugIn.h"
+#include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "polylines/layers/TCapasPolilineasGlobal.h"
 #include "settings/TConfig.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/ViewPainter.h"
@@ -53,7 +56,7 @@ bool TextField(TVisor_VarnoGPS& view, TEnumCampo field, TValCampo& value) {
             Registro.GetStrVersion(value.texto);
             return true;
         case CAMPO_ProgramPlugIns:
-            // TODO(mapindex): value.texto = ListaMapasPlugIn's Descripcion
+            value.texto = ListaMapasPlugIn->Descripcion();
             return true;
         case CAMPO_ProgramDatumOfDisplay:
             value.texto = datumName(Config->Coordenadas.DatumDisplay);
@@ -88,7 +91,7 @@ int TVisor_VarnoGPS::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijos
     children.Anyade(&Datos().Cargados());
     for (const TTipoObjetoGPS kind : {OBJ_Dispositivo, OBJ_Dispositivos, OBJ_Remoto})
         if (TElementoGPS* node = Datos().Coleccion(kind)) children.Anyade(node);
-    // TODO(mapindex): in prototype mode ListaMapasPlugIn and CapasGlobal, before the remote data
+    if (EsModoProto()) children.Anyade(ListaMapasPlugIn), children.Anyade(&CapasGlobal);
     return children.Numero() - before;
 }
 
@@ -130,7 +133,7 @@ bool TVisor_VarnoGPS::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, D
 }
 
 bool TVisor_VarnoGPS::Busca_Elemento_GPS(const TElementoGPS& e) const {
-    return DatosC && Datos().Verifica_Objeto(&e);
+    return (DatosC && Datos().Verifica_Objeto(&e)) || ListaMapasPlugIn->Busca_Elemento_GPS(e);
 }
 
 TElementoGPS* TVisor_VarnoGPS::Busca_Elemento_GPS_nom(const TStringNomFitx& name) {
@@ -176,8 +179,7 @@ TElementoGPS* TVisor_VarnoGPS::LoadElement(TStringNomFitx& name, TElementoGPS* e
     const RefElemento asker = proxy;  // it may go while the file is read
     e = Abre_Archivo(name, nullptr, DString(options ? options : "") << " /noDatosModif", OPEN_MakeVisible);
     if (!e) return nullptr;
-    // TODO(mapindex): when the asker is gone, link the index's entry of that file (BuscaChartDemNom)
-    TTablaLinksElemGPS::Linka(asker, e);
+    TTablaLinksElemGPS::Linka(asker ? asker : RefElemento(Datos().Mapas().mapIndex->BuscaChartDemNom(e->nombre)), e);
     Modificado_Objetos(false, e, DM_Sustituido);
     SetObjetoSeleccionado(e, -1, true);
     return e;

@@ -10,6 +10,8 @@
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/projections/TListaProyecciones.h"
+#include "mapindex/host/TListaMapasPlugIn.h"
+#include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/CommandLine.h"
 #include "settings/TConfig.h"
@@ -51,11 +53,30 @@ TMapa* FuncAbrirChartVisor(void* view, const TStringNomFitx& file, const char* o
         static_cast<TVisor_VarnoGPS*>(view)->Abre_Archivo_noThread(file, nullptr, options));
 }
 
+int MainCallBackFromPlugIn(const char* tag, void* context, int, void*) {
+    if (const int other = std::strcmp(tag, PLUGIN_TAG_DISCOVERY)) return other;
+    auto& view = *static_cast<TVisor_VarnoGPS*>(context);
+    // TODO(StorageElements): hand the code and the text to TListStorageElements::DoCallBackFromPlugIn_Bonjour
+    view.Post([&view] { view.Datos_Modificados(nullptr); });
+    return 0;
+}
+
+// They load in a moment, so all formats are known before anything is opened.
+bool InitPlugIns(TVisor_VarnoGPS& view, DString& error) {
+    DString user, password;
+    Registro.GetDatosLogin(user, password);
+    ListaMapasPlugIn->Init(user, password, error);
+    ListaMapasPlugIn->SetMainCallBack(MainCallBackFromPlugIn, &view);
+    if (Config->Com.Conn_iPhone_Bonjour) ListaMapasPlugIn->Invoke("VarnoPlugIn_Bonjour.so", "VarnoPlugIn_BonjourStart", nullptr);
+    return !error.strlen();
+}
+
 void OpenWhatSettingsName(TVisor_VarnoGPS& view) {
     auto& start = Config->AutoOpen;
     for (TstringConfig* file : {&start.Tracks, &start.Marcas, &start.Mapas}) view.Abre_Archivo(file->d_str());
     if (Config->Windows.Cargar_Ultimos_Objetos) OpenAutomaticWorkspace(view);
-    // TODO(mapindex): else with Cargar_Mapa_Unico, open the index's map when it holds exactly one
+    else if (const TIndiceMapas& index = *view.Datos().Mapas().mapIndex; Config->Windows.Cargar_Mapa_Unico && index.MapCount() == 1)
+        view.Abre_Archivo(TStringNomFitx(index.Map(0).nombre));
     if (!view.Datos().Mapas().HayChart()) OpenFactoryWorkspace(view);
     if (Config->Balizas.Use_Active_WPT_File) {
         view.Datos().Balizas().Abre_Baliza_Active();
@@ -99,7 +120,7 @@ bool TVisor_VarnoGPS::Inicializa1(DString& error, bool& failed) {
     Init_Nombres();
     step(true, [](DString& reason) { return Datums->Lee(reason); });
     step(false, [](DString& reason) { return ListaProyecciones->Init(reason); });
-    // TODO(mapindex): InitPlugIns here, and Start_MapIndexRead (func_leer_mapas5) before Carga_AutoOpen
+    step(false, [this](DString& reason) { return InitPlugIns(*this, reason); });
     // TODO(devices): LProtocolos.Init
     idc.DisableScrolls(kBothScrollBars);
     colores_hipsometricos.Lee();
@@ -114,6 +135,7 @@ void TVisor_VarnoGPS::Init_Nombres() {
 
 void TVisor_VarnoGPS::Carga_AutoOpen(bool& closeWindow) {
     closeWindow = false;
+    Datos().Mapas().mapIndex->Crea_Indice(nullptr, false);
     VectorS<TStringNomFitx> files;
     if (GetFiles_CmdLine(files)) {
         OpenFactoryWorkspace(*this);  // the world behind them

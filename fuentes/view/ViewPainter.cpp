@@ -13,10 +13,12 @@
 #include "dialogs/coordinates/TForm_Proyectar_Waypoint.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecBalizasPOIs.h"
+#include "drawing/imagefiles/TDibIGformat.h"
 #include "drawing/opengl/IDCOpenGL.h"
 #include "drawing/software/TRasterizerZKV.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/Warning_VarnoGPS.h"
+#include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
 #include "settings/TConfig.h"
@@ -66,6 +68,27 @@ void PaintElement(TElementoGPS& e, IDCcoord& dc, PaintedAs as, long long part) {
     sels.indice_sub = part;
     dc.ClearLabels();
     e.Pinta_Elemento(dc, nullptr, &sels);
+}
+
+// Whose maps they are, as the licences of web maps demand: small, in the lower right corner.
+void PaintCredits(const TCjtoCharts& maps, IDC_VarnoGPS& dc) {
+    constexpr int kFontSize = 11, kMargin = 3;
+    DString credits;
+    for (const TMapa* map : maps.GetChartsPintar()) {
+        DString credit;
+        int unused;
+        if (!map->image || !map->image->TieneCopyright(unused, credit, nullptr, unused) || !credit.strlen() || credits.strstr(credit) >= 0) continue;
+        credits.AddCommaSical(" | ");
+        credits << credit;
+    }
+    if (!credits.strlen()) return;
+    dc.Desactiva_Matrix4x4_OpenGL();
+    dc.SetFont("Arial", kFontSize);
+    dc.SetBkMode(kTextWithBackground);
+    dc.SetBkColor(TColoresIG::White);
+    dc.SetTextColor(TColoresIG::Black);
+    const TSizeIG size = dc.GetTextExtent(credits);
+    dc.TextOut(dc.GetClientRect().right - size.cx - kMargin, dc.GetClientRect().bottom - size.cy - kMargin, credits);
 }
 
 }  // namespace
@@ -175,7 +198,7 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, [[maybe_unused]] bool 
     PaintWaypoints(dc);
     tr2d = STEP_Routes;
     Pinta_Rutas(dc);
-    // TODO(mapindex): unless dc.miniature, Pintar_Marcos_Charts
+    if (!dc.miniature) view_.Datos().Mapas().mapIndex->Pintar_Marcos_Charts(dc);
     tr2d = STEP_Others;
     // TODO(charts): the photos (TCjtoFotos::Pinta) and the log book's flights
     // TODO(dem3d): TSimulador3D::Pinta
@@ -190,6 +213,7 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, [[maybe_unused]] bool 
     // fleet
     lastPaintMs = GetTickCountAdvD() - start;
     if (dc.miniature) return;
+    PaintCredits(view_.Datos().Mapas(), dc);
     if (Registro.EsModoProto()) PaintDeveloperText(dc);
     // TODO(commands): the frames of the pages to print; last the anchor (Pinta_Objeto_CamaraEx)
     // TODO(charts): with "Colorear" and tracksPainted, the legend (TGadgetEscalaColorVariable) of `colours`

@@ -70,6 +70,12 @@ TProyeccion InFileUnits(TProyeccion projection) {
     return projection;
 }
 
+TProyeccion ForDisplay(TProyeccion projection) {
+    if (projection.Es_NULL()) projection.Set_Proyeccion(PROY_LatLon);
+    if (projection.Get_Proyeccion() == PROY_LatLon) projection.SetUnidadMetros(true);
+    return projection;
+}
+
 TPlugInVectorMapLoader::TPlugInVectorMapLoader() : projection_(InFileUnits({})) {}
 
 TPlugInVectorMapLoader::~TPlugInVectorMapLoader() {

@@ -31,3 +31,4 @@ private:
 
 // The projection as vector files count in it: latitude and longitude in degrees, also for an empty one.
 TProyeccion InFileUnits(TProyeccion projection);
+TProyeccion ForDisplay(TProyeccion projection);  // ... and as views count: in metres

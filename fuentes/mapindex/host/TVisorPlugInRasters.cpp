@@ -93,7 +93,7 @@ bool TVisorPlugInRasters::Usar_Cache_Params(TParamsCacheVisor& params) const {
     params.usar_threads = wishes_.multithread;
     params.calidad = wishes_.quality;
     params.celda_ancho = wishes_.cellWidth, params.celda_alto = wishes_.cellHeight;
-    params.barritas = wishes_.progressBars;
+    params.barritas = params.muestra_error = wishes_.progressBars;  // else what lies behind shows through
     params.bordes_cortados = wishes_.cutsBorder;
     params.max_threads = wishes_.parallelZones;
     params.usa_cache_disco = wishes_.diskCache;

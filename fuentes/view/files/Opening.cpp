@@ -15,7 +15,9 @@
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "elements/lifetime/RefElemento.h"
+#include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
+#include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "net/http/HttpTransfer.h"
 #include "settings/TConfig.h"
@@ -117,10 +119,11 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
         if (!name.strlen() || !seen.insert(ResolvedPath(name)).second) continue;
         FileToOpen& file = files_.emplace_back();
         file.name = name;
-        // TODO(mapindex): for OBJ_Ninguno wait for the plug-ins (WaintUntillAllLoaded), and ask again
         const int query = IsWebAddress(name.Vista()) ? name.strchr('?') : -1;
         file.kind = TipoExtension(name.SubString(0, query < 0 ? INT_MAX : query), OBJ_Ninguno, type_);
-        file.element = view_.Datos().Busca_Elemento_GPS_nom(name);
+        if (file.kind == OBJ_Mapa && !IsWebAddress(name.Vista()) && !TFitxUtils::Verifica_Existencia_Archivo(name))
+            view_.Datos().Mapas().mapIndex->Busca_Mapa_ConNombre(file.name);  // it may have moved
+        file.element = view_.Datos().Busca_Elemento_GPS_nom(file.name);
         file.toRead = !file.element && IsData(file.kind);
     }
     if (files_.size() > kMostWholeTiffs && files_[0].name.es_extension("tif"))
@@ -313,8 +316,8 @@ bool TVisor_VarnoGPS::FileOpen(const char* name, ETipoArchivo type, const char* 
     TFileThumbPaintVarno previews;
     previews.dialogKind = type;
     bool zoom = false;
-    // TODO(mapindex): the filter (FuncFiltro) is the index's FiltraArchivosDlgAbrir
-    return Get_Nombre_Archivo(type, chosen, GNA_AbrirVarios, title, &names, nullptr, nullptr, {}, &previews,
+    const auto onePerMap = [this](VectorS<TStringNomFitx>& files) { Datos().Mapas().mapIndex->FiltraArchivosDlgAbrir(files); };
+    return Get_Nombre_Archivo(type, chosen, GNA_AbrirVarios, title, &names, nullptr, nullptr, onePerMap, &previews,
                               &zoom) &&
            Abre_Archivos(names, nullptr, zoom ? OPEN_ZoomToAll : OPEN_MakeVisible, type);
 }

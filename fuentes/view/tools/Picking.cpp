@@ -2,6 +2,7 @@
 #include "canvas/IDC_VarnoGPS.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecVuelos.h"
+#include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
@@ -103,7 +104,7 @@ TElementoGPS* TVisor_VarnoGPS::Busca_Objeto_en(const TPointIG& pixel, long long&
     // TODO(navigation): a mobile within 10 pixels (Localiza_Movil_e)
     if (TElementoGPS* route = PickRoute(*this, pixel, place, part)) return route;
     if (TVolGPS* track = Localiza_Punto_Track_Proximo(*this, pixel, index)) return part = index, track;
-    // TODO(mapindex): the frame of an indexed map (Localiza_Extremo_Chart_Proximo)
+    if (TElementoGPS* frame = Datos().Mapas().mapIndex->Localiza_Extremo_Chart_Proximo(pixel, idc)) return frame;
     return onGround ? PickMap(*this, pixel, place, part) : nullptr;
 }
 

@@ -10,6 +10,8 @@
 #include "elements/lifetime/TTablaLinksElemGPS.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/Warning_VarnoGPS.h"
+#include "mapindex/index/TIndiceMapas.h"
+#include "maps/mapset/TCjtoCharts.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/files/Backdrops.h"
 #include "view/files/BackgroundListing.h"
@@ -59,7 +61,7 @@ void TVisor_VarnoGPS::Key_Delete() {
     }
 }
 
-bool Removals::Remove(TElementoGPS& e, bool join, [[maybe_unused]] bool ignoreMap) {
+bool Removals::Remove(TElementoGPS& e, bool join, bool ignoreMap) {
     if (&e == &view_.Datos().seleccion) return RemoveSelection(join);
     if (!view_.Verifica_Objeto(&e)) return true;
     if (TThreadBlockElem::Bloqueado(e)) return false;
@@ -73,7 +75,8 @@ bool Removals::Remove(TElementoGPS& e, bool join, [[maybe_unused]] bool ignoreMa
         view_.Modificado_Objetos(false, nullptr);
         return view_.HasCommand(command);
     }
-    // TODO(mapindex): with ignoreMap, Ignorar_Mapa_en_MovingMap for a map that was `openedAutomatically`
+    if (const auto* map = dynamic_cast<TMapa*>(&e); map && ignoreMap && map->openedAutomatically)
+        view_.Datos().Mapas().mapIndex->Ignorar_Mapa_en_MovingMap(map->nombre);
     TPerfil shown;
     const bool isMap = e.Tipo() == OBJ_Mapa, hadView = isMap && view_.Guarda_Vista_Perfil(shown);
     TElementoGPS* const parent = e.GetPadre();

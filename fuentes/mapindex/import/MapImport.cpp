@@ -1,0 +1,141 @@
+#include "mapindex/import/MapImport.h"
+
+#include "base/TMonitorProc.h"
+#include "files/folders/SafePaths.h"
+#include "files/folders/TIteradorFitx.h"
+#include "files/translations/TIdiomaDef.h"
+#include "mapindex/host/Channels.h"
+#include "mapindex/host/TListaMapasPlugIn.h"
+#include "mapindex/host/TPlugInVectorMapLoader.h"
+#include "mapindex/import/DrawingFiles.h"
+#include "maps/element/TMapa.h"
+#include "polylines/convert/Conversions.h"
+#include "settings/TConfig.h"
+#include "vectormaps/TMapaVectorial.h"
+#include "waypoints/TBalizasBase.h"
+
+namespace {
+
+bool AddDrawing(TMapaVectorial& map, const TStringNomFitx& source, const VectorImport& import, DString& error, TMonitorProc* monitor) {
+    TMapaVectorial drawing(nullptr);
+    if (!drawing.Lee_Vectores(source, import.projection, import.datum, error, monitor, nullptr)) return false;
+    if (const TStringNomFitx icons = drawing.GetPathIcons(); icons.strlen()) map.SetPathIcons(icons);
+    if (import.layerPerFile) {
+        const int layer = map.features.capas.Anyade(source.nom_fitx_sinext(), true, 0, &TColoresIG::Black, &TColoresIG::White, 1, -1);
+        for (TPolilineaCoords& feature : drawing.features.lineas) feature.capa_id = layer;
+        drawing.features.capas.Vacia();
+    }
+    if (!map.features.niveles.TieneHijos()) map.features.niveles = drawing.features.niveles;
+    map.features.Append(drawing.features);
+    return true;
+}
+
+bool WriteVectorMap(std::span<const TStringNomFitx> sources, const TStringNomFitx& target, const VectorImport& import, DString& error, TMonitorProc* monitor) {
+    TMapaVectorial map(nullptr);
+    map.datum = Config->Coordenadas.Datum;
+    map.Set_Proyeccion_Display(ForDisplay(import.projection));
+    for (const TStringNomFitx& source : sources) {
+        if (monitor) monitor->Proceso = DString("Converting ") << source.nom_fitx_ext();
+        TMonitorProcHijo step(monitor, 1);
+        if (!AddDrawing(map, source, import, error, &step) || TMonitorProc::HayStop(monitor)) return false;
+    }
+    if (!map.Numero()) return Refuse(error, DString(PtrIdiomaDef->Mapas[21105]) << " " << sources.front());  // "The drawing is empty."
+    map.Crea_Rects(nullptr);
+    map.Calcula_Escala();
+    return map.GravateComo(target, error, nullptr, nullptr);
+}
+
+bool WriteMapFile(const TStringNomFitx& source, const TStringNomFitx& target, const VectorImport& import, DString& error) {
+    constexpr int FramePixels = 1000;
+    TRectIGd extent;
+    if (!ListaMapasPlugIn->Lee_Header_Vectorial(source, extent, error, nullptr)) return false;
+    const TProyeccion projection = InFileUnits(import.projection);
+    TRectCoord frame;
+    frame.Importa_Rect(extent, projection, import.datum);
+    TMapa map;
+    if (!map.Set_Vacia2(frame, FramePixels, FramePixels, projection)) return Refuse(error, "Error in Coordinates");
+    map.placeholder = false;
+    map.nombre = target;
+    map.vectorFile = source;
+    map.datum = import.datum;
+    return map.GravateComo_IMP2(target, error);
+}
+
+}  // namespace
+
+std::vector<TStringNomFitx> FilesLike(const TStringNomFitx& file) {
+    std::vector<TStringNomFitx> files{file};
+    for (TIteradorFitx other(file.Obten_Carpeta()); other.Siguiente();)
+        if (!other.EsCarpeta && other.es_extension(file.extension()) && other.nom_fitx_ext() != file.nom_fitx_ext()) files.push_back(other);
+    return files;
+}
+
+TStringNomFitx MapFileFor(const TStringNomFitx& image) {
+    TStringNomFitx file = image;
+    if (!FindSideFile(image, "IMP", file)) file.Cambia_Ext("IMP");
+    return file;
+}
+
+bool PlaceImage(TMapa& map, const TStringNomFitx& image, const TProyeccion& projection, int datum, DString& error) {
+    map.projection = InFileUnits(projection);
+    map.datum = datum;
+    if (!map.imageFile.strlen()) map.imageFile = image;
+    map.nombre = MapFileFor(image);
+    return map.Calcula_Coordenadas_Calibracion(error);
+}
+
+bool Importa_Mapa_Raster(const TStringNomFitx& image, const TProyeccion& projection, int datum, DString& error) {
+    TMapa map;
+    return map.Busca_Calibraciones(image, error) && PlaceImage(map, image, projection, datum, error) &&
+           map.GravateComo(map.nombre, error, nullptr, nullptr);
+}
+
+bool func_Lee_Rect_Vectorial(void* data, DString& error, TMonitorProc* monitor) {
+    VectorImport& import = *static_cast<VectorImport*>(data);
+    const TStringNomFitx& source = import.sources.front();
+    if (NeedsMissingPlugIn(source)) return Refuse(error, GetErrorAcad(source));
+    TMapa told;
+    DString ignored;
+    if (bool known = true; told.Lee_Mapa_Prj(source, ignored) || (ListaMapasPlugIn->EsFicheroMapa(source) && told.Lee_Chart_PlugIn(source, ignored, known)))
+        import.projection = told.projection, import.datum = told.datum;
+    return ListaMapasPlugIn->Lee_Header_Vectorial(source, import.extent, error, monitor);
+}
+
+bool func_Guarda_MPV(void* data, DString& error, TMonitorProc* monitor) {
+    const VectorImport& import = *static_cast<VectorImport*>(data);
+    if (import.target.es_extension("3DR") || import.target.es_extension("HDR"))
+        return Refuse(error, GetErrorAcad(import.target));
+    const bool namesOnly = import.target.es_extension("IMP");
+    TMonitorProc::Start(monitor, int(import.sources.size()));
+    if (import.join && !namesOnly) return WriteVectorMap(import.sources, import.target, import, error, monitor);
+
+    for (const TStringNomFitx& source : import.sources) {
+        TStringNomFitx target = import.target;
+        if (&source != &import.sources.front()) target.Set_nom_fitx_sinext(source.nom_fitx_sinext());
+        const bool written = namesOnly ? WriteMapFile(source, target, import, error) : WriteVectorMap({&source, 1}, target, import, error, monitor);
+        if (!written || TMonitorProc::HayStop(monitor)) return false;
+        if (import.join) break;
+    }
+    return true;
+}
+
+void AddSpeedCameras(TMapaVectorial& map, const std::vector<TBalizasBase*>& files) {
+    constexpr double FarthestLatitude = 85;
+    TStringNomFitx icons = "radares.zip";
+    icons.Set_Path_ExeD("symbols");
+    map.SetPathIcons(icons);
+    TCapasPolilineasMain& layers = map.features.capas;
+    for (TBalizasBase* file : files)
+        for (TBaliza& camera : *file) {
+            if (!layers.Busca(camera.Codigo)) layers.Anyade(camera.Codigo, true, 0, nullptr, nullptr, 1);
+            if (camera.Coord.Rellenado() && std::abs(camera.Coord.Lat()) < FarthestLatitude)
+                Convierte_Baliza_Polilinea(camera, map.features.NewFeature(), camera.Codigo);
+        }
+    layers.LinkaGarmin();
+    layers.ForEachLayer([](TCapaPolilineas& layer) {
+        if (!layer.fitx_icono.strlen()) layer.fitx_icono = "radar1.bmp";
+    });
+    layers.LoadIcons();
+    map.Crea_Rects(nullptr);
+    map.TeModifique();
+}

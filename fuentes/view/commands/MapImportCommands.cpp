@@ -1,0 +1,203 @@
+// Importing images and drawings as maps, and the map of speed cameras.
+#include "base/threads/TProcesosLentos.h"
+#include "dialogs/TForm_MessageBox_Check.h"
+#include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecBalizas.h"
+#include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/filetypes/FileNameDialog.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geo/datums/TListaDatums.h"
+#include "mapindex/import/DrawingFiles.h"
+#include "mapindex/import/MapImport.h"
+#include "mapindex/index/TIndiceMapas.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "settings/TConfig.h"
+#include "vectormaps/TMapaVectorial.h"
+#include "view/Messages.h"
+#include "view/commands/CommandRow.h"
+#include "waypoints/TBalizas.h"
+
+// TODO(dem3d): CMD_ImportElevations (Click_Command_Mapa3D_Importar, func_Importar_DEM), with FilesLike for a whole folder
+
+namespace {
+
+using Files = std::vector<TStringNomFitx>;
+
+bool Fail(const char* text) {
+    if (*text) ShowMessage(text, MB_Error);
+    return false;
+}
+
+void Index(TVisor_VarnoGPS& view, const TStringNomFitx& file) { view.Datos().Mapas().mapIndex->Anyade_Chart_Lista_Marcos(file, false); }
+
+DString SystemTitle(const TStringNomFitx& file) { return WithName(PtrIdiomaDef->Mapas[73], file.nom_fitx_sinext()); }  // "Coordinate system of %s"
+
+// ---- Images
+
+// Asks once before map files are replaced, and tells at the end what failed.
+void ImportFurtherImages(TVisor_VarnoGPS& view, Files images, const TProyeccion& projection, int datum) {
+    const auto hasMapFile = [](const TStringNomFitx& image) { return TFitxUtils::Verifica_Existencia_Archivo(MapFileFor(image)); };
+    if (const auto count = std::ranges::count_if(images, hasMapFile)) {
+        DString question = PtrIdiomaDef->Mapas[21102];  // "%d of the images have a map file (IMP) already. Replace these files?"
+        question.Sustituye("%d", DString() << count);
+        if (!AskYesNo(question)) std::erase_if(images, hasMapFile);
+    }
+    DString failures;
+    {
+        const TRelojTierra busy;
+        for (const TStringNomFitx& image : images) {
+            if (DString error; Importa_Mapa_Raster(image, projection, datum, error))
+                Index(view, MapFileFor(image));
+            else
+                failures << "\n" << image.nom_fitx_ext() << ": " << error;
+        }
+    }
+    if (failures.strlen()) Fail(DString(PtrIdiomaDef->Mapas[21103]) << failures);  // "These files could not be imported:"
+}
+
+void OfferCalibration(TVisor_VarnoGPS& view, const TStringNomFitx& image, const DString& error) {
+    Fail(error.strlen() ? error.c_str() : "Unknown error reading map calibration.");
+    if (view.HasCommand(CMD_CalibrateImage) && AskYesNo(PtrIdiomaDef->Mapas[135]))  // "... calibrate the image by hand?"
+        view.Ejecuta_Comanda_ObjD(CMD_CalibrateImage, image);
+}
+
+bool ImportImages(TVisor_VarnoGPS& view, Files images) {
+    const TStringNomFitx first = images.front();
+    TMapa map;
+    DString error;
+    if (!map.Busca_Calibraciones(first, error)) return OfferCalibration(view, first, error), false;
+    if (int depth; map.imageWidth < 0) TDibIGformat::Lee_Cabecera_File(first, map.imageWidth, map.imageHeight, depth);
+    map.imageHeight = std::abs(map.imageHeight);
+    map.Crea_Matriz();
+    TRectIGd edges;
+    map.Get_Extension_Proy(edges);
+
+    TProyeccion projection = map.projection;
+    int datum = projection.Es_NULL() ? -1 : map.datum;
+    bool wholeFolder = false, join = false, layers = false;
+    if (!TForm_Proyeccion_Datum().Ejecuta(projection, datum, SystemTitle(first), edges, false, first, wholeFolder, join, layers, images.size() == 1, false))
+        return false;
+    if (!PlaceImage(map, first, projection, datum, error)) return Fail(error);
+    if (!ElemsIO.Guarda_Elemento_Como(map, TA_CalibracionIMP)) return false;
+    Index(view, map.nombre);
+
+    if (wholeFolder) images = FilesLike(first);
+    images.erase(images.begin());
+    ImportFurtherImages(view, images, projection, datum);
+    if (!wholeFolder) view.Abre_Archivo(map.nombre, nullptr, nullptr, OPEN_MakeVisible);
+    return true;
+}
+
+// "image|name|projection|datum"
+void ImportDescribedImage(TVisor_VarnoGPS& view, const char* description) {
+    enum { Image, Name, Projection, Datum, Count };
+    const TPalabrasStr parts(DString(description), "|", -1, true);
+    const int datum = parts.Numero == Count ? Datums->Obten_Datum_Str(parts[Datum]) : -1;
+    TProyeccion projection;
+    DString error;
+    if (datum >= 0 && projection.Lee_IMP(parts[Projection], error) && Importa_Mapa_Raster(parts[Image], projection, datum, error))
+        Index(view, MapFileFor(parts[Image]));
+}
+
+// ---- Drawings
+
+bool Importa_Mapa_Vectorial(TVisor_VarnoGPS& view, const Files& files) {
+    const TStringNomFitx& first = files.front();
+    const char* title = PtrIdiomaDef->DudazUZI[1];
+    VectorImport import;
+    import.sources = files;
+    DString error;
+    if (!Ejecuta_Proceso_Lento(func_Lee_Rect_Vectorial, &import, error, "Reading Vector Image", title)) return Fail(error);
+
+    bool wholeFolder = false;
+    if (!TForm_Proyeccion_Datum().Ejecuta(import.projection, import.datum, SystemTitle(first), import.extent, true, first,
+                                          wholeFolder, import.join, import.layerPerFile, files.size() == 1, true))
+        return false;
+    if (wholeFolder) import.sources = FilesLike(first);
+    import.target = first;
+    import.target.Cambia_Ext("mpv");
+    if (!Get_Nombre_Archivo(TA_MapasImportados, import.target, GNA_Guardar, PtrIdiomaDef->Mapas[78])) return false;
+    if (!Ejecuta_Proceso_Lento(func_Guarda_MPV, &import, error, "Saving Vector Map", title)) return Fail(error);
+    Index(view, import.target);
+    return view.Abre_Archivo(import.target, nullptr, nullptr, OPEN_MakeVisible);
+}
+
+// ---- Commands
+
+bool Importar_Mapa(TVisor_VarnoGPS& view, const Files& files) {
+    if (NeedsMissingPlugIn(files.front())) return Fail(GetErrorAcad(files.front()));
+    return FormatosPlugIn.EsFicheroVectImport(files.front()) ? Importa_Mapa_Vectorial(view, files) : ImportImages(view, files);
+}
+
+void TellImportableFormats() {
+    auto& setting = Config->Windows.Mostrar_Aviso_Importar_Mapas;
+    if (!setting) return;
+    DString text = PtrIdiomaDef->Mapas[72], filter;  // "These formats can be imported as maps:"
+    text << "\n\n  DRG   (tif+tfw,  jpg+jgw, ...)\n  APRS";
+    TVecDatosSubtipo formats;
+    FormatosPlugIn.GetListaFormatosMapasVectImport(formats, filter, false);
+    const TPalabrasStr entries(filter, "|");
+    for (int i = 0; i < entries.Numero; i += 2) text << "\n  " << entries[i];
+    bool showAgain = true;
+    TForm_MessageBox_Check().Ejecuta(text, PtrIdiomaDef->DudazUZI[1], MB_Question, showAgain);
+    setting = showAgain;
+}
+
+bool ChooseFiles(Files& files) {
+    TStringNomFitx chosen;
+    VectorS<TStringNomFitx> names;
+    auto format = ESubtipoArchivo(int(Config->Files.Importing_Default_Type));
+    const DString folder = Config->Directorios.Mapas_Import.d_str();
+    if (!Get_Nombre_Archivo(TA_ImagenesImportar, chosen, GNA_AbrirVarios, PtrIdiomaDef->Mapas[23], &names, folder, &format) || !names.Numero())
+        return false;
+    for (const TStringNomFitx& name : names) {
+        if (name.es_extension("TFW") || name.es_extension("JFW")) return Fail("Please, select an image file, but not TFW of JFW files!");
+        files.push_back(name);
+    }
+    if (!std::ranges::all_of(files, [&](const TStringNomFitx& file) { return file.es_extension(files.front().extension()); }))
+        return Fail("If you select multiple files, select all of them of the same type.");
+    Config->Directorios.Mapas_Import = files.front().npath().c_str();
+    Config->Files.Importing_Default_Type = int(format);
+    return true;
+}
+
+void Click_Command_Mapas_Importar_Mapa(CommandCall& call) {
+    if (*call.param) return ImportDescribedImage(call.view, call.param);
+    TellImportableFormats();
+    if (Files files; ChooseFiles(files) && Importar_Mapa(call.view, files)) call.view.Modificado_Objetos(false, nullptr);
+}
+
+// The user saves it like any other map.
+void Click_Command_Mapas_Crear_Mapa_Radares(CommandCall& call) {
+    TDatos_VarnoGPS& document = call.view.Datos();
+    std::vector<TBalizasBase*> files;
+    for (TBalizas& file : document.Balizas().list) files.push_back(&file);
+    if (files.empty()) return;
+
+    auto map = std::make_unique<TMapa>();
+    TProyeccion projection;
+    projection.Set_Proyeccion(PROY_Mercator);
+    DString error;
+    TMapaVectorial* cameras = map->Crea_Mapa_Vectorial("mapa_radar.mpv", error, nullptr, &projection);
+    if (!cameras) return void(Fail(error));
+    map->nombre.Set_Path(Config->GetDirMapas());
+    cameras->nombre = map->vectorFile = map->nombre;
+    AddSpeedCameras(*cameras, files);
+    map->Set_Extremos_Mapa_Vectorial();
+    if (!document.Anyade_Objeto(map.get(), error)) return void(Fail(error));
+    call.made = map.release();
+    call.view.Modificado_Objetos(false, call.made);
+}
+
+}  // namespace
+
+CommandRows MapImportCommands() {
+    return {
+        {CMD_ImportMap, TABLE_Desktop, Click_Command_Mapas_Importar_Mapa},
+        {CMD_NewMapOfSpeedCameras, TABLE_Desktop, Click_Command_Mapas_Crear_Mapa_Radares,
+         [](const CommandCall& call) { return CommandState{call.view.Datos().Balizas().Numero() > 0}; }},
+    };
+}

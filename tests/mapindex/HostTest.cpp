@@ -1,0 +1,182 @@
+#include <thread>
+
+#include "WithPlugIns.h"
+#include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/filetypes/FileTypes.h"
+#include "mapindex/host/TFormatMapaPlugIn.h"
+#include "mapindex/host/TVisorPlugInRasters.h"
+#include "mapindex/import/MapImport.h"
+#include "maps/element/TMapa.h"
+#include "support/TestServer.h"
+#include "tracks/TVolGPS.h"
+#include "vectormaps/TMapaVectorial.h"
+#include "waypoints/TBalizas.h"
+
+using testing::HasSubstr;
+
+class Host : public WithPlugIns {
+protected:
+    // An empty shape, then a field with a pond.
+    void MakeShapefile(const std::string& name, int west = 2) const {
+        const std::string x = std::to_string(west);
+        Write("fields.csv", "name,WKT\nnothing,\nfield,\"POLYGON((" + x + " 41," + x + " 42," + x + ".9 42," + x + ".9 41," + x + " 41),(" +
+                                x + ".2 41.2," + x + ".4 41.2," + x + ".4 41.4," + x + ".2 41.2))\"\n");
+        Run("ogr2ogr -a_srs EPSG:4326 -nlt POLYGON -select name " + name + " fields.csv");
+    }
+};
+
+TEST_F(Host, LoadsAllTwelveAndOffersTheirFormats) {
+    EXPECT_EQ(ListaMapasPlugIn->Descripcion().Cuenta_Caracter(','), 12);
+    EXPECT_EQ(TipoExtension("a.TIF"), OBJ_Mapa);
+    EXPECT_EQ(TipoExtension("a.fit"), OBJ_Track);
+    TFormatosDialogo dialog;
+    ASSERT_TRUE(Obten_Strings_Tipo(TA_Vuelos, true, "", dialog));
+    EXPECT_THAT(dialog.filtro.c_str(), HasSubstr("FIT Tracks (*.fit)|*.fit"));
+}
+
+TEST_F(Host, BadPlugInsGiveALineEach) {
+    Write("VarnoPlugIn_a.so", "no library");
+    std::filesystem::copy(SAMPLE_PLUGIN, In("VarnoPlugIn_b.so").c_str());
+    TListaMapasPlugIn list;
+    EXPECT_EQ(list.Lee_PlugIns_Dir(In("*.so"), error, nullptr), 2);
+    EXPECT_THAT(error.c_str(), testing::StartsWith("Error reading plugin: VarnoPlugIn_a.so Error in dlopen"));
+    EXPECT_EQ(list.BuscaPlugInNombre("varnoplugin_B.so"), 0);
+
+    list.Init1("me", "wrong", error);
+    EXPECT_EQ(list.Registra_DLL(SAMPLE_PLUGIN, error), -1);
+    EXPECT_STREQ(error, "Wrong password");
+    setenv("SAMPLE_VERSION", "6", 1);
+    EXPECT_EQ(list.Registra_DLL(SAMPLE_PLUGIN, error), -1);
+    unsetenv("SAMPLE_VERSION");
+    EXPECT_THAT(error.c_str(), HasSubstr("older version"));
+}
+
+TEST_F(Host, WaypointsDevicesJoystickAndCells) {
+    ASSERT_GE(ListaMapasPlugIn->Registra_DLL(SAMPLE_PLUGIN, error), 0) << error.c_str();
+    TBalizas huts(nullptr);
+    ASSERT_TRUE(huts.Lee(In("a.hut"), error, nullptr)) << error.c_str();
+    EXPECT_STREQ(huts[0].nombre, "Hut");
+    EXPECT_NEAR(huts[0].Coord.Lat(), 46.25, 1e-6);
+
+    const TFormatMapaPlugIn* device = ListaMapasPlugIn->GetPlugInComm("Sample GPS");
+    ASSERT_TRUE(device);
+    TGPSPlugIn gps;
+    TDataLoaderPlugIn loader;
+    DString nmea;
+    EXPECT_FALSE(device->VarnoPlugIn_GPS_Open("sample", gps, error));
+    EXPECT_STREQ(error, "sample");
+    EXPECT_EQ(device->VarnoPlugIn_GPS_GetRealTimeData(gps, nmea, loader, error), 2);
+    EXPECT_STREQ(nmea, "$GPGGA");
+
+    TJoystickPlugIn stick;
+    EXPECT_FALSE(ListaMapasPlugIn->GetJoystickState(stick, error));
+    stick.maySearch = 1;
+    EXPECT_TRUE(ListaMapasPlugIn->GetJoystickState(stick, error) && stick.buttons == 5);
+
+    TVectorMapFastPlugIn cells;
+    TReadVectorMapPlugIn nobody;
+    ASSERT_TRUE(ListaMapasPlugIn->Open_F_Vector_Map("a.cells", cells, error));
+    EXPECT_FALSE(ListaMapasPlugIn->ReadCell_F_Vector_Map(cells, nobody, error));
+    EXPECT_STREQ(error, "Nobody listens");
+}
+
+TEST_F(Host, GeoTiffOpensInItsPlaceAndIsWrittenInItsColours) {
+    MakeGeoTiff("a.tif", "2 42 3 41");
+    TMapa map;
+    ASSERT_TRUE(map.Lee(In("a.tif"), error, nullptr) && map.LeeImagen(true, error, nullptr, nullptr)) << error.c_str();
+    ExpectExtent(map, {2, 41, 3, 42}, 0.01);
+    ASSERT_TRUE(map.GravateComo(In("b.tif"), error, nullptr, nullptr)) << error.c_str();
+    EXPECT_EQ(Run("gdallocationinfo -valonly b.tif 5 5"), "200\n100\n20\n");
+
+    Run("gdal_translate -of PNG a.tif c.png");
+    TDibIGformat picture;
+    ASSERT_TRUE(picture.Lee(In("c.png"), error) && picture.Guarda(In("d.tif"), error)) << error.c_str();
+    EXPECT_EQ(Run("gdallocationinfo -valonly d.tif 5 5"), "200\n100\n20\n");
+}
+
+TEST_F(Host, ShapefileKeepsRingsAndRowsAndIsExported) {
+    MakeShapefile("a.shp");
+    TMapa map;
+    ASSERT_TRUE(map.Lee(In("a.shp"), error, nullptr) && map.LeeImagen(true, error, nullptr, nullptr)) << error.c_str();
+    ExpectExtent(map, {2, 41, 2.9, 42});
+    EXPECT_FALSE(map.Modificado());
+    TMapaVectorial& vectors = *map.GetMapaVectorialEd();
+    ASSERT_EQ(vectors.Numero(), 1);
+    EXPECT_TRUE(vectors.features[0].Punto_Interior(At(2.7, 41.7)));
+    EXPECT_FALSE(vectors.features[0].Punto_Interior(At(2.35, 41.25)));
+
+    vectors.features[0].puntos[2] = At(3, 42);
+    vectors.features[0].TeModifique();
+    EXPECT_THAT(Run("ogrinfo -al a.shp"), HasSubstr("Feature Count: 2\nExtent: (2.000000, 41.000000) - (3.000000, 42.000000)"));
+
+    ProyeccionExport.Set_Proyeccion(PROY_LatLon);
+    DatumExport = 0;
+    ASSERT_TRUE(vectors.GravateComo(In("b.shp"), error, nullptr, nullptr)) << error.c_str();
+    EXPECT_THAT(Run("ogrinfo -al b.shp"), testing::AllOf(HasSubstr("= field"), HasSubstr("),(2.")));
+}
+
+TEST_F(Host, FitTrackKeepsItsAltitudes) {
+    Write("a.gpx", "<gpx><trk><trkseg><trkpt lat='41' lon='2'><ele>500</ele><time>2024-03-05T08:00:00Z</time></trkpt>"
+                   "<trkpt lat='41.01' lon='2'><ele>600</ele><time>2024-03-05T08:10:00Z</time></trkpt></trkseg></trk></gpx>");
+    TVolGPS track(nullptr), back(nullptr);
+    ASSERT_TRUE(track.Lee(In("a.gpx"), error, nullptr) && track.GravateComo(In("a.fit"), error, nullptr, nullptr) &&
+                back.Lee(In("a.fit"), error, nullptr)) << error.c_str();
+    ASSERT_EQ(back.NumeroPuntos(), 2);
+    EXPECT_NEAR(back.puntos[1].Coord.Lat(), 41.01, 1e-6);
+    EXPECT_NEAR(back.puntos[1].Coord.alt, 600, 0.3);
+}
+
+TEST_F(Host, WebTilesComeSideBySideUnderTheProgramsName) {
+    constexpr int Tiles = 4, Side = 256;
+    MakeGeoTiff("a.tif", "2 42 3 41");
+    const std::string tile = Run("gdal_translate -q -of PNG -outsize 256 256 a.tif tile.png && cat tile.png");
+    std::atomic<int> waiting = 0;
+    TcpServer server([&](Connection& connection) {
+        EXPECT_THAT(connection.ReadUntil("\r\n\r\n"), HasSubstr("User-Agent: VarnoGPS/"));
+        waiting++;
+        for (int tries = 0; waiting < Tiles && tries < 500; tries++) std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        EXPECT_GE(waiting, Tiles);
+        connection.Write("HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Length: " + std::to_string(tile.size()) + "\r\n\r\n" + tile);
+    });
+    Run("sed 's|^WEB=.*|WEB=http://127.0.0.1:" + std::to_string(server.Port()) + "/|' " BUILD_DATA "/maps/OpenStreetMap.vosm > a.vosm");
+
+    TVisorPlugInRasters map;
+    ASSERT_TRUE(map.Abre(In("a.vosm"), error, true, nullptr, nullptr)) << error.c_str();
+    std::vector<std::jthread> readers;
+    for (int i = 0; i < Tiles; i++)
+        readers.emplace_back([&, i] {
+            TDibIG zone;
+            TParamsSubTDib params;
+            params.dib = &zone;
+            EXPECT_TRUE(map.Lee_Zona_Ex({i * Side, 0, (i + 1) * Side, Side}, {0, 0, Side, Side}, params)) << params.texto_error.c_str();
+            EXPECT_EQ(zone.Width(), Side);
+        });
+}
+
+TEST_F(Host, ImportsImagesAndFoldersOfDrawings) {
+    MakeGeoTiff("a.tif", "2 42 3 41");
+    Run("gdal_translate -of PNG -co WORLDFILE=YES a.tif scan.png");
+    TProyeccion degrees;
+    degrees.Set_Proyeccion(PROY_LatLon);
+    ASSERT_TRUE(Importa_Mapa_Raster(In("scan.png"), degrees, 0, error)) << error.c_str();
+    TMapa scan;
+    ASSERT_TRUE(scan.Lee(In("scan.IMP"), error, nullptr)) << error.c_str();
+    ExpectExtent(scan, {2, 41, 3, 42}, 0.01);
+
+    MakeShapefile("west.shp"), MakeShapefile("east.shp", 5);
+    VectorImport import;
+    import.sources = FilesLike(In("west.shp"));
+    import.join = import.layerPerFile = true;
+    ASSERT_TRUE(func_Lee_Rect_Vectorial(&import, error, nullptr)) << error.c_str();
+    EXPECT_DOUBLE_EQ(import.extent.right, 2.9);
+    for (const auto& [target, east] : {std::pair("all.mpv", 5.9), std::pair("west.imp", 2.9)}) {
+        import.target = In(target);
+        TMapa map;
+        ASSERT_TRUE(func_Guarda_MPV(&import, error, nullptr) && map.LeeTot(import.target, nullptr)) << target << error.c_str();
+        ExpectExtent(map, {2, 41, east, 42});
+    }
+
+    import.sources = {In("plan.dwg")};
+    EXPECT_FALSE(func_Lee_Rect_Vectorial(&import, error, nullptr));
+    EXPECT_THAT(error.c_str(), HasSubstr("DWG"));
+}

@@ -1,0 +1,114 @@
+#include "WithPlugIns.h"
+#include "base/TMonitorProc.h"
+#include "files/Warning_VarnoGPS.h"
+#include "mapindex/import/MapImport.h"
+#include "mapindex/index/TIndiceMapas.h"
+
+using testing::ElementsAre;
+
+// A coarse map, a fine one inside it, and a web map.
+class Index : public WithPlugIns {
+protected:
+    Index() {
+        Run("mkdir -p maps/town tracks && ln -s .. maps/town/loop && cp " BUILD_DATA "/maps/OpenStreetMap.vosm maps/web.vosm");
+        MakeGeoTiff("maps/coarse.tif", "0 44 4 40");
+        MakeGeoTiff("maps/town/fine.tif", "2 41.1 2.1 41");
+        auto& folders = Config->Directorios;
+        for (TConfigDirs* kind : {&folders.Maps2, &folders.Vuelos, &folders.Balizas, &folders.Rutas}) kind->Vacia();
+        folders.Maps2.Anyade(DString(In("maps")));
+        folders.Vuelos.Anyade(DString(In("tracks")));
+        CallbackWarningsVarnoGPS.Func = [this](int code, const char*, int) { warnings.push_back(code); };
+    }
+    ~Index() override { CallbackWarningsVarnoGPS.Func = nullptr; }
+
+    static std::vector<std::string> Names(TIndiceMapas& index) {
+        VectorP<TElementoGPS> children(10, 10, false);
+        index.ObtenHijos_Adv(children, nullptr);
+        std::vector<std::string> names;
+        for (TElementoGPS& child : children) names.push_back(child.nombre.nom_fitx_ext().c_str());
+        return names;
+    }
+
+    static std::string Best(TIndiceMapas& index, const TPuntoCoord& at, int mode = BEST_Finest, float target = 0) {
+        const int best = index.Busca_Mejor_Mapa_En(at, true, target, mode, 0);
+        return best < 0 ? "" : index.Map(best).nombre.nom_fitx_ext().c_str();
+    }
+
+    TIndiceMapas index{nullptr};
+    std::vector<int> warnings;
+};
+
+TEST_F(Index, FindsTheBestMapAlsoAfterARestartWithoutTheFiles) {
+    Write("tracks/walk.gpx", "<gpx><trk><trkseg><trkpt lat='41' lon='2'/><trkpt lat='41.01' lon='2.01'/></trkseg></trk></gpx>");
+    index.Crea_Indice(nullptr, false);
+    Run("rm -r maps tracks");
+    Config->Mapa.Scan_forMaps_Interval = TDifTemps(3600);
+    TIndiceMapas restarted(nullptr);
+    restarted.Crea_Indice(nullptr, false);
+
+    for (TIndiceMapas* each : {&index, &restarted}) {
+        ASSERT_THAT(Names(*each), ElementsAre("coarse.tif", "fine.tif", "web.vosm"));
+        ExpectExtent(*each->BuscaChartNom(In("maps/coarse.tif")), {0, 40, 4, 44}, 0.04);
+        EXPECT_EQ(Best(*each, At(2.05, 41.05)), "fine.tif");
+        EXPECT_EQ(Best(*each, At(2.05, 41.05), BEST_NextFiner), "coarse.tif");
+        EXPECT_EQ(Best(*each, At(1, 43)), "coarse.tif");
+        EXPECT_EQ(Best(*each, At(20, 43)), "web.vosm");
+        EXPECT_EQ(each->Busca_Lista_Objetos_EnK(At(2.005, 41.005), "Walk", 100).size(), 1u);
+        EXPECT_TRUE(each->Busca_Lista_Objetos_EnK(At(3, 41), nullptr, 100).empty());
+    }
+    index.Ignorar_Mapa_en_MovingMap(In("maps/town/fine.tif"));
+    EXPECT_EQ(Best(index, At(2.05, 41.05)), "coarse.tif");
+    Config->Mapa.AutoLoad_RemoteMaps = false;
+    EXPECT_EQ(Best(index, At(20, 43)), "");
+    EXPECT_TRUE(warnings.empty());
+}
+
+TEST_F(Index, AScanNoticesChangesKeepsLinksAndDropsNothingWhenCancelled) {
+    index.Crea_Indice(nullptr, false);
+    TMapa open;
+    index.BuscaChartNom(In("maps/coarse.tif"))->loaded = &open;
+    MakeGeoTiff("maps/coarse.tif", "10 44 14 40");
+    Run("touch -d '+2 minutes' maps/coarse.tif && rm maps/town/fine.tif");
+
+    TMonitorProc cancelled;
+    cancelled.Cancelar();
+    index.Crea_Indice(&cancelled, true);
+    EXPECT_EQ(index.MapCount(), 3);
+
+    index.Crea_Indice(nullptr, true);
+    EXPECT_THAT(Names(index), ElementsAre("coarse.tif", "web.vosm"));
+    EXPECT_EQ(Best(index, At(11, 43)), "coarse.tif");
+    EXPECT_TRUE(index.BuscaChartNom(In("maps/coarse.tif"))->IsLoadChecked());
+}
+
+TEST_F(Index, AnImageHasOneEntryByItsWholePath) {
+    Run("for d in maps maps/town; do gdal_translate -of PNG -co WORLDFILE=YES maps/coarse.tif $d/map.png; done");
+    index.Crea_Indice(nullptr, false);
+    for (const char* image : {"maps/map.png", "maps/town/map.png", "maps/coarse.tif"})
+        ASSERT_TRUE(Importa_Mapa_Raster(In(image), {}, 0, error)) << error.c_str();
+    for (int scan = 0; scan < 2; scan++) {
+        index.Crea_Indice(nullptr, true);
+        EXPECT_THAT(Names(index), ElementsAre("coarse.IMP", "fine.tif", "map.IMP", "map.IMP", "web.vosm"));
+    }
+}
+
+TEST_F(Index, DamagedMapsGiveOneWarning) {
+    for (const char* name : {"maps/a.tif", "maps/b.imp", "maps/c.mpv"}) Write(name, "damaged");
+    index.Crea_Indice(nullptr, false);
+    EXPECT_EQ(index.MapCount(), 3);
+    EXPECT_THAT(warnings, ElementsAre(24003));
+}
+
+TEST_F(Index, ACutFileIsRebuilt) {
+    index.Crea_Indice(nullptr, false);
+    const std::string whole = Run("cat indexmap.dat");
+    for (size_t size = 0; size < whole.size(); size += 7) {
+        IndexContents contents;
+        Write("indexmap.dat", whole.substr(0, size));
+        EXPECT_NE(Abre_Fichero_Indice(In("indexmap.dat"), contents, error), IndexFileState::Read) << size;
+    }
+    TIndiceMapas restarted(nullptr);
+    restarted.Crea_Indice(nullptr, false);
+    EXPECT_EQ(restarted.MapCount(), 3);
+    EXPECT_THAT(warnings, ElementsAre(24001));
+}
