@@ -179,7 +179,8 @@ TElementoGPS* TVisor_VarnoGPS::LoadElement(TStringNomFitx& name, TElementoGPS* e
     const RefElemento asker = proxy;  // it may go while the file is read
     e = Abre_Archivo(name, nullptr, DString(options ? options : "") << " /noDatosModif", OPEN_MakeVisible);
     if (!e) return nullptr;
-    TTablaLinksElemGPS::Linka(asker ? asker : RefElemento(Datos().Mapas().mapIndex->BuscaChartDemNom(e->nombre)), e);
+    TTablaLinksElemGPS::Linka(
+        asker ? asker : RefElemento(Datos().Mapas().mapIndex->BuscaChartDemNom(e->nombre)), e);
     Modificado_Objetos(false, e, DM_Sustituido);
     SetObjetoSeleccionado(e, -1, true);
     return e;

@@ -67,15 +67,18 @@ bool InitPlugIns(TVisor_VarnoGPS& view, DString& error) {
     Registro.GetDatosLogin(user, password);
     ListaMapasPlugIn->Init(user, password, error);
     ListaMapasPlugIn->SetMainCallBack(MainCallBackFromPlugIn, &view);
-    if (Config->Com.Conn_iPhone_Bonjour) ListaMapasPlugIn->Invoke("VarnoPlugIn_Bonjour.so", "VarnoPlugIn_BonjourStart", nullptr);
+    if (Config->Com.Conn_iPhone_Bonjour)
+        ListaMapasPlugIn->Invoke("VarnoPlugIn_Bonjour.so", "VarnoPlugIn_BonjourStart", nullptr);
     return !error.strlen();
 }
 
 void OpenWhatSettingsName(TVisor_VarnoGPS& view) {
     auto& start = Config->AutoOpen;
     for (TstringConfig* file : {&start.Tracks, &start.Marcas, &start.Mapas}) view.Abre_Archivo(file->d_str());
-    if (Config->Windows.Cargar_Ultimos_Objetos) OpenAutomaticWorkspace(view);
-    else if (const TIndiceMapas& index = *view.Datos().Mapas().mapIndex; Config->Windows.Cargar_Mapa_Unico && index.MapCount() == 1)
+    if (Config->Windows.Cargar_Ultimos_Objetos)
+        OpenAutomaticWorkspace(view);
+    else if (const TIndiceMapas& index = *view.Datos().Mapas().mapIndex;
+             Config->Windows.Cargar_Mapa_Unico && index.MapCount() == 1)
         view.Abre_Archivo(TStringNomFitx(index.Map(0).nombre));
     if (!view.Datos().Mapas().HayChart()) OpenFactoryWorkspace(view);
     if (Config->Balizas.Use_Active_WPT_File) {

@@ -77,7 +77,9 @@ void PaintCredits(const TCjtoCharts& maps, IDC_VarnoGPS& dc) {
     for (const TMapa* map : maps.GetChartsPintar()) {
         DString credit;
         int unused;
-        if (!map->image || !map->image->TieneCopyright(unused, credit, nullptr, unused) || !credit.strlen() || credits.strstr(credit) >= 0) continue;
+        if (!map->image || !map->image->TieneCopyright(unused, credit, nullptr, unused) || !credit.strlen() ||
+            credits.strstr(credit) >= 0)
+            continue;
         credits.AddCommaSical(" | ");
         credits << credit;
     }
@@ -88,7 +90,8 @@ void PaintCredits(const TCjtoCharts& maps, IDC_VarnoGPS& dc) {
     dc.SetBkColor(TColoresIG::White);
     dc.SetTextColor(TColoresIG::Black);
     const TSizeIG size = dc.GetTextExtent(credits);
-    dc.TextOut(dc.GetClientRect().right - size.cx - kMargin, dc.GetClientRect().bottom - size.cy - kMargin, credits);
+    dc.TextOut(dc.GetClientRect().right - size.cx - kMargin, dc.GetClientRect().bottom - size.cy - kMargin,
+               credits);
 }
 
 }  // namespace

@@ -19,8 +19,9 @@ protected:
     // An empty shape, then a field with a pond.
     void MakeShapefile(const std::string& name, int west = 2) const {
         const std::string x = std::to_string(west);
-        Write("fields.csv", "name,WKT\nnothing,\nfield,\"POLYGON((" + x + " 41," + x + " 42," + x + ".9 42," + x + ".9 41," + x + " 41),(" +
-                                x + ".2 41.2," + x + ".4 41.2," + x + ".4 41.4," + x + ".2 41.2))\"\n");
+        Write("fields.csv", "name,WKT\nnothing,\nfield,\"POLYGON((" + x + " 41," + x + " 42," + x + ".9 42," +
+                                x + ".9 41," + x + " 41),(" + x + ".2 41.2," + x + ".4 41.2," + x +
+                                ".4 41.4," + x + ".2 41.2))\"\n");
         Run("ogr2ogr -a_srs EPSG:4326 -nlt POLYGON -select name " + name + " fields.csv");
     }
 };
@@ -83,7 +84,8 @@ TEST_F(Host, WaypointsDevicesJoystickAndCells) {
 TEST_F(Host, GeoTiffOpensInItsPlaceAndIsWrittenInItsColours) {
     MakeGeoTiff("a.tif", "2 42 3 41");
     TMapa map;
-    ASSERT_TRUE(map.Lee(In("a.tif"), error, nullptr) && map.LeeImagen(true, error, nullptr, nullptr)) << error.c_str();
+    ASSERT_TRUE(map.Lee(In("a.tif"), error, nullptr) && map.LeeImagen(true, error, nullptr, nullptr))
+        << error.c_str();
     ExpectExtent(map, {2, 41, 3, 42}, 0.01);
     ASSERT_TRUE(map.GravateComo(In("b.tif"), error, nullptr, nullptr)) << error.c_str();
     EXPECT_EQ(Run("gdallocationinfo -valonly b.tif 5 5"), "200\n100\n20\n");
@@ -97,7 +99,8 @@ TEST_F(Host, GeoTiffOpensInItsPlaceAndIsWrittenInItsColours) {
 TEST_F(Host, ShapefileKeepsRingsAndRowsAndIsExported) {
     MakeShapefile("a.shp");
     TMapa map;
-    ASSERT_TRUE(map.Lee(In("a.shp"), error, nullptr) && map.LeeImagen(true, error, nullptr, nullptr)) << error.c_str();
+    ASSERT_TRUE(map.Lee(In("a.shp"), error, nullptr) && map.LeeImagen(true, error, nullptr, nullptr))
+        << error.c_str();
     ExpectExtent(map, {2, 41, 2.9, 42});
     EXPECT_FALSE(map.Modificado());
     TMapaVectorial& vectors = *map.GetMapaVectorialEd();
@@ -107,7 +110,8 @@ TEST_F(Host, ShapefileKeepsRingsAndRowsAndIsExported) {
 
     vectors.features[0].puntos[2] = At(3, 42);
     vectors.features[0].TeModifique();
-    EXPECT_THAT(Run("ogrinfo -al a.shp"), HasSubstr("Feature Count: 2\nExtent: (2.000000, 41.000000) - (3.000000, 42.000000)"));
+    EXPECT_THAT(Run("ogrinfo -al a.shp"),
+                HasSubstr("Feature Count: 2\nExtent: (2.000000, 41.000000) - (3.000000, 42.000000)"));
 
     ProyeccionExport.Set_Proyeccion(PROY_LatLon);
     DatumExport = 0;
@@ -116,11 +120,15 @@ TEST_F(Host, ShapefileKeepsRingsAndRowsAndIsExported) {
 }
 
 TEST_F(Host, FitTrackKeepsItsAltitudes) {
-    Write("a.gpx", "<gpx><trk><trkseg><trkpt lat='41' lon='2'><ele>500</ele><time>2024-03-05T08:00:00Z</time></trkpt>"
-                   "<trkpt lat='41.01' lon='2'><ele>600</ele><time>2024-03-05T08:10:00Z</time></trkpt></trkseg></trk></gpx>");
+    Write("a.gpx",
+          "<gpx><trk><trkseg><trkpt lat='41' lon='2'><ele>500</ele><time>2024-03-05T08:00:00Z</time></trkpt>"
+          "<trkpt lat='41.01' "
+          "lon='2'><ele>600</ele><time>2024-03-05T08:10:00Z</time></trkpt></trkseg></trk></gpx>");
     TVolGPS track(nullptr), back(nullptr);
-    ASSERT_TRUE(track.Lee(In("a.gpx"), error, nullptr) && track.GravateComo(In("a.fit"), error, nullptr, nullptr) &&
-                back.Lee(In("a.fit"), error, nullptr)) << error.c_str();
+    ASSERT_TRUE(track.Lee(In("a.gpx"), error, nullptr) &&
+                track.GravateComo(In("a.fit"), error, nullptr, nullptr) &&
+                back.Lee(In("a.fit"), error, nullptr))
+        << error.c_str();
     ASSERT_EQ(back.NumeroPuntos(), 2);
     EXPECT_NEAR(back.puntos[1].Coord.Lat(), 41.01, 1e-6);
     EXPECT_NEAR(back.puntos[1].Coord.alt, 600, 0.3);
@@ -134,11 +142,14 @@ TEST_F(Host, WebTilesComeSideBySideUnderTheProgramsName) {
     TcpServer server([&](Connection& connection) {
         EXPECT_THAT(connection.ReadUntil("\r\n\r\n"), HasSubstr("User-Agent: VarnoGPS/"));
         waiting++;
-        for (int tries = 0; waiting < Tiles && tries < 500; tries++) std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        for (int tries = 0; waiting < Tiles && tries < 500; tries++)
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
         EXPECT_GE(waiting, Tiles);
-        connection.Write("HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Length: " + std::to_string(tile.size()) + "\r\n\r\n" + tile);
+        connection.Write("HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Length: " +
+                         std::to_string(tile.size()) + "\r\n\r\n" + tile);
     });
-    Run("sed 's|^WEB=.*|WEB=http://127.0.0.1:" + std::to_string(server.Port()) + "/|' " BUILD_DATA "/maps/OpenStreetMap.vosm > a.vosm");
+    Run("sed 's|^WEB=.*|WEB=http://127.0.0.1:" + std::to_string(server.Port()) +
+        "/|' " BUILD_DATA "/maps/OpenStreetMap.vosm > a.vosm");
 
     TVisorPlugInRasters map;
     ASSERT_TRUE(map.Abre(In("a.vosm"), error, true, nullptr, nullptr)) << error.c_str();
@@ -148,7 +159,8 @@ TEST_F(Host, WebTilesComeSideBySideUnderTheProgramsName) {
             TDibIG zone;
             TParamsSubTDib params;
             params.dib = &zone;
-            EXPECT_TRUE(map.Lee_Zona_Ex({i * Side, 0, (i + 1) * Side, Side}, {0, 0, Side, Side}, params)) << params.texto_error.c_str();
+            EXPECT_TRUE(map.Lee_Zona_Ex({i * Side, 0, (i + 1) * Side, Side}, {0, 0, Side, Side}, params))
+                << params.texto_error.c_str();
             EXPECT_EQ(zone.Width(), Side);
         });
 }
@@ -172,7 +184,8 @@ TEST_F(Host, ImportsImagesAndFoldersOfDrawings) {
     for (const auto& [target, east] : {std::pair("all.mpv", 5.9), std::pair("west.imp", 2.9)}) {
         import.target = In(target);
         TMapa map;
-        ASSERT_TRUE(func_Guarda_MPV(&import, error, nullptr) && map.LeeTot(import.target, nullptr)) << target << error.c_str();
+        ASSERT_TRUE(func_Guarda_MPV(&import, error, nullptr) && map.LeeTot(import.target, nullptr))
+            << target << error.c_str();
         ExpectExtent(map, {2, 41, east, 42});
     }
 

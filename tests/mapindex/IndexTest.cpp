@@ -10,11 +10,13 @@ using testing::ElementsAre;
 class Index : public WithPlugIns {
 protected:
     Index() {
-        Run("mkdir -p maps/town tracks && ln -s .. maps/town/loop && cp " BUILD_DATA "/maps/OpenStreetMap.vosm maps/web.vosm");
+        Run("mkdir -p maps/town tracks && ln -s .. maps/town/loop && cp " BUILD_DATA
+            "/maps/OpenStreetMap.vosm maps/web.vosm");
         MakeGeoTiff("maps/coarse.tif", "0 44 4 40");
         MakeGeoTiff("maps/town/fine.tif", "2 41.1 2.1 41");
         auto& folders = Config->Directorios;
-        for (TConfigDirs* kind : {&folders.Maps2, &folders.Vuelos, &folders.Balizas, &folders.Rutas}) kind->Vacia();
+        for (TConfigDirs* kind : {&folders.Maps2, &folders.Vuelos, &folders.Balizas, &folders.Rutas})
+            kind->Vacia();
         folders.Maps2.Anyade(DString(In("maps")));
         folders.Vuelos.Anyade(DString(In("tracks")));
         CallbackWarningsVarnoGPS.Func = [this](int code, const char*, int) { warnings.push_back(code); };
@@ -29,7 +31,8 @@ protected:
         return names;
     }
 
-    static std::string Best(TIndiceMapas& index, const TPuntoCoord& at, int mode = BEST_Finest, float target = 0) {
+    static std::string Best(TIndiceMapas& index, const TPuntoCoord& at, int mode = BEST_Finest,
+                            float target = 0) {
         const int best = index.Busca_Mejor_Mapa_En(at, true, target, mode, 0);
         return best < 0 ? "" : index.Map(best).nombre.nom_fitx_ext().c_str();
     }
@@ -39,7 +42,8 @@ protected:
 };
 
 TEST_F(Index, FindsTheBestMapAlsoAfterARestartWithoutTheFiles) {
-    Write("tracks/walk.gpx", "<gpx><trk><trkseg><trkpt lat='41' lon='2'/><trkpt lat='41.01' lon='2.01'/></trkseg></trk></gpx>");
+    Write("tracks/walk.gpx",
+          "<gpx><trk><trkseg><trkpt lat='41' lon='2'/><trkpt lat='41.01' lon='2.01'/></trkseg></trk></gpx>");
     index.Crea_Indice(nullptr, false);
     Run("rm -r maps tracks");
     Config->Mapa.Scan_forMaps_Interval = TDifTemps(3600);
@@ -82,7 +86,8 @@ TEST_F(Index, AScanNoticesChangesKeepsLinksAndDropsNothingWhenCancelled) {
 }
 
 TEST_F(Index, AnImageHasOneEntryByItsWholePath) {
-    Run("for d in maps maps/town; do gdal_translate -of PNG -co WORLDFILE=YES maps/coarse.tif $d/map.png; done");
+    Run("for d in maps maps/town; do gdal_translate -of PNG -co WORLDFILE=YES maps/coarse.tif $d/map.png; "
+        "done");
     index.Crea_Indice(nullptr, false);
     for (const char* image : {"maps/map.png", "maps/town/map.png", "maps/coarse.tif"})
         ASSERT_TRUE(Importa_Mapa_Raster(In(image), {}, 0, error)) << error.c_str();

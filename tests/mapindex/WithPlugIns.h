@@ -20,23 +20,30 @@ protected:
     ~WithPlugIns() override { delete std::exchange(Config, new TConfig); }
 
     TStringNomFitx In(const std::string& name) const { return (folder + "/" + name).c_str(); }
-    void Write(const std::string& name, const std::string& text) const { std::ofstream(In(name).c_str(), std::ios::binary) << text; }
+    void Write(const std::string& name, const std::string& text) const {
+        std::ofstream(In(name).c_str(), std::ios::binary) << text;
+    }
 
     // What the command prints.
     std::string Run(const std::string& command) const {
-        EXPECT_EQ(std::system(("cd " + folder + " && (" + command + ") >output.log 2>&1").c_str()), 0) << command;
+        EXPECT_EQ(std::system(("cd " + folder + " && (" + command + ") >output.log 2>&1").c_str()), 0)
+            << command;
         std::ifstream output(In("output.log").c_str());
         return {std::istreambuf_iterator<char>(output), {}};
     }
 
     // 64 x 64 pixels of (200, 100, 20); the edges are "west north east south" in degrees.
     void MakeGeoTiff(const std::string& name, const std::string& edges) const {
-        Run("gdal_create -outsize 64 64 -bands 3 -burn 200 -burn 100 -burn 20 -a_srs EPSG:4326 -a_ullr " + edges + " " + name);
+        Run("gdal_create -outsize 64 64 -bands 3 -burn 200 -burn 100 -burn 20 -a_srs EPSG:4326 -a_ullr " +
+            edges + " " + name);
     }
 
-    static TPuntoCoord At(double longitude, double latitude) { return TPuntoCoord(TPuntoGrados(longitude, latitude)); }
+    static TPuntoCoord At(double longitude, double latitude) {
+        return TPuntoCoord(TPuntoGrados(longitude, latitude));
+    }
 
-    static void ExpectExtent(TElementoGPS& element, std::array<double, 4> westSouthEastNorth, double tolerance = 1e-4) {
+    static void ExpectExtent(TElementoGPS& element, std::array<double, 4> westSouthEastNorth,
+                             double tolerance = 1e-4) {
         TRectCoord extent;
         std::array<double, 4> found;
         ASSERT_TRUE(element.Incre_Extremos(extent));

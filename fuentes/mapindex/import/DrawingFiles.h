@@ -6,7 +6,8 @@ struct TDibujoVectorial;
 
 // Drawings as the files of CAD and GIS programs, which plug-ins write.
 
-bool Guarda_Dibujo_Vectorial(const TStringNomFitx& file, const TDibujoVectorial& drawing, DString& error, TMonitorProc* monitor);
+bool Guarda_Dibujo_Vectorial(const TStringNomFitx& file, const TDibujoVectorial& drawing, DString& error,
+                             TMonitorProc* monitor);
 
 // The message for a format that needs a plug-in which isn't there; it names the format.
 DString GetErrorAcad(const TStringNomFitx& file);

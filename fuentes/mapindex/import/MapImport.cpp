@@ -16,12 +16,14 @@
 
 namespace {
 
-bool AddDrawing(TMapaVectorial& map, const TStringNomFitx& source, const VectorImport& import, DString& error, TMonitorProc* monitor) {
+bool AddDrawing(TMapaVectorial& map, const TStringNomFitx& source, const VectorImport& import, DString& error,
+                TMonitorProc* monitor) {
     TMapaVectorial drawing(nullptr);
     if (!drawing.Lee_Vectores(source, import.projection, import.datum, error, monitor, nullptr)) return false;
     if (const TStringNomFitx icons = drawing.GetPathIcons(); icons.strlen()) map.SetPathIcons(icons);
     if (import.layerPerFile) {
-        const int layer = map.features.capas.Anyade(source.nom_fitx_sinext(), true, 0, &TColoresIG::Black, &TColoresIG::White, 1, -1);
+        const int layer = map.features.capas.Anyade(source.nom_fitx_sinext(), true, 0, &TColoresIG::Black,
+                                                    &TColoresIG::White, 1, -1);
         for (TPolilineaCoords& feature : drawing.features.lineas) feature.capa_id = layer;
         drawing.features.capas.Vacia();
     }
@@ -30,7 +32,8 @@ bool AddDrawing(TMapaVectorial& map, const TStringNomFitx& source, const VectorI
     return true;
 }
 
-bool WriteVectorMap(std::span<const TStringNomFitx> sources, const TStringNomFitx& target, const VectorImport& import, DString& error, TMonitorProc* monitor) {
+bool WriteVectorMap(std::span<const TStringNomFitx> sources, const TStringNomFitx& target,
+                    const VectorImport& import, DString& error, TMonitorProc* monitor) {
     TMapaVectorial map(nullptr);
     map.datum = Config->Coordenadas.Datum;
     map.Set_Proyeccion_Display(ForDisplay(import.projection));
@@ -39,13 +42,16 @@ bool WriteVectorMap(std::span<const TStringNomFitx> sources, const TStringNomFit
         TMonitorProcHijo step(monitor, 1);
         if (!AddDrawing(map, source, import, error, &step) || TMonitorProc::HayStop(monitor)) return false;
     }
-    if (!map.Numero()) return Refuse(error, DString(PtrIdiomaDef->Mapas[21105]) << " " << sources.front());  // "The drawing is empty."
+    if (!map.Numero())
+        return Refuse(error, DString(PtrIdiomaDef->Mapas[21105])
+                                 << " " << sources.front());  // "The drawing is empty."
     map.Crea_Rects(nullptr);
     map.Calcula_Escala();
     return map.GravateComo(target, error, nullptr, nullptr);
 }
 
-bool WriteMapFile(const TStringNomFitx& source, const TStringNomFitx& target, const VectorImport& import, DString& error) {
+bool WriteMapFile(const TStringNomFitx& source, const TStringNomFitx& target, const VectorImport& import,
+                  DString& error) {
     constexpr int FramePixels = 1000;
     TRectIGd extent;
     if (!ListaMapasPlugIn->Lee_Header_Vectorial(source, extent, error, nullptr)) return false;
@@ -53,7 +59,8 @@ bool WriteMapFile(const TStringNomFitx& source, const TStringNomFitx& target, co
     TRectCoord frame;
     frame.Importa_Rect(extent, projection, import.datum);
     TMapa map;
-    if (!map.Set_Vacia2(frame, FramePixels, FramePixels, projection)) return Refuse(error, "Error in Coordinates");
+    if (!map.Set_Vacia2(frame, FramePixels, FramePixels, projection))
+        return Refuse(error, "Error in Coordinates");
     map.placeholder = false;
     map.nombre = target;
     map.vectorFile = source;
@@ -66,7 +73,9 @@ bool WriteMapFile(const TStringNomFitx& source, const TStringNomFitx& target, co
 std::vector<TStringNomFitx> FilesLike(const TStringNomFitx& file) {
     std::vector<TStringNomFitx> files{file};
     for (TIteradorFitx other(file.Obten_Carpeta()); other.Siguiente();)
-        if (!other.EsCarpeta && other.es_extension(file.extension()) && other.nom_fitx_ext() != file.nom_fitx_ext()) files.push_back(other);
+        if (!other.EsCarpeta && other.es_extension(file.extension()) &&
+            other.nom_fitx_ext() != file.nom_fitx_ext())
+            files.push_back(other);
     return files;
 }
 
@@ -76,7 +85,8 @@ TStringNomFitx MapFileFor(const TStringNomFitx& image) {
     return file;
 }
 
-bool PlaceImage(TMapa& map, const TStringNomFitx& image, const TProyeccion& projection, int datum, DString& error) {
+bool PlaceImage(TMapa& map, const TStringNomFitx& image, const TProyeccion& projection, int datum,
+                DString& error) {
     map.projection = InFileUnits(projection);
     map.datum = datum;
     if (!map.imageFile.strlen()) map.imageFile = image;
@@ -84,7 +94,8 @@ bool PlaceImage(TMapa& map, const TStringNomFitx& image, const TProyeccion& proj
     return map.Calcula_Coordenadas_Calibracion(error);
 }
 
-bool Importa_Mapa_Raster(const TStringNomFitx& image, const TProyeccion& projection, int datum, DString& error) {
+bool Importa_Mapa_Raster(const TStringNomFitx& image, const TProyeccion& projection, int datum,
+                         DString& error) {
     TMapa map;
     return map.Busca_Calibraciones(image, error) && PlaceImage(map, image, projection, datum, error) &&
            map.GravateComo(map.nombre, error, nullptr, nullptr);
@@ -96,7 +107,9 @@ bool func_Lee_Rect_Vectorial(void* data, DString& error, TMonitorProc* monitor) 
     if (NeedsMissingPlugIn(source)) return Refuse(error, GetErrorAcad(source));
     TMapa told;
     DString ignored;
-    if (bool known = true; told.Lee_Mapa_Prj(source, ignored) || (ListaMapasPlugIn->EsFicheroMapa(source) && told.Lee_Chart_PlugIn(source, ignored, known)))
+    if (bool known = true;
+        told.Lee_Mapa_Prj(source, ignored) ||
+        (ListaMapasPlugIn->EsFicheroMapa(source) && told.Lee_Chart_PlugIn(source, ignored, known)))
         import.projection = told.projection, import.datum = told.datum;
     return ListaMapasPlugIn->Lee_Header_Vectorial(source, import.extent, error, monitor);
 }
@@ -107,12 +120,14 @@ bool func_Guarda_MPV(void* data, DString& error, TMonitorProc* monitor) {
         return Refuse(error, GetErrorAcad(import.target));
     const bool namesOnly = import.target.es_extension("IMP");
     TMonitorProc::Start(monitor, int(import.sources.size()));
-    if (import.join && !namesOnly) return WriteVectorMap(import.sources, import.target, import, error, monitor);
+    if (import.join && !namesOnly)
+        return WriteVectorMap(import.sources, import.target, import, error, monitor);
 
     for (const TStringNomFitx& source : import.sources) {
         TStringNomFitx target = import.target;
         if (&source != &import.sources.front()) target.Set_nom_fitx_sinext(source.nom_fitx_sinext());
-        const bool written = namesOnly ? WriteMapFile(source, target, import, error) : WriteVectorMap({&source, 1}, target, import, error, monitor);
+        const bool written = namesOnly ? WriteMapFile(source, target, import, error)
+                                       : WriteVectorMap({&source, 1}, target, import, error, monitor);
         if (!written || TMonitorProc::HayStop(monitor)) return false;
         if (import.join) break;
     }

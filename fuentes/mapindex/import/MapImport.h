@@ -18,24 +18,29 @@ std::vector<TStringNomFitx> FilesLike(const TStringNomFitx& file);
 
 // ---- Images with a world file or another calibration beside them
 
-TStringNomFitx MapFileFor(const TStringNomFitx& image);  // its IMP, in the letter case that it has or will get
+TStringNomFitx MapFileFor(
+    const TStringNomFitx& image);  // its IMP, in the letter case that it has or will get
 // For a map whose Busca_Calibraciones has succeeded: it becomes the unsaved map MapFileFor(image).
-bool PlaceImage(TMapa& map, const TStringNomFitx& image, const TProyeccion& projection, int datum, DString& error);
+bool PlaceImage(TMapa& map, const TStringNomFitx& image, const TProyeccion& projection, int datum,
+                DString& error);
 // Writes MapFileFor(image), over one that is there.
-bool Importa_Mapa_Raster(const TStringNomFitx& image, const TProyeccion& projection, int datum, DString& error);
+bool Importa_Mapa_Raster(const TStringNomFitx& image, const TProyeccion& projection, int datum,
+                         DString& error);
 
 // ---- Drawings that a plug-in reads
 
 struct VectorImport {
     std::vector<TStringNomFitx> sources;
-    TStringNomFitx target;  // MPV; or IMP, which only names its drawing. Unless joined, the others get theirs beside it
+    TStringNomFitx
+        target;  // MPV; or IMP, which only names its drawing. Unless joined, the others get theirs beside it
     TProyeccion projection;  // of the sources' coordinates
     int datum = -1;
     TRectIGd extent;  // of the first source, in them
     bool join = false, layerPerFile = false;
 };
 
-// Slow processes on a VectorImport. The first finds the extent, and projection and datum where a file tells them.
+// Slow processes on a VectorImport. The first finds the extent, and projection and datum where a file tells
+// them.
 bool func_Lee_Rect_Vectorial(void* import, DString& error, TMonitorProc* monitor);
 bool func_Guarda_MPV(void* import, DString& error, TMonitorProc* monitor);
 

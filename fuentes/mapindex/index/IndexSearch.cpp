@@ -80,6 +80,12 @@ bool ShowsFrames(const IDCcoord& idc) {
     return Config->Mapa.Pintar_RecuadrosMapas && !idc.calibrating && idc.modo == VIEW_Flat;
 }
 
+// The setting may keep the frames to the maps of one folder.
+bool HasFrame(const TMapa& map) {
+    const DString folder = Config->Directorios.Dir_Mapas_Marcos.d_str();
+    return !folder.strlen() || TStringNomFitx(map.nombre).Resta_Path(folder);
+}
+
 // In pixels.
 double DistanceToFrame(const TMapa& map, const TPointIG& pixel, const IDCcoord& idc) {
     const auto corners = map.zoneCoords->Vertices();
@@ -193,7 +199,7 @@ void TIndiceMapas::Pintar_Marcos_Charts(IDCcoord& idc) const {
     TRectCoord seen;
     const bool bounded = idc.cvar_inv(idc.GetClientRectV(), seen) && seen.lleno;
     for (const int position : bounded ? Near(BoxOf(seen)) : Candidates({}, true))
-        Map(position).Pinta_Marcos(idc, 0);
+        if (HasFrame(Map(position))) Map(position).Pinta_Marcos(idc, 0);
 }
 
 TChartIndex* TIndiceMapas::Localiza_Extremo_Chart_Proximo(const TPointIG& pixel, IDCcoord& idc) const {
@@ -205,7 +211,8 @@ TChartIndex* TIndiceMapas::Localiza_Extremo_Chart_Proximo(const TPointIG& pixel,
     TChartIndex* nearest = nullptr;
     double least = Reach;
     for (const int position : Near(BoxOf(around)))
-        if (const double distance = DistanceToFrame(Map(position), pixel, idc); distance < least)
+        if (const double distance = DistanceToFrame(Map(position), pixel, idc);
+            distance < least && HasFrame(Map(position)))
             nearest = &Map(position), least = distance;
     return nearest;
 }

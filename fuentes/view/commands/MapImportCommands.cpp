@@ -20,7 +20,8 @@
 #include "view/commands/CommandRow.h"
 #include "waypoints/TBalizas.h"
 
-// TODO(dem3d): CMD_ImportElevations (Click_Command_Mapa3D_Importar, func_Importar_DEM), with FilesLike for a whole folder
+// TODO(dem3d): CMD_ImportElevations (Click_Command_Mapa3D_Importar, func_Importar_DEM), with FilesLike for a
+// whole folder
 
 namespace {
 
@@ -31,17 +32,25 @@ bool Fail(const char* text) {
     return false;
 }
 
-void Index(TVisor_VarnoGPS& view, const TStringNomFitx& file) { view.Datos().Mapas().mapIndex->Anyade_Chart_Lista_Marcos(file, false); }
+void Index(TVisor_VarnoGPS& view, const TStringNomFitx& file) {
+    view.Datos().Mapas().mapIndex->Anyade_Chart_Lista_Marcos(file, false);
+}
 
-DString SystemTitle(const TStringNomFitx& file) { return WithName(PtrIdiomaDef->Mapas[73], file.nom_fitx_sinext()); }  // "Coordinate system of %s"
+DString SystemTitle(const TStringNomFitx& file) {
+    return WithName(PtrIdiomaDef->Mapas[73], file.nom_fitx_sinext());
+}  // "Coordinate system of %s"
 
 // ---- Images
 
 // Asks once before map files are replaced, and tells at the end what failed.
 void ImportFurtherImages(TVisor_VarnoGPS& view, Files images, const TProyeccion& projection, int datum) {
-    const auto hasMapFile = [](const TStringNomFitx& image) { return TFitxUtils::Verifica_Existencia_Archivo(MapFileFor(image)); };
+    const auto hasMapFile = [](const TStringNomFitx& image) {
+        return TFitxUtils::Verifica_Existencia_Archivo(MapFileFor(image));
+    };
     if (const auto count = std::ranges::count_if(images, hasMapFile)) {
-        DString question = PtrIdiomaDef->Mapas[21102];  // "%d of the images have a map file (IMP) already. Replace these files?"
+        DString question =
+            PtrIdiomaDef
+                ->Mapas[21102];  // "%d of the images have a map file (IMP) already. Replace these files?"
         question.Sustituye("%d", DString() << count);
         if (!AskYesNo(question)) std::erase_if(images, hasMapFile);
     }
@@ -55,12 +64,14 @@ void ImportFurtherImages(TVisor_VarnoGPS& view, Files images, const TProyeccion&
                 failures << "\n" << image.nom_fitx_ext() << ": " << error;
         }
     }
-    if (failures.strlen()) Fail(DString(PtrIdiomaDef->Mapas[21103]) << failures);  // "These files could not be imported:"
+    if (failures.strlen())
+        Fail(DString(PtrIdiomaDef->Mapas[21103]) << failures);  // "These files could not be imported:"
 }
 
 void OfferCalibration(TVisor_VarnoGPS& view, const TStringNomFitx& image, const DString& error) {
     Fail(error.strlen() ? error.c_str() : "Unknown error reading map calibration.");
-    if (view.HasCommand(CMD_CalibrateImage) && AskYesNo(PtrIdiomaDef->Mapas[135]))  // "... calibrate the image by hand?"
+    if (view.HasCommand(CMD_CalibrateImage) &&
+        AskYesNo(PtrIdiomaDef->Mapas[135]))  // "... calibrate the image by hand?"
         view.Ejecuta_Comanda_ObjD(CMD_CalibrateImage, image);
 }
 
@@ -69,7 +80,8 @@ bool ImportImages(TVisor_VarnoGPS& view, Files images) {
     TMapa map;
     DString error;
     if (!map.Busca_Calibraciones(first, error)) return OfferCalibration(view, first, error), false;
-    if (int depth; map.imageWidth < 0) TDibIGformat::Lee_Cabecera_File(first, map.imageWidth, map.imageHeight, depth);
+    if (int depth; map.imageWidth < 0)
+        TDibIGformat::Lee_Cabecera_File(first, map.imageWidth, map.imageHeight, depth);
     map.imageHeight = std::abs(map.imageHeight);
     map.Crea_Matriz();
     TRectIGd edges;
@@ -78,7 +90,8 @@ bool ImportImages(TVisor_VarnoGPS& view, Files images) {
     TProyeccion projection = map.projection;
     int datum = projection.Es_NULL() ? -1 : map.datum;
     bool wholeFolder = false, join = false, layers = false;
-    if (!TForm_Proyeccion_Datum().Ejecuta(projection, datum, SystemTitle(first), edges, false, first, wholeFolder, join, layers, images.size() == 1, false))
+    if (!TForm_Proyeccion_Datum().Ejecuta(projection, datum, SystemTitle(first), edges, false, first,
+                                          wholeFolder, join, layers, images.size() == 1, false))
         return false;
     if (!PlaceImage(map, first, projection, datum, error)) return Fail(error);
     if (!ElemsIO.Guarda_Elemento_Como(map, TA_CalibracionIMP)) return false;
@@ -98,7 +111,8 @@ void ImportDescribedImage(TVisor_VarnoGPS& view, const char* description) {
     const int datum = parts.Numero == Count ? Datums->Obten_Datum_Str(parts[Datum]) : -1;
     TProyeccion projection;
     DString error;
-    if (datum >= 0 && projection.Lee_IMP(parts[Projection], error) && Importa_Mapa_Raster(parts[Image], projection, datum, error))
+    if (datum >= 0 && projection.Lee_IMP(parts[Projection], error) &&
+        Importa_Mapa_Raster(parts[Image], projection, datum, error))
         Index(view, MapFileFor(parts[Image]));
 }
 
@@ -110,17 +124,21 @@ bool Importa_Mapa_Vectorial(TVisor_VarnoGPS& view, const Files& files) {
     VectorImport import;
     import.sources = files;
     DString error;
-    if (!Ejecuta_Proceso_Lento(func_Lee_Rect_Vectorial, &import, error, "Reading Vector Image", title)) return Fail(error);
+    if (!Ejecuta_Proceso_Lento(func_Lee_Rect_Vectorial, &import, error, "Reading Vector Image", title))
+        return Fail(error);
 
     bool wholeFolder = false;
-    if (!TForm_Proyeccion_Datum().Ejecuta(import.projection, import.datum, SystemTitle(first), import.extent, true, first,
-                                          wholeFolder, import.join, import.layerPerFile, files.size() == 1, true))
+    if (!TForm_Proyeccion_Datum().Ejecuta(import.projection, import.datum, SystemTitle(first), import.extent,
+                                          true, first, wholeFolder, import.join, import.layerPerFile,
+                                          files.size() == 1, true))
         return false;
     if (wholeFolder) import.sources = FilesLike(first);
     import.target = first;
     import.target.Cambia_Ext("mpv");
-    if (!Get_Nombre_Archivo(TA_MapasImportados, import.target, GNA_Guardar, PtrIdiomaDef->Mapas[78])) return false;
-    if (!Ejecuta_Proceso_Lento(func_Guarda_MPV, &import, error, "Saving Vector Map", title)) return Fail(error);
+    if (!Get_Nombre_Archivo(TA_MapasImportados, import.target, GNA_Guardar, PtrIdiomaDef->Mapas[78]))
+        return false;
+    if (!Ejecuta_Proceso_Lento(func_Guarda_MPV, &import, error, "Saving Vector Map", title))
+        return Fail(error);
     Index(view, import.target);
     return view.Abre_Archivo(import.target, nullptr, nullptr, OPEN_MakeVisible);
 }
@@ -129,7 +147,8 @@ bool Importa_Mapa_Vectorial(TVisor_VarnoGPS& view, const Files& files) {
 
 bool Importar_Mapa(TVisor_VarnoGPS& view, const Files& files) {
     if (NeedsMissingPlugIn(files.front())) return Fail(GetErrorAcad(files.front()));
-    return FormatosPlugIn.EsFicheroVectImport(files.front()) ? Importa_Mapa_Vectorial(view, files) : ImportImages(view, files);
+    return FormatosPlugIn.EsFicheroVectImport(files.front()) ? Importa_Mapa_Vectorial(view, files)
+                                                             : ImportImages(view, files);
 }
 
 void TellImportableFormats() {
@@ -151,13 +170,17 @@ bool ChooseFiles(Files& files) {
     VectorS<TStringNomFitx> names;
     auto format = ESubtipoArchivo(int(Config->Files.Importing_Default_Type));
     const DString folder = Config->Directorios.Mapas_Import.d_str();
-    if (!Get_Nombre_Archivo(TA_ImagenesImportar, chosen, GNA_AbrirVarios, PtrIdiomaDef->Mapas[23], &names, folder, &format) || !names.Numero())
+    if (!Get_Nombre_Archivo(TA_ImagenesImportar, chosen, GNA_AbrirVarios, PtrIdiomaDef->Mapas[23], &names,
+                            folder, &format) ||
+        !names.Numero())
         return false;
     for (const TStringNomFitx& name : names) {
-        if (name.es_extension("TFW") || name.es_extension("JFW")) return Fail("Please, select an image file, but not TFW of JFW files!");
+        if (name.es_extension("TFW") || name.es_extension("JFW"))
+            return Fail("Please, select an image file, but not TFW of JFW files!");
         files.push_back(name);
     }
-    if (!std::ranges::all_of(files, [&](const TStringNomFitx& file) { return file.es_extension(files.front().extension()); }))
+    if (!std::ranges::all_of(
+            files, [&](const TStringNomFitx& file) { return file.es_extension(files.front().extension()); }))
         return Fail("If you select multiple files, select all of them of the same type.");
     Config->Directorios.Mapas_Import = files.front().npath().c_str();
     Config->Files.Importing_Default_Type = int(format);
@@ -167,7 +190,8 @@ bool ChooseFiles(Files& files) {
 void Click_Command_Mapas_Importar_Mapa(CommandCall& call) {
     if (*call.param) return ImportDescribedImage(call.view, call.param);
     TellImportableFormats();
-    if (Files files; ChooseFiles(files) && Importar_Mapa(call.view, files)) call.view.Modificado_Objetos(false, nullptr);
+    if (Files files; ChooseFiles(files) && Importar_Mapa(call.view, files))
+        call.view.Modificado_Objetos(false, nullptr);
 }
 
 // The user saves it like any other map.

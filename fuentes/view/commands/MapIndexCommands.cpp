@@ -23,12 +23,14 @@ void Click_Command_Mapas_ScanIndexMap(CommandCall& call) {
 void Click_Command_Popup_Mapas_Marco_Abrir(CommandCall& call) {
     const TStringNomFitx file = call.element->nombre;
     auto* entry = dynamic_cast<TChartIndex*>(call.element);
-    if (entry && !entry->loaded ? entry->Load() : call.view.Abre_Archivo(file) != nullptr) Nuevo_Archivo_Recent(file);
+    if (entry && !entry->loaded ? entry->Load() : call.view.Abre_Archivo(file) != nullptr)
+        Nuevo_Archivo_Recent(file);
 }
 
 // The view stays where it is.
 void OpenBest(CommandCall& call, int position) {
-    if (position < 0) return void(ShowMessage(PtrIdiomaDef->Mapas[21106], MB_Ok));  // "There is no map of this place."
+    if (position < 0)
+        return void(ShowMessage(PtrIdiomaDef->Mapas[21106], MB_Ok));  // "There is no map of this place."
     call.made = call.view.Abre_Archivo(TStringNomFitx(MainIndex(call).Map(position).nombre));
 }
 
@@ -41,8 +43,11 @@ void Click_Command_Popup_Mapas_Buscar_Mejor(CommandCall& call) {
 void Click_Command_Mapas_AbrirMejorPant(CommandCall& call) {
     const IDCcoord& idc = call.view.idc;
     TRectCoord seen;
-    int best = idc.cvar_inv(idc.GetClientRectV(), seen) ? MainIndex(call).Busca_Mejor_Mapa_En(seen.ExtremoSW(), seen.ExtremoNE(), false) : -1;
-    if (best < 0) best = MainIndex(call).Busca_Mejor_Mapa_En(call.view.idc.GetCoordCenter(), false, 0, BEST_Finest, 0);
+    int best = idc.cvar_inv(idc.GetClientRectV(), seen)
+                   ? MainIndex(call).Busca_Mejor_Mapa_En(seen.ExtremoSW(), seen.ExtremoNE(), false)
+                   : -1;
+    if (best < 0)
+        best = MainIndex(call).Busca_Mejor_Mapa_En(call.view.idc.GetCoordCenter(), false, 0, BEST_Finest, 0);
     OpenBest(call, best);
 }
 

@@ -121,7 +121,8 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
         file.name = name;
         const int query = IsWebAddress(name.Vista()) ? name.strchr('?') : -1;
         file.kind = TipoExtension(name.SubString(0, query < 0 ? INT_MAX : query), OBJ_Ninguno, type_);
-        if (file.kind == OBJ_Mapa && !IsWebAddress(name.Vista()) && !TFitxUtils::Verifica_Existencia_Archivo(name))
+        if (file.kind == OBJ_Mapa && !IsWebAddress(name.Vista()) &&
+            !TFitxUtils::Verifica_Existencia_Archivo(name))
             view_.Datos().Mapas().mapIndex->Busca_Mapa_ConNombre(file.name);  // it may have moved
         file.element = view_.Datos().Busca_Elemento_GPS_nom(file.name);
         file.toRead = !file.element && IsData(file.kind);
@@ -316,8 +317,10 @@ bool TVisor_VarnoGPS::FileOpen(const char* name, ETipoArchivo type, const char* 
     TFileThumbPaintVarno previews;
     previews.dialogKind = type;
     bool zoom = false;
-    const auto onePerMap = [this](VectorS<TStringNomFitx>& files) { Datos().Mapas().mapIndex->FiltraArchivosDlgAbrir(files); };
-    return Get_Nombre_Archivo(type, chosen, GNA_AbrirVarios, title, &names, nullptr, nullptr, onePerMap, &previews,
-                              &zoom) &&
+    const auto onePerMap = [this](VectorS<TStringNomFitx>& files) {
+        Datos().Mapas().mapIndex->FiltraArchivosDlgAbrir(files);
+    };
+    return Get_Nombre_Archivo(type, chosen, GNA_AbrirVarios, title, &names, nullptr, nullptr, onePerMap,
+                              &previews, &zoom) &&
            Abre_Archivos(names, nullptr, zoom ? OPEN_ZoomToAll : OPEN_MakeVisible, type);
 }

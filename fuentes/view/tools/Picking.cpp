@@ -104,7 +104,8 @@ TElementoGPS* TVisor_VarnoGPS::Busca_Objeto_en(const TPointIG& pixel, long long&
     // TODO(navigation): a mobile within 10 pixels (Localiza_Movil_e)
     if (TElementoGPS* route = PickRoute(*this, pixel, place, part)) return route;
     if (TVolGPS* track = Localiza_Punto_Track_Proximo(*this, pixel, index)) return part = index, track;
-    if (TElementoGPS* frame = Datos().Mapas().mapIndex->Localiza_Extremo_Chart_Proximo(pixel, idc)) return frame;
+    if (TElementoGPS* frame = Datos().Mapas().mapIndex->Localiza_Extremo_Chart_Proximo(pixel, idc))
+        return frame;
     return onGround ? PickMap(*this, pixel, place, part) : nullptr;
 }
 
