@@ -9,6 +9,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
+#include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/controls/TextControls.h"
@@ -243,7 +244,7 @@ void TCFrame_Calibrar_Inferior::Save() {
         return;
     }
     forms::ShowNote(forms::Filled(PtrIdiomaDef->Mapas[9], map.nombre));  // "It is saved as %s"
-    // TODO(mapindex): TDatos_VarnoGPS::Anyade_Chart_Lista_Marcos with the map's file
+    View().Datos().Mapas().mapIndex->Anyade_Chart_Lista_Marcos(map.nombre, false);
     CloseFrame8_delay();
 }
 

@@ -38,15 +38,16 @@ std::optional<double> Cost(TMapa& map, const TPuntoCoord& point, float target, i
 template <class CostOf>
 int Best(const TIndiceMapas& index, const std::vector<int>& candidates, bool skipIgnored, CostOf costOf) {
     int best = -1;
-    std::pair<bool, double> least;  // any local map beats a web map
+    std::pair<bool, double> least;  // any of the user's own maps beats a web map, and the shipped world
     for (const int position : candidates) {
         TChartIndex& map = index.Map(position);
         if ((skipIgnored && map.failedToOpen) || (map.remote && !Config->Mapa.AutoLoad_RemoteMaps)) continue;
+        const bool lastResort = map.remote || map.backdrop;
         const std::optional<double> cost = costOf(map);
-        if (!cost || (best >= 0 && std::pair(map.remote, *cost) >= least) || !index.MapaCabeRam(position))
+        if (!cost || (best >= 0 && std::pair(lastResort, *cost) >= least) || !index.MapaCabeRam(position))
             continue;
         best = position;
-        least = {map.remote, *cost};
+        least = {lastResort, *cost};
     }
     return best;
 }
@@ -83,7 +84,7 @@ bool ShowsFrames(const IDCcoord& idc) {
 // The setting may keep the frames to the maps of one folder.
 bool HasFrame(const TMapa& map) {
     const DString folder = Config->Directorios.Dir_Mapas_Marcos.d_str();
-    return !folder.strlen() || TStringNomFitx(map.nombre).Resta_Path(folder);
+    return !map.backdrop && (!folder.strlen() || TStringNomFitx(map.nombre).Resta_Path(folder));
 }
 
 // In pixels.

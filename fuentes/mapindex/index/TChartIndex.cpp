@@ -29,6 +29,7 @@ void TChartIndex::Settle() {
         path.Set_Path_del_Fitx(nombre);
         imageKey = KeyOf(path);
     }
+    backdrop = TStringNomFitx(nombre).Resta_Path(TStringNomFitx::Ret_Path_Exe());
     box = Everywhere;
     if (TRectCoord extent; !worldMap && Incre_Extremos(extent) && extent.lleno) {
         extent.Exporta_LatLon84(box.minX, box.minY, box.maxX, box.maxY);
@@ -64,14 +65,18 @@ void TChartIndex::Pinta_Elemento(IDCcoord& idc, TParamsSubTDib*, TTElementoGPS_S
 int TChartIndex::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
     if (flags & CME_Solo_Elemento) return false;
     if (!(flags & CME_Arbol)) {
-        menu.Anyade_Comanda(CMD_OpenThisMap, true, DString(PtrIdiomaDef->Mapas[104]) << ": \"" << nombre.nom_fitx_ext() << "\"");  // "Open map"
+        menu.Anyade_Comanda(CMD_OpenThisMap, true,
+                            DString(PtrIdiomaDef->Mapas[104])
+                                << ": \"" << nombre.nom_fitx_ext() << "\"");  // "Open map"
         menu.Anyade_Comanda(CMD_FramesOfMapZones);
         menu.Anyade_Comanda(CMD_FramesOfIndexedMaps);
         return true;
     }
-    if (padre && padre->padre && padre->padre->Tipo() == OBJ_Dispositivo) menu.Anyade_Comanda(CMD_FindMapsOfThisFolder);
+    if (padre && padre->padre && padre->padre->Tipo() == OBJ_Dispositivo)
+        menu.Anyade_Comanda(CMD_FindMapsOfThisFolder);
     menu.Anyade_Comanda(CMD_OpenThisMap, true);
-    for (const TComandasVarnoGPS id : {CMD_Properties, CMD_ZoomToElement, CMD_ShowInFileBrowser}) menu.Anyade_Comanda(id);
+    for (const TComandasVarnoGPS id : {CMD_Properties, CMD_ZoomToElement, CMD_ShowInFileBrowser})
+        menu.Anyade_Comanda(id);
     Anyade_Command_Popup_SendTo(menu, this, OBJ_Ninguno);
     menu.Anyade_Comanda(CMD_DeleteFromDisk);
     return true;

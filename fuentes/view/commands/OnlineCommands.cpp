@@ -3,6 +3,8 @@
 #include "dialogs/maps/TForm_DescargadorMapasInternet.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
+#include "mapindex/index/TIndiceMapas.h"
+#include "maps/mapset/TCjtoCharts.h"
 #include "online/cloud/CloudAccount.h"
 #include "online/remote/TRemoteData.h"
 #include "view/Messages.h"
@@ -30,7 +32,7 @@ void Descarga_Mapa_Internet(TVisor_VarnoGPS& view, TMapasInternet kind) {
     TStringNomFitx file;
     if (!view.Obten_Rect_Pantalla(area) || !TForm_DescargadorMapasInternet().Ejecuta(kind, area, file))
         return;
-    // TODO(mapindex): Anyade_Chart_Lista_Marcos of the file
+    view.Datos().Mapas().mapIndex->Anyade_Chart_Lista_Marcos(file, false);
     view.Abre_Archivo(file);
 }
 
