@@ -1,7 +1,6 @@
 // Scanning the map index, and opening maps out of it.
 #include "canvas/IDC_VarnoGPS.h"
 #include "document/TDatos_VarnoGPS.h"
-#include "elements/filetypes/FileNameDialog.h"
 #include "files/translations/TIdiomaDef.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
@@ -18,13 +17,6 @@ void Click_Command_Mapas_ScanIndexMap(CommandCall& call) {
     auto* own = dynamic_cast<TIndiceMapas*>(call.element);
     (own ? *own : MainIndex(call)).Crea_Indice(nullptr, true);
     call.view.Modificado_Objetos(false, nullptr);
-}
-
-void Click_Command_Popup_Mapas_Marco_Abrir(CommandCall& call) {
-    const TStringNomFitx file = call.element->nombre;
-    auto* entry = dynamic_cast<TChartIndex*>(call.element);
-    if (entry && !entry->loaded ? entry->Load() : call.view.Abre_Archivo(file) != nullptr)
-        Nuevo_Archivo_Recent(file);
 }
 
 // The view stays where it is.
@@ -56,7 +48,6 @@ void Click_Command_Mapas_AbrirMejorPant(CommandCall& call) {
 CommandRows MapIndexCommands() {
     return {
         {CMD_ScanMapIndex, TABLE_AnyElement, Click_Command_Mapas_ScanIndexMap},
-        {CMD_OpenThisMap, TABLE_Element, Click_Command_Popup_Mapas_Marco_Abrir},
         {CMD_BestMapHere, TABLE_Desktop, Click_Command_Popup_Mapas_Buscar_Mejor, WithIndexedMaps},
         {CMD_BestMapForThisView, TABLE_Global, Click_Command_Mapas_AbrirMejorPant, WithIndexedMaps},
     };
