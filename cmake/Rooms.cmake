@@ -97,6 +97,7 @@ function(room_tests name)
   endif()
   add_executable(tests_${name} ${PROJECT_SOURCE_DIR}/tests/main.cpp ${T_SOURCES})
   target_precompile_headers(tests_${name} PRIVATE ${VARNO_STD_HEADERS} <gtest/gtest.h> <gmock/gmock.h>)
+  target_compile_options(tests_${name} PRIVATE -O0)  # optimising them takes longer than running them
   target_compile_definitions(tests_${name} PRIVATE
     TEST_FIXTURES="${CMAKE_CURRENT_SOURCE_DIR}/fixtures" BUILD_DATA="${PROJECT_BINARY_DIR}/data")
   room_library(${name} library)

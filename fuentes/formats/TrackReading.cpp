@@ -58,7 +58,8 @@ bool Lee_Track_PlugIn(const Request& r) {
     if (ListaMapasPlugIn->EsFicheroTrack(r.name, false)) {
         TDataLoaderPlugIn loader = ReceiverOfPoints(r.track);
         DString igc;
-        return ListaMapasPlugIn->Lee_Track(r.name, igc, r.error, loader) && (!igc.strlen() || r.track.Set_IGC(igc, r.error, r.monitor));
+        return ListaMapasPlugIn->Lee_Track(r.name, igc, r.error, loader) &&
+               (!igc.strlen() || r.track.Set_IGC(igc, r.error, r.monitor));
     }
     r.error = DString("Unknown file format opening track: ") << r.name;
     return false;

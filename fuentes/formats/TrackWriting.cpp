@@ -60,7 +60,8 @@ bool SaveKml(const Request& r) {
 bool Guarda_Export_Vectorial(const Request&) { return false; }
 
 bool Guarda_PlugIn(const Request& r) {
-    if (ListaMapasPlugIn->EsFicheroTrack(r.name, false)) return ListaMapasPlugIn->Guarda_Track(r.track, r.name, r.error, r.monitor);
+    if (ListaMapasPlugIn->EsFicheroTrack(r.name, false))
+        return ListaMapasPlugIn->Guarda_Track(r.track, r.name, r.error, r.monitor);
     r.error = DString("Unknown file format saving tracks: ") << r.name;
     return false;
 }

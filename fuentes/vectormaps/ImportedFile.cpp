@@ -6,7 +6,8 @@
 #include "settings/TConfig.h"
 #include "vectormaps/TMapaVectorial.h"
 
-bool TMapaVectorial::Import(const TStringNomFitx& file, const TProyeccion& projection, int fileDatum, DString& error, TMonitorProc* monitor, const char* options) {
+bool TMapaVectorial::Import(const TStringNomFitx& file, const TProyeccion& projection, int fileDatum,
+                            DString& error, TMonitorProc* monitor, const char* options) {
     loader_ = nullptr;
     features.lineas.Vacia();
     nombre = file;
@@ -18,7 +19,8 @@ bool TMapaVectorial::Import(const TStringNomFitx& file, const TProyeccion& proje
 
     // The plug-in keeps the rows in step with the shapes, so the table is only read here.
     if (monitor) monitor->Proceso = "Reading DBF...";
-    if (TStringNomFitx table; FindSideFile(file, "dbf", table) && !Abre_DBF(table, monitor, error, false)) return false;
+    if (TStringNomFitx table; FindSideFile(file, "dbf", table) && !Abre_DBF(table, monitor, error, false))
+        return false;
     if (monitor) monitor->Proceso = "Makings Rects...";
     Crea_Rects(monitor);
     Calcula_Escala_Labels();
@@ -31,7 +33,8 @@ bool TMapaVectorial::SaveElement(TElementoGPS* element) {
     constexpr int SavingWarning = 15001;
     DString error;
     if (!loader_) return false;
-    if (element->Tipo() == OBJ_Capa) return loader_->SaveLayer(static_cast<TCapaPolilineas&>(*element), error);
+    if (element->Tipo() == OBJ_Capa)
+        return loader_->SaveLayer(static_cast<TCapaPolilineas&>(*element), error);
     if (element->Tipo() != OBJ_Polilinea) return false;
     if (!loader_->SavePolyline(static_cast<TPolilineaCoords&>(*element), error)) {
         Warning_VarnoGPS(SavingWarning, DString("Error saving polyline: ") << error, 1);
@@ -45,7 +48,8 @@ bool TMapaVectorial::SaveElement(TElementoGPS* element) {
 bool TMapaVectorial::DeleteElement(TElementoGPS* element, int interactive) {
     if (element->Tipo() != OBJ_Polilinea) return TZonaMapa::DeleteElement(element, interactive);
     DString error;
-    if (!loader_ || !loader_->DeletePolyline(static_cast<TPolilineaCoords&>(*element), error) || !features.Saca_Hijo(*element))
+    if (!loader_ || !loader_->DeletePolyline(static_cast<TPolilineaCoords&>(*element), error) ||
+        !features.Saca_Hijo(*element))
         return false;
     delete element;
     return true;

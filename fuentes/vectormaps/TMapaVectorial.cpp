@@ -43,13 +43,15 @@ int ConfiguredCodepage(const TStringNomFitx& table) {
     usual.Set_Path_del_Fitx(table);
     TDiccionarioZKV settings;
     DString ignored;
-    if (FindSideFile(table, "config.dbf", found) || FindInAnyCase(usual, found)) settings.LeeFitx(found, ignored);
+    if (FindSideFile(table, "config.dbf", found) || FindInAnyCase(usual, found))
+        settings.LeeFitx(found, ignored);
     return std::max(settings["codepage"].atoi(), 0);
 }
 
 // A point without a layer; or in the one that its set has made up for those that name none.
 bool IsLooseLabel(const TPolilineaCoords& feature) {
-    return feature.tipo == POLIL__PUNTO && (!feature.capa || (feature.capa_id <= 0 && feature.capa->nombre.Vista().starts_with("Layer-")));
+    return feature.tipo == POLIL__PUNTO &&
+           (!feature.capa || (feature.capa_id <= 0 && feature.capa->nombre.Vista().starts_with("Layer-")));
 }
 
 // Appends what of the feature lies inside the rectangle; how many pieces.
@@ -83,11 +85,13 @@ bool TMapaVectorial::Lee(const TStringNomFitx& file, DString& error, TMonitorPro
     return true;
 }
 
-bool TMapaVectorial::Lee_Vectores(const TStringNomFitx& file, const TProyeccion& projection, int fileDatum, DString& error,
-                                  TMonitorProc* monitor, const char* options) {
+bool TMapaVectorial::Lee_Vectores(const TStringNomFitx& file, const TProyeccion& projection, int fileDatum,
+                                  DString& error, TMonitorProc* monitor, const char* options) {
     if (IsOwnReader(file)) return Lee(file, error, monitor);
-    if (FormatosPlugIn.EsFicheroVectImport(file)) return Import(TStringNomFitx(file), projection, fileDatum, error, monitor, options);
-    error = NeedsMissingPlugIn(file) ? GetErrorAcad(file) : DString("Unknown file extension ") << file.extension();
+    if (FormatosPlugIn.EsFicheroVectImport(file))
+        return Import(TStringNomFitx(file), projection, fileDatum, error, monitor, options);
+    error = NeedsMissingPlugIn(file) ? GetErrorAcad(file)
+                                     : DString("Unknown file extension ") << file.extension();
     return false;
 }
 
@@ -163,7 +167,8 @@ bool TMapaVectorial::CreaTrozo(TMapaVectorialBase& source, const TRectCoord& rec
 
 // ---- Its table
 
-bool TMapaVectorial::Abre_DBF(const TStringNomFitx& name, TMonitorProc* monitor, DString& error, bool writable) {
+bool TMapaVectorial::Abre_DBF(const TStringNomFitx& name, TMonitorProc* monitor, DString& error,
+                              bool writable) {
     for (TPolilineaCoords& feature : features.lineas) feature.datos_dbf = nullptr;
     features.dbf = nullptr;
     TStringNomFitx file;
@@ -185,7 +190,8 @@ void TMapaVectorial::Actu_Atrubutos_DBF(TMonitorProc* monitor) {
         // A shapefile's empty shapes have rows too.
         const int row = nombre.es_extension("shp") && feature.id_origen > 0 ? feature.id_origen - 1 : i;
         if (!feature.datos_dbf) feature.datos_dbf = std::make_unique<TDatosShapeDBF>(&feature);
-        if (features.dbf->GetDatosShape(row, *feature.datos_dbf) && styled) feature.Lee_Atributos_DBF(&features.capas);
+        if (features.dbf->GetDatosShape(row, *feature.datos_dbf) && styled)
+            feature.Lee_Atributos_DBF(&features.capas);
         TMonitorProc::Incre(monitor);
     }
 }
@@ -194,7 +200,8 @@ bool TMapaVectorial::SetQuery_DBF(const DString& text, TMonitorProc* monitor) {
     TLectorFormulas formula;
     if (!features.dbf || !formula.InitFormulaVars(text)) return false;
     for (TLectorFormulas::Var& variable : formula.Vars) {
-        variable.columna = features.dbf->Busca_Campo(BuscaCampoRegistrado(DString("ShapesDBF::") << variable.nombre));
+        variable.columna =
+            features.dbf->Busca_Campo(BuscaCampoRegistrado(DString("ShapesDBF::") << variable.nombre));
         if (variable.columna < 0) return false;
     }
     TMonitorProc::Start(monitor, Numero());
@@ -234,7 +241,8 @@ void TMapaVectorial::Elimina_Capa(TCapaPolilineas* layer, bool withPolylines) {
     features.Elimina_Capa(layer, withPolylines);
 }
 
-bool TMapaVectorial::Busca_Elemento_Capa(int layerId, TRectCoord& found, TElementoGPS*& first, TMonitorProc*) {
+bool TMapaVectorial::Busca_Elemento_Capa(int layerId, TRectCoord& found, TElementoGPS*& first,
+                                         TMonitorProc*) {
     for (TPolilineaCoords& feature : features.lineas) {
         if (feature.capa_id != layerId) continue;
         first = &feature;
@@ -256,7 +264,8 @@ bool TMapaVectorial::GetNextPolyline(TPolylineInterator& cursor) {
     while (cursor.layer && !cursor.polyline && cursor.index + 1 < Numero()) {
         TPolilineaCoords& feature = features[++cursor.index];
         const TCapasPolilineas* below = cursor.layer->subcapas.get();
-        if (features.LayerOf(feature) == cursor.layer || (below && below->Busca(feature.capa_id))) cursor.polyline = &feature;
+        if (features.LayerOf(feature) == cursor.layer || (below && below->Busca(feature.capa_id)))
+            cursor.polyline = &feature;
     }
     return cursor.polyline != nullptr;
 }
@@ -304,14 +313,16 @@ void TMapaVectorial::ApoyaSuelo(TAltServer& heights, int* pending) {
 }
 
 bool TMapaVectorial::Punto_Interior(const TPuntoCoord& point, float tolerance) {
-    return outline.puntos.Numero() ? outline.Punto_Interior(point, tolerance) : extent.lleno && extent.Punto_Interior(point);
+    return outline.puntos.Numero() ? outline.Punto_Interior(point, tolerance)
+                                   : extent.lleno && extent.Punto_Interior(point);
 }
 
 void TMapaVectorial::Pinta(IDCcoord& idc, int what, int& level) {
     if (what & PAINT_Raster) TZonaMapa::Pinta(idc, what, level);
 }
 
-bool TMapaVectorial::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& params) {
+bool TMapaVectorial::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value,
+                                               TParamsRetValCampo& params) {
     if (field != CAMPO_MapRoadNetwork) return TZonaMapa::Retorna_Val_Campo_Global2(field, value, params);
     value.valor = HayInfoRed();
     Prepara_String_Campo(field, value, params);

@@ -12,8 +12,8 @@ public:
 
     // ---- Files ----
     bool Lee(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) override;
-    bool Lee_Vectores(const TStringNomFitx& file, const TProyeccion& projection, int fileDatum, DString& error,
-                      TMonitorProc* monitor, const char* options) override;
+    bool Lee_Vectores(const TStringNomFitx& file, const TProyeccion& projection, int fileDatum,
+                      DString& error, TMonitorProc* monitor, const char* options) override;
     bool GravateComo(const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
                      const char* options) override;
     // With `save` it is written under its own name, its table beside it.
@@ -21,7 +21,8 @@ public:
                    TMonitorProc* monitor) override;
 
     // ---- Its table ----
-    bool Abre_DBF(const TStringNomFitx& file, TMonitorProc* monitor, DString& error, bool writable);  // true without one
+    bool Abre_DBF(const TStringNomFitx& file, TMonitorProc* monitor, DString& error,
+                  bool writable);  // true without one
     void Actu_Atrubutos_DBF(TMonitorProc* monitor);
     // Shows the features whose rows make the formula odd. False: it names no columns of the table.
     bool SetQuery_DBF(const DString& formula, TMonitorProc* monitor);
@@ -44,7 +45,8 @@ public:
     bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& params) override;
 
     double labelScale = 0;  // pixels per metre from which its loose labels fit; 0: it has none
-    // TODO(routing): its networks (TRedesMapaMPV, TRedMapaMPV), with CreaRed, Vacia_RedM, GetRedesMapa and HayInfoRed
+    // TODO(routing): its networks (TRedesMapaMPV, TRedMapaMPV), with CreaRed, Vacia_RedM, GetRedesMapa and
+    // HayInfoRed
 
     // ---- While a plug-in keeps its file open, each change goes there at once (ImportedFile.cpp) ----
     bool SaveElement(TElementoGPS* element) override;
@@ -52,7 +54,8 @@ public:
     void TeModifique(TeModifiqueParam* param = nullptr) override;
 
 private:
-    bool Import(const TStringNomFitx& file, const TProyeccion& projection, int fileDatum, DString& error, TMonitorProc* monitor, const char* options);
+    bool Import(const TStringNomFitx& file, const TProyeccion& projection, int fileDatum, DString& error,
+                TMonitorProc* monitor, const char* options);
     bool SaveShapeSideFiles(const TStringNomFitx& target, DString& error, TMonitorProc* monitor);
 
     std::unique_ptr<TVectorMapLoader> loader_;  // only while it saves single features

@@ -14,8 +14,9 @@ public:
     virtual ~TVectorMapLoader() = default;
 
     // `projection` and `datum` are those of the coordinates in the file.
-    virtual bool Lee_Vectorial(const TStringNomFitx& file, const TProyeccion& projection, int datum, DString& error,
-                               TMonitorProc* monitor, TCjtoPolilineasCoords& set, const char* options) = 0;
+    virtual bool Lee_Vectorial(const TStringNomFitx& file, const TProyeccion& projection, int datum,
+                               DString& error, TMonitorProc* monitor, TCjtoPolilineasCoords& set,
+                               const char* options) = 0;
     virtual bool SavingRandomAccess() const { return false; }
     virtual bool SavePolyline(TPolilineaCoords&, DString& /*error*/) { return false; }
     virtual bool DeletePolyline(TPolilineaCoords&, DString& /*error*/) { return false; }

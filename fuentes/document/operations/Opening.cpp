@@ -86,8 +86,10 @@ bool TDatos_VarnoGPS::AddMap(TMapa& map, const char* options, DString& error, TM
     const TThreadBlockElem block(Mapas(), true, "TDatos_VarnoGPS::Abrir_Archivo_Chart");
     map.SetPadre(&Mapas());
     if (!Mapas().Anyade_Chart(&map, error, monitor, options)) return false;
-    const bool shipped = TStringNomFitx(map.nombre).Resta_Path(TStringNomFitx::Ret_Path_Exe());  // as the world map
-    if (!shipped && DString(options).strstr("/noindex") < 0) Mapas().mapIndex->Anyade_Chart_Lista_Marcos(map.nombre, true);
+    const bool shipped =
+        TStringNomFitx(map.nombre).Resta_Path(TStringNomFitx::Ret_Path_Exe());  // as the world map
+    if (!shipped && DString(options).strstr("/noindex") < 0)
+        Mapas().mapIndex->Anyade_Chart_Lista_Marcos(map.nombre, true);
     return true;
 }
 

@@ -22,8 +22,9 @@ TDataPointPlugIn RecordOf(const TPuntVol& point, const TCambioDatum& toWgs84) {
 }
 
 // Through the newest of its three ways that the plug-in has.
-bool ReadPoints(const TFormatMapaPlugIn& plugIn, decltype(EntryPoints::Read_Track2) asPoints, decltype(EntryPoints::Read_Track) asText,
-                const TStringNomFitx& file, DString& text, DString& error, TDataLoaderPlugIn& loader) {
+bool ReadPoints(const TFormatMapaPlugIn& plugIn, decltype(EntryPoints::Read_Track2) asPoints,
+                decltype(EntryPoints::Read_Track) asText, const TStringNomFitx& file, DString& text,
+                DString& error, TDataLoaderPlugIn& loader) {
     TStringPlugInPriv answer;
     const bool read = CallPlugIn(error, "Exception in VarnoPlugIn_Read_Data", [&](TStringPlugIn* err) {
         if (plugIn.entry.Read_Data) return plugIn.entry.Read_Data(plugIn.InItsCodepage(file), &loader, err);
@@ -35,7 +36,9 @@ bool ReadPoints(const TFormatMapaPlugIn& plugIn, decltype(EntryPoints::Read_Trac
 
 }  // namespace
 
-bool TListaMapasPlugIn::Lee_DEMf(const TStringNomFitx& file, DString& header, DString& projection, std::unique_ptr<char[]>& data, DString& error, bool loadData, TMonitorProc* monitor) const {
+bool TListaMapasPlugIn::Lee_DEMf(const TStringNomFitx& file, DString& header, DString& projection,
+                                 std::unique_ptr<char[]>& data, DString& error, bool loadData,
+                                 TMonitorProc* monitor) const {
     const TFormatMapaPlugIn* plugIn = PlugIn(Serving(PLUGIN_TYPE_Elevation, file));
     if (!plugIn) return Refuse(error, NoPlugInForExtension);
     if (!plugIn->entry.Lee_DEM) return Refuse(error, "VarnoPlugIn_Lee_DEM not present");
@@ -53,23 +56,28 @@ bool TListaMapasPlugIn::Lee_DEMf(const TStringNomFitx& file, DString& header, DS
     return true;
 }
 
-bool TListaMapasPlugIn::Lee_Track(const TStringNomFitx& file, DString& text, DString& error, TDataLoaderPlugIn& loader) const {
+bool TListaMapasPlugIn::Lee_Track(const TStringNomFitx& file, DString& text, DString& error,
+                                  TDataLoaderPlugIn& loader) const {
     const TFormatMapaPlugIn* plugIn = PlugIn(Serving(PLUGIN_TYPE_Track, file));
     if (!plugIn) return Refuse(error, NoPlugInForExtension);
     const EntryPoints& entry = plugIn->entry;
-    if (!entry.Read_Data && !entry.Read_Track2 && !entry.Read_Track) return Refuse(error, "VarnoPlugIn_Read_Track not present");
+    if (!entry.Read_Data && !entry.Read_Track2 && !entry.Read_Track)
+        return Refuse(error, "VarnoPlugIn_Read_Track not present");
     return ReadPoints(*plugIn, entry.Read_Track2, entry.Read_Track, file, text, error, loader);
 }
 
-bool TListaMapasPlugIn::Lee_Wpts(const TStringNomFitx& file, DString& text, DString& error, TDataLoaderPlugIn& loader) const {
+bool TListaMapasPlugIn::Lee_Wpts(const TStringNomFitx& file, DString& text, DString& error,
+                                 TDataLoaderPlugIn& loader) const {
     const TFormatMapaPlugIn* plugIn = PlugIn(Serving(PLUGIN_TYPE_Waypoints, file));
     if (!plugIn) return Refuse(error, NoPlugInForExtension);
     const EntryPoints& entry = plugIn->entry;
-    if (!entry.Read_Data && !entry.Read_Wpts2 && !entry.Read_Wpts) return Refuse(error, "VarnoPlugIn_Read_Wpts not present");
+    if (!entry.Read_Data && !entry.Read_Wpts2 && !entry.Read_Wpts)
+        return Refuse(error, "VarnoPlugIn_Read_Wpts not present");
     return ReadPoints(*plugIn, entry.Read_Wpts2, entry.Read_Wpts, file, text, error, loader);
 }
 
-bool TListaMapasPlugIn::Lee_Datos(const TStringNomFitx& file, DString& error, TDataLoaderPlugIn& loader) const {
+bool TListaMapasPlugIn::Lee_Datos(const TStringNomFitx& file, DString& error,
+                                  TDataLoaderPlugIn& loader) const {
     const TFormatMapaPlugIn* plugIn = PlugIn(Serving(PLUGIN_TYPE_CalibratedMap, file));
     if (!plugIn) return Refuse(error, NoPlugInForExtension);
     if (!plugIn->entry.Read_Data) return Refuse(error, "VarnoPlugIn_Read_Data not present");
@@ -77,7 +85,8 @@ bool TListaMapasPlugIn::Lee_Datos(const TStringNomFitx& file, DString& error, TD
     return ReadPoints(*plugIn, nullptr, nullptr, file, none, error, loader);
 }
 
-bool TListaMapasPlugIn::Guarda_Track(const TVolGPS& track, const TStringNomFitx& file, DString& error, TMonitorProc*) const {
+bool TListaMapasPlugIn::Guarda_Track(const TVolGPS& track, const TStringNomFitx& file, DString& error,
+                                     TMonitorProc*) const {
     constexpr int InternalDatum = -1, Wgs84 = 0;
     TDataHeaderPlugIn header;
     TDataLoaderPlugIn loader;
@@ -91,11 +100,13 @@ bool TListaMapasPlugIn::Guarda_Track(const TVolGPS& track, const TStringNomFitx&
     return (Save_Track_Close(loader) && written) || Refuse(error, DString("Error writing the file ") << file);
 }
 
-bool TListaMapasPlugIn::Save_Track_Open(const TStringNomFitx& file, TDataHeaderPlugIn& header, TDataLoaderPlugIn& loader, DString& error) const {
+bool TListaMapasPlugIn::Save_Track_Open(const TStringNomFitx& file, TDataHeaderPlugIn& header,
+                                        TDataLoaderPlugIn& loader, DString& error) const {
     const int index = Serving(PLUGIN_TYPE_Track, file, true);
     const TFormatMapaPlugIn* plugIn = PlugIn(index);
     if (!plugIn)
-        return Refuse(error, EsFicheroTrack(file, false) ? "This PlugIn cannot save tracks." : "There is No plugIn for this extension.");
+        return Refuse(error, EsFicheroTrack(file, false) ? "This PlugIn cannot save tracks."
+                                                         : "There is No plugIn for this extension.");
     const EntryPoints& entry = plugIn->entry;
     if (!entry.Save_Track_Open || !entry.Save_Track_NewPoint || !entry.Save_Track_Close)
         return Refuse(error, "VarnoPlugIn_Save_Track_XXX functions not present");
@@ -108,11 +119,14 @@ bool TListaMapasPlugIn::Save_Track_Open(const TStringNomFitx& file, TDataHeaderP
 bool TListaMapasPlugIn::Save_Track_NewPoint(TDataLoaderPlugIn& loader, TDataPointPlugIn& point) const {
     const TFormatMapaPlugIn* plugIn = PlugIn(loader.plugInIndex);
     DString ignored;
-    return plugIn && CallPlugIn(ignored, "", [&](TStringPlugIn*) { return plugIn->entry.Save_Track_NewPoint(&loader, &point); });
+    return plugIn && CallPlugIn(ignored, "", [&](TStringPlugIn*) {
+               return plugIn->entry.Save_Track_NewPoint(&loader, &point);
+           });
 }
 
 bool TListaMapasPlugIn::Save_Track_Close(TDataLoaderPlugIn& loader) const {
     const TFormatMapaPlugIn* plugIn = PlugIn(loader.plugInIndex);
     DString ignored;
-    return plugIn && CallPlugIn(ignored, "", [&](TStringPlugIn*) { return plugIn->entry.Save_Track_Close(&loader); });
+    return plugIn &&
+           CallPlugIn(ignored, "", [&](TStringPlugIn*) { return plugIn->entry.Save_Track_Close(&loader); });
 }

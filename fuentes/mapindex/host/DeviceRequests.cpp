@@ -9,7 +9,8 @@ namespace {
 // For entry points whose last argument takes the reason.
 template <class Entry, class... Arguments>
 bool Ask(Entry entry, DString& error, Arguments... arguments) {
-    return entry && CallPlugIn(error, "Exception in a device plug-in", [&](TStringPlugIn* err) { return entry(arguments..., err); });
+    return entry && CallPlugIn(error, "Exception in a device plug-in",
+                               [&](TStringPlugIn* err) { return entry(arguments..., err); });
 }
 
 }  // namespace
@@ -29,34 +30,43 @@ bool TFormatMapaPlugIn::VarnoPlugIn_GPS_GetVersion(TGPSPlugIn& gps, DString& tex
     return true;
 }
 
-bool TFormatMapaPlugIn::VarnoPlugIn_GPS_GetTrackList(TGPSPlugIn& gps, TDataLoaderPlugIn& loader, TMonitorProc* monitor, DString& error) const {
+bool TFormatMapaPlugIn::VarnoPlugIn_GPS_GetTrackList(TGPSPlugIn& gps, TDataLoaderPlugIn& loader,
+                                                     TMonitorProc* monitor, DString& error) const {
     TMonitorProcessPlugInPriv2 progress(monitor);
     return Ask(entry.GPS_GetTrackList, error, &gps, &loader, &progress);
 }
 
-bool TFormatMapaPlugIn::VarnoPlugIn_GPS_Download_Data(TGPSPlugIn& gps, int what, TDataLoaderPlugIn& loader, TMonitorProc* monitor, DString& error) const {
-    if (!entry.GPS_Download_Data) return Refuse(error, "VarnoPlugIn_GPS_Download_Data function not found in the DLL plugin");
+bool TFormatMapaPlugIn::VarnoPlugIn_GPS_Download_Data(TGPSPlugIn& gps, int what, TDataLoaderPlugIn& loader,
+                                                      TMonitorProc* monitor, DString& error) const {
+    if (!entry.GPS_Download_Data)
+        return Refuse(error, "VarnoPlugIn_GPS_Download_Data function not found in the DLL plugin");
     TMonitorProcessPlugInPriv2 progress(monitor);
     return Ask(entry.GPS_Download_Data, error, &gps, what, &loader, &progress);
 }
 
-bool TFormatMapaPlugIn::VarnoPlugIn_GPS_Save_Data_Open(TGPSPlugIn& gps, const char* name, TDataLoaderPlugIn& loader, DString& error) const {
+bool TFormatMapaPlugIn::VarnoPlugIn_GPS_Save_Data_Open(TGPSPlugIn& gps, const char* name,
+                                                       TDataLoaderPlugIn& loader, DString& error) const {
     return Ask(entry.GPS_Save_Data_Open, error, &gps, name, &loader);
 }
 
-bool TFormatMapaPlugIn::VarnoPlugIn_GPS_Save_Data_NewPoint(TGPSPlugIn& gps, TDataLoaderPlugIn& loader, TDataHeaderPlugIn& header, TDataPointPlugIn& point, DString& error) const {
+bool TFormatMapaPlugIn::VarnoPlugIn_GPS_Save_Data_NewPoint(TGPSPlugIn& gps, TDataLoaderPlugIn& loader,
+                                                           TDataHeaderPlugIn& header, TDataPointPlugIn& point,
+                                                           DString& error) const {
     return Ask(entry.GPS_Save_Data_NewPoint, error, &gps, &loader, &header, &point);
 }
 
-bool TFormatMapaPlugIn::VarnoPlugIn_GPS_Save_Data_Close(TGPSPlugIn& gps, TDataLoaderPlugIn& loader, DString&) const {
+bool TFormatMapaPlugIn::VarnoPlugIn_GPS_Save_Data_Close(TGPSPlugIn& gps, TDataLoaderPlugIn& loader,
+                                                        DString&) const {
     return entry.GPS_Save_Data_Close && entry.GPS_Save_Data_Close(&gps, &loader);
 }
 
-bool TFormatMapaPlugIn::VarnoPlugIn_GPS_Delete_Data(TGPSPlugIn& gps, int what, TDataLoaderPlugIn& loader, DString& error) const {
+bool TFormatMapaPlugIn::VarnoPlugIn_GPS_Delete_Data(TGPSPlugIn& gps, int what, TDataLoaderPlugIn& loader,
+                                                    DString& error) const {
     return Ask(entry.GPS_Delete_Data, error, &gps, what, &loader);
 }
 
-int TFormatMapaPlugIn::VarnoPlugIn_GPS_GetRealTimeData(TGPSPlugIn& gps, DString& nmea, TDataLoaderPlugIn& loader, DString& error) const {
+int TFormatMapaPlugIn::VarnoPlugIn_GPS_GetRealTimeData(TGPSPlugIn& gps, DString& nmea,
+                                                       TDataLoaderPlugIn& loader, DString& error) const {
     if (!entry.GPS_GetRealTimeData) return 0;
     TStringPlugInPriv sentences, reason;
     const int answer = entry.GPS_GetRealTimeData(&gps, &sentences, &loader, &reason);
@@ -75,7 +85,10 @@ bool TListaMapasPlugIn::GetJoystickState(TJoystickPlugIn& state, DString& error)
     return Ask(plugIn->entry.GetJoystickState, error, &state);
 }
 
-bool TListaMapasPlugIn::Descarga_Mapa_PlugIn(const char* fileName, const char* dataSet, TGeoRectPlugInData& area, const char* folder, DString& result, TMonitorProc* monitor, DString& error, DString& secondResult) const {
+bool TListaMapasPlugIn::Descarga_Mapa_PlugIn(const char* fileName, const char* dataSet,
+                                             TGeoRectPlugInData& area, const char* folder, DString& result,
+                                             TMonitorProc* monitor, DString& error,
+                                             DString& secondResult) const {
     const TFormatMapaPlugIn* plugIn = PlugIn(BuscaPlugInNombre(fileName));
     if (!plugIn) return Refuse(error, NoPlugInForThis);
     if (!plugIn->entry.Download_Map) return Refuse(error, "This plugIn does not have a download function");

@@ -7,9 +7,13 @@ struct EntryPoints {
     struct Symbol {
         void* address;
         template <class Function>
-        operator Function*() const { return reinterpret_cast<Function*>(address); }
+        operator Function*() const {
+            return reinterpret_cast<Function*>(address);
+        }
     };
-    Symbol Find(const char* name) const { return {GetProcAddressK(library, DString("VarnoPlugIn_") << name)}; }
+    Symbol Find(const char* name) const {
+        return {GetProcAddressK(library, DString("VarnoPlugIn_") << name)};
+    }
 
     void* library = nullptr;
     decltype(&VarnoPlugIn_Version) Version = Find("Version");
@@ -44,7 +48,8 @@ struct EntryPoints {
     decltype(&VarnoPlugIn_Read_Vector_Map3) Read_Vector_Map3 = Find("Read_Vector_Map3");
     decltype(&VarnoPlugIn_Add_Layer) Add_Layer = Find("Add_Layer");
     decltype(&VarnoPlugIn_Add_Poliline_Vector_Map) Add_Poliline_Vector_Map = Find("Add_Poliline_Vector_Map");
-    decltype(&VarnoPlugIn_Delete_Poliline_Vector_Map) Delete_Poliline_Vector_Map = Find("Delete_Poliline_Vector_Map");
+    decltype(&VarnoPlugIn_Delete_Poliline_Vector_Map) Delete_Poliline_Vector_Map =
+        Find("Delete_Poliline_Vector_Map");
     decltype(&VarnoPlugIn_Close_Vector_Map) Close_Vector_Map = Find("Close_Vector_Map");
     decltype(&VarnoPlugIn_Open_F_Vector_Map) Open_F_Vector_Map = Find("Open_F_Vector_Map");
     decltype(&VarnoPlugIn_ReadCell_F_Vector_Map) ReadCell_F_Vector_Map = Find("ReadCell_F_Vector_Map");

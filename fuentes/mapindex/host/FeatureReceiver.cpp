@@ -12,18 +12,25 @@ FeatureReceiver& Self(TReadVectorMapPlugIn* record) { return *static_cast<Featur
 template <class Record>
 Record Whole(const Record* given) {
     Record record;
-    std::memcpy(static_cast<void*>(&record), given, std::min(size_t(std::max(given->size, 0)), sizeof record));
+    std::memcpy(static_cast<void*>(&record), given,
+                std::min(size_t(std::max(given->size, 0)), sizeof record));
     return record;
 }
 
 ETipoPolil KindOf(const TLineAttributesPlugIn& record) {
     switch (record.kind & ~PLUGIN_KIND_NoAltitude) {
-        case PLUGIN_KIND_Polygon: return POLIL__POLIGONO;
-        case PLUGIN_KIND_TaggedArea: return POLIL__POLIGTRANGS;
-        case PLUGIN_KIND_Point: return POLIL__PUNTO;
-        case PLUGIN_KIND_Label: return POLIL__LINEA_PLUGIN;
-        case PLUGIN_KIND_Building: return POLIL__AREA_PLUGIN;
-        default: return POLIL__LINEA;
+        case PLUGIN_KIND_Polygon:
+            return POLIL__POLIGONO;
+        case PLUGIN_KIND_TaggedArea:
+            return POLIL__POLIGTRANGS;
+        case PLUGIN_KIND_Point:
+            return POLIL__PUNTO;
+        case PLUGIN_KIND_Label:
+            return POLIL__LINEA_PLUGIN;
+        case PLUGIN_KIND_Building:
+            return POLIL__AREA_PLUGIN;
+        default:
+            return POLIL__LINEA;
     }
 }
 
@@ -39,9 +46,10 @@ void TakeStyle(const TLineAttributesPlugIn& record, TAttrLines& style) {
 
 bool HasOwnStyle(const TLineAttributesPlugIn& record) {
     constexpr float Least = 0.001f;
-    return record.icon || record.colour != -1 || record.fillColour != -1 || record.pixelWidth > 1 || record.realWidth > Least ||
-           record.fillType != TAttrLines::NoFillStyle || record.lineType != -1 || record.opacity > -Least ||
-           TAttrLines::IsAltitude(record.firstHeight) || TAttrLines::IsAltitude(record.secondHeight);
+    return record.icon || record.colour != -1 || record.fillColour != -1 || record.pixelWidth > 1 ||
+           record.realWidth > Least || record.fillType != TAttrLines::NoFillStyle || record.lineType != -1 ||
+           record.opacity > -Least || TAttrLines::IsAltitude(record.firstHeight) ||
+           TAttrLines::IsAltitude(record.secondHeight);
 }
 
 void TakeRouting(const TLineAttributesPlugIn& record, TExtRoutingInfo& road) {
@@ -55,8 +63,10 @@ void TakeRouting(const TLineAttributesPlugIn& record, TExtRoutingInfo& road) {
     road.left_end_adress = int16_t(record.houseNumbers[PLUGIN_HOUSE_LeftLast]);
     road.right_start_adress = int16_t(record.houseNumbers[PLUGIN_HOUSE_RightFirst]);
     road.right_end_adress = int16_t(record.houseNumbers[PLUGIN_HOUSE_RightLast]);
-    const std::pair<bool, int> flags[] = {{record.toll & 1, Road::Toll}, {record.banned[PLUGIN_BAN_Truck] & 1, Road::NoTrucks},
-        {record.tunnel != 0, Road::Tunnel}, {record.roundabout != 0, Road::Roundabout}, {record.ramp != 0, Road::Ramp}, {record.unpaved != 0, Unpaved}};
+    const std::pair<bool, int> flags[] = {
+        {record.toll & 1, Road::Toll},      {record.banned[PLUGIN_BAN_Truck] & 1, Road::NoTrucks},
+        {record.tunnel != 0, Road::Tunnel}, {record.roundabout != 0, Road::Roundabout},
+        {record.ramp != 0, Road::Ramp},     {record.unpaved != 0, Unpaved}};
     for (const auto& [set, flag] : flags)
         if (set) road.flags |= uint8_t(flag);
 }
@@ -69,11 +79,16 @@ FeatureReceiver::FeatureReceiver(TCjtoPolilineasCoords& set, const TProyeccion& 
     hostContext = this;
     NewLayer = [](Record* self, TLineAttributesPlugIn* layer) { return Self(self).AddLayer(Whole(layer)); };
     NewLine = [](Record* self, TLineAttributesPlugIn* line) { return Self(self).AddLine(Whole(line)); };
-    NewPoint = [](Record* self, int line, TVectorPointPlugIn* point, bool last) { return Self(self).AddPoint(line, Whole(point), last); };
+    NewPoint = [](Record* self, int line, TVectorPointPlugIn* point, bool last) {
+        return Self(self).AddPoint(line, Whole(point), last);
+    };
     NewIsland = [](Record* self, int line) { return Self(self).AddIsland(line); };
     NewRestriction = [](Record* self, TLineRestrictionsPlugIn* turn) {
         TCjtoPolilineasCoords& set = Self(self).set_;
-        return !set.acceptRestriction || set.acceptRestriction(set, int(turn->from), int(turn->via), int(turn->to)) ? 1 : -1;
+        return !set.acceptRestriction ||
+                       set.acceptRestriction(set, int(turn->from), int(turn->via), int(turn->to))
+                   ? 1
+                   : -1;
     };
 }
 
@@ -81,10 +96,12 @@ int FeatureReceiver::AddLayer(const TLineAttributesPlugIn& record) {
     const bool isLevel = record.level > 0;
     if (!isLevel && set_.capas.Busca(record.layerId)) return -1;
     TCapasPolilineas* list = isLevel ? &set_.niveles : &set_.capas;
-    if (TCapaPolilineas* parent = record.parentLayerId >= 0 ? list->Busca(record.parentLayerId) : nullptr) list = &parent->Sublayers();
+    if (TCapaPolilineas* parent = record.parentLayerId >= 0 ? list->Busca(record.parentLayerId) : nullptr)
+        list = &parent->Sublayers();
 
     TCapaPolilineas& layer = list->AddLayer(isLevel ? record.level - 1 : record.layerId);
-    layer.nombre = record.name && *record.name ? DString(record.name) : DString("Layer") << int(record.layerId);
+    layer.nombre =
+        record.name && *record.name ? DString(record.name) : DString("Layer") << int(record.layerId);
     TakeStyle(record, layer.attr_dia);
     layer.attr_noche = layer.attr_dia;
     if (record.nightColour != -1) {
@@ -95,7 +112,8 @@ int FeatureReceiver::AddLayer(const TLineAttributesPlugIn& record) {
     layer.zoom_prox = record.nearZoom, layer.zoom_dist = record.farZoom;
     layer.fitx_icono = DString(record.icon);
     layer.bits.visible = record.visible & 1;
-    if (record.hasRouting) layer.clase_ruta = uint8_t(record.usableForRouting), layer.velocidad = float(record.maxSpeed);
+    if (record.hasRouting)
+        layer.clase_ruta = uint8_t(record.usableForRouting), layer.velocidad = float(record.maxSpeed);
     layer.UpdateEscalasMPix();
     return -1;
 }
@@ -108,7 +126,8 @@ int FeatureReceiver::AddLine(const TLineAttributesPlugIn& record) {
     feature.nivel = uint8_t(record.level);
     feature.id_origen = record.number;
     feature.tipo_dato_aux = uint8_t(record.extraKind);
-    feature.sentido = int8_t(VARNO_HAS(&record, TLineAttributesPlugIn, banned) ? record.oneWay : record.direction);
+    feature.sentido =
+        int8_t(VARNO_HAS(&record, TLineAttributesPlugIn, banned) ? record.oneWay : record.direction);
     if (record.name) feature.nombre = DString(record.name);
     if (HasOwnStyle(record)) {
         TAttrLines& style = feature.Act_AttrLines();
@@ -116,7 +135,8 @@ int FeatureReceiver::AddLine(const TLineAttributesPlugIn& record) {
         style.altura = record.firstHeight, style.altura_techo = record.secondHeight;
     }
     if (const TLabelFontPlugIn* font = record.font)
-        feature.Act_AttrFont() = {"Arial", int16_t(TruncInt(font->height)), int16_t(TruncInt(font->secondValue)), uint8_t(font->style)};
+        feature.Act_AttrFont() = {"Arial", int16_t(TruncInt(font->height)),
+                                  int16_t(TruncInt(font->secondValue)), uint8_t(font->style)};
     if (record.hasRouting) TakeRouting(record, feature.RoutingInfo());
     feature.puntos.Num_Maximo(std::min(int(record.pointCount), MostReserved), true);
     previous_.reset();
@@ -131,7 +151,8 @@ int FeatureReceiver::AddPoint(int line, const TVectorPointPlugIn& record, bool l
     previous_ = at;
 
     int index = -1;
-    if (TPuntoCoord point; !repeated && projection_.Proyeccion_a_Coords(at, point, datum_) && point.Rellenado()) {
+    if (TPuntoCoord point;
+        !repeated && projection_.Proyeccion_a_Coords(at, point, datum_) && point.Rellenado()) {
         toInternal_.Convierte({&point, 1});
         if (VARNO_HAS(&record, TVectorPointPlugIn, id)) point.SetAux(record.id);
         if (feature.tipo_dato_aux) point.SetDatoAux(feature.tipo_dato_aux, record.extra);

@@ -14,7 +14,8 @@ auto TypesOf(const TListaMapasPlugIn& list, std::initializer_list<int> kinds) {
     std::vector<Type> found;
     for (int i = 0; const TFormatMapaPlugIn* plugIn = list.PlugIn(i); i++)
         for (const int kind : kinds)
-            std::ranges::copy_if(plugIn->types, std::back_inserter(found), [&](const Type& t) { return t.kind == kind; });
+            std::ranges::copy_if(plugIn->types, std::back_inserter(found),
+                                 [&](const Type& t) { return t.kind == kind; });
     return found;
 }
 
@@ -38,7 +39,8 @@ bool TListaMapasPlugIn::EsFicheroRaster(const TStringNomFitx& file, bool writing
     return Serving(PLUGIN_TYPE_Raster, file, writing) >= 0 || EsFicheroDEMp(file);
 }
 
-void TListaMapasPlugIn::GetListaFormatosRaster(TVecDatosSubtipo& formats, DString& filter, bool writing) const {
+void TListaMapasPlugIn::GetListaFormatosRaster(TVecDatosSubtipo& formats, DString& filter,
+                                               bool writing) const {
     for (const Type& type : TypesOf(*this, {PLUGIN_TYPE_Raster}))
         if (type.writable || (!writing && !IsHidden(type))) Offer(type, formats, filter);
 }
@@ -49,10 +51,12 @@ void TListaMapasPlugIn::GetListaFormatosMapas(TVecDatosSubtipo& formats, DString
 }
 
 void TListaMapasPlugIn::GetListaFormatosDEM(TVecDatosSubtipo& formats, DString& filter) const {
-    for (const Type& type : TypesOf(*this, {PLUGIN_TYPE_Elevation, PLUGIN_TYPE_RemoteElevation})) Offer(type, formats, filter);
+    for (const Type& type : TypesOf(*this, {PLUGIN_TYPE_Elevation, PLUGIN_TYPE_RemoteElevation}))
+        Offer(type, formats, filter);
 }
 
-void TListaMapasPlugIn::GetListaFormatosTrack(TVecDatosSubtipo& formats, DString& filter, bool writing) const {
+void TListaMapasPlugIn::GetListaFormatosTrack(TVecDatosSubtipo& formats, DString& filter,
+                                              bool writing) const {
     for (const Type& type : TypesOf(*this, {PLUGIN_TYPE_Track}))
         if (type.writable || !writing) Offer(type, formats, filter);
 }
@@ -85,11 +89,19 @@ void TListaMapasPlugIn::FillHooks() {
     hooks.GetListaFormatosTrack = std::bind_front(&List::GetListaFormatosTrack, this);
     hooks.GetListaFormatosWpts = std::bind_front(&List::GetListaFormatosWpts, this);
     hooks.GetListaFormatosRaster = std::bind_front(&List::GetListaFormatosRaster, this);
-    hooks.GetListaFormatosDEM = [this](auto& formats, auto& filter, bool) { GetListaFormatosDEM(formats, filter); };
-    hooks.GetListaFormatosMapas = [this](auto& formats, auto& filter, bool) { GetListaFormatosMapas(formats, filter); };
-    hooks.GetListaFormatosMapasVectImport = [this](auto& formats, auto& filter, bool) { GetListaFormatosMapasVectImport(formats, filter); };
+    hooks.GetListaFormatosDEM = [this](auto& formats, auto& filter, bool) {
+        GetListaFormatosDEM(formats, filter);
+    };
+    hooks.GetListaFormatosMapas = [this](auto& formats, auto& filter, bool) {
+        GetListaFormatosMapas(formats, filter);
+    };
+    hooks.GetListaFormatosMapasVectImport = [this](auto& formats, auto& filter, bool) {
+        GetListaFormatosMapasVectImport(formats, filter);
+    };
 
-    const auto serves = [this](int kind) { return [this, kind](const TStringNomFitx& file) { return Serving(kind, file) >= 0; }; };
+    const auto serves = [this](int kind) {
+        return [this, kind](const TStringNomFitx& file) { return Serving(kind, file) >= 0; };
+    };
     hooks.EsFicheroTrack = serves(PLUGIN_TYPE_Track);
     hooks.EsFicheroWpts = serves(PLUGIN_TYPE_Waypoints);
     hooks.EsFicheroMapa = serves(PLUGIN_TYPE_CalibratedMap);

@@ -20,8 +20,10 @@ int EvOnExecCommand(TDatosDibPlugIn* map, int command, const char* parameter) {
 
 int CallbackCreateDIB(TDatosZonaPlugIn* zone) {
     TDibIG& bitmap = *static_cast<TDibIG*>(zone->hostBitmap);
-    if (zone->bitsPerPixel > DeepestPalette && !zone->coloursOrLayout) zone->coloursOrLayout = PLUGIN_LAYOUT_Default;
-    const bool made = bitmap.Crea(zone->width, zone->height, zone->bitsPerPixel, zone->coloursOrLayout, zone->palette);
+    if (zone->bitsPerPixel > DeepestPalette && !zone->coloursOrLayout)
+        zone->coloursOrLayout = PLUGIN_LAYOUT_Default;
+    const bool made =
+        bitmap.Crea(zone->width, zone->height, zone->bitsPerPixel, zone->coloursOrLayout, zone->palette);
     zone->pixels = made ? bitmap.GetBits() : nullptr;
     return zone->pixels ? zone->rowBytes = bitmap.LineSizeBytes() : 0;
 }
@@ -86,7 +88,8 @@ bool TakeZoneFile(const TDatosZonaPlugIn& zone, TDibIG& target, TParamsSubTDib& 
     }
     if (read && params.fitx_cache && params.fitx_cache->strlen()) {
         params.fitx_cache->Cambia_Ext(file.extension());
-        params.guardado_cache = TFitxUtils::Crea_Carpeta(*params.fitx_cache, true) && TFitxUtils::Move_File(file, *params.fitx_cache);
+        params.guardado_cache = TFitxUtils::Crea_Carpeta(*params.fitx_cache, true) &&
+                                TFitxUtils::Move_File(file, *params.fitx_cache);
     }
     if (!params.guardado_cache) TFitxUtils::Delete_File(file);
     return read;
@@ -96,7 +99,8 @@ bool TakeZoneFile(const TDatosZonaPlugIn& zone, TDibIG& target, TParamsSubTDib& 
 bool ConvertRows(const TDibIG& rows, const TDatosSaveDibPlugIn& saving, TDibIG& converted) {
     constexpr int Packed = 16, Bytes = 24;
     if (!converted.Asigna(rows)) return false;
-    if (converted.Bits_Per_Pixel() != saving.wantedBitsPerPixel) converted.ConvertDIB_Bits(saving.wantedBitsPerPixel);
+    if (converted.Bits_Per_Pixel() != saving.wantedBitsPerPixel)
+        converted.ConvertDIB_Bits(saving.wantedBitsPerPixel);
     const bool blueFirst = converted.blue_first || rows.Bits_Per_Pixel() == Packed;
     if (converted.Bits_Per_Pixel() >= Bytes && !blueFirst) converted.Invierte_Rojo_Azul();
     converted.SetYDirection(saving.wantedRowOrder > 0);
@@ -105,7 +109,9 @@ bool ConvertRows(const TDibIG& rows, const TDatosSaveDibPlugIn& saving, TDibIG& 
 
 }  // namespace
 
-bool TListaMapasPlugIn::AbreRaster(const TStringNomFitx& file, TDatosDibPlugIn& map, TAdvancedDatosDibPlugIn& wishes, DString& error, const char* options, TMonitorProc* monitor) {
+bool TListaMapasPlugIn::AbreRaster(const TStringNomFitx& file, TDatosDibPlugIn& map,
+                                   TAdvancedDatosDibPlugIn& wishes, DString& error, const char* options,
+                                   TMonitorProc* monitor) {
     const int index = Serving(PLUGIN_TYPE_Raster, ChoosingName(file, options));
     const TFormatMapaPlugIn* plugIn = PlugIn(index);
     if (!plugIn) return Refuse(error, NoPlugInForExtension);
@@ -132,17 +138,20 @@ bool TListaMapasPlugIn::AbreRaster(const TStringNomFitx& file, TDatosDibPlugIn& 
     return opened;
 }
 
-bool TListaMapasPlugIn::AbreZona(TDatosDibPlugIn& map, const TRectIG& rect, int width, int height, TDibIG& target, TParamsSubTDib& params) const {
+bool TListaMapasPlugIn::AbreZona(TDatosDibPlugIn& map, const TRectIG& rect, int width, int height,
+                                 TDibIG& target, TParamsSubTDib& params) const {
     params.guardado_cache = false;
     const TFormatMapaPlugIn* plugIn = PlugIn(map.plugInIndex);
     if (!plugIn) return false;
 
-    TDatosZonaPlugIn zone{.hostBitmap = &target, .CallbackCreateDIB = CallbackCreateDIB, .callerFlag = params.zone_flag};
+    TDatosZonaPlugIn zone{
+        .hostBitmap = &target, .CallbackCreateDIB = CallbackCreateDIB, .callerFlag = params.zone_flag};
     TMonitorProcessPlugInPriv2 progress(params.monitor);
     params.texto_error = "";
     int answer = PLUGIN_ZONE_Failed;
     if (!CallPlugIn(params.texto_error, "Exception in AbreZona", [&](TStringPlugIn* err) {
-            answer = plugIn->entry.Abre_Zona(&map, rect.left, rect.right, rect.top, rect.bottom, &width, &height, &zone, err, &progress);
+            answer = plugIn->entry.Abre_Zona(&map, rect.left, rect.right, rect.top, rect.bottom, &width,
+                                             &height, &zone, err, &progress);
             return answer != PLUGIN_ZONE_Failed;
         })) {
         LogZoneFailure(params.texto_error);
@@ -162,13 +171,16 @@ void TListaMapasPlugIn::CierraRaster(TDatosDibPlugIn& map) const {
         try {
             plugIn->entry.Cierra_Raster(&map);
         } catch (...) {
-            Warning_VarnoGPS(ClosingWarning, DString("Exception in ") << plugIn->nombre.nom_fitx_ext() << " VarnoPlugIn_Cierra_Raster", 1);
+            Warning_VarnoGPS(
+                ClosingWarning,
+                DString("Exception in ") << plugIn->nombre.nom_fitx_ext() << " VarnoPlugIn_Cierra_Raster", 1);
         }
     }
     map.plugInIndex = -1;
 }
 
-bool TListaMapasPlugIn::GetCalibracionMapa(const TStringNomFitx& file, DString& calibration, DString& error) const {
+bool TListaMapasPlugIn::GetCalibracionMapa(const TStringNomFitx& file, DString& calibration,
+                                           DString& error) const {
     const TFormatMapaPlugIn* plugIn = PlugIn(Serving(PLUGIN_TYPE_CalibratedMap, file));
     if (!plugIn) plugIn = PlugIn(Serving(PLUGIN_TYPE_Raster, file));
     if (!plugIn) return Refuse(error, NoPlugInForExtension);
@@ -209,20 +221,27 @@ bool TListaMapasPlugIn::PlaceName(TDatosDibPlugIn& map, const TPuntoCoord& point
 
 // ---- Writing
 
-bool TListaMapasPlugIn::Guarda_Raster(const TDibIG& picture, const TStringNomFitx& file, DString& error, TMonitorProc* monitor) const {
-    TDatosSaveDibPlugIn saving{.width = picture.Width(), .height = picture.Height(), .bitsPerPixel = picture.Bits_Per_Pixel(),
-                               .colours = picture.GetNumColorsPallete(), .palette = picture.GetPallete()};
+bool TListaMapasPlugIn::Guarda_Raster(const TDibIG& picture, const TStringNomFitx& file, DString& error,
+                                      TMonitorProc* monitor) const {
+    TDatosSaveDibPlugIn saving{.width = picture.Width(),
+                               .height = picture.Height(),
+                               .bitsPerPixel = picture.Bits_Per_Pixel(),
+                               .colours = picture.GetNumColorsPallete(),
+                               .palette = picture.GetPallete()};
     if (!Save_Raster_Create(file, saving, error)) return false;
     const bool written = Save_Raster_AddLines(saving, picture, error, monitor);
     DString ignored;
     return Save_Raster_Close(saving, !written, written ? error : ignored, monitor) && written;
 }
 
-bool TListaMapasPlugIn::Save_Raster_Create(const TStringNomFitx& file, TDatosSaveDibPlugIn& saving, DString& error) const {
+bool TListaMapasPlugIn::Save_Raster_Create(const TStringNomFitx& file, TDatosSaveDibPlugIn& saving,
+                                           DString& error) const {
     saving.plugInIndex = Serving(PLUGIN_TYPE_Raster, file, true);
     const TFormatMapaPlugIn* plugIn = PlugIn(saving.plugInIndex);
     if (!plugIn)
-        return Refuse(error, Serving(PLUGIN_TYPE_Raster, file) >= 0 ? "This PlugIn cannot save images." : "There is No plugIn for this extension.");
+        return Refuse(error, Serving(PLUGIN_TYPE_Raster, file) >= 0
+                                 ? "This PlugIn cannot save images."
+                                 : "There is No plugIn for this extension.");
     const EntryPoints& entry = plugIn->entry;
     if (!entry.Save_Raster_Create || !entry.Save_Raster_AddLines || !entry.Save_Raster_Close)
         return Refuse(error, "VarnoPlugIn_Save_Raster_xxx functions not present");
@@ -232,17 +251,22 @@ bool TListaMapasPlugIn::Save_Raster_Create(const TStringNomFitx& file, TDatosSav
     });
 }
 
-bool TListaMapasPlugIn::Save_Raster_AddLines(TDatosSaveDibPlugIn& saving, const TDibIG& rows, DString& error, TMonitorProc* monitor) const {
+bool TListaMapasPlugIn::Save_Raster_AddLines(TDatosSaveDibPlugIn& saving, const TDibIG& rows, DString& error,
+                                             TMonitorProc* monitor) const {
     TDibIG converted;
     if (!ConvertRows(rows, saving, converted)) return Refuse(error, "Out of memory");
-    TLinesPlugIn lines{.width = converted.Width(), .rows = converted.Height(), .bitsPerPixel = converted.Bits_Per_Pixel(), .pixels = converted.GetBits()};
+    TLinesPlugIn lines{.width = converted.Width(),
+                       .rows = converted.Height(),
+                       .bitsPerPixel = converted.Bits_Per_Pixel(),
+                       .pixels = converted.GetBits()};
     TMonitorProcessPlugInPriv2 progress(monitor);
     return CallPlugIn(error, "Exception in Save_Raster_AddLines", [&](TStringPlugIn* err) {
         return PlugIn(saving.plugInIndex)->entry.Save_Raster_AddLines(&saving, &lines, &progress, err);
     });
 }
 
-bool TListaMapasPlugIn::Save_Raster_Close(TDatosSaveDibPlugIn& saving, bool failed, DString& error, TMonitorProc* monitor) const {
+bool TListaMapasPlugIn::Save_Raster_Close(TDatosSaveDibPlugIn& saving, bool failed, DString& error,
+                                          TMonitorProc* monitor) const {
     TMonitorProcessPlugInPriv2 progress(monitor);
     return CallPlugIn(error, "Exception in Save_Raster_Close", [&](TStringPlugIn* err) {
         return PlugIn(saving.plugInIndex)->entry.Save_Raster_Close(&saving, failed, &progress, err);

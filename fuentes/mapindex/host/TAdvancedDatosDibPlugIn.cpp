@@ -5,14 +5,21 @@ namespace {
 using Options = TAdvancedDatosDibPlugIn;
 
 constexpr std::pair<std::string_view, bool Options::*> Flags[] = {
-    {"constant_palete", &Options::constantPalette}, {"cache_it", &Options::cache},
-    {"cache_multithread", &Options::multithread}, {"cache_canRecell", &Options::canRecell},
-    {"reload", &Options::reload}, {"barritas", &Options::progressBars}, {"cutsborder", &Options::cutsBorder},
-    {"cutsburder", &Options::cutsBorder}, {"cache_disk", &Options::diskCache}, {"copyright", &Options::copyright}};
+    {"constant_palete", &Options::constantPalette},
+    {"cache_it", &Options::cache},
+    {"cache_multithread", &Options::multithread},
+    {"cache_canRecell", &Options::canRecell},
+    {"reload", &Options::reload},
+    {"barritas", &Options::progressBars},
+    {"cutsborder", &Options::cutsBorder},
+    {"cutsburder", &Options::cutsBorder},
+    {"cache_disk", &Options::diskCache},
+    {"copyright", &Options::copyright}};
 
 constexpr std::pair<std::string_view, int Options::*> Numbers[] = {
-    {"cache_dx", &Options::cellWidth}, {"cache_dy", &Options::cellHeight}, {"pixelformat", &Options::pixelFormat},
-    {"num_levels", &Options::levels}, {"numcolors", &Options::colours}, {"concurrent", &Options::parallelZones}};
+    {"cache_dx", &Options::cellWidth},      {"cache_dy", &Options::cellHeight},
+    {"pixelformat", &Options::pixelFormat}, {"num_levels", &Options::levels},
+    {"numcolors", &Options::colours},       {"concurrent", &Options::parallelZones}};
 
 void Apply(Options& options, std::string_view key, const DString& value) {
     for (const auto& [name, flag] : Flags)

@@ -3,7 +3,8 @@
 #include "mapindex/host/Channels.h"
 #include "settings/TConfig.h"
 
-bool TFormatMapaPlugIn::Init_DLL(const TStringNomFitx& path, const char* user, const char* password, DString& error) {
+bool TFormatMapaPlugIn::Init_DLL(const TStringNomFitx& path, const char* user, const char* password,
+                                 DString& error) {
     nombre = path;
     DString reason;
     entry = EntryPoints{OpenSharedLibrary(path, reason)};
@@ -18,10 +19,12 @@ bool TFormatMapaPlugIn::Init_DLL(const TStringNomFitx& path, const char* user, c
 bool TFormatMapaPlugIn::Handshake(const char* user, const char* password, DString& error) {
     constexpr int HostCodepage = 1;
     const DString name = nombre.nom_fitx_ext();
-    if (!entry.Version) return Refuse(error, DString("Error: Function VarnoPlugIn_Version not found. ") << name);
+    if (!entry.Version)
+        return Refuse(error, DString("Error: Function VarnoPlugIn_Version not found. ") << name);
     version = entry.Version();
     if (version < PLUGIN_OldestVersion || version > PLUGIN_Version)
-        return Refuse(error, DString("Error: This PlugIn is compatible with an older version of VarnoGPS. ") << name);
+        return Refuse(error, DString("Error: This PlugIn is compatible with an older version of VarnoGPS. ")
+                                 << name);
 
     if (entry.GetCodepage) codepage = entry.GetCodepage();
     if (codepage == HostCodepage) codepage = 0;
@@ -36,13 +39,15 @@ bool TFormatMapaPlugIn::Handshake(const char* user, const char* password, DStrin
 }
 
 bool TFormatMapaPlugIn::ReadTypes(DString& error) {
-    if (!entry.GetTipoArchivos) return Refuse(error, "Error: Function Ptr_VarnoPlugIn_GetTipoArchivos not found.");
+    if (!entry.GetTipoArchivos)
+        return Refuse(error, "Error: Function Ptr_VarnoPlugIn_GetTipoArchivos not found.");
     const char* text = entry.GetTipoArchivos();
     if (!text) return Refuse(error, "Error in function Ptr_VarnoPlugIn_GetTipoArchivos.");
     const TPalabrasStr items(DString(text), "|", -1, true);
     for (int i = 0; i + 2 < items.Numero; i += 3) {
         const int code = DString(items[i]).atoi();
-        types.push_back({code % PLUGIN_TYPE_Writable, items[i + 1], items[i + 2], code / PLUGIN_TYPE_Writable == 1});
+        types.push_back(
+            {code % PLUGIN_TYPE_Writable, items[i + 1], items[i + 2], code / PLUGIN_TYPE_Writable == 1});
     }
     const bool hasRasters = std::ranges::count(types, PLUGIN_TYPE_Raster, &TTipotFitxPlugIn::kind) > 0;
     return !hasRasters || (entry.Abre_Raster && entry.Abre_Zona && entry.Cierra_Raster) ||
@@ -71,7 +76,8 @@ void TFormatMapaPlugIn::Cierra() {
 
 bool TFormatMapaPlugIn::Serves(int kind, const char* extension, bool writing) const {
     for (const TTipotFitxPlugIn& type : types)
-        if (type.kind == kind && *extension && !type.extension.Strcmpi(extension)) return type.writable || !writing;
+        if (type.kind == kind && *extension && !type.extension.Strcmpi(extension))
+            return type.writable || !writing;
     return false;
 }
 

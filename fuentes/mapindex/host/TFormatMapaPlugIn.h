@@ -34,14 +34,21 @@ public:
     bool VarnoPlugIn_GPS_Open(const char* protocol, TGPSPlugIn& gps, DString& error) const;
     void VarnoPlugIn_GPS_Close(TGPSPlugIn& gps) const;
     bool VarnoPlugIn_GPS_GetVersion(TGPSPlugIn& gps, DString& text, DString& error) const;
-    bool VarnoPlugIn_GPS_GetTrackList(TGPSPlugIn& gps, TDataLoaderPlugIn& loader, TMonitorProc* monitor, DString& error) const;
-    bool VarnoPlugIn_GPS_Download_Data(TGPSPlugIn& gps, int what, TDataLoaderPlugIn& loader, TMonitorProc* monitor, DString& error) const;
-    bool VarnoPlugIn_GPS_Save_Data_Open(TGPSPlugIn& gps, const char* name, TDataLoaderPlugIn& loader, DString& error) const;
-    bool VarnoPlugIn_GPS_Save_Data_NewPoint(TGPSPlugIn& gps, TDataLoaderPlugIn& loader, TDataHeaderPlugIn& header, TDataPointPlugIn& point, DString& error) const;
+    bool VarnoPlugIn_GPS_GetTrackList(TGPSPlugIn& gps, TDataLoaderPlugIn& loader, TMonitorProc* monitor,
+                                      DString& error) const;
+    bool VarnoPlugIn_GPS_Download_Data(TGPSPlugIn& gps, int what, TDataLoaderPlugIn& loader,
+                                       TMonitorProc* monitor, DString& error) const;
+    bool VarnoPlugIn_GPS_Save_Data_Open(TGPSPlugIn& gps, const char* name, TDataLoaderPlugIn& loader,
+                                        DString& error) const;
+    bool VarnoPlugIn_GPS_Save_Data_NewPoint(TGPSPlugIn& gps, TDataLoaderPlugIn& loader,
+                                            TDataHeaderPlugIn& header, TDataPointPlugIn& point,
+                                            DString& error) const;
     bool VarnoPlugIn_GPS_Save_Data_Close(TGPSPlugIn& gps, TDataLoaderPlugIn& loader, DString&) const;
-    bool VarnoPlugIn_GPS_Delete_Data(TGPSPlugIn& gps, int what, TDataLoaderPlugIn& loader, DString& error) const;
+    bool VarnoPlugIn_GPS_Delete_Data(TGPSPlugIn& gps, int what, TDataLoaderPlugIn& loader,
+                                     DString& error) const;
     // The plug-in's own answer; 0: an error.
-    int VarnoPlugIn_GPS_GetRealTimeData(TGPSPlugIn& gps, DString& nmea, TDataLoaderPlugIn& loader, DString& error) const;
+    int VarnoPlugIn_GPS_GetRealTimeData(TGPSPlugIn& gps, DString& nmea, TDataLoaderPlugIn& loader,
+                                        DString& error) const;
 
     EntryPoints entry;
     std::vector<TTipotFitxPlugIn> types;

@@ -6,11 +6,15 @@ namespace {
 
 constexpr int LongestReplyText = 98, LongestError = 90;
 
-void CopyText(const DString& text, char* to, int most) { to[text.Vista().copy(to, size_t(std::max(most, 0)))] = '\0'; }
+void CopyText(const DString& text, char* to, int most) {
+    to[text.Vista().copy(to, size_t(std::max(most, 0)))] = '\0';
+}
 
 bool IntoFile(TInternetZKV& client, TInternetPlugInData& request, DString& error, TMonitorProc* monitor) {
     DString name, type;
-    if (!client.DescargaHTTP_ZKV_File(request.url, TStringNomFitx(request.file), error, monitor, &name, &type)) return false;
+    if (!client.DescargaHTTP_ZKV_File(request.url, TStringNomFitx(request.file), error, monitor, &name,
+                                      &type))
+        return false;
     CopyText(name, request.suggestedName, LongestReplyText);
     CopyText(type, request.contentType, LongestReplyText);
     return true;

@@ -43,7 +43,8 @@ int TListaMapasPlugIn::Lee_PlugIns_Dir(const TStringNomFitx& pattern, DString& e
         const DString name = file.nom_fitx_ext();
         if (BuscaPlugInNombre(name) >= 0) continue;
         if (monitor) monitor->Proceso = name;
-        if (DString reason; Registra_DLL(file, reason) < 0) error << "Error reading plugin: " << name << " " << reason << "\r\n";
+        if (DString reason; Registra_DLL(file, reason) < 0)
+            error << "Error reading plugin: " << name << " " << reason << "\r\n";
     }
     return seen;
 }
@@ -82,7 +83,8 @@ int TListaMapasPlugIn::BuscaPlugInNombre(const char* fileName) const {
 
 bool TListaMapasPlugIn::Invoke(const char* fileName, const char* entryPoint, void* argument) const {
     const TFormatMapaPlugIn* plugIn = PlugIn(BuscaPlugInNombre(fileName));
-    int (*call)(void*) = EntryPoints::Symbol{plugIn ? GetProcAddressK(plugIn->entry.library, entryPoint) : nullptr};
+    int (*call)(void*) =
+        EntryPoints::Symbol{plugIn ? GetProcAddressK(plugIn->entry.library, entryPoint) : nullptr};
     DString ignored;
     return call && CallPlugIn(ignored, "", [&](TStringPlugIn*) { return uint8_t(call(argument)) != 0; });
 }
@@ -117,5 +119,6 @@ int TListaMapasPlugIn::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHij
 }
 
 bool TListaMapasPlugIn::Busca_Elemento_GPS(const TElementoGPS& element) const {
-    return &element == this || std::ranges::any_of(All(), [&](const TElementoGPS* e) { return e == &element; });
+    return &element == this ||
+           std::ranges::any_of(All(), [&](const TElementoGPS* e) { return e == &element; });
 }

@@ -31,7 +31,8 @@ public:
     void Init2(DString& error, TMonitorProc* monitor);  // all of the plug-in folder; a line for each failure
     void Init(const char* user, const char* password, DString& error);
     int Registra_DLL(const TStringNomFitx& path, DString& error);  // -> its index, or -1
-    int Lee_PlugIns_Dir(const TStringNomFitx& pattern, DString& error, TMonitorProc* monitor);  // -> files seen
+    int Lee_PlugIns_Dir(const TStringNomFitx& pattern, DString& error,
+                        TMonitorProc* monitor);  // -> files seen
     void WaintUntillAllLoaded(TMonitorProc* monitor) const;
     void Cierra();
 
@@ -52,13 +53,23 @@ public:
     // ---- File types (FileKinds.cpp) ----
     int Serving(int kind, const TStringNomFitx& file, bool writing = false) const;  // PLUGIN_TYPE_; -1: none
     bool EsFicheroRaster(const TStringNomFitx& file, bool writing) const;
-    bool EsFicheroMapa(const TStringNomFitx& file) const { return Serving(PLUGIN_TYPE_CalibratedMap, file) >= 0; }
+    bool EsFicheroMapa(const TStringNomFitx& file) const {
+        return Serving(PLUGIN_TYPE_CalibratedMap, file) >= 0;
+    }
     bool EsFicheroDEMf(const TStringNomFitx& file) const { return Serving(PLUGIN_TYPE_Elevation, file) >= 0; }
-    bool EsFicheroDEMp(const TStringNomFitx& file) const { return Serving(PLUGIN_TYPE_RemoteElevation, file) >= 0; }
-    bool EsFicheroTrack(const TStringNomFitx& file, bool writing) const { return Serving(PLUGIN_TYPE_Track, file, writing) >= 0; }
+    bool EsFicheroDEMp(const TStringNomFitx& file) const {
+        return Serving(PLUGIN_TYPE_RemoteElevation, file) >= 0;
+    }
+    bool EsFicheroTrack(const TStringNomFitx& file, bool writing) const {
+        return Serving(PLUGIN_TYPE_Track, file, writing) >= 0;
+    }
     bool EsFicheroWpts(const TStringNomFitx& file) const { return Serving(PLUGIN_TYPE_Waypoints, file) >= 0; }
-    bool EsFicheroVectImport(const TStringNomFitx& file) const { return Serving(PLUGIN_TYPE_VectorMap, file) >= 0; }
-    bool EsFicheroVectFast(const TStringNomFitx& file) const { return Serving(PLUGIN_TYPE_FastVectorMap, file) >= 0; }
+    bool EsFicheroVectImport(const TStringNomFitx& file) const {
+        return Serving(PLUGIN_TYPE_VectorMap, file) >= 0;
+    }
+    bool EsFicheroVectFast(const TStringNomFitx& file) const {
+        return Serving(PLUGIN_TYPE_FastVectorMap, file) >= 0;
+    }
     // These append to the formats and the filter of a file dialog.
     void GetListaFormatosRaster(TVecDatosSubtipo& formats, DString& filter, bool writing) const;
     void GetListaFormatosMapas(TVecDatosSubtipo& formats, DString& filter) const;
@@ -70,48 +81,63 @@ public:
     TFormatMapaPlugIn* GetPlugInComm(const char* protocol) const;
 
     // ---- Rasters (RasterRequests.cpp) ----
-    bool AbreRaster(const TStringNomFitx& file, TDatosDibPlugIn& map, TAdvancedDatosDibPlugIn& wishes, DString& error, const char* options, TMonitorProc* monitor);
+    bool AbreRaster(const TStringNomFitx& file, TDatosDibPlugIn& map, TAdvancedDatosDibPlugIn& wishes,
+                    DString& error, const char* options, TMonitorProc* monitor);
     // Into `target`, at that size; the rest of the request and its outcome are in `params`.
-    bool AbreZona(TDatosDibPlugIn& map, const TRectIG& zone, int width, int height, TDibIG& target, TParamsSubTDib& params) const;
+    bool AbreZona(TDatosDibPlugIn& map, const TRectIG& zone, int width, int height, TDibIG& target,
+                  TParamsSubTDib& params) const;
     void CierraRaster(TDatosDibPlugIn& map) const;
     bool GetCalibracionMapa(const TStringNomFitx& file, DString& calibration, DString& error) const;
     bool PlaceName(TDatosDibPlugIn& map, const TPuntoCoord& point, DString& text) const;  // or the reason
-    bool Guarda_Raster(const TDibIG& picture, const TStringNomFitx& file, DString& error, TMonitorProc* monitor) const;
+    bool Guarda_Raster(const TDibIG& picture, const TStringNomFitx& file, DString& error,
+                       TMonitorProc* monitor) const;
     bool Save_Raster_Create(const TStringNomFitx& file, TDatosSaveDibPlugIn& saving, DString& error) const;
     // In the depth and row order that the plug-in asked for, whichever they have.
-    bool Save_Raster_AddLines(TDatosSaveDibPlugIn& saving, const TDibIG& rows, DString& error, TMonitorProc* monitor) const;
-    bool Save_Raster_Close(TDatosSaveDibPlugIn& saving, bool failed, DString& error, TMonitorProc* monitor) const;
+    bool Save_Raster_AddLines(TDatosSaveDibPlugIn& saving, const TDibIG& rows, DString& error,
+                              TMonitorProc* monitor) const;
+    bool Save_Raster_Close(TDatosSaveDibPlugIn& saving, bool failed, DString& error,
+                           TMonitorProc* monitor) const;
 
     std::function<int(int, int command, const char* parameter)> commandHandler;  // for what rasters ask
 
     // ---- Heights, tracks and waypoints (DataRequests.cpp). `text`: of plug-ins that answer with one ----
-    bool Lee_DEMf(const TStringNomFitx& file, DString& header, DString& projection, std::unique_ptr<char[]>& data, DString& error, bool loadData, TMonitorProc* monitor) const;
-    bool Lee_Track(const TStringNomFitx& file, DString& text, DString& error, TDataLoaderPlugIn& loader) const;
+    bool Lee_DEMf(const TStringNomFitx& file, DString& header, DString& projection,
+                  std::unique_ptr<char[]>& data, DString& error, bool loadData, TMonitorProc* monitor) const;
+    bool Lee_Track(const TStringNomFitx& file, DString& text, DString& error,
+                   TDataLoaderPlugIn& loader) const;
     bool Lee_Wpts(const TStringNomFitx& file, DString& text, DString& error, TDataLoaderPlugIn& loader) const;
     bool Lee_Datos(const TStringNomFitx& file, DString& error, TDataLoaderPlugIn& loader) const;  // of a map
     bool Guarda_Track(const TVolGPS& track, const TStringNomFitx& file, DString& error, TMonitorProc*) const;
-    bool Save_Track_Open(const TStringNomFitx& file, TDataHeaderPlugIn& header, TDataLoaderPlugIn& loader, DString& error) const;
+    bool Save_Track_Open(const TStringNomFitx& file, TDataHeaderPlugIn& header, TDataLoaderPlugIn& loader,
+                         DString& error) const;
     bool Save_Track_NewPoint(TDataLoaderPlugIn& loader, TDataPointPlugIn& point) const;
     bool Save_Track_Close(TDataLoaderPlugIn& loader) const;
 
     // ---- Vector maps (VectorRequests.cpp). Those that take no file need the map to be open ----
     bool Vector_Open(const TStringNomFitx& file, TVectorMapPlugIn& map, DString& error) const;
-    bool Vector_Read(TVectorMapPlugIn& map, TReadVectorMapPlugIn& receiver, DString& error, TMonitorProc* monitor) const;
+    bool Vector_Read(TVectorMapPlugIn& map, TReadVectorMapPlugIn& receiver, DString& error,
+                     TMonitorProc* monitor) const;
     bool Vector_Guarda_Capa(TVectorMapPlugIn& map, TLineAttributesPlugIn& layer, DString& error) const;
-    bool Vector_Guarda_Polilinea(TVectorMapPlugIn& map, TLineAttributesPlugIn& element, std::span<TVectorPointPlugIn> points, DString& error) const;
+    bool Vector_Guarda_Polilinea(TVectorMapPlugIn& map, TLineAttributesPlugIn& element,
+                                 std::span<TVectorPointPlugIn> points, DString& error) const;
     bool Vector_Elimina_Polilinea(TVectorMapPlugIn& map, int number, DString& error) const;
     bool Vector_Close(TVectorMapPlugIn& map, DString& error) const;
     // In the file's own coordinates; `top` is the largest y.
-    bool Lee_Header_Vectorial(const TStringNomFitx& file, TRectIGd& extent, DString& error, TMonitorProc* monitor) const;
-    bool Guarda_Vectorial_Import(const TStringNomFitx& file, const TDibujoVectorial& drawing, DString& error, TMonitorProc* monitor) const;
+    bool Lee_Header_Vectorial(const TStringNomFitx& file, TRectIGd& extent, DString& error,
+                              TMonitorProc* monitor) const;
+    bool Guarda_Vectorial_Import(const TStringNomFitx& file, const TDibujoVectorial& drawing, DString& error,
+                                 TMonitorProc* monitor) const;
     static DString LayerConfiguration(const TStringNomFitx& file);  // for TReadVectorMapPlugIn
     bool Open_F_Vector_Map(const TStringNomFitx& file, TVectorMapFastPlugIn& map, DString& error) const;
-    bool ReadCell_F_Vector_Map(TVectorMapFastPlugIn& map, TReadVectorMapPlugIn& receiver, DString& error) const;
+    bool ReadCell_F_Vector_Map(TVectorMapFastPlugIn& map, TReadVectorMapPlugIn& receiver,
+                               DString& error) const;
     void Close_F_Vector_Map(TVectorMapFastPlugIn& map) const;
 
     // ---- Joystick and downloads (DeviceRequests.cpp) ----
     bool GetJoystickState(TJoystickPlugIn& state, DString& error);
-    bool Descarga_Mapa_PlugIn(const char* fileName, const char* dataSet, TGeoRectPlugInData& area, const char* folder, DString& result, TMonitorProc* monitor, DString& error, DString& secondResult) const;
+    bool Descarga_Mapa_PlugIn(const char* fileName, const char* dataSet, TGeoRectPlugInData& area,
+                              const char* folder, DString& result, TMonitorProc* monitor, DString& error,
+                              DString& secondResult) const;
 
 private:
     std::vector<TFormatMapaPlugIn*> All() const;

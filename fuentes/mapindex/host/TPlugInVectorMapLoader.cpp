@@ -26,7 +26,8 @@ void UseGarminTypes(TCjtoPolilineasCoords& set) {
 
 // There is a layer; where there is just one, all features lie on it.
 void CompleteLayers(TCjtoPolilineasCoords& set) {
-    if (!set.capas.TieneHijos()) set.capas.Anyade("0", true, 0, &TColoresIG::Black, &TColoresIG::White, 1, -1);
+    if (!set.capas.TieneHijos())
+        set.capas.Anyade("0", true, 0, &TColoresIG::Black, &TColoresIG::White, 1, -1);
     const TCapaPolilineas& first = set.capas.lista[0];
     if (set.capas.lista.Numero() == 1 && !(first.subcapas && first.subcapas->TieneHijos()))
         for (TPolilineaCoords& feature : set.lineas) feature.capa_id = first.idcapa;
@@ -35,8 +36,12 @@ void CompleteLayers(TCjtoPolilineasCoords& set) {
 
 TLineAttributesPlugIn RecordOf(const TAttrLines& style) {
     constexpr float Opaque = 255;
-    return {.colour = int(style.color.color), .fillColour = int(style.color_relleno.color), .pixelWidth = float(style.ancho_pix),
-            .opacity = style.alfa < 0 ? -1 : style.alfa / Opaque, .lineType = style.estilo_linea, .fillType = style.estilo_relleno,
+    return {.colour = int(style.color.color),
+            .fillColour = int(style.color_relleno.color),
+            .pixelWidth = float(style.ancho_pix),
+            .opacity = style.alfa < 0 ? -1 : style.alfa / Opaque,
+            .lineType = style.estilo_linea,
+            .fillType = style.estilo_relleno,
             .realWidth = style.ancho_metros};
 }
 
@@ -53,7 +58,8 @@ TLineAttributesPlugIn RecordOf(const TCapaPolilineas& layer) {
 
 TLineAttributesPlugIn RecordOf(const TPolilineaCoords& feature) {
     TLineAttributesPlugIn record = RecordOf(feature.attr_lines ? *feature.attr_lines : TAttrLines());
-    if (feature.tipo == POLIL__POLIGONO || feature.tipo == POLIL__AREA_PLUGIN) record.kind = PLUGIN_KIND_Polygon;
+    if (feature.tipo == POLIL__POLIGONO || feature.tipo == POLIL__AREA_PLUGIN)
+        record.kind = PLUGIN_KIND_Polygon;
     if (feature.tipo == POLIL__PUNTO || feature.puntos.Numero() == 1) record.kind = PLUGIN_KIND_Point;
     record.layerId = feature.capa_id;
     record.name = feature.nombre;
@@ -98,12 +104,15 @@ bool TPlugInVectorMapLoader::Close(DString& error) {
     return closed;
 }
 
-bool TPlugInVectorMapLoader::Lee_Vectorial(const TStringNomFitx& file, const TProyeccion& projection, int datum, DString& error,
-                       TMonitorProc* monitor, TCjtoPolilineasCoords& set, const char* options) {
+bool TPlugInVectorMapLoader::Lee_Vectorial(const TStringNomFitx& file, const TProyeccion& projection,
+                                           int datum, DString& error, TMonitorProc* monitor,
+                                           TCjtoPolilineasCoords& set, const char* options) {
     if (openFile.strlen()) return Refuse(error, "PlugInVectors: Already oppened!");
     projection_ = InFileUnits(projection);
     datum_ = datum;
-    if (monitor) monitor->Proceso = DString().Dsprintf(PtrIdiomaDef->DudazUZI[82], file.nom_fitx_ext().c_str());  // "Opening %s"
+    if (monitor)
+        monitor->Proceso =
+            DString().Dsprintf(PtrIdiomaDef->DudazUZI[82], file.nom_fitx_ext().c_str());  // "Opening %s"
     if (!Open(file, {.reading = 1}, error)) return false;
 
     FeatureReceiver receiver(set, projection_, datum);
@@ -131,10 +140,15 @@ bool TPlugInVectorMapLoader::Write(const TPolilineaCoords& feature, int& number,
     for (TPuntoCoord vertex : feature.Vertices()) {
         vector3D at;
         vertex.Convierte_Datum(-1, datum_);
-        if (!projection_.Coords_a_Proyeccion(vertex, at, datum_)) return Refuse(error, "Error in Coordinates");
-        points.push_back({.x = at.x, .y = at.y, .z = at.z, .extra = feature.tipo_dato_aux ? vertex.GetDatoAux(feature.tipo_dato_aux) : -1});
+        if (!projection_.Coords_a_Proyeccion(vertex, at, datum_))
+            return Refuse(error, "Error in Coordinates");
+        points.push_back({.x = at.x,
+                          .y = at.y,
+                          .z = at.z,
+                          .extra = feature.tipo_dato_aux ? vertex.GetDatoAux(feature.tipo_dato_aux) : -1});
     }
-    feature.ForEachRing([&](int first, int) { points[size_t(first)].id = first ? PLUGIN_POINT_StartsPart : 0; });
+    feature.ForEachRing(
+        [&](int first, int) { points[size_t(first)].id = first ? PLUGIN_POINT_StartsPart : 0; });
 
     TLineAttributesPlugIn record = RecordOf(feature);
     record.number = std::max(number, 0);
@@ -143,15 +157,20 @@ bool TPlugInVectorMapLoader::Write(const TPolilineaCoords& feature, int& number,
     return true;
 }
 
-bool TPlugInVectorMapLoader::SavePolyline(TPolilineaCoords& feature, DString& error) { return Write(feature, feature.id_origen, error); }
+bool TPlugInVectorMapLoader::SavePolyline(TPolilineaCoords& feature, DString& error) {
+    return Write(feature, feature.id_origen, error);
+}
 
 bool TPlugInVectorMapLoader::DeletePolyline(TPolilineaCoords& feature, DString& error) {
-    return openFile.strlen() && (feature.id_origen < 1 || ListaMapasPlugIn->Vector_Elimina_Polilinea(map_, feature.id_origen, error));
+    return openFile.strlen() && (feature.id_origen < 1 ||
+                                 ListaMapasPlugIn->Vector_Elimina_Polilinea(map_, feature.id_origen, error));
 }
 
 bool TPlugInVectorMapLoader::WriteAll(TCjtoPolilineasCoords& set, DString& error, TMonitorProc* monitor) {
     for (const TCapaPolilineas& layer : set.capas.lista)
-        if (TLineAttributesPlugIn record = RecordOf(layer); !ListaMapasPlugIn->Vector_Guarda_Capa(map_, record, error)) return false;
+        if (TLineAttributesPlugIn record = RecordOf(layer);
+            !ListaMapasPlugIn->Vector_Guarda_Capa(map_, record, error))
+            return false;
     TMonitorProc::Start(monitor, set.Numero());
     for (const TPolilineaCoords& feature : set.lineas) {
         if (int appended = 0; !Write(feature, appended, error)) return false;
@@ -160,7 +179,8 @@ bool TPlugInVectorMapLoader::WriteAll(TCjtoPolilineasCoords& set, DString& error
     return true;
 }
 
-bool TPlugInVectorMapLoader::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, TCjtoPolilineasCoords& set) {
+bool TPlugInVectorMapLoader::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
+                                         TCjtoPolilineasCoords& set) {
     const TStringNomFitx file = name;  // it may be the open one
     if (monitor) monitor->Proceso = "Creating File..";
     if (!Close(error) || !Open(file, {.writing = 1, .create = 1}, error)) return false;

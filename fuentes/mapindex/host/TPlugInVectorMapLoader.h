@@ -17,7 +17,8 @@ public:
     bool DeletePolyline(TPolilineaCoords& feature, DString& error) override;
     bool Close(DString& error) override;
     // In the coordinates of the last read; without one, in degrees.
-    bool GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc* monitor, TCjtoPolilineasCoords& set) override;
+    bool GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc* monitor,
+                     TCjtoPolilineasCoords& set) override;
 
 private:
     bool Open(const TStringNomFitx& file, const TVectorMapPlugIn& mode, DString& error);

@@ -47,24 +47,33 @@ std::vector<TVectorPointPlugIn> PointsOf(const TPolilinea9& line) {
     size_t ringStart = 0;
     for (const vector3D& v : line.vertices) {
         const bool starts = points.size() == ringStart;
-        points.push_back({.x = v.x, .y = v.y, .z = v.z, .id = starts && ringStart ? PLUGIN_POINT_StartsPart : 0});
-        if (hasRings && !starts && v.x == points[ringStart].x && v.y == points[ringStart].y) ringStart = points.size();
+        points.push_back(
+            {.x = v.x, .y = v.y, .z = v.z, .id = starts && ringStart ? PLUGIN_POINT_StartsPart : 0});
+        if (hasRings && !starts && v.x == points[ringStart].x && v.y == points[ringStart].y)
+            ringStart = points.size();
     }
     return points;
 }
 
-bool WriteDrawing(const TListaMapasPlugIn& host, TVectorMapPlugIn& map, const TDibujoVectorial& drawing, DString& error, TMonitorProc* monitor) {
+bool WriteDrawing(const TListaMapasPlugIn& host, TVectorMapPlugIn& map, const TDibujoVectorial& drawing,
+                  DString& error, TMonitorProc* monitor) {
     for (const TCapa9& layer : drawing.layers) {
-        TLineAttributesPlugIn record{.colour = int(layer.color.color), .fillColour = int(layer.color.color), .layerId = layer.idcapa,
-                                     .name = layer.nombre, .pixelWidth = float(layer.grosor)};
+        TLineAttributesPlugIn record{.colour = int(layer.color.color),
+                                     .fillColour = int(layer.color.color),
+                                     .layerId = layer.idcapa,
+                                     .name = layer.nombre,
+                                     .pixelWidth = float(layer.grosor)};
         if (!host.Vector_Guarda_Capa(map, record, error)) return false;
     }
     TMonitorProc::Start(monitor, int(drawing.polylines.size()));
     for (const TPolilinea9& line : drawing.polylines) {
         std::vector<TVectorPointPlugIn> points = PointsOf(line);
-        TLineAttributesPlugIn record{.colour = int(line.color.color), .fillColour = int(line.color_relleno.color),
-                                     .kind = points.size() == 1 ? uint8_t(PLUGIN_KIND_Point) : line.tipo, .layerId = line.capa_id,
-                                     .name = line.nombre, .pixelWidth = float(std::max(line.grosor, 1.0))};
+        TLineAttributesPlugIn record{.colour = int(line.color.color),
+                                     .fillColour = int(line.color_relleno.color),
+                                     .kind = points.size() == 1 ? uint8_t(PLUGIN_KIND_Point) : line.tipo,
+                                     .layerId = line.capa_id,
+                                     .name = line.nombre,
+                                     .pixelWidth = float(std::max(line.grosor, 1.0))};
         if (!host.Vector_Guarda_Polilinea(map, record, points, error)) return false;
         if (monitor && !monitor->Incre()) return Refuse(error, "STOP");
     }
@@ -77,7 +86,8 @@ DString TListaMapasPlugIn::LayerConfiguration(const TStringNomFitx& file) {
     const bool streets = file.es_extension("osm");
     if (!streets && !file.es_extension("mp") && !file.es_extension("img")) return {};
     TStringNomFitx table = TStringNomFitx::Ret_Path_Exe();
-    table << "plugins" << (streets ? "OSM" : "Garmin") << (streets ? Config->Config.OSM_Config : Config->Config.MP_Config).d_str();
+    table << "plugins" << (streets ? "OSM" : "Garmin")
+          << (streets ? Config->Config.OSM_Config : Config->Config.MP_Config).d_str();
     return DString("layers_config=") << table << "@@";
 }
 
@@ -86,7 +96,8 @@ bool TListaMapasPlugIn::Vector_Open(const TStringNomFitx& file, TVectorMapPlugIn
     const TFormatMapaPlugIn* plugIn = PlugIn(map.plugInIndex);
     if (!plugIn) return Refuse(error, NoPlugInForThis);
     const EntryPoints& entry = plugIn->entry;
-    if (!entry.Open_Vector_Map || !entry.Close_Vector_Map) return Refuse(error, "The plugin has no vector map open functions.");
+    if (!entry.Open_Vector_Map || !entry.Close_Vector_Map)
+        return Refuse(error, "The plugin has no vector map open functions.");
     if (map.create && !entry.Add_Poliline_Vector_Map) return Refuse(error, CannotSave);
     const FolderInRecord folder(map);
     return CallPlugIn(error, "Exception in VarnoPlugIn_Open_Vector_Map", [&](TStringPlugIn* err) {
@@ -94,7 +105,8 @@ bool TListaMapasPlugIn::Vector_Open(const TStringNomFitx& file, TVectorMapPlugIn
     });
 }
 
-bool TListaMapasPlugIn::Vector_Read(TVectorMapPlugIn& map, TReadVectorMapPlugIn& receiver, DString& error, TMonitorProc* monitor) const {
+bool TListaMapasPlugIn::Vector_Read(TVectorMapPlugIn& map, TReadVectorMapPlugIn& receiver, DString& error,
+                                    TMonitorProc* monitor) const {
     const auto read = PlugIn(map.plugInIndex)->entry.Read_Vector_Map3;
     if (!read) return Refuse(error, "The plugin has no vector map reading functions v3.");
     const FolderInRecord folder(map);
@@ -109,12 +121,15 @@ bool TListaMapasPlugIn::Vector_Read(TVectorMapPlugIn& map, TReadVectorMapPlugIn&
     });
 }
 
-bool TListaMapasPlugIn::Vector_Guarda_Capa(TVectorMapPlugIn& map, TLineAttributesPlugIn& layer, DString& error) const {
+bool TListaMapasPlugIn::Vector_Guarda_Capa(TVectorMapPlugIn& map, TLineAttributesPlugIn& layer,
+                                           DString& error) const {
     const auto add = PlugIn(map.plugInIndex)->entry.Add_Layer;
-    return !add || CallPlugIn(error, "Exception in VarnoPlugIn_Add_Layer", [&](TStringPlugIn* err) { return add(&map, &layer, err); });
+    return !add || CallPlugIn(error, "Exception in VarnoPlugIn_Add_Layer",
+                              [&](TStringPlugIn* err) { return add(&map, &layer, err); });
 }
 
-bool TListaMapasPlugIn::Vector_Guarda_Polilinea(TVectorMapPlugIn& map, TLineAttributesPlugIn& element, std::span<TVectorPointPlugIn> points, DString& error) const {
+bool TListaMapasPlugIn::Vector_Guarda_Polilinea(TVectorMapPlugIn& map, TLineAttributesPlugIn& element,
+                                                std::span<TVectorPointPlugIn> points, DString& error) const {
     const auto add = PlugIn(map.plugInIndex)->entry.Add_Poliline_Vector_Map;
     if (!add) return Refuse(error, CannotSave);
     return CallPlugIn(error, "Exception in VarnoPlugIn_Add_Poliline_Vector_Map", [&](TStringPlugIn* err) {
@@ -125,15 +140,19 @@ bool TListaMapasPlugIn::Vector_Guarda_Polilinea(TVectorMapPlugIn& map, TLineAttr
 bool TListaMapasPlugIn::Vector_Elimina_Polilinea(TVectorMapPlugIn& map, int number, DString& error) const {
     const auto remove = PlugIn(map.plugInIndex)->entry.Delete_Poliline_Vector_Map;
     if (!remove) return Refuse(error, "The plugin has no vector map deleting functions.");
-    return CallPlugIn(error, "Exception in VarnoPlugIn_Delete_Poliline_Vector_Map", [&](TStringPlugIn* err) { return remove(&map, number, err); });
+    return CallPlugIn(error, "Exception in VarnoPlugIn_Delete_Poliline_Vector_Map",
+                      [&](TStringPlugIn* err) { return remove(&map, number, err); });
 }
 
 bool TListaMapasPlugIn::Vector_Close(TVectorMapPlugIn& map, DString& error) const {
     const TFormatMapaPlugIn* plugIn = PlugIn(map.plugInIndex);
-    return plugIn && CallPlugIn(error, "Exception in VarnoPlugIn_Close_Vector_Map", [&](TStringPlugIn* err) { return plugIn->entry.Close_Vector_Map(&map, err); });
+    return plugIn && CallPlugIn(error, "Exception in VarnoPlugIn_Close_Vector_Map", [&](TStringPlugIn* err) {
+               return plugIn->entry.Close_Vector_Map(&map, err);
+           });
 }
 
-bool TListaMapasPlugIn::Lee_Header_Vectorial(const TStringNomFitx& file, TRectIGd& extent, DString& error, TMonitorProc* monitor) const {
+bool TListaMapasPlugIn::Lee_Header_Vectorial(const TStringNomFitx& file, TRectIGd& extent, DString& error,
+                                             TMonitorProc* monitor) const {
     TVectorMapPlugIn map{.reading = 1};
     if (!Vector_Open(file, map, error)) return false;
     ExtentReceiver receiver(extent);
@@ -144,7 +163,8 @@ bool TListaMapasPlugIn::Lee_Header_Vectorial(const TStringNomFitx& file, TRectIG
     return Vector_Close(map, read ? error : ignored) && read;
 }
 
-bool TListaMapasPlugIn::Guarda_Vectorial_Import(const TStringNomFitx& file, const TDibujoVectorial& drawing, DString& error, TMonitorProc* monitor) const {
+bool TListaMapasPlugIn::Guarda_Vectorial_Import(const TStringNomFitx& file, const TDibujoVectorial& drawing,
+                                                DString& error, TMonitorProc* monitor) const {
     TVectorMapPlugIn map{.writing = 1, .create = 1};
     if (!Vector_Open(file, map, error)) return false;
     const bool written = WriteDrawing(*this, map, drawing, error, monitor);
@@ -154,19 +174,24 @@ bool TListaMapasPlugIn::Guarda_Vectorial_Import(const TStringNomFitx& file, cons
 
 // ---- Maps that are read cell by cell
 
-bool TListaMapasPlugIn::Open_F_Vector_Map(const TStringNomFitx& file, TVectorMapFastPlugIn& map, DString& error) const {
+bool TListaMapasPlugIn::Open_F_Vector_Map(const TStringNomFitx& file, TVectorMapFastPlugIn& map,
+                                          DString& error) const {
     map.plugInIndex = Serving(PLUGIN_TYPE_FastVectorMap, file);
     const TFormatMapaPlugIn* plugIn = PlugIn(map.plugInIndex);
     if (!plugIn) return Refuse(error, NoPlugInForThis);
     const EntryPoints& entry = plugIn->entry;
     if (!entry.Open_F_Vector_Map || !entry.ReadCell_F_Vector_Map || !entry.Close_F_Vector_Map)
         return Refuse(error, "The plugin has no vector map reading functions.");
-    return CallPlugIn(error, "Exception in VarnoPlugIn_Open_F_Vector_Map", [&](TStringPlugIn* err) { return entry.Open_F_Vector_Map(file, &map, err); });
+    return CallPlugIn(error, "Exception in VarnoPlugIn_Open_F_Vector_Map",
+                      [&](TStringPlugIn* err) { return entry.Open_F_Vector_Map(file, &map, err); });
 }
 
-bool TListaMapasPlugIn::ReadCell_F_Vector_Map(TVectorMapFastPlugIn& map, TReadVectorMapPlugIn& receiver, DString& error) const {
+bool TListaMapasPlugIn::ReadCell_F_Vector_Map(TVectorMapFastPlugIn& map, TReadVectorMapPlugIn& receiver,
+                                              DString& error) const {
     const TFormatMapaPlugIn* plugIn = PlugIn(map.plugInIndex);
-    return plugIn && CallPlugIn(error, "", [&](TStringPlugIn* err) { return plugIn->entry.ReadCell_F_Vector_Map(&map, &receiver, err); });
+    return plugIn && CallPlugIn(error, "", [&](TStringPlugIn* err) {
+               return plugIn->entry.ReadCell_F_Vector_Map(&map, &receiver, err);
+           });
 }
 
 void TListaMapasPlugIn::Close_F_Vector_Map(TVectorMapFastPlugIn& map) const {

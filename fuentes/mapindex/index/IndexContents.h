@@ -14,7 +14,7 @@ struct TIndexElemRect {
     TStringNomFitx file;
     TTipoObjetoGPS kind = OBJ_Ninguno;
     TRectCoord extent;
-    TTempsUTC date;  // of the file, when it was read
+    TTempsUTC date;                       // of the file, when it was read
     std::optional<TVolGPSresum> summary;  // of a track
 };
 
@@ -30,7 +30,8 @@ struct IndexContents {
     std::vector<std::shared_ptr<TChartIndex>> maps;  // in the order of TChartBase
     std::vector<TIndexElemRect> objects;
     std::vector<TPaisIndice> countries;
-    // TODO(dem3d): the elevation models (TDemIndex): scanned by EsFitxRelieve, kept by name alone, stored behind the countries
+    // TODO(dem3d): the elevation models (TDemIndex): scanned by EsFitxRelieve, kept by name alone, stored
+    // behind the countries
 
     void SortMaps();
 };
@@ -41,7 +42,8 @@ bool Extension_Mapa_Soportada(const TStringNomFitx& file);
 bool EsFitxRelieve(const TStringNomFitx& file);
 
 // Reads a map's header, and appends its countries; null: it can't be read.
-std::shared_ptr<TChartIndex> ReadIndexEntry(const TStringNomFitx& file, std::vector<TPaisIndice>& countries, DString& error);
+std::shared_ptr<TChartIndex> ReadIndexEntry(const TStringNomFitx& file, std::vector<TPaisIndice>& countries,
+                                            DString& error);
 
 struct ScanResult {
     bool changed = false;
@@ -50,12 +52,18 @@ struct ScanResult {
 
 // Brings `contents` up to date with the folders, reading only what is new or changed. After a cancel it is as
 // it was. Any thread.
-ScanResult ScanFiles(IndexContents& contents, const std::vector<DString>& mapFolders, const std::vector<DString>& objectFolders,
-                     bool readHeaders, TMonitorProc* monitor);
+ScanResult ScanFiles(IndexContents& contents, const std::vector<DString>& mapFolders,
+                     const std::vector<DString>& objectFolders, bool readHeaders, TMonitorProc* monitor);
 
 // ---- "indexmap.dat" (IndexFile.cpp; docs/map-index.md) ----
 
-enum class IndexFileState { Read, Absent, Outdated, Damaged };  // Outdated: of another language or other borders
+enum class IndexFileState {
+    Read,
+    Absent,
+    Outdated,
+    Damaged
+};  // Outdated: of another language or other borders
 
-IndexFileState Abre_Fichero_Indice(const TStringNomFitx& file, IndexContents& contents, DString& error);  // all or nothing
+IndexFileState Abre_Fichero_Indice(const TStringNomFitx& file, IndexContents& contents,
+                                   DString& error);  // all or nothing
 bool Guarda_Fichero_Indice(const TStringNomFitx& file, const IndexContents& contents, DString& error);

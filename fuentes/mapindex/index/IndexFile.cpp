@@ -8,7 +8,8 @@
 namespace {
 
 constexpr int Version = 15, MostCountries = 500, DateBytes = 28;
-constexpr int Reading = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, Writing = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario;
+constexpr int Reading = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario,
+              Writing = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario;
 
 TTemps BordersDate() {
     TStringNomFitx borders = "borders.dat";
@@ -60,7 +61,8 @@ bool ReadCountries(TFicheroZKV& file, IndexContents& contents, DString& error) {
     }
     contents.countries.resize(size_t(count));
     for (TPaisIndice& country : contents.countries)
-        file >> country.name >> country.file >> country.internationalId >> country.seriesId >> country.displayName;
+        file >> country.name >> country.file >> country.internationalId >> country.seriesId >>
+            country.displayName;
     return true;
 }
 
@@ -89,7 +91,8 @@ IndexFileState ReadAll(TFicheroZKV& file, IndexContents& contents, DString& erro
     DString language;
     file >> version;
     if (version != Version) {
-        error << "version != VERSION_ACTUAL " << " version= " << version;
+        error << "version != VERSION_ACTUAL "
+              << " version= " << version;
         return Damaged;
     }
     file >> language;
@@ -98,11 +101,13 @@ IndexFileState ReadAll(TFicheroZKV& file, IndexContents& contents, DString& erro
 
     TTemps borders;
     file >> borders;
-    if (const double apart = Diferencia_Temps(borders, BordersDate()); !(std::abs(apart) <= SameBordersSeconds)) {
+    if (const double apart = Diferencia_Temps(borders, BordersDate());
+        !(std::abs(apart) <= SameBordersSeconds)) {
         error << " fails in fechaBorders dif=" << apart;
         return Outdated;
     }
-    const bool whole = ReadCountries(file, contents, error) && ReadCount(file, elevationModels) && !elevationModels && ReadObjects(file, contents);
+    const bool whole = ReadCountries(file, contents, error) && ReadCount(file, elevationModels) &&
+                       !elevationModels && ReadObjects(file, contents);
     return whole ? Read : Damaged;
 }
 
@@ -123,7 +128,8 @@ std::string MapRecord(TChartIndex& map) {
 void WriteObject(TFicheroZKV& file, const TIndexElemRect& entry) {
     double west, south, east, north;
     entry.extent.Exporta_LatLon84(west, south, east, north);
-    file << entry.file << int(entry.kind) << float(west) << float(south) << float(east) << float(north) << entry.date << entry.summary.has_value();
+    file << entry.file << int(entry.kind) << float(west) << float(south) << float(east) << float(north)
+         << entry.date << entry.summary.has_value();
     if (entry.summary) entry.summary->GuardaBinIM(file);
 }
 
@@ -162,7 +168,8 @@ bool Guarda_Fichero_Indice(const TStringNomFitx& name, const IndexContents& cont
     const int countries = std::min(int(contents.countries.size()), MostCountries);
     file << BordersDate() << countries;
     for (const TPaisIndice& country : std::span(contents.countries).first(size_t(countries)))
-        file << country.name << country.file << country.internationalId << country.seriesId << country.displayName;
+        file << country.name << country.file << country.internationalId << country.seriesId
+             << country.displayName;
     file << ElevationModels << int(contents.objects.size());
     for (const TIndexElemRect& entry : contents.objects) WriteObject(file, entry);
     return file.CierraEx(true, &error);

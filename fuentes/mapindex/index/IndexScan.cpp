@@ -27,7 +27,8 @@ bool SameDate(const TTemps& stored, const TTemps& present) {
 // Lists each folder once, however it is linked.
 class FolderWalk {
 public:
-    FolderWalk(bool (*wanted)(const TStringNomFitx&), TMonitorProc* monitor) : wanted_(wanted), monitor_(monitor) {}
+    FolderWalk(bool (*wanted)(const TStringNomFitx&), TMonitorProc* monitor)
+        : wanted_(wanted), monitor_(monitor) {}
 
     std::vector<FoundFile> FilesOf(const std::vector<DString>& folders) {
         for (const DString& folder : folders)
@@ -46,7 +47,8 @@ private:
                 FoundFile& file = found_.emplace_back(FoundFile{entry, {}});
                 TFitxUtils::Obten_Fecha(file.name, file.date);
             }
-            if (entry.EsCarpeta && entry.strstrpos("_RTMAP", 1, false, true) < 0) Enter(entry);  // those hold tiles
+            if (entry.EsCarpeta && entry.strstrpos("_RTMAP", 1, false, true) < 0)
+                Enter(entry);  // those hold tiles
         }
     }
 
@@ -57,15 +59,21 @@ private:
 };
 
 // `read(i)` for each file, on all cores; nobody is asked anything meanwhile.
-void ReadAll(const std::vector<FoundFile>& files, const char* doing, TMonitorProc* monitor, const std::function<void(size_t)>& read) {
-    ParallelFor(files.size(), [&](size_t i) {
-        const TElemsIO::Unattended unattended;
-        if (monitor) monitor->Detalle = DString(doing) << " " << i + 1 << "/" << files.size() << " " << files[i].name.nom_fitx_ext();
-        try {
-            read(i);
-        } catch (...) {  // it costs only this file its entry
-        }
-    }, monitor);
+void ReadAll(const std::vector<FoundFile>& files, const char* doing, TMonitorProc* monitor,
+             const std::function<void(size_t)>& read) {
+    ParallelFor(
+        files.size(),
+        [&](size_t i) {
+            const TElemsIO::Unattended unattended;
+            if (monitor)
+                monitor->Detalle = DString(doing) << " " << i + 1 << "/" << files.size() << " "
+                                                  << files[i].name.nom_fitx_ext();
+            try {
+                read(i);
+            } catch (...) {  // it costs only this file its entry
+            }
+        },
+        monitor);
 }
 
 // ---- Maps
@@ -83,17 +91,20 @@ public:
         const size_t known = contents_.maps.size();
         KeepUnchanged(files);
         result_.changed |= contents_.maps.size() != known;
-        std::erase_if(files, [&](const FoundFile& file) { return byImage_.contains(TChartIndex::KeyOf(file.name)); });
+        std::erase_if(
+            files, [&](const FoundFile& file) { return byImage_.contains(TChartIndex::KeyOf(file.name)); });
 
         std::vector<NewMap> read(files.size());
         ReadAll(files, PtrIdiomaDef->Mapas[54], monitor, [&](size_t i) {  // "Indexing maps: "
             NewMap& map = read[i];
-            map.entry = readHeaders ? ReadIndexEntry(files[i].name, map.countries, map.error) : Unread(files[i]);
+            map.entry =
+                readHeaders ? ReadIndexEntry(files[i].name, map.countries, map.error) : Unread(files[i]);
         });
         for (NewMap& map : read)
             if (map.entry) Add(map);
         for (size_t i = 0; i < files.size(); i++)
-            if (!read[i].entry && read[i].error.strlen() && !byImage_.contains(TChartIndex::KeyOf(files[i].name)))
+            if (!read[i].entry && read[i].error.strlen() &&
+                !byImage_.contains(TChartIndex::KeyOf(files[i].name)))
                 result_.failures.push_back(DString(read[i].error) << " " << files[i].name);
 
         std::erase(contents_.maps, nullptr);
@@ -139,7 +150,9 @@ private:
         if (names_.contains(map.entry->nombre.c_str())) return;
         if (const auto shared = byImage_.find(map.entry->imageKey); shared != byImage_.end()) {
             MapEntry& other = contents_.maps[shared->second];
-            if (TChartIndex::KeyOf(other->nombre) != other->imageKey || !map.entry->nombre.es_extension("imp")) return;
+            if (TChartIndex::KeyOf(other->nombre) != other->imageKey ||
+                !map.entry->nombre.es_extension("imp"))
+                return;
             names_.erase(other->nombre.c_str());
             other = nullptr;
         }
@@ -149,7 +162,8 @@ private:
     }
 
     void DropOrphanCountries() {
-        std::erase_if(contents_.countries, [&](const TPaisIndice& country) { return !names_.contains(country.file.c_str()); });
+        std::erase_if(contents_.countries,
+                      [&](const TPaisIndice& country) { return !names_.contains(country.file.c_str()); });
     }
 
     IndexContents& contents_;
@@ -160,7 +174,9 @@ private:
 
 // ---- Tracks, routes and waypoints
 
-TTipoObjetoGPS KindOf(const TStringNomFitx& file) { return TipoExtension(file, OBJ_Ninguno, TA_Ninguno, true); }
+TTipoObjetoGPS KindOf(const TStringNomFitx& file) {
+    return TipoExtension(file, OBJ_Ninguno, TA_Ninguno, true);
+}
 
 bool IsObjectFile(const TStringNomFitx& file) {
     const TTipoObjetoGPS kind = KindOf(file);
@@ -193,7 +209,8 @@ bool ScanObjects(std::vector<TIndexElemRect>& objects, std::vector<FoundFile> fi
     const size_t kept = objects.size();
 
     std::vector<std::optional<TIndexElemRect>> read(files.size());
-    ReadAll(files, PtrIdiomaDef->DudazUZI[186], monitor, [&](size_t i) { read[i] = ReadObject(files[i]); });  // "Indexing files"
+    ReadAll(files, PtrIdiomaDef->DudazUZI[186], monitor,
+            [&](size_t i) { read[i] = ReadObject(files[i]); });  // "Indexing files"
     for (auto& entry : read)
         if (entry) objects.push_back(std::move(*entry));
     return kept != old.size() || kept != objects.size();
@@ -207,12 +224,15 @@ void IndexContents::SortMaps() {
 }
 
 bool Extension_Mapa_Soportada(const TStringNomFitx& file) {
-    constexpr const char* Extensions[] = {"IMP", "MAP", "TIF", "ECW", "MPV", "MPR", "KAP", "DBX", "RMAP", "MPVF", "HMAP", "VMAP"};
-    return std::ranges::any_of(Extensions, [&](const char* e) { return file.es_extension(e); }) || FormatosPlugIn.EsFicheroMapa(file);
+    constexpr const char* Extensions[] = {"IMP", "MAP", "TIF",  "ECW",  "MPV",  "MPR",
+                                          "KAP", "DBX", "RMAP", "MPVF", "HMAP", "VMAP"};
+    return std::ranges::any_of(Extensions, [&](const char* e) { return file.es_extension(e); }) ||
+           FormatosPlugIn.EsFicheroMapa(file);
 }
 
 bool EsFitxRelieve(const TStringNomFitx& file) {
-    return file.es_extension("HDR") || file.es_extension("VDEM") || FormatosPlugIn.EsFicheroDEMf(file) || FormatosPlugIn.EsFicheroDEMp(file);
+    return file.es_extension("HDR") || file.es_extension("VDEM") || FormatosPlugIn.EsFicheroDEMf(file) ||
+           FormatosPlugIn.EsFicheroDEMp(file);
 }
 
 MapEntry ReadIndexEntry(const TStringNomFitx& file, std::vector<TPaisIndice>& countries, DString& error) {
@@ -227,19 +247,23 @@ MapEntry ReadIndexEntry(const TStringNomFitx& file, std::vector<TPaisIndice>& co
     entry->fileDate = date;
     if (const auto vectors = std::move(entry->vectorMap)) {
         for (int i = 0; i < vectors->countries.Numero(); i++) {
-            const VectorS<DString>& shown = vectors->localCountries.Existe(i) ? vectors->localCountries : vectors->countries;
-            countries.push_back({vectors->countries[i], shown[i], entry->nombre, vectors->internationalId, vectors->seriesId});
+            const VectorS<DString>& shown =
+                vectors->localCountries.Existe(i) ? vectors->localCountries : vectors->countries;
+            countries.push_back({vectors->countries[i], shown[i], entry->nombre, vectors->internationalId,
+                                 vectors->seriesId});
         }
     }
     return entry;
 }
 
-ScanResult ScanFiles(IndexContents& contents, const std::vector<DString>& mapFolders, const std::vector<DString>& objectFolders,
-                     bool readHeaders, TMonitorProc* monitor) {
+ScanResult ScanFiles(IndexContents& contents, const std::vector<DString>& mapFolders,
+                     const std::vector<DString>& objectFolders, bool readHeaders, TMonitorProc* monitor) {
     IndexContents scanned = contents;
     ScanResult result;
-    MapScan(scanned, result).Run(FolderWalk(Extension_Mapa_Soportada, monitor).FilesOf(mapFolders), readHeaders, monitor);
-    result.changed |= ScanObjects(scanned.objects, FolderWalk(IsObjectFile, monitor).FilesOf(objectFolders), monitor);
+    MapScan(scanned, result)
+        .Run(FolderWalk(Extension_Mapa_Soportada, monitor).FilesOf(mapFolders), readHeaders, monitor);
+    result.changed |=
+        ScanObjects(scanned.objects, FolderWalk(IsObjectFile, monitor).FilesOf(objectFolders), monitor);
     if (TMonitorProc::HayStop(monitor)) return {};
     contents = std::move(scanned);
     return result;

@@ -26,7 +26,8 @@ bool ScanIsDue(bool fileRead) {
     const double interval = TDifTemps(Config->Mapa.Scan_forMaps_Interval);
     TTemps now;
     now.Set_Ahora();
-    return (!fileRead && interval < Never) || interval < 1 || Diferencia_Temps(now, Config->Mapa.LastTime_Scan_forMaps) > interval ||
+    return (!fileRead && interval < Never) || interval < 1 ||
+           Diferencia_Temps(now, Config->Mapa.LastTime_Scan_forMaps) > interval ||
            Config->Mapa.Scan_forMaps_NextTime;
 }
 
@@ -54,7 +55,8 @@ struct TIndiceMapas::Build {
         Build& build = *static_cast<Build*>(data);
         if (build.readsFile) build.ReadFile();
         if (!build.force && !ScanIsDue(build.fileRead)) return true;
-        build.result = ScanFiles(build.contents, build.mapFolders, build.objectFolders, build.readsHeaders, monitor);
+        build.result =
+            ScanFiles(build.contents, build.mapFolders, build.objectFolders, build.readsHeaders, monitor);
         build.scanned = !TMonitorProc::HayStop(monitor);
         return true;
     }
@@ -81,7 +83,8 @@ TIndiceMapas::~TIndiceMapas() {
 
 void TIndiceMapas::Crea_Indice(TMonitorProc* monitor, bool force) {
     if (std::exchange(building_, true)) return;
-    const std::unique_ptr<bool, void (*)(bool*)> ending(&building_, [](bool* building) { *building = false; });
+    const std::unique_ptr<bool, void (*)(bool*)> ending(&building_,
+                                                        [](bool* building) { *building = false; });
     const bool isMain = !folders.strlen();
     const IndexContents shown = contents_;  // what goes is deleted on this thread
     Build build{shown, {}, {}, force || !isMain, readsHeaders, isMain && !built, stored_, false, {}};
@@ -99,7 +102,8 @@ void TIndiceMapas::Crea_Indice(TMonitorProc* monitor, bool force) {
     if (DString ignored; monitor)
         Build::Run(&build, ignored, monitor);
     else
-        Ejecuta_Proceso_Lento(Build::Run, &build, ignored, PtrIdiomaDef->Mapas[21104], PtrIdiomaDef->DudazUZI[1]);  // "Looking for maps"
+        Ejecuta_Proceso_Lento(Build::Run, &build, ignored, PtrIdiomaDef->Mapas[21104],
+                              PtrIdiomaDef->DudazUZI[1]);  // "Looking for maps"
 
     Adopt(std::move(build.contents));
     built = true;
@@ -143,12 +147,16 @@ void TIndiceMapas::Anyade_Chart_Lista_Marcos(const TStringNomFitx& name, bool ke
     const TStringNomFitx file = name;  // it may be an entry's own
     if (EsFitxRelieve(file) || (keepKnown && BuscaChartNom(file))) return;
     IndexContents changed = contents_;
-    std::erase_if(changed.countries, [&](const TPaisIndice& country) { return country.file.Vista() == file.Vista(); });
+    std::erase_if(changed.countries,
+                  [&](const TPaisIndice& country) { return country.file.Vista() == file.Vista(); });
     DString ignored;
     const auto entry = ReadIndexEntry(file, changed.countries, ignored);
     if (!entry) return;
-    std::erase_if(changed.maps, [&](const auto& map) { return map->nombre.Vista() == entry->nombre.Vista(); });
-    changed.maps.insert(std::ranges::upper_bound(changed.maps, entry, [](const auto& a, const auto& b) { return *a < *b; }), entry);
+    std::erase_if(changed.maps,
+                  [&](const auto& map) { return map->nombre.Vista() == entry->nombre.Vista(); });
+    changed.maps.insert(
+        std::ranges::upper_bound(changed.maps, entry, [](const auto& a, const auto& b) { return *a < *b; }),
+        entry);
     Adopt(std::move(changed));
     for (const DString& folder : Config->Directorios.Maps2)
         if (TStringNomFitx(file).Resta_Path(folder)) Config->Mapa.Scan_forMaps_NextTime = true;
@@ -159,7 +167,8 @@ void TIndiceMapas::Elimina_Chart(const TStringNomFitx& file) {
     const TChartIndex* entry = BuscaChartNom(file);
     if (!entry) return;
     IndexContents changed = contents_;
-    std::erase_if(changed.countries, [&](const TPaisIndice& country) { return country.file.Vista() == file.Vista(); });
+    std::erase_if(changed.countries,
+                  [&](const TPaisIndice& country) { return country.file.Vista() == file.Vista(); });
     std::erase_if(changed.maps, [&](const auto& map) { return map.get() == entry; });
     Adopt(std::move(changed));
     if (stored_) Store(false);
@@ -209,7 +218,9 @@ void TIndiceMapas::FiltraArchivosDlgAbrir(VectorS<TStringNomFitx>& files) const 
             if (name->strlen()) byName.try_emplace(Lowered(*name), map.get());
     std::unordered_set<const TChartIndex*> offered;
     for (TStringNomFitx& file : files)
-        if (const auto map = byName.find(Lowered(file)); map != byName.end() && !offered.insert(map->second).second) file[0] = '*';
+        if (const auto map = byName.find(Lowered(file));
+            map != byName.end() && !offered.insert(map->second).second)
+            file[0] = '*';
 }
 
 void TIndiceMapas::GetCountryList(VectorS<DString>& names) const {
@@ -221,18 +232,21 @@ void TIndiceMapas::GetCountryList(VectorS<DString>& names) const {
 
 bool TIndiceMapas::BuscaMapaPais(const char* name, TStringNomFitx& file) const {
     for (const TPaisIndice& country : contents_.countries)
-        if (!country.name.Strcmpi(name) || !country.displayName.Strcmpi(name)) return file = country.file, true;
+        if (!country.name.Strcmpi(name) || !country.displayName.Strcmpi(name))
+            return file = country.file, true;
     return false;
 }
 
 bool TIndiceMapas::BuscaMapaPais_Ids(int internationalId, int seriesId, TStringNomFitx& file) const {
     for (const TPaisIndice& country : contents_.countries)
-        if (country.internationalId == internationalId && country.seriesId == seriesId) return file = country.file, true;
+        if (country.internationalId == internationalId && country.seriesId == seriesId)
+            return file = country.file, true;
     return false;
 }
 
 bool TIndiceMapas::HayMapasRutablesOnRoad() const {
-    return !built || std::ranges::any_of(contents_.maps, [](const auto& map) { return map->kind & MAPKIND_Routable; });
+    return !built ||
+           std::ranges::any_of(contents_.maps, [](const auto& map) { return map->kind & MAPKIND_Routable; });
 }
 
 long long TIndiceMapas::Memoria_Total_Lista_Mapas() const {

@@ -41,7 +41,8 @@ public:
     void Ignorar_Mapa_en_MovingMap(const TStringNomFitx& file);
     void Vacia() override;
     void Cambia_Datums_Todo(int from, int to) override;
-    // TODO(dem3d): Anyade_Chart_Lista_DEMs, BuscaDEMNom, Busca_Mejor_DEM, Busca_Lista_Dems_En; list the models last
+    // TODO(dem3d): Anyade_Chart_Lista_DEMs, BuscaDEMNom, Busca_Mejor_DEM, Busca_Lista_Dems_En; list the
+    // models last
 
     // ---- By name ----
     int MapCount() const { return int(contents_.maps.size()); }
@@ -62,16 +63,21 @@ public:
 
     // ---- By place (IndexSearch.cpp). A position, or -1; a web map only where no other lies ----
     // `kinds`: MapKind bits, 0: any. Of equal ones the first wins.
-    int Busca_Mejor_Mapa_En(const TPuntoCoord& point, bool skipIgnored, float target, int mode, unsigned kinds) const;
+    int Busca_Mejor_Mapa_En(const TPuntoCoord& point, bool skipIgnored, float target, int mode,
+                            unsigned kinds) const;
     int Busca_Mejor_Mapa_En(const TPuntoCoord& a, const TPuntoCoord& b, bool skipIgnored) const;
     bool MapaCabeRam(int position) const;
-    // These append; the first two the finest first. `filter`: part of the file's name, in any case; may be null.
-    void Busca_Lista_Mapas_En(const TPuntoCoord& point, VectorP<TMapa>& found, bool withRemote, const char* filter, bool anywhere, unsigned kinds) const;
+    // These append; the first two the finest first. `filter`: part of the file's name, in any case; may be
+    // null.
+    void Busca_Lista_Mapas_En(const TPuntoCoord& point, VectorP<TMapa>& found, bool withRemote,
+                              const char* filter, bool anywhere, unsigned kinds) const;
     void Busca_Lista_Mapas_En2(const TPuntoCoord& a, const TPuntoCoord& b, VectorP<TMapa>& found) const;
     void Busca_Lista_Mapas_Rect(const TRectCoord& rect, VectorP<TMapa>& found) const;
     // Within so many metres; a negative radius: anywhere.
-    std::vector<const TIndexElemRect*> Busca_Lista_Objetos_EnK(const TPuntoCoord& point, const char* filter, float radius) const;
-    std::vector<TItemElemRectRet> Busca_Lista_Objetos_En(const TPuntoCoord& point, const char* filter, float radius) const;
+    std::vector<const TIndexElemRect*> Busca_Lista_Objetos_EnK(const TPuntoCoord& point, const char* filter,
+                                                               float radius) const;
+    std::vector<TItemElemRectRet> Busca_Lista_Objetos_En(const TPuntoCoord& point, const char* filter,
+                                                         float radius) const;
 
     // ---- The frames on the map (IndexSearch.cpp), while the setting shows them ----
     void Pintar_Marcos_Charts(IDCcoord& idc) const;

@@ -197,8 +197,10 @@ public:
 
     // ---- Questions to the plug-in of a marine chart, by its image's file (mapindex/host/) ----
     // The point's altitude is the radius. Mode 0 replaces what `found` holds.
-    static bool Lee_POIs_En_Coord(const TStringNomFitx& file, const TPuntoCoord& point, TBalizas& found, int readMode);
-    static bool Lee_Profundidad_En_Coord(const TStringNomFitx& file, const TPuntoCoord& point, double& shallowest, double& deepest);
+    static bool Lee_POIs_En_Coord(const TStringNomFitx& file, const TPuntoCoord& point, TBalizas& found,
+                                  int readMode);
+    static bool Lee_Profundidad_En_Coord(const TStringNomFitx& file, const TPuntoCoord& point,
+                                         double& shallowest, double& deepest);
     bool check_Navionics(const TPuntoCoord& point) const;  // false: a chart without data there
     static bool PlugIn_Init_Params(const TStringNomFitx& file, const char* options);
 

@@ -37,7 +37,8 @@ private:
 };
 
 bool HasExtension(const TStringNomFitx& file, std::initializer_list<const char*> extensions) {
-    return std::ranges::any_of(extensions, [&](const char* extension) { return file.es_extension(extension); });
+    return std::ranges::any_of(extensions,
+                               [&](const char* extension) { return file.es_extension(extension); });
 }
 
 bool Refuse(DString& error, const DString& text) {
@@ -46,11 +47,12 @@ bool Refuse(DString& error, const DString& text) {
 }
 
 DString UnknownProjection(const TStringNomFitx& file, const DString& reason) {
-    return DString(PtrIdiomaDef->Mapas[76]) << "\r\nmap=" << file << "\r\n" << reason;  // "Unknown projection"
+    return DString(PtrIdiomaDef->Mapas[76]) << "\r\nmap=" << file << "\r\n"
+                                            << reason;  // "Unknown projection"
 }
 
-bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitorProc* monitor, bool headerOnly,
-                const char* options) {
+bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitorProc* monitor,
+                bool headerOnly, const char* options) {
     if (file.es_extension("IMP")) {
         return map.Lee_Chart_IMP(file, error, headerOnly, options) &&
                (headerOnly || map.vectorMap || map.LeeImagen(false, error, monitor, options));
@@ -69,7 +71,8 @@ bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitor
         return FindSideFile(file, "imp", own) ? map.Lee_Chart_IMP(own, error, false, nullptr)
                                               : map.Lee_Hdr_Chart_Vectorial(file, error, monitor);
     }
-    if (!HasExtension(file, {"MPV", "DBX", "TXT", "GML", "MPVF", "VMAP"}) && !FormatosPlugIn.EsFicheroVectFast(file))
+    if (!HasExtension(file, {"MPV", "DBX", "TXT", "GML", "MPVF", "VMAP"}) &&
+        !FormatosPlugIn.EsFicheroVectFast(file))
         return Refuse(error, DString(PtrIdiomaDef->Mapas[24]) << " " << file);  // "Unknown file format"
     if (!map.Lee_Hdr_Chart_Vectorial(file, error, monitor)) return false;
     map.bits.nuevo = !file.es_extension("MPV");
@@ -99,7 +102,8 @@ bool TMapa::LeeEx(const TStringNomFitx& name, DString& error, TMonitorProc* moni
                   const char* options) {
     const TStringNomFitx file = name;  // which may be this map's own
     const ReadingFile reading(file);
-    if (reading.loops) return Refuse(error, DString(PtrIdiomaDef->Mapas[20702]) << " " << file);  // "It includes itself:"
+    if (reading.loops)
+        return Refuse(error, DString(PtrIdiomaDef->Mapas[20702]) << " " << file);  // "It includes itself:"
     zoneCoords->Vacia();
     zonePixels.Vacia();
     explicitZone = placeholder = false;
@@ -131,7 +135,8 @@ bool TMapa::Lee_Chart_RMAP(const TStringNomFitx& file, DString& error) {
 
 bool TMapa::Lee_Chart_PlugIn(const TStringNomFitx& file, DString& error, bool& projectionKnown) {
     DString text;
-    return ListaMapasPlugIn->GetCalibracionMapa(file, text, error) && Lee_Chart_IMP2_str(file, text, error, projectionKnown);
+    return ListaMapasPlugIn->GetCalibracionMapa(file, text, error) &&
+           Lee_Chart_IMP2_str(file, text, error, projectionKnown);
 }
 
 bool TMapa::Lee_Hdr_Chart_Vectorial(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {

@@ -33,10 +33,11 @@ bool Offers(const TMapa& map, int data) {
            (data == ROUTING_PoiIndex && vectors.HayPOIsIndex());
 }
 
-TDatosBuscarPunto NearestLine(TMapaVectorialBase& vectors, const TPuntoCoord& point, unsigned short projection,
-                              bool byInside, float tolerance, float scale) {
+TDatosBuscarPunto NearestLine(TMapaVectorialBase& vectors, const TPuntoCoord& point,
+                              unsigned short projection, bool byInside, float tolerance, float scale) {
     TDatosBuscarPunto search;
-    search.proyeccion = projection ? projection : static_cast<unsigned short>(vectors.Proyeccion_Display().GetHandle());
+    search.proyeccion =
+        projection ? projection : static_cast<unsigned short>(vectors.Proyeccion_Display().GetHandle());
     search.flags = TDatosBuscarPunto::Vertices | TDatosBuscarPunto::Segments;
     search.marca1 = byInside;
     vectors.Localiza_Polilinea(point, search, tolerance, scale);
@@ -121,7 +122,8 @@ int TCjtoCharts::Busca_Chart_Tipo(int kind) const {
 
 TMapa* TCjtoCharts::Busca_Mapa(const TStringNomFitx& file) {
     for (TMapa& map : maps_)
-        if (map.nombre == file || (map.subMaps && file.es_extension("hmap") && file == map.nombre.npath())) return &map;
+        if (map.nombre == file || (map.subMaps && file.es_extension("hmap") && file == map.nombre.npath()))
+            return &map;
     return nullptr;
 }
 
@@ -133,22 +135,28 @@ TMapa* TCjtoCharts::Busca_Mapa_nomfitx(const char* name) {
 }
 
 bool TCjtoCharts::Busca_Elemento_GPS(const TElementoGPS& element) const {
-    return &element == this || CountIf(maps_, [&](const TMapa& map) { return map.Busca_Elemento_GPS(element); });
+    return &element == this ||
+           CountIf(maps_, [&](const TMapa& map) { return map.Busca_Elemento_GPS(element); });
 }
 
 TMapa* TCjtoCharts::Busca_Mapa_En(const TPuntoCoord& point, float tolerance, unsigned short projection,
                                   long long* elementId, int flags) {
-    const auto takesPart = [&](TMapa& map) { return map.IsVisible() && (!(flags & OnlyTiledMaps) || map.GetManagerTiles()); };
+    const auto takesPart = [&](TMapa& map) {
+        return map.IsVisible() && (!(flags & OnlyTiledMaps) || map.GetManagerTiles());
+    };
     TMapa* exact = FirstOf(displayOrder_, [&](TMapa& map) {
         if (!takesPart(map) || map.opacity <= NearlyInvisible || !map.Punto_Interior(point, 0)) return false;
         if (!elementId || !map.vectorMap) return true;
         const TDatosBuscarPunto found =
             NearestLine(*map.vectorMap, point, projection, false, tolerance * LineSearchFactor, tolerance);
         if (found.idx_poli == -1 && found.idx_poli2 == -1) return false;
-        *elementId = static_cast<long long>(uint64_t(uint32_t(found.idx_poli2)) << 32 | uint32_t(found.idx_poli));
+        *elementId =
+            static_cast<long long>(uint64_t(uint32_t(found.idx_poli2)) << 32 | uint32_t(found.idx_poli));
         return true;
     });
-    return exact ? exact : FirstOf(displayOrder_, [&](TMapa& map) { return takesPart(map) && map.Punto_Interior(point, tolerance); });
+    return exact ? exact : FirstOf(displayOrder_, [&](TMapa& map) {
+        return takesPart(map) && map.Punto_Interior(point, tolerance);
+    });
 }
 
 TColorIG TCjtoCharts::GetColor(const TPuntoCoord& point, IDCcoord& idc) {
@@ -156,8 +164,8 @@ TColorIG TCjtoCharts::GetColor(const TPuntoCoord& point, IDCcoord& idc) {
     return map ? map->GetColor(point, nullptr) : TColoresIG::White;
 }
 
-TPolilineaCoords* TCjtoCharts::BuscaPolilinea(const TPuntoCoord& point, float tolerance, unsigned short projection,
-                                              float scale, bool withPoints) {
+TPolilineaCoords* TCjtoCharts::BuscaPolilinea(const TPuntoCoord& point, float tolerance,
+                                              unsigned short projection, float scale, bool withPoints) {
     for (TMapa* map : displayOrder_) {
         auto* vectors = dynamic_cast<TMapaVectorial*>(map->vectorMap.get());
         if (!vectors || !map->Visible(scale, -1)) continue;
@@ -214,9 +222,12 @@ bool TCjtoCharts::Coords_a_Geocode(const TPuntoCoord& point, double radius, TGeo
 
 int TCjtoCharts::Geocode_a_Coords(const TGeoCode& address, VectorP<TGeoCode>& results, int flags, int limit,
                                   DString& error, const TPuntoCoord& near) {
-    // TODO(geocoding): default the country to "DefaultCountry"; first ask the map that it names (Busca_Mapa_nomfitx), then its country's (GetRoutingMapM_byCountry, else mapIndex->BuscaMapaPais and CargaMapa)
+    // TODO(geocoding): default the country to "DefaultCountry"; first ask the map that it names
+    // (Busca_Mapa_nomfitx), then its country's (GetRoutingMapM_byCountry, else mapIndex->BuscaMapaPais and
+    // CargaMapa)
     for (TMapa* map : displayOrder_)
-        if (const int found = map->Geocode_a_Coords(address, results, flags, limit, error, near); found > 0) return found;
+        if (const int found = map->Geocode_a_Coords(address, results, flags, limit, error, near); found > 0)
+            return found;
     return -1;
 }
 
@@ -227,7 +238,8 @@ void TCjtoCharts::ClearGeocodeCache() {
 
 void TCjtoCharts::GetCategoriesPOIS(int flags, const TPuntoCoord& point, const DString& mapName,
                                     VectorP<TElementoGPS>& categories) {
-    if (const TMapa* named = mapName.strlen() ? Busca_Mapa_nomfitx(mapName) : nullptr; named && named->vectorMap)
+    if (const TMapa* named = mapName.strlen() ? Busca_Mapa_nomfitx(mapName) : nullptr;
+        named && named->vectorMap)
         return named->vectorMap->GetCategoriesPOIS(flags, categories);
     bool asked = false;
     for (TMapa* map : displayOrder_) {
@@ -235,7 +247,8 @@ void TCjtoCharts::GetCategoriesPOIS(int flags, const TPuntoCoord& point, const D
         map->vectorMap->GetCategoriesPOIS(flags, categories);
         asked = true;
     }
-    if (TMapaVectorialBase* usual = asked ? nullptr : GetDefaultRoutingMap()) usual->GetCategoriesPOIS(flags, categories);
+    if (TMapaVectorialBase* usual = asked ? nullptr : GetDefaultRoutingMap())
+        usual->GetCategoriesPOIS(flags, categories);
 }
 
 void TCjtoCharts::GetProximityPOIS(const TPuntoCoord& point, int category, const DString& mapName,
@@ -244,7 +257,8 @@ void TCjtoCharts::GetProximityPOIS(const TPuntoCoord& point, int category, const
     const bool byName = mapName.strlen() && mapName != RoutingMapName;
     const TMapa* named = byName ? Busca_Mapa_nomfitx(mapName) : nullptr;
     for (TMapa* map : displayOrder_) {
-        if (map->vectorMap && (byName ? map == named : map->vectorMap->HayPOIs() && map->Punto_Interior(point, 0)))
+        if (map->vectorMap &&
+            (byName ? map == named : map->vectorMap->HayPOIs() && map->Punto_Interior(point, 0)))
             map->vectorMap->GetProximityPOIS(point, category, mapName, addresses, elements, monitor);
     }
 }

@@ -27,7 +27,9 @@ void AddShown(TMapa& map, std::vector<TMapa*>& shown) {
 void LogSlowPaint(const TMapa& map, unsigned ms) {
     static std::atomic<int> logged = 0;
     if (EsModoProto() && ms > SlowPaintMs && logged++ < MostSlowPaintLines)
-        RegistraGPS(DString("SlowRepaint Pinta_Mapa_Raster_pda : ") << ms << " " << map.nombre.nom_fitx_ext() << "\n", true);
+        RegistraGPS(DString("SlowRepaint Pinta_Mapa_Raster_pda : ")
+                        << ms << " " << map.nombre.nom_fitx_ext() << "\n",
+                    true);
 }
 
 // One painting of the maps, from the rearmost one that can be seen to the front.
@@ -45,8 +47,8 @@ public:
         idc_.underlay = idc_.underlay_mode = 0;
         for (size_t i = RearmostSeen() + 1; i-- > 0;) Pinta_Mapa_Raster_pda(*maps_[i]);
         // Over the elevation maps alone there is nothing to shade.
-        if (Config->Vistas.Preferred_3Dmode == 0 && idc_.modo == VIEW_Flat && Config->Mapa.DrawMapsShadingRelief &&
-            paintedRasters_ && elevations_)
+        if (Config->Vistas.Preferred_3Dmode == 0 && idc_.modo == VIEW_Flat &&
+            Config->Mapa.DrawMapsShadingRelief && paintedRasters_ && elevations_)
             PaintShading();
         idc_.underlay = Underlay();
     }
@@ -63,7 +65,8 @@ private:
     }
 
     int Underlay() const {
-        return (paintedRasters_ ? IDCcoord::UNDERLAY_Rasters : 0) | (elevations_ ? IDCcoord::UNDERLAY_Elevations : 0);
+        return (paintedRasters_ ? IDCcoord::UNDERLAY_Rasters : 0) |
+               (elevations_ ? IDCcoord::UNDERLAY_Elevations : 0);
     }
 
     TParamsSubTDib NewRequest() const {
@@ -159,7 +162,8 @@ bool TCjtoCharts::EstadoProcesos(double& progress, DString& names, double& downl
     for (TMapa* map : GetChartsPintar()) {
         reloading |= map->reloadPeriod > 0;
         map->ReloadWhenDue();
-        if (!map->image || !map->image->EsDinamico() || GetTickCount() - map->lastPaintTick >= LatelyPaintedMs) {
+        if (!map->image || !map->image->EsDinamico() ||
+            GetTickCount() - map->lastPaintTick >= LatelyPaintedMs) {
             loaded.Add(100);
             continue;
         }
@@ -224,7 +228,8 @@ bool TCjtoCharts::GetBitsPaletas(int& bitsPerPixel, int& colourCount, uint32_t (
             }
             const bool first = colours.empty();
             for (uint32_t colour : std::span(own, own ? size_t(map.image->GetNumColorsPallete()) : 0))
-                if (colours.size() < PaletteSize && (first || std::ranges::find(colours, colour) == colours.end()))
+                if (colours.size() < PaletteSize &&
+                    (first || std::ranges::find(colours, colour) == colours.end()))
                     colours.push_back(colour);
         }
     }

@@ -44,10 +44,13 @@ bool Fail(DString& error, const DString& text) {
 }
 
 bool HasExtension(const TStringNomFitx& file, std::initializer_list<const char*> extensions) {
-    return std::ranges::any_of(extensions, [&](const char* extension) { return file.es_extension(extension); });
+    return std::ranges::any_of(extensions,
+                               [&](const char* extension) { return file.es_extension(extension); });
 }
 
-bool SkipOutline(TFicheroZKV& file, EProyeccion form) { return TPolilineaCoords().Lee_Fitx_Polig(file, form, OutlineVersion); }
+bool SkipOutline(TFicheroZKV& file, EProyeccion form) {
+    return TPolilineaCoords().Lee_Fitx_Polig(file, form, OutlineVersion);
+}
 
 // A count of records that the rest of the file can hold.
 bool ReadCount(TFicheroZKV& file, int& count) {
@@ -61,7 +64,8 @@ bool ReadCount(TFicheroZKV& file, int& count) {
 // ---- Reading
 
 bool TZonaMapa::Lee(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {
-    if (!HasExtension(file, {"ZNA", "DBX", "TXT"})) return Fail(error, DString("Unknown file format: ") << file);
+    if (!HasExtension(file, {"ZNA", "DBX", "TXT"}))
+        return Fail(error, DString("Unknown file format: ") << file);
     return ReadFile(file, error, monitor, false, false);
 }
 
@@ -87,8 +91,10 @@ bool TZonaMapa::ReadFile(const TStringNomFitx& name, DString& error, TMonitorPro
     const TStringNomFitx file = name;  // which may be this zone's own
     const bool own = HasExtension(file, {"ZNA", "MPV"});
     Vacia();
-    if (!(own ? Lee__ZNA(file, error, monitor, headerOnly, forIndex) : ReadForeign(file, error, monitor, headerOnly))) {
-        if (!error.strlen() && !TMonitorProc::HayStop(monitor)) error = DString("The file is corrupted: ") << file;
+    if (!(own ? Lee__ZNA(file, error, monitor, headerOnly, forIndex)
+              : ReadForeign(file, error, monitor, headerOnly))) {
+        if (!error.strlen() && !TMonitorProc::HayStop(monitor))
+            error = DString("The file is corrupted: ") << file;
         Vacia();
         return false;
     }
@@ -99,7 +105,8 @@ bool TZonaMapa::ReadFile(const TStringNomFitx& name, DString& error, TMonitorPro
     return true;
 }
 
-bool TZonaMapa::ReadForeign(const TStringNomFitx& file, DString& error, TMonitorProc* monitor, bool headerOnly) {
+bool TZonaMapa::ReadForeign(const TStringNomFitx& file, DString& error, TMonitorProc* monitor,
+                            bool headerOnly) {
     const auto read = file.es_extension("DBX") ? Lee_DBX : file.es_extension("GML") ? Lee_GML : Lee_OpenAir;
     ZoneHeader header;
     if (!read(features, header, file, error, headerOnly, monitor)) return false;
@@ -126,9 +133,11 @@ bool TZonaMapa::Lee__ZNA(const TStringNomFitx& name, DString& error, TMonitorPro
 
     char marker = PlainBlock;
     if (fileVersion_ >= WithMarker) file >> marker;
-    if (marker == EncipheredBlock) return Fail(error, DString("Error 43 reading polygons section: the file is enciphered. ") << name);
+    if (marker == EncipheredBlock)
+        return Fail(error, DString("Error 43 reading polygons section: the file is enciphered. ") << name);
     if (!Lee_Poligonos(file, form, monitor)) return false;
-    // TODO(routing): from version 7 read the road network (CreaRed), warning when it can't be; from 25 the address index
+    // TODO(routing): from version 7 read the road network (CreaRed), warning when it can't be; from 25 the
+    // address index
     if (const int internal = Config->Coordenadas.Datum; datum != internal) {
         features.Cambia_Datums_Todo(datum, internal);
         datum = internal;
@@ -200,7 +209,8 @@ bool TZonaMapa::ReadLayers(TFicheroZKV& file, DString& error, TMonitorProc* moni
     if (icons.strlen() && !forIndex) SetPathIcons(icons);
     if (!layers.LeeL(file, error, nullptr, monitor, forIndex)) return false;
     if (TListaIdiomasCapas languages;
-        fileVersion_ >= WithLevels && !features.niveles.LeeL(file, error, nullptr, languages, monitor, forIndex))
+        fileVersion_ >= WithLevels &&
+        !features.niveles.LeeL(file, error, nullptr, languages, monitor, forIndex))
         return false;
     if (fileVersion_ >= WithFlagB) file >> flagB_;
     return true;
@@ -208,7 +218,8 @@ bool TZonaMapa::ReadLayers(TFicheroZKV& file, DString& error, TMonitorProc* moni
 
 bool TZonaMapa::Lee_Poligonos(TFicheroZKV& file, EProyeccion form, TMonitorProc* monitor) {
     int count, ignored;
-    if ((fileVersion_ >= WithSecondOutline && !SkipOutline(file, form)) || !ReadCount(file, count)) return false;
+    if ((fileVersion_ >= WithSecondOutline && !SkipOutline(file, form)) || !ReadCount(file, count))
+        return false;
     if (fileVersion_ >= WithSecondCount) file >> ignored;
     TMonitorProc::Start(monitor, count);
     for (int i = 0; i < count; i++) {
@@ -260,16 +271,19 @@ bool TZonaMapa::GravateComo(const TStringNomFitx& name, DString& error, TMonitor
     const TStringNomFitx target = name;
     if (HasExtension(target, {"SHP", "E00", "DWG", "DXF", "DGN", "MP"}))
         return Exporta_Vectorial(target, error, monitor, ProyeccionExport, DatumExport);
-    if (!HasExtension(target, {"MPV", "ZNA"})) return Fail(error, DString("Unknown file format: ") << target.extension());
+    if (!HasExtension(target, {"MPV", "ZNA"}))
+        return Fail(error, DString("Unknown file format: ") << target.extension());
 
     TFicheroZKV file;
-    if (!file.Abre(target, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro, &error))
+    if (!file.Abre(target, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro,
+                   &error))
         return false;
     file.Codepage = Utf8;
     WriteHeader(file, Newest);
     file << PlainBlock;
     const bool whole = Guarda_Poligonos(file, Newest, monitor);
-    // TODO(routing): write the road network's block here, an empty one without a network, and the address index
+    // TODO(routing): write the road network's block here, an empty one without a network, and the address
+    // index
     file << false;
     if (!file.CierraEx(whole, &error) || !whole) return false;
     nombre = target;
@@ -279,7 +293,8 @@ bool TZonaMapa::GravateComo(const TStringNomFitx& name, DString& error, TMonitor
     return true;
 }
 
-bool TZonaMapa::Exporta_Vectorial(const TStringNomFitx& target, DString& error, TMonitorProc* monitor, TProyeccion projection, int exportDatum) {
+bool TZonaMapa::Exporta_Vectorial(const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
+                                  TProyeccion projection, int exportDatum) {
     TDibujoVectorial drawing;
     return features.Guarda_Dibujo_Vectorial(drawing, InFileUnits(projection), exportDatum, monitor, error) &&
            Guarda_Dibujo_Vectorial(target, drawing, error, monitor);
