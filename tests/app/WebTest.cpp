@@ -29,6 +29,8 @@ HttpReply Following(const std::string& link) {
             {"Content-Type: text/html"}};
 }
 
+bool IsDialog(const RunningProgram::Place& window) { return window.height < 400; }
+
 long Asked(const HttpServer& server, const std::string& target) {
     return std::ranges::count(server.Requests(), target, &HttpRequest::target);
 }
@@ -45,10 +47,10 @@ TEST(Web, ADownloadFromASilentServerShowsItsWindowAndIsCancelled) {
     RunningProgram program({"http://127.0.0.1:" + std::to_string(server.Port()) + "/walk.gpx"});
     ASSERT_TRUE(program.WaitUntil([&] { return server.Connections() > 0; }));
     ASSERT_TRUE(program.WaitForWindows(2));
-    const auto wait = program.Windows()[1];
     EXPECT_TRUE(program.WaitUntil([&] {
         RunningProgram::Picture("web-opening");
-        if (!hungUp) RunningProgram::Click(wait.x + wait.width - 40, wait.y + wait.height - 20);
+        for (const auto& wait : program.Windows())
+            if (IsDialog(wait)) RunningProgram::Click(wait.x + wait.width - 40, wait.y + wait.height - 20);
         return hungUp.load();
     }));
     EXPECT_TRUE(program.WaitForWindows(1));
@@ -63,14 +65,13 @@ TEST(Web, APagesLinkOpensAFileButRunsNoScriptUnasked) {
         StartWithPage(server.Url("/tracks"));
         RunningProgram program;
         EXPECT_TRUE(program.WaitUntil([&] { return Asked(server, "/walk.gpx") > 0; }, 60000));
-        EXPECT_TRUE(program.WaitForWindows(1));
         RunningProgram::Picture("web-page");
         EXPECT_EQ(Asked(server, "/walk.gpx"), 1);
     }
     StartWithPage(server.Url("/scripts"));
     RunningProgram program;
     ASSERT_TRUE(program.WaitUntil([&] { return Asked(server, "/scripts") > 0; }, 60000));
-    ASSERT_TRUE(program.WaitForWindows(2));
+    ASSERT_TRUE(program.WaitUntil([&] { return std::ranges::any_of(program.Windows(), IsDialog); }));
     RunningProgram::Picture("web-question");
     EXPECT_EQ(Asked(server, "/evil.vgs"), 0);
 }

@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 #include <wx/app.h>
 
+#include <semaphore>
+
 #include "dialogs/TForm_Esperar_URL.h"
 #include "dialogs/maps/TForm_DescargadorMapasInternet.h"
 #include "geo/positions/TRectCoord.h"
@@ -17,13 +19,18 @@ void RunUntil(const std::function<bool()>& done) {
 }
 
 TEST_F(DownloadWindows, AnAddressIsFetchedOrItsFailureShown) {
-    HttpServer server([](const HttpRequest& r) {
+    std::counting_semaphore<> mayAnswer(0);  // once the window stands
+    HttpServer server([&](const HttpRequest& r) {
+        mayAnswer.try_acquire_for(std::chrono::seconds(20));
         return HttpReply{"hello", r.target == "/here" ? 200 : 404};
     });
     TForm_Esperar_URL form;
     DString text;
     for (const bool there : {true, false}) {
-        InForm<TForm_Esperar_URL>([](auto& shown) { RunUntil([&] { return !shown.wxDialog::IsShown(); }); });
+        InForm<TForm_Esperar_URL>([&](auto& shown) {
+            mayAnswer.release();
+            RunUntil([&] { return !shown.wxDialog::IsShown(); });
+        });
         EXPECT_EQ(form.Descarga_URL_Str(server.Url(there ? "/here" : "/gone").c_str(), text, "Wait"), there);
         EXPECT_STREQ(text, "hello");
     }

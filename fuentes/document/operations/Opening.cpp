@@ -25,17 +25,12 @@
 // Fetched once, with progress, however often its reader opens it. It can't be saved where it came from.
 static bool ReadFromWeb(TTipoObjetoGPS kind, const TStringNomFitx& address, const char* options,
                         VectorP<TElementoGPS>& read, DString& error, TMonitorProc* monitor) {
-    constexpr int kDownloadSteps = 3, kReadingSteps = 1;
     const TStringNomFitx name = PlainFileName(address.Vista().substr(0, address.Vista().find('?')));
     const TStringNomFitx copy = GestorArchivosTemporales.Nuevo(name);
-    if (TMonitorProc::HayStop(monitor)) return false;
-    TMonitorProc::Start(monitor, kDownloadSteps + kReadingSteps);
-    {
-        TMonitorProcHijo part(monitor, kDownloadSteps);
-        if (!TInternetZKV().DescargaHTTP_ZKV_File(address, copy, error, &part)) return false;
-    }
-    TMonitorProcHijo part(monitor, kReadingSteps);
-    if (!TDatos_VarnoGPS::ReadFile(kind, copy, options, read, error, &part)) return false;
+    if (!TInternetZKV().DescargaHTTP_ZKV_File(address, copy, error, monitor) ||
+        TMonitorProc::HayStop(monitor) ||
+        !TDatos_VarnoGPS::ReadFile(kind, copy, options, read, error, monitor))
+        return false;
     for (TElementoGPS& e : read) {
         if (e.nombre == copy) e.nombre = address;
         e.bits.nuevo = true;

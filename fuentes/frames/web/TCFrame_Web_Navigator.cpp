@@ -158,7 +158,11 @@ void TCFrame_Web_Navigator::Construct() {
             DownloadFile(view, page, address.c_str());
         });
     };
-    events.failed = [this] { wxPanel::CallAfter([this] { ErrorWebPage(); }); };
+    events.failed = [this] {
+        if (!std::exchange(firstFailure_, false)) return false;
+        wxPanel::CallAfter([this] { ErrorWebPage(); });
+        return true;
+    };
     web_ = Module()->create(static_cast<wxPanel*>(this), events);
 }
 
@@ -194,7 +198,6 @@ bool TCFrame_Web_Navigator::BeforeNavigate(const DString& address, const DString
 }
 
 void TCFrame_Web_Navigator::ErrorWebPage() {
-    if (!web_ || !std::exchange(firstFailure_, false)) return;
     const char* name =
         Config->General.num_idioma == kSpanish ? "noinetplugin_es.html" : "noinetplugin_uk.html";
     TStringNomFitx file = WebFolder() << name;

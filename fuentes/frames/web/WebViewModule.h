@@ -12,7 +12,8 @@ struct WebViewEvents {
     std::function<bool(const std::string& address, const std::string& target)> navigating;
     std::function<void(const std::string& address)> shown;     // the page whose links count from now on
     std::function<void(const std::string& address)> download;  // an attachment, or what the view can't show
-    std::function<void()> failed;                              // the page can't be loaded
+    // The page can't be loaded. True: another one will say so, else the browser's own does.
+    std::function<bool()> failed;
 };
 
 struct WebViewModule {

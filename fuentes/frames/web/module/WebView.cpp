@@ -41,8 +41,7 @@ gboolean OnLoadFailed(WebKitWebView*, WebKitLoadEvent, const char*, GError* erro
     const bool onPurpose = g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED) ||
                            g_error_matches(error, WEBKIT_POLICY_ERROR,
                                            WEBKIT_POLICY_ERROR_FRAME_LOAD_INTERRUPTED_BY_POLICY_CHANGE);
-    if (!onPurpose) events->failed();
-    return false;
+    return !onPurpose && events->failed();
 }
 
 void Load(wxWindow* view, const char* address) {
