@@ -148,7 +148,6 @@ void TVisor_VarnoGPS::Carga_AutoOpen(bool& closeWindow) {
     }
     Datos().Abre_BalizasPoi();
     Tool<AutomaticSaving>().started = true;
-    TVolGPS::DownloadTrackProviders();
 }
 
 void TVisor_VarnoGPS::OnTimerBeat() {

@@ -12,13 +12,14 @@
 namespace {
 
 constexpr int kLeft = 280, kRight = 620;  // between the panels
+constexpr unsigned kDark = 0x90;          // the track, on the light land of the world map
 
 // Where the meridians cross a row of the screen.
 std::vector<int> Meridianos(int y) {
     std::vector<int> xs;
     int x = kLeft;
     for (unsigned pixel : RunningProgram::Row(x, y, kRight - kLeft)) {
-        if ((pixel & 0xFFFFFF) != 0xFFFFFF && (xs.empty() || x > xs.back() + 15)) xs.push_back(x);
+        if ((pixel & 0xFF) < kDark && (xs.empty() || x > xs.back() + 15)) xs.push_back(x);
         x++;
     }
     return xs;

@@ -41,7 +41,7 @@ TEST_F(Sharing, AFailedRequestKeepsTheListOfProviders) {
         for (int i = 0; i < 2000 && !done(); i++) std::this_thread::sleep_for(std::chrono::milliseconds(5));
         return done();
     };
-    const std::string host = server.Url().substr(std::strlen("http://"));
+    const std::string host = server.Url();
     RequestTrackProviders(host.c_str());
     ASSERT_TRUE(waitFor([&] { return std::filesystem::exists(folder + "/trackproviders/rtpfi.._A7.png"); }));
     EXPECT_THAT(server.Requests()[0].target, testing::EndsWith("&Device_product=VarnoGPS&lang=0"));

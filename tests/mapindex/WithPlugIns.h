@@ -3,6 +3,7 @@
 
 #include <fstream>
 
+#include "geo/positions/TRectCoord.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
 #include "settings/TConfig.h"
 #include "support/WithProjections.h"

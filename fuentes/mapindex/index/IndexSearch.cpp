@@ -184,9 +184,13 @@ std::vector<TItemElemRectRet> TIndiceMapas::Busca_Lista_Objetos_En(const TPuntoC
     Busca_Lista_Mapas_En(point, maps, true, filter, radius < LeastRadius, AnyKind);
     std::vector<TItemElemRectRet> items;
     for (TMapa& map : maps) {
-        items.push_back(
-            {{map.nombre, map.Tipo(), {}, map.fileDate, {}}, map.Escala_pixM(&point), map.remote});
-        map.Incre_Extremos(items.back().extent);
+        TItemElemRectRet& item = items.emplace_back();
+        item.file = map.nombre;
+        item.kind = map.Tipo();
+        item.date = map.fileDate;
+        item.scale = map.Escala_pixM(&point);
+        item.remote = map.remote;
+        map.Incre_Extremos(item.extent);
     }
     for (const TIndexElemRect* entry : Busca_Lista_Objetos_EnK(point, filter, radius))
         items.push_back({*entry});
