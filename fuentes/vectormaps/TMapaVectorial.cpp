@@ -108,6 +108,14 @@ bool TMapaVectorial::GravateComo(const TStringNomFitx& name, DString& error, TMo
            (!target.es_extension("SHP") || SaveShapeSideFiles(target, error, monitor));
 }
 
+static void AddLeaves(const TCampos& fields, TCampos& leaves) {
+    for (const TDatosCampo& field : fields)
+        if (field.subcampos)
+            AddLeaves(*field.subcampos, leaves);
+        else
+            leaves.Anyade(field.campo);
+}
+
 // A table of that name is written anew, unless it is this map's own.
 bool TMapaVectorial::SaveShapeSideFiles(const TStringNomFitx& target, DString& error, TMonitorProc* monitor) {
     const TStringNomFitx tableFile = SideFile(target, "DBF");
@@ -116,7 +124,12 @@ bool TMapaVectorial::SaveShapeSideFiles(const TStringNomFitx& target, DString& e
         TDatosPRT pattern;
         TCampos columns;
         if (pattern.Lee_PRT_o_Default(SideFile(target, "PRT"))) pattern.GetCamposSave(columns);
-        if (!columns.Numero()) features[0].Obten_Campos_Props(columns);
+        if (!columns.Numero()) {
+            TCampos groups;
+            features[0].Obten_Campos_Props(groups);
+            features[0].InflaSubCampos(groups);
+            AddLeaves(groups, columns);
+        }
         VectorP<TElementoGPS> rows(Numero(), 10, false);
         for (TPolilineaCoords& feature : features.lineas) rows.Anyade(feature);
         if (!TShapesDBFParser().Crea(tableFile, columns, rows, error, monitor)) return false;

@@ -24,7 +24,7 @@ void Collect(Display* d, Window w, std::vector<RunningProgram::Place>& v) {
     char* name = nullptr;
     if (!XGetWindowAttributes(d, w, &a) || a.map_state != IsViewable) return;
     if (XFetchName(d, w, &name) && name) {
-        const bool ours = std::string(name) == RunningProgram::Title;
+        const bool ours = std::string_view(name).starts_with(RunningProgram::Title);
         XFree(name);
         if (ours) {
             int x = 0, y = 0;

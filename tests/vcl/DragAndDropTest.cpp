@@ -97,6 +97,7 @@ end
             for (int i = 1; i <= 10; i++) steps.push_back(at + (to - at) * i / 10);
             at = to;
         }
+        for (int i = 0; i < 3; i++) steps.insert(steps.end(), {at + wxPoint(1, 0), at});  // a busy toolkit drops moves
         for (size_t i = 0; i < steps.size(); i++)
             Despues([=] { wxUIActionSimulator().MouseMove(steps[i]); }, 200 + 60 * int(i));
         Despues([] { wxUIActionSimulator().MouseUp(); }, 400 + 60 * int(steps.size()));

@@ -85,7 +85,7 @@ TEST_F(ViewFiles, TheNextStartFindsAllAsItWas) {
     EXPECT_EQ(Names(document->Tracks()), tracks);
     EXPECT_FALSE(document->Tracks().ElemN(1)->bits.visible);
     EXPECT_LE(DistanciaTx(Pixel(Place(2.01, 41.01)), before), 2);
-    EXPECT_EQ(document->Mapas().Numero(), 1);
+    EXPECT_EQ(document->Mapas().Numero(), 2);  // the world, and the web map
     EXPECT_TRUE(messages.empty());
 }
 

@@ -3,6 +3,7 @@
 #include "document/WithDocument.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "drawing/text/TFontRender.h"
+#include "mapindex/host/TListaMapasPlugIn.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "view/ViewPainter.h"
 #include "view/WindowCallbacks.h"
@@ -30,6 +31,7 @@ protected:
     void SetUp() override {
         WithDocument::SetUp();
         FontRender.Init();
+        ListaMapasPlugIn->Init("", "", error);  // the first start opens a web map
         Config->General.View2DOpenGL = false;
         Config->Vistas.Use_Inertial_Panning_p2 = false;
         Start();

@@ -281,7 +281,7 @@ bool TMapa::DibPaginable() const { return image && (image->EsDinamico() || image
 
 long long TMapa::Memoria_Estimada() {
     constexpr int UnknownDepth = 3;
-    if (Es_Vacio()) return 0;
+    if (Es_Vacio() || remote) return 0;
     if (memoryUse >= 0) return memoryUse;
     if (vectorMap) return vectorMap->Memoria_Estimada(false);
     const TStringNomFitx& file = imageFile.strlen() ? imageFile : nombre;
