@@ -142,6 +142,9 @@ TEST_F(ElPrograma, BearsMissingAndDamagedFiles) {
         fs::create_directories(copia);
         fs::copy(fs::path(BUILD_FOLDER) / "data", copia / "data", fs::copy_options::recursive);
         fs::copy_file(fs::path(BUILD_FOLDER) / "VarnoGPSPerdo", copia / "VarnoGPSPerdo");
+        for (const fs::path& file : fs::directory_iterator(BUILD_FOLDER))
+            if (file.extension() == ".so" || file.filename() == "plugins")
+                fs::create_symlink(file, copia / file.filename());
         c.estropea();
         RunningProgram p({}, copia, c.entorno);
         ASSERT_TRUE(p.WaitForWindows(1 + c.mensajes));

@@ -84,15 +84,18 @@ private:
     }
 
     bool ReadTag(const DString& tag) {
-        static constexpr std::pair<const char*, Section> Sections[] = {{"<Header>", Section::Header},
-                                                                       {"<Map>", Section::Map},
-                                                                       {"<Calibration>", Section::Calibration},
-                                                                       {"<MainPolygonBitmap>", Section::ZoneInPixels},
-                                                                       {"<MainPolygonCoords>", Section::ZoneInDegrees}};
+        static constexpr std::pair<const char*, Section> Sections[] = {
+            {"<Header>", Section::Header},
+            {"<Map>", Section::Map},
+            {"<Calibration>", Section::Calibration},
+            {"<MainPolygonBitmap>", Section::ZoneInPixels},
+            {"<MainPolygonCoords>", Section::ZoneInDegrees}};
         if (tag == "<Layers>") return ReadLayerStyles();
         if (tag == "<ContextMenu>") return ReadContextMenu();
-        if (tag == "<BitmapData>" || tag == "<HiperMapLayers>" || tag == "<Properties>") return ReadElement(tag);
-        const auto found = std::ranges::find_if(Sections, [&](const auto& section) { return tag == section.first; });
+        if (tag == "<BitmapData>" || tag == "<HiperMapLayers>" || tag == "<Properties>")
+            return ReadElement(tag);
+        const auto found =
+            std::ranges::find_if(Sections, [&](const auto& section) { return tag == section.first; });
         section_ = found == std::end(Sections) ? Section::None : found->second;
         return true;
     }
@@ -117,11 +120,13 @@ private:
         if (tag == "<Properties>") {  // the map does without them
             if (DString ignored; !read) file_.get_linea(ignored);
             if (!map_.properties) map_.properties = std::make_unique<TCamposXML>();
-            if (read && map_.properties->Lee_Props_XML(*element, reason)) map_.propertiesXml = std::move(element);
+            if (read && map_.properties->Lee_Props_XML(*element, reason))
+                map_.propertiesXml = std::move(element);
             return true;
         }
         if (!read) return Fail(reason << " " << name_);
-        if (tag == "<HiperMapLayers>") return map_.Lee_HiperMapLayers(*element, headerOnly_, options_, error_);
+        if (tag == "<HiperMapLayers>")
+            return map_.Lee_HiperMapLayers(*element, headerOnly_, options_, error_);
         if (element->Numero() != 1) return Fail("Error, <BitmapData> elements is not 1");
         map_.imageXml = std::make_unique<TItemXML>(std::move((*element)[0]));
         map_.imageXmlText = "";
@@ -174,7 +179,8 @@ private:
             if (!map_.viewProjection->Lee_IMP(value, error_)) return map_.viewProjection = nullptr, false;
         } else if (key == "Datum") {
             map_.datum = Datums->Obten_Datum_Str(value);
-            if (map_.datum < 0) projectionKnown = Fail(DString(PtrIdiomaDef->DudazUZI[56]) << value);  // "Unknown datum: "
+            if (map_.datum < 0)
+                projectionKnown = Fail(DString(PtrIdiomaDef->DudazUZI[56]) << value);  // "Unknown datum: "
         } else if (key == "Coordinates") {
             system_ = value.atoi();
             map_.projectedPoints = system_ == POINTS_Projected;
@@ -220,7 +226,8 @@ private:
     bool Finish() {
         const bool withImage = map_.imageFile.strlen() || map_.imageXml;
         if (!withImage && !map_.vectorFile.strlen() && !map_.subMaps) {
-            Warning_VarnoGPS(WarningNoContent, "Chart Error. Emty name or empty vector name with no submap", 1);
+            Warning_VarnoGPS(WarningNoContent, "Chart Error. Emty name or empty vector name with no submap",
+                             1);
             return Fail(NoImage);
         }
         if (!projectionKnown) {
@@ -230,7 +237,9 @@ private:
         }
         if (projectionKnown && !map_.Calcula_Coordenadas_Calibracion(error_)) {
             if (withImage || !map_.vectorFile.strlen()) return false;
-            Warning_VarnoGPS(WarningVectorsUncalibrated, "Chart Error. Emty name or empty vector name", 1);
+            if (map_.points.Numero())  // vectors need none
+                Warning_VarnoGPS(WarningVectorsUncalibrated, "Chart Error. Emty name or empty vector name",
+                                 1);
             error_ = NoImage;
             return true;
         }
@@ -318,8 +327,8 @@ bool TMapa::Lee_Chart_IMP(const TStringNomFitx& name, DString& error, bool heade
     return Lee_Chart_IMP2(name, file, error, projectionKnown, headerOnly, options) && projectionKnown;
 }
 
-bool TMapa::Lee_Chart_IMP2(const TStringNomFitx& name, TFicheroZKV& file, DString& error, bool& projectionKnown,
-                           bool headerOnly, const char* options) {
+bool TMapa::Lee_Chart_IMP2(const TStringNomFitx& name, TFicheroZKV& file, DString& error,
+                           bool& projectionKnown, bool headerOnly, const char* options) {
     ImpReader reader(*this, name, file, error, headerOnly, options);
     const bool read = reader.Read();
     projectionKnown = reader.projectionKnown;

@@ -62,14 +62,22 @@ void AddUsualEntries(TVisor_VarnoGPS& view, TVectorComandas& menu, unsigned flag
 }
 
 void AddClipboardEntries(TVectorComandas& menu, TElementoGPS& e) {
+    constexpr TComandasVarnoGPS ElementsEditSubmenu = 3064;
     int allowed = e.bits.protegido ? 0 : e.PuedeCopiarCortarPegarBorrar();
     if (e.bits.solo_lectura) allowed &= MayCopy;
     TVectorComandas submenu;
     if (allowed & MayCopy) submenu.Anyade_Comanda(CMD_Copy);
     if (allowed & MayCut) submenu.Anyade_Comanda(CMD_Cut);
     if (allowed & MayPaste) submenu.Anyade_Comanda(CMD_Paste);
+    if (!submenu.Numero()) return;
+    for (TItemComanda& item : menu)
+        if (item.submenu && item.id == ElementsEditSubmenu) {
+            item.submenu->Anyade_Comanda(CMD_Separator);
+            item.submenu->Anyade(submenu, false);
+            return;
+        }
     menu.Anyade_Comanda(CMD_Separator);
-    if (submenu.Numero()) menu.Anyade_Popup(PtrIdiomaDef->Menu[1903], submenu);
+    menu.Anyade_Popup(PtrIdiomaDef->Menu[1903], submenu);
 }
 
 }  // namespace
