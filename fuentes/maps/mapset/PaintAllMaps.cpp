@@ -58,8 +58,9 @@ private:
         size_t start = maps_.size() - 1;
         if (Config->_3D.ForceDrawDEM_3D == 0 && idc_.modo == VIEW_Scene && others_ > elevations_)
             while (start > 0 && maps_[start]->Es_Dem()) start--;
-        for (size_t i = 0; i < start; i++)
-            if (!maps_[i]->Es_Vectorial() && maps_[i]->Pintaria_Toda_Pantalla(idc_)) start = i;
+        for (size_t i = 0; i < start; i++)  // where a web map lacks a tile, those behind it show
+            if (!maps_[i]->Es_Vectorial() && !maps_[i]->remote && maps_[i]->Pintaria_Toda_Pantalla(idc_))
+                start = i;
         for (size_t hidden = start + 1; hidden < maps_.size(); hidden++) maps_[hidden]->completion = 1;
         return start;
     }
