@@ -117,13 +117,13 @@ void TVectorComandas::SetComandaDefault(TComandasVarnoGPS id) {
 
 void TVectorComandas::Elimina_Comanda_Propiedades() {
     for (int i = Numero() - 1; i >= 0; i--) switch ((*this)[i].id) {
-            case 151:  // all of them show the properties of an element
-            case 282:
-            case 451:
-            case 653:
-            case 751:
-            case 851:
-            case 1251:
+            case CMD_Properties:  // all of them show the properties of an element
+            case CMD_PropertiesOfMobile:
+            case CMD_PropertiesOfWaypoint:
+            case CMD_PropertiesOfElevationModel:
+            case CMD_PropertiesOfTrack:
+            case CMD_PropertiesOfRoute:
+            case CMD_PropertiesOfFlight:
                 Elimina(i);
         }
 }

@@ -89,8 +89,9 @@ bool TElementoGPS::Obten_Estado_Boton(int comanda, int& estado, int&, bool& acti
 
 bool TElementoGPS::Pregunta_Firma_Editable(bool cambia_puntos) {
     if (EsSoloLectura()) return false;
+    enum { Unsigned, OwnSignature };
     const int firma = Tipo_Firma();
-    if (firma == 0 || (firma == 1 && !cambia_puntos)) return true;
+    if (firma == Unsigned || (firma == OwnSignature && !cambia_puntos)) return true;
     const DString pregunta = nombre.nom_fitx_ext() << ": " << PtrIdiomaDef->Vuelos[124];
     if (ElemsIO.MessageBoxIO(pregunta, PtrIdiomaDef->DudazUZI[1], MB_YesNo) != ANSWER_Yes) return false;
     Cancela_Firma(cambia_puntos ? 1 : 2);

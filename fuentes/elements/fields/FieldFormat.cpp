@@ -74,7 +74,7 @@ int TFormatoCampo::Decimales(double& n, int unidad) const {
     const double tamanyo = std::abs(n);
     int d = decimales_;
     if (magnitud_ == MAG_Velocidad && tamanyo > 10) d = 0;
-    if (campo_ == 322 && unidad == UNI_Segundo) d = 0;
+    if (campo_ == CAMPO_NavTimeToPartner && unidad == UNI_Segundo) d = 0;
     if ((magnitud_ == MAG_Distancia || magnitud_ == MAG_Radio) && n > 1) {  // four figures
         d = n < 10 ? 3 : n < 100 ? 2 : n < 1000 ? 1 : 0;
         if (unidad == UNI_Metro) d = std::min(d, 1);
@@ -86,7 +86,9 @@ int TFormatoCampo::Decimales(double& n, int unidad) const {
             n = std::trunc(n / paso) * paso;
         }
     }
-    if (campo_ == 152 || campo_ == 381 || campo_ == 396) d = 0;
+    if (campo_ == CAMPO_TrackPositionError || campo_ == CAMPO_NavHeartRatePercentOfMaximum ||
+        campo_ == CAMPO_NavHeartRatePercentOfReserve)
+        d = 0;
     if (magnitud_ == MAG_Escala_Mapa && tamanyo < 10) d = tamanyo < 1 ? 2 : 1;
     return d;
 }

@@ -12,8 +12,11 @@
 #include "frames/properties/TPropertyEditorZKV.h"
 #include "geo/colours/FillStyles.h"
 #include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
 #include "vcl/painting/TCanvas.h"
 #include "view/MapScales.h"
+#include "view/Messages.h"
+#include "waypoints/TBasedatosDespegues.h"
 
 namespace {
 
@@ -36,6 +39,12 @@ void Rellena(IDC& dc, const TRectIG& r, const TColorIG& color) {
     dc.Rectangle(r);
 }
 
+TPuntoCoord StartOf(const TElementoGPS* e) {
+    const auto* track = dynamic_cast<const TVolGPS*>(e);
+    TPuntoCoord start;
+    return track && track->Primer_Punto_ValidoXY(start) ? start : TPuntoCoord();
+}
+
 }  // namespace
 
 // ---- Filling
@@ -47,9 +56,37 @@ int TPropertyEditorZKV::Combo_AddObject(const DString& texto, double dato, TDibI
 
 void TPropertyEditorZKV::Combo_SetSelection(int i) { ultima_ = i; }
 
+// The known take-off sites, the nearest first; another one may be typed.
+void TPropertyEditorZKV::Rellena_Combo_Despegues(const TRectIG& r, const DString& value) {
+    VectorS<DString> names, labels;
+    BasedatosDespegues.Obten_Todos(names, labels, StartOf(elemento_), true);
+    Crea_Combo(r, false);
+    for (int i = 0; i < names.Numero(); i++) {
+        Combo_AddObject(names[i], i);
+        combo_->Items->Add(labels[i]);
+    }
+    combo_->ChangeValue(texto_previo_ = value);
+    combo_->TControl::Visible = true;
+    combo_->wxOwnerDrawnComboBox::SetFocus();
+}
+
+void TPropertyEditorZKV::Lee_Edit_Combo() {
+    const int chosen = combo_->FindString(combo_->GetValue(), true);
+    if (chosen < 0 && combo_->IsShown()) return;  // it is still being typed
+    const DString name = valores_.Existe(chosen) ? valores_[chosen].texto : DString(combo_->GetValue());
+    if (std::exchange(texto_previo_, name) == name) return;
+    TValCampo val(0, name, nullptr);
+    Modifica_Campo_Global2(val, true);
+    const TPuntoCoord start = StartOf(elemento_);
+    if (name.strlen() && start.Rellenado() && !BasedatosDespegues.Busca_Despegue(start, name) &&
+        AskYesNo(WithName(PtrIdiomaDef->Vuelos[163], name)))
+        BasedatosDespegues.Anyade_Despegue(start, name);
+}
+
 bool TPropertyEditorZKV::Abre_Lista(const TRectIG& r, const TValCampo& val) {
     valores_.Vacia();
     ultima_ = -1;
+    if (campo_ == CAMPO_TrackStartingPlace) return Rellena_Combo_Despegues(r, val.texto), true;
     bool dibujada = true;
     switch (magnitud_) {
         case MAG_Color:
@@ -62,10 +99,10 @@ bool TPropertyEditorZKV::Abre_Lista(const TRectIG& r, const TValCampo& val) {
             Rellena_Combo_Iconos(val.texto);
             break;
         case MAG_Tipo_Relleno:
-            Rellena_Combo_Relleno(val.AsInteger(), campo_ == 2305);
+            Rellena_Combo_Relleno(val.AsInteger(), campo_ == CAMPO_LineFillStyle);
             break;
         case MAG_Tipo_Linea:
-            Rellena_Combo_Tipo_Lineas(val, campo_ == 2317, campo_ == 175);
+            Rellena_Combo_Tipo_Lineas(val, campo_ == CAMPO_LineStyle, campo_ == CAMPO_TrackLineStyle);
             break;
         case MAG_Booleano:
             for (const auto& palabra : {TIdiomaWindows::No, TIdiomaWindows::Si}) {
@@ -136,13 +173,13 @@ void TPropertyEditorZKV::Rellena_Combo_Zooms(double escala) {
 void TPropertyEditorZKV::Rellena_Combo_Iconos(const DString& valor) {
     bool de_waypoints = false;
     switch (int(campo_)) {
-        case 149:
+        case CAMPO_TrackIcon:
             CacheBMP->Get_Lista_Iconos_Tracks(valores_, true);
             break;
-        case 903:
+        case CAMPO_MobileIcon:
             CacheBMP->Get_Lista_Iconos_Pointers(valores_, true);
             break;
-        case 331:
+        case CAMPO_NavIcon:
             CacheBMP->Get_Lista_Iconos_PuntTracks(valores_, true);
             break;
         default:
@@ -192,7 +229,9 @@ void TPropertyEditorZKV::Crea_Combo(TRectIG r, bool dibujada) {
     delete combo_.get();
     auto* combo = new TComboBox;
     combo_ = combo;
-    combo->Style = dibujada ? csOwnerDrawFixed : csDropDownList;
+    combo->Style = dibujada                             ? csOwnerDrawFixed
+                   : campo_ == CAMPO_TrackStartingPlace ? csDropDown
+                                                        : csDropDownList;
     combo->ItemHeight = r.Alto() - 4;
     combo->TControl::Visible = false;
     combo->Parent = padre_;
@@ -281,7 +320,7 @@ void TPropertyEditorZKV::ComboBoxKeyDown(TvclObject*, unsigned short& tecla, TSh
         const int otra = i + (tecla == TeclaArriba ? -1 : 1);
         if (valores_.Existe(otra)) combo_->ItemIndex = otra;
         tecla = 0;
-    } else if (tecla < 128 && isalnum(tecla)) {
+    } else if (tecla < 128 && isalnum(tecla) && campo_ != CAMPO_TrackStartingPlace) {
         const char letra = Mayuscula(tecla);
         if (Busca_Letra(letra, i + 1) || Busca_Letra(letra, 1)) tecla = 0;
     }
@@ -299,6 +338,7 @@ bool TPropertyEditorZKV::Busca_Letra(char letra, int desde) {
 // ---- Writing what was chosen
 
 void TPropertyEditorZKV::LeeCombo() {
+    if (combo_ && campo_ == CAMPO_TrackStartingPlace) return Lee_Edit_Combo();
     const int i = combo_ ? int(combo_->ItemIndex) : -1;
     if (!valores_.Existe(i) || i == ultima_) return;
     if (magnitud_ == MAG_Color) {

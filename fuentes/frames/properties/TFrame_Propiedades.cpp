@@ -28,7 +28,7 @@ namespace {
 
 enum { TeclaEnter = 13, RePag = 33, AvPag = 34, Izquierda = 37, Arriba = 38, Derecha = 39, TeclaAbajo = 40 };
 enum { CursorFlecha = -2, CursorDivisor = -4, CursorMano = -7 };
-constexpr int zoom_a_el = 123;
+constexpr int zoom_a_el = CMD_ZoomToElement;
 
 // Several elements are selected together.
 TElementoGPSMultipleProps* Seleccion() {

@@ -14,6 +14,7 @@
 #include "frames/shell/MainWindow.h"
 #include "geo/positions/TPuntoCoord.h"
 #include "geo/positions/TPuntoGrados.h"
+#include "tracks/TVolGPS.h"
 #include "view/TVisor_VarnoGPS.h"
 
 // Lists stand in PropertyLists.cpp.
@@ -106,7 +107,7 @@ IDCcoord* TPropertyEditorZKV::Contexto() const { return visor_ ? &visor_->idc : 
 
 bool TPropertyEditorZKV::Verifica_Elem_Modificable(TElementoGPS* e, TEnumCampo campo) {
     if (!e || !e->Campo_Global_Editable(campo)) return false;
-    return e->Tipo_Firma() != 2 || e->Pregunta_Firma_Editable(false);
+    return e->Tipo_Firma() != TVolGPS::kForeignSignature || e->Pregunta_Firma_Editable(false);
 }
 
 bool TPropertyEditorZKV::Hay_Editor(TElementoGPS& e, TEnumCampo campo) {
@@ -234,15 +235,16 @@ bool TPropertyEditorZKV::Elige_Carpeta(TValCampo& val) {
 bool TPropertyEditorZKV::Elige_Fichero(TValCampo& val) {
     ETipoArchivo tipo = TA_Cualquiera;
     const char* titulo = "";
-    if (campo_ == 140)
+    if (campo_ == CAMPO_TrackPolar)
         tipo = TA_Polares;
-    else if (campo_ == 1805)
+    else if (campo_ == CAMPO_WaypointsDatabaseName)
         tipo = TA_DBF;
-    else if (campo_ == 3107)
+    else if (campo_ == CAMPO_AlarmSoundFile)
         tipo = TA_Sonidos;
     else if (magnitud_ == MAG_Icono_3D)
         tipo = TA_Iconos3D;
-    else if (campo_ == 332 || (magnitud_ == MAG_Imagen && (campo_ < 2851 || campo_ > 2861)))
+    else if (campo_ == CAMPO_NavNextSymbol ||
+             (magnitud_ == MAG_Imagen && (campo_ < CAMPO_AttachmentSlot0 || campo_ > CAMPO_AttachmentSlot10)))
         tipo = TA_ImagenExportar, titulo = PtrIdiomaDef->Menu[138];
 
     DString carpeta = TStringNomFitx(val.texto).Obten_Carpeta();

@@ -8,9 +8,9 @@
 #include "elements/fields/TValCampo.h"
 #include "elements/lifetime/RefElemento.h"
 #include "vcl/controls/DateRichColour.h"
+#include "vcl/controls/Panels.h"
 #include "vcl/forms/Forms.h"
 #include "vcl/lists/Lists.h"
-#include "vcl/controls/Panels.h"
 
 class IDCcoord;
 class TVisor_VarnoGPS;
@@ -70,6 +70,8 @@ private:
     // Lists of values (PropertyLists.cpp)
     bool Abre_Lista(const TRectIG& r, const TValCampo& val);  // false: the field has none
     void Rellena_Combo_Valores(const TValCampo& val);
+    void Rellena_Combo_Despegues(const TRectIG& r, const DString& value);
+    void Lee_Edit_Combo();
     void Rellena_Combo_Colores(const DString& valor);
     void Rellena_Combo_Zooms(double escala);
     void Rellena_Combo_Iconos(const DString& valor);

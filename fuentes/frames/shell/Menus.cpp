@@ -14,7 +14,8 @@
 
 namespace {
 
-constexpr TComandasVarnoGPS recientes = CMD_RecentFiles, reciente_1 = 510, editar_comandas = 3020;
+constexpr TComandasVarnoGPS recientes = CMD_RecentFiles, reciente_1 = CMD_RecentFile1,
+                            editar_comandas = CMD_MenusToolbarsAndKeys;
 
 DString Texto(const TItemComanda& item) {
     DString t = item.Nombre();
@@ -236,7 +237,7 @@ int Tecla_Pulsada(const wxKeyEvent& e) {
 
 void TMenuVarnoGPSCreator::Init_Menu_VColor(TVectorComandas& comandas) {
     comandas.Vacia();
-    for (const int id : {711, 723}) comandas.Anyade_Comanda(id);
+    for (const int id : {CMD_ColourByValue, CMD_LimitsOfColourScale}) comandas.Anyade_Comanda(id);
 }
 
 void ObtenSubMenu_Boton(TComandasVarnoGPS id, const char* param, TVectorComandas& comandas) {

@@ -255,6 +255,7 @@ void TCFrame_Arbol_Datos::OnContextMenu(const TPointIG& p) {
     TElementoGPS* e = n ? n->iGetData() : nullptr;
     if (datos && frame->arbol.iGetSelectionCount() > 1) e = &datos->seleccion;
     if (!e) return;
+    if (MainView() && !MainView()->GetObjetoSeleccionado()) MainView()->SetObjetoSeleccionado(e, -1, true);
     TVectorComandas comandas;
     if (MainView())
         MainView()->SetMenuPopup1(comandas, CME_Arbol, e);

@@ -1,6 +1,7 @@
 #include "frames/tree/TFrame_Arbol_Datos.h"
 
 #include "base/TRegistroUsuario.h"
+#include "commands/Commands.h"
 #include "commands/Keys.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "drawing/IDC.h"
@@ -19,7 +20,7 @@
 namespace {
 
 constexpr auto campo_nombre = CAMPO_FileName;
-constexpr int dos_lineas = 26, alto_linea = 16, todo = 3, cierra_fichero = 2604;
+constexpr int dos_lineas = 26, alto_linea = 16, todo = 3, cierra_fichero = CMD_CloseFile;
 enum { Elegida = 1, Encima = 2 };
 enum { SinAnd = 0x800 };
 

@@ -19,7 +19,7 @@ namespace {
 
 constexpr double RadiansPerDegree = std::numbers::pi / 180;
 constexpr int LongestLine = 20000, MostPoints = 1000, NewestOldVersion = 2;
-constexpr int WarningNoImageOld = 11001, WarningNoContent = 11002, WarningVectorsUncalibrated = 11003;
+constexpr int WarningNoImageOld = 11001, WarningNoContent = 11002;
 constexpr char NoImage[] = "Map does not specify a image file name.";
 
 // The keys that only set a member.
@@ -237,9 +237,7 @@ private:
         }
         if (projectionKnown && !map_.Calcula_Coordenadas_Calibracion(error_)) {
             if (withImage || !map_.vectorFile.strlen()) return false;
-            if (map_.points.Numero())  // vectors need none
-                Warning_VarnoGPS(WarningVectorsUncalibrated, "Chart Error. Emty name or empty vector name",
-                                 1);
+            // Vectors need no calibration, and plug-ins give them none that could be used.
             error_ = NoImage;
             return true;
         }

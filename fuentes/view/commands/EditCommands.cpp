@@ -2,6 +2,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/lifetime/RefElemento.h"
 #include "files/translations/TIdiomaDef.h"
+#include "tracks/TVolGPS.h"
 #include "view/Messages.h"
 #include "view/commands/CommandRow.h"
 #include "view/commands/FileCommands.h"
@@ -20,10 +21,20 @@ bool Confirmed(const CommandCall& call, const char* question, TElementoGPS& e) {
     return IsForced(call.param) || AskYesNo(WithName(question, name));
 }
 
-// A file with changes isn't dropped unasked.
+bool HasSelectedPoints(const TElementoGPS* e) {
+    const auto* track = dynamic_cast<const TVolGPS*>(e);
+    return track &&
+           std::ranges::any_of(track->puntos, [](const TPuntVol& p) { return bool(p.Estado.selected); });
+}
+
+// Points that are selected go before their line or track. A file with changes isn't dropped unasked.
 void Delete(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
-    if (call.element == &view.Datos().seleccion)
+    if (view.Tool<LineEditor>().lines && view.Tool<LineEditor>().HasSelection())
+        view.Key_Delete();
+    else if (HasSelectedPoints(call.element))
+        view.Ejecuta_Comanda_Obj(CMD_DeleteSelectedPoints, call.element);
+    else if (call.element == &view.Datos().seleccion)
         view.Ejecuta_Comanda_MultpObj(CMD_DeleteWaypoint);
     else if (call.element && call.element->IsFile() && call.element->Modificado())
         view.CloseFile(*call.element);

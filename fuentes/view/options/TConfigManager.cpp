@@ -13,7 +13,7 @@
 #include "view/options/TCampoConfigRaro.h"
 
 static constexpr int icono_pagina = 35;
-static constexpr int comanda_buscar_archivo = 2609;
+static constexpr int comanda_buscar_archivo = CMD_ShowInFileBrowser;
 
 TConfigManager::TConfigManager(TElementoGPS* padre, TVisor_VarnoGPS_Comun* visor)
     : TElementoGPS(OBJ_Opciones, padre), visor_(visor) {
@@ -210,7 +210,8 @@ bool TConfigManager::Busca_Elemento_GPS(const TElementoGPS& e) const {
 
 int TConfigManager::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
     if (!EsModoProto()) return false;
-    for (const int comanda : {int(CMD_Properties), 3016, 3019}) menu.Anyade_Comanda(comanda);
+    for (const int comanda : {CMD_Properties, CMD_EditOptionsXml, CMD_EditSettingsFile})
+        menu.Anyade_Comanda(comanda);
     return true;
 }
 
