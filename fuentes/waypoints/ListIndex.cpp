@@ -87,7 +87,7 @@ const BoxIndex& TBalizasBase::Index() const {
 const TBalizasBase::Summary& TBalizasBase::Summarised() const {
     AccountNewcomers();
     if (summary_) return *summary_;
-    summary_.emplace();
+    summary_ = Summary{};
     for (const TBaliza& waypoint : waypoints_) Account(waypoint);
     return *summary_;
 }

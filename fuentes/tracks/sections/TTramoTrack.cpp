@@ -68,7 +68,7 @@ SectionFigures TTramoTrack::Figures() const {
 
 const TTramoTrack::Walked& TTramoTrack::Walk() const {
     if (walked_) return *walked_;
-    Walked& walked = walked_.emplace();
+    Walked& walked = *(walked_ = Walked{});
     if (!Covers(*this)) return walked;
     walked.max_vario = walked.min_vario = track->Vario(first);
     for (int i = first + 1; i <= last; i++) {
