@@ -8,6 +8,9 @@
 #include "maps/element/TVecSubMapas.h"
 #include "maps/mapset/TMapMixerRules.h"
 #include "polylines/feature/TPolilineaCoords.h"
+#include "routing/network/TRedMapaRedes.h"
+#include "routing/search/TThreadDetallado.h"
+#include "routing/search/TThreadRouting.h"
 #include "settings/TConfig.h"
 
 namespace {
@@ -31,10 +34,11 @@ TCjtoCharts::TCjtoCharts(TElementoGPS* parent) : TElementoGPS(OBJ_Cjto_Mapas, pa
     InstallRasterHooks();
     nombre = "Charts";
     bits.visible = true;
-    // TODO(routing): own the joined road networks (TRedMapaRedes), TThreadRouting and TThreadDetallado
 }
 
 TCjtoCharts::~TCjtoCharts() {
+    routingThread = nullptr;
+    detailThread = nullptr;
     padre = nullptr;
     reliefs = nullptr;
     TCjtoCharts::Vacia();
@@ -114,7 +118,7 @@ void TCjtoCharts::Cierra_Todos_NoRutables() {
 }
 
 void TCjtoCharts::Cierra_Todos_Rutables() {
-    // TODO(routing): cancel the routing thread first
+    if (routingThread) routingThread->Cancel();
     for (int i = maps_.Numero(); i-- > 0;)
         if (maps_[i].kind & MAPKIND_Routable) Remove(&maps_[i]);
     Actu_Relieves();

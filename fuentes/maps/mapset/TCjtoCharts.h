@@ -6,8 +6,15 @@
 #include "elements/TElementoGPS.h"
 #include "maps/element/TMapa.h"
 
+class TAlternativasRuta;
 class TIndiceMapas;
+class TListaGeoCodes;
+class TRedMapa;
+class TRedMapaRedes;
 class TRelieves;
+class TThreadDetallado;
+class TThreadRouting;
+struct TDadesCamiCurt;
 
 // One painting of all maps.
 struct TParamsPintarCharts {
@@ -123,6 +130,25 @@ public:
                           VectorP<TGeoCode>& addresses, VectorP<TElementoGPS>& elements,
                           TMonitorProc* monitor);
 
+    // ---- Routes along the roads (in routing/search). On the main thread, or in a slow job ----
+    bool BuscaTramoVectorial(TDadesCamiCurt& request);  // false: with its error text, unless cancelled
+    // The nearest node or point of a road within `distance2`, in squared degrees, and the ways from there;
+    // these may be null. `node` is kept when it is that near; -1: none.
+    bool BuscaPuntoVectorial(const TPuntoCoord& point, int node, double distance2, bool onlyNodes,
+                             TPuntoCoord& onRoad, TAlternativasRuta* ways);
+    bool RefreshItinerary(TListaGeoCodes& itinerary, const TPuntoCoord& start, float heading,
+                          TMonitorProc* monitor);
+    TRedMapaRedes& GetRedes();  // the main thread's
+    void DescargaCeldasRouting();
+    TRedMapa* GetRedIdInternacional(int id, int series);   // of an open map, or null
+    TMapa* CargaMapa_idInternacional(int id, int series);  // opens it when the index has it
+    // Computes many routes and writes a report (docs/routing.md). False: cancelled, or it can't be written.
+    bool QualityControl(TMapa& map, TMonitorProc& monitor);
+    bool QualityControl(TMonitorProc& monitor);  // across all open maps
+    // The view makes these when it first needs them.
+    std::unique_ptr<TThreadRouting> routingThread;
+    std::unique_ptr<TThreadDetallado> detailThread;
+
     // ---- Painting (PaintAllMaps.cpp) ----
     void Pinta(IDCcoord& idc, TParamsPintarCharts& params, TParamsSubTDib* request = nullptr);
     std::vector<TMapa*> GetChartsPintar() const;  // the visible ones, front first; layers for hyper maps
@@ -171,5 +197,6 @@ private:
     TMapa* explicitPrimary_ = nullptr;  // an elevation map that the user made the primary one
     TMapa* drawingMap_ = nullptr;
     std::unique_ptr<TMapa> worldMap_;
+    std::unique_ptr<TRedMapaRedes> networks_;
     std::atomic<bool> openingItself_ = false;  // then no map is closed to make room
 };

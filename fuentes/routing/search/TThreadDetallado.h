@@ -1,0 +1,24 @@
+#pragma once
+#include "routing/search/RoutingWorker.h"
+
+class TAltServer;
+class TDatos_VarnoGPS;
+class TElementoGPS;
+class TRuta;
+
+// Details the rest of a route in the background. It blocks the route for writing during each stretch, so who
+// reads it meanwhile holds a TThreadBlockElem. All calls are the main thread's; `heights` may be null.
+class TThreadDetallado : public RoutingWorker {
+public:
+    TThreadDetallado(TDatos_VarnoGPS& data, TAltServer* heights);
+    ~TThreadDetallado() override { Finish(); }
+
+    void Detalla_Ruta(TRuta* route);  // nothing while it is busy
+    void Cancel() { StopJob(); }
+    void Cancela_Referencias_A(const TElementoGPS* element);
+
+private:
+    TDatos_VarnoGPS& data_;
+    TAltServer* heights_;
+    const TRuta* route_ = nullptr;
+};
