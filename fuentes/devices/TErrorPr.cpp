@@ -24,3 +24,11 @@ void throw_TErrorPr(bool serious, const char* message, const char* detail, const
 }
 
 void throw_TErrorPr(const TErrorPr& error) { throw error; }
+
+TErrorPr CancelledError() { return {false, PtrIdiomaDef->Comunicaciones[8], ""}; }  // "Operation cancelled"
+
+TErrorPr UnsupportedError() { return {false, kUnsupportedMessage, ""}; }
+
+TErrorPr WrongAnswerError(const char* detail, const char* extra) {
+    return {true, PtrIdiomaDef->Comunicaciones[1], detail, extra};  // "The device does not answer"
+}

@@ -8,11 +8,16 @@ class TErrorPr {
 public:
     DString message;           // for the user
     DString detail;            // technical: the bytes received, the port's error
-    bool serious = false;      // it ends the job; else the caller may try again
+    bool serious = false;      // the line failed, and who connects or polls tries again; any other is final
     bool no_response = false;  // the device didn't answer at all
 
     TErrorPr() = default;
     TErrorPr(bool serious, const char* message, const char* detail, const char* extra = nullptr);
+
+    bool Fail(const TErrorPr& reason) {  // `return error.Fail(...)`
+        *this = reason;
+        return false;
+    }
 };
 
 class TErrorPrNoResponde : public TErrorPr {
@@ -23,3 +28,8 @@ public:
 [[noreturn]] void throw_TErrorPr(bool serious, const char* message, const char* detail,
                                  const char* extra = nullptr);
 [[noreturn]] void throw_TErrorPr(const TErrorPr& error);
+
+TErrorPr CancelledError();
+TErrorPr UnsupportedError();  // the protocol doesn't do that
+inline constexpr const char* kUnsupportedMessage = "NOP";
+TErrorPr WrongAnswerError(const char* detail, const char* extra = nullptr);  // serious

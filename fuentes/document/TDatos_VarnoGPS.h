@@ -230,7 +230,11 @@ public:
     // ---- Other programs and the live track
     void ExecVarnoGPSAPI_datos(int command, DString& arguments);
     TBalizas* BalizasUserA(
-        bool = true);  // the file for new waypoints; tells the user when it had to be opened
+        bool = true);       // the file for new waypoints; tells the user when it had to be opened
+    void Enviar_Balizas();  // to the GPS: the user's current file
+    void Enviar_Rutas();    // ... all of them, after a question
+    void Enviar_Tracks();
+    bool Envia_Ruta_GPS(const TRuta& route);
     bool Envia_Archivo_Email(const TStringNomFitx& file);
     TVolGPS* Crea_Track_MovingMap(const TStringNomFitx& name, bool& creado);  // goes on in an existing file
     TTrackRutaBase* GetAnimationTrack();                                      // null once it is closed

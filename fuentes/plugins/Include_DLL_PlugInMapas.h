@@ -207,7 +207,8 @@ typedef struct TDataHeaderPlugIn {
     int32_t size VARNO_INIT(sizeof(TDataHeaderPlugIn));
     int32_t reserved1 VARNO_INIT(0);
     int32_t pointCount VARNO_INIT(-1); /* -1: unknown */
-    uint8_t reserved2[8] VARNO_INIT({});
+    int32_t trackNumber VARNO_INIT(0); /* in a device's list of tracks */
+    int32_t duration VARNO_INIT(0);    /* ... in seconds */
     const char* name VARNO_INIT(NULL); /* among route points, another name starts another route */
     const char* secondText VARNO_INIT(NULL);
     uint8_t reserved3[8] VARNO_INIT({});
@@ -237,7 +238,12 @@ typedef struct TDataPointPlugIn {
     int32_t resistance VARNO_INIT(0);
     double cycleLength VARNO_INIT(0);
     int32_t temperature VARNO_INIT(0); /* Celsius */
+    /* Only from devices. */
+    const char* igcText VARNO_INIT(NULL);  /* the next piece of a flight's file, in the place of a point */
+    const char* timeText VARNO_INIT(NULL); /* "2024-03-05 08:05:09", in the place of `time` */
 } TDataPointPlugIn;
+
+enum { PLUGIN_DATA_Tracks = 1, PLUGIN_DATA_Waypoints = 2, PLUGIN_DATA_Routes = 3 };
 
 /* A stream of points, to or from the host. */
 typedef struct TDataLoaderPlugIn {
@@ -246,7 +252,7 @@ typedef struct TDataLoaderPlugIn {
     /* Answers 0 for a refused point. Null while writing. */
     int (*NewPoint)(struct TDataLoaderPlugIn* self, TDataHeaderPlugIn*, TDataPointPlugIn*) VARNO_INIT(NULL);
     void* handle VARNO_INIT(NULL);  /* the plug-in's */
-    int32_t dataKind VARNO_INIT(0); /* what is sent to a device */
+    int32_t dataKind VARNO_INIT(0); /* for a device: a PLUGIN_DATA_ */
     int32_t plugInIndex VARNO_INIT(-1);
     const char* options VARNO_INIT(NULL); /* of a question to a map: "/posX= /posY= /rad= /readMode=" */
 } TDataLoaderPlugIn;
@@ -410,7 +416,7 @@ typedef struct TGPSPlugIn {
     int (*Transmit)(struct TGPSPlugIn* self, const char* bytes, int length)
         VARNO_INIT(NULL); /* nonzero: sent */
     /* Answers the number of bytes read; negative on an error. */
-    int (*Receive)(struct TGPSPlugIn* self, int count, char* buffer, int capacity) VARNO_INIT(NULL);
+    int (*Receive)(struct TGPSPlugIn* self, int timeOutMs, char* buffer, int capacity) VARNO_INIT(NULL);
 } TGPSPlugIn;
 
 /* What a protocol can do. */

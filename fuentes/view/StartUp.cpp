@@ -3,6 +3,7 @@
 #include "base/TRegistroUsuario.h"
 #include "base/threads/TProcesosLentos.h"
 #include "canvas/IDC_VarnoGPS.h"
+#include "devices/TListaProtocolos.h"
 #include "dialogs/TForm_MessageBox_Check.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecBalizas.h"
@@ -124,7 +125,7 @@ bool TVisor_VarnoGPS::Inicializa1(DString& error, bool& failed) {
     step(true, [](DString& reason) { return Datums->Lee(reason); });
     step(false, [](DString& reason) { return ListaProyecciones->Init(reason); });
     step(false, [this](DString& reason) { return InitPlugIns(*this, reason); });
-    // TODO(devices): LProtocolos.Init
+    LProtocolos->Init();
     idc.DisableScrolls(kBothScrollBars);
     colores_hipsometricos.Lee();
     Tool<VolumeChanges>().listening = true;

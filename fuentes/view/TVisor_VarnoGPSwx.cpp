@@ -3,6 +3,7 @@
 #include <list>
 #include <mutex>
 
+#include "devices/TProtocolos.h"
 #include "vcl/TControl.h"
 
 // The calls that wait. They go with this object, and the control layer drops what it holds for it.
@@ -39,9 +40,13 @@ private:
 TVisor_VarnoGPSwx::TVisor_VarnoGPSwx() : TVisor_VarnoGPS(context), calls_(std::make_unique<Calls>()) {
     context.onEmpila = [this] { Empila_Vista_Previa(); };
     context.onSelect = [this](const TRectIG& pixels, const TPointIG&) { Selecciona_Rect(pixels); };
+    if (!Protocolo.host) Protocolo.host = this;
 }
 
-TVisor_VarnoGPSwx::~TVisor_VarnoGPSwx() { ShutDown(); }
+TVisor_VarnoGPSwx::~TVisor_VarnoGPSwx() {
+    if (Protocolo.host == this) Protocolo.host = nullptr;
+    ShutDown();
+}
 
 void TVisor_VarnoGPSwx::Post(std::function<void()> call, int delayMs) {
     calls_->Add(std::move(call), delayMs);

@@ -1,5 +1,6 @@
 #pragma once
 #include "canvas/IDC_VarnoGPS.h"
+#include "devices/ReceiverHost.h"
 #include "online/OnlineHost.h"
 #include "view/TVisor_VarnoGPS.h"
 
@@ -27,7 +28,7 @@ public:
 
 // A controller with such a context, whose deferred calls go through the toolkit. The frame that shows it is
 // bound by TFrame_2D::Init.
-class TVisor_VarnoGPSwx : public TVisor_VarnoGPS, public OnlineHost {
+class TVisor_VarnoGPSwx : public TVisor_VarnoGPS, public OnlineHost, public ReceiverHost {
 public:
     TVisor_VarnoGPSwx();
     ~TVisor_VarnoGPSwx() override;
@@ -38,6 +39,11 @@ public:
     bool VisibleArea(TRectCoord& area) override;
     void OpenDownloads(const VectorS<TStringNomFitx>& files) override;
     void ShowWebPage(const char* address) override { Start_Web_Navigator(address); }
+
+    // For the jobs of receivers (commands/ReceiverCommands.cpp).
+    int ChooseTrackToDownload(const TVectorTracksDisp& tracks) override;
+    bool SuspendLiveReading() override;
+    void ResumeLiveReading() override;
 
     TInterfaceGraficoGPSwin context;
 

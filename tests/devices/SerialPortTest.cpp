@@ -8,7 +8,7 @@ using SerialPort = WithSettings;
 
 TEST_F(SerialPort, CarriesAllBytesBothWays) {
     PseudoTerminal cable;
-    Config->Com.DescripcionPuerto = cable.Path().c_str();
+    setenv("VARNOGPS_PORTS", cable.Path().c_str(), 1);
     TRscombase port;
     ASSERT_TRUE(port.Init(0, 38400, true));
     EXPECT_EQ(cable.Baud(), 38400);

@@ -30,12 +30,6 @@ bool HasEnoughSatellites(const TDatosGPSActual& fix) {
     return fewest <= 0 || fix.NumSatelites >= fewest;
 }
 
-bool SettingsAllow(const char* kind) {
-    DString only;
-    only = Config->TiempoReal.Comanda_NMEA_MovingMap;
-    return !only.strlen() || only == kind;
-}
-
 // A time of day without a date lies on the day that is nearest to the last fix.
 void ReadNearestTime(TTempsUTC& time, const char* hhmmss) {
     if (time.Es_NULL()) time.Set_Ahora();
@@ -57,7 +51,8 @@ void ReadGgaAltitude(const TPalabrasStr& words, TPuntoCoord& position, const TCo
 
 float AltitudeOfPressure(float pascals) {
     const float x = (pascals / 100 - 260) / 791;
-    const float altitude = (((((3746 * x - 15261) * x + 26848) * x - 28086) * x + 21997) * x - 19661) * x + 10107;
+    const float altitude =
+        (((((3746 * x - 15261) * x + 26848) * x - 28086) * x + 21997) * x - 19661) * x + 10107;
     return std::isnan(altitude) ? 0 : std::clamp(altitude, -300.0f, 9999.0f);
 }
 
@@ -132,7 +127,8 @@ bool TComandaNMEA::Lee_Coordenada(const char* value, const char* hemisphere, dou
 bool TComandaNMEA::Lee_Posicion(TPuntoCoord& point, const char* latitude, const char* northSouth,
                                 const char* longitude, const char* eastWest, int datum) {
     double north = 0, east = 0;
-    if (!Lee_Coordenada(latitude, northSouth, north) || !Lee_Coordenada(longitude, eastWest, east)) return false;
+    if (!Lee_Coordenada(latitude, northSouth, north) || !Lee_Coordenada(longitude, eastWest, east))
+        return false;
     point.Set_Grados(east, north);
     point.Convierte_Datum(datum, kInternalDatum);
     return true;
@@ -232,9 +228,16 @@ void TComandaNMEA::Lee_Punt_Tiempo_Real_WPL(TDatosGPSActual& fix, const TConfigP
     fix.Hora.Set_Ahora();
 }
 
-bool TComandaNMEA::Lee_Posicion_NMEA(TDatosGPSActual& fix, const TConfigPuerto& port, const char* previousKind) const {
-    if (kind == "GGA") return SettingsAllow(kind) && Lee_Punt_Tiempo_Real_GGA(fix, port);
-    if (kind == "RMC") return SettingsAllow(kind) && Lee_Punt_Tiempo_Real_RMC(fix, port);
+bool TComandaNMEA::SettingsAllow() const {
+    DString only;
+    only = Config->TiempoReal.Comanda_NMEA_MovingMap;
+    return !only.strlen() || only == kind;
+}
+
+bool TComandaNMEA::Lee_Posicion_NMEA(TDatosGPSActual& fix, const TConfigPuerto& port,
+                                     const char* previousKind) const {
+    if (kind == "GGA") return SettingsAllow() && Lee_Punt_Tiempo_Real_GGA(fix, port);
+    if (kind == "RMC") return SettingsAllow() && Lee_Punt_Tiempo_Real_RMC(fix, port);
     if (kind == "GGAM") return Lee_Punt_Tiempo_Real_GGAM(fix, port);
     if (kind == "GSV") {
         if (kind != previousKind) fix.Satelites = "";
@@ -321,6 +324,7 @@ bool TComandaNMEA::Lee_Datos_VABD(TDatosGPSActual& fix) const {
 
 bool TComandaNMEA::Lee_Datos_CATUA(TDatosGPSActual& fix) const {
     fix.Entradas = "";
-    for (int word = 1; word < words.Numero; word++) fix.Entradas << "Campo" << word - 1 << "=" << words[word] << ";";
+    for (int word = 1; word < words.Numero; word++)
+        fix.Entradas << "Campo" << word - 1 << "=" << words[word] << ";";
     return words.Numero > 1;
 }

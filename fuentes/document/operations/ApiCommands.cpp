@@ -10,7 +10,6 @@
 #include "waypoints/TBaliza.h"
 #include "waypoints/TBalizas.h"
 
-// TODO(devices): Enviar_Balizas, Enviar_Rutas, Envia_Ruta_GPS and Enviar_Tracks, all through `Protocolo`
 // TODO(StorageElements): Version_GPS
 
 namespace {

@@ -6,6 +6,7 @@
 #include "document/collections/TVecVuelos.h"
 #include "geo/positions/TRectCoord.h"
 #include "view/commands/CommandRow.h"
+#include "view/commands/ReceiverCommands.h"
 
 namespace {
 
@@ -51,7 +52,7 @@ constexpr RowForSeveral kRows[] = {
     {CMD_CloseTrack, RemoveAll},
     {CMD_CloseRoute, RemoveAll},
     {CMD_CloseAllOtherTracks, CloseOtherTracks},
-    // TODO(devices): CMD_SendWaypointToGps sends copies of the selected waypoints in one file
+    {CMD_SendWaypointToGps, SendSelectedWaypointsToGps},
 };
 
 }  // namespace

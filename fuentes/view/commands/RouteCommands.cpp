@@ -116,6 +116,5 @@ CommandRows RouteCommands() {
          [](Call call) { return CommandState{RouteOf(call) && call.view.Window().onMuestraGraficas}; }},
         // TODO(navigation): CMD_NavigateThisRoute
         // TODO(routing): CMD_NewRoadRoute
-        // TODO(devices): CMD_SendRouteToGps
     };
 }

@@ -315,7 +315,6 @@ CommandRows TrackCommands() {
          [](Call call) {
              return CommandState{true, *call.param && std::atoi(call.param) == Config->Tracks.TrackLegMode};
          }},
-        // TODO(devices): CMD_SendTrackToGps
         // TODO(dem3d): CMD_AltitudesFromGround and CMD_GroundAltitudes, over Calcula_Altura_Suelo
     };
 }

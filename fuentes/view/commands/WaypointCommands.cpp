@@ -190,7 +190,6 @@ CommandRows WaypointCommands() {
          Click_Command_Waypoints_Sort_By_isChecked},
         {CMD_WaypointsFromWeb, TABLE_Desktop, Click_Command_Waypoints_Open_Web, WithMap},
         // TODO(navigation): CMD_GoToWaypoint
-        // TODO(devices): CMD_SendWaypointToGps
         // TODO(dem3d): CMD_AltitudesFromElevationModel, over CalculaAlturasWaypoints
     };
 }

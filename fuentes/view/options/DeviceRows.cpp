@@ -39,6 +39,7 @@ static TFilaOpciones Cuenta(const char* servicio) {
 }
 
 void Filas_Dispositivos(TFilas& filas) {
+    AddPortRows(filas);
     filas[34] = {nullptr,
                  [](TCampoConfigRaro& f, TValCampo& val, bool) {
                      val.valor = Config->puertos[f.aux].altura_elipsoide;

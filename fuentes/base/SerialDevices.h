@@ -1,0 +1,7 @@
+#pragma once
+#include <string>
+#include <vector>
+
+// The paths of the system's serial devices, as they are now: USB adapters, then Bluetooth links, then the
+// built-in ports that have hardware. The environment's VARNOGPS_PORTS (paths joined by ":") replaces them.
+std::vector<std::string> SerialDevices();

@@ -1,0 +1,105 @@
+// The search for a GPS on all ports.
+#include "base/Platform.h"
+#include "devices/TListaProtocolos.h"
+#include "devices/TThreadComm.h"
+#include "devices/ports/TListaPuertosCOMM.h"
+#include "files/translations/TIdiomaDef.h"
+#include "settings/TConfig.h"
+
+namespace {
+
+constexpr int kListenMs[] = {500, 4000};  // by pass
+constexpr int kSpeeds[] = {4800, 9600, 19200};
+constexpr int kUnlistedPort = -1;
+constexpr size_t kMostHeard = 1000;
+
+// The name of the protocol, or null. Noise from a line at another speed holds every byte, but hardly SiRF's
+// two pairs.
+const char* Classify(std::string_view bytes) {
+    constexpr size_t kShortestText = 40, kShortestBinary = 20;
+    constexpr int kMostHighInText = 10, kFewestHighInBinary = 4;
+    const auto high = std::ranges::count_if(bytes, [](char c) { return c & 0x80; });
+    const auto holds = [&](std::string_view part) { return bytes.find(part) != bytes.npos; };
+    if (bytes.size() >= kShortestText && high <= kMostHighInText && holds(",") && holds("$") &&
+        (holds("\r") || holds("\n")))
+        return "NMEA";
+    if (bytes.size() >= kShortestBinary && high >= kFewestHighInBinary && holds("\xA0\xA2") &&
+        holds("\xB0\xB3"))
+        return "Sirf";
+    return nullptr;
+}
+
+const char* Listen(TPuertoCom& port, int ms) {
+    if (!port.ReadMore(ms)) return nullptr;
+    const double end = GetTickCountAdvD() + ms;
+    while (!Classify(port.Pending()) && port.Pending().size() < kMostHeard && GetTickCountAdvD() < end &&
+           port.ReadMore(int(end - GetTickCountAdvD()))) {
+    }
+    return Classify(port.Pending());
+}
+
+void Actu_Msg_Autodetect(int baud, int port, TEventoGPSMonitor& monitor) {
+    const DString name = DString("COM") << port + 1 << "  " << baud;
+    monitor.Mensaje_Usuario(
+        DString().Dsprintf(PtrIdiomaDef->Comunicaciones[12], name.c_str()));  // "Trying %s"
+}
+
+bool FindOnPort(int number, int ms, TAutodetectData& found, TEventoGPSMonitor& monitor, TPuertoCom& port) {
+    TErrorPr error;
+    try {
+        if (!TListaProtocolos::Conecta_S(kSpeeds[0], number, port, TProtocolo::kAnyBaud, error,
+                                         TConfigPuerto()))
+            return false;
+        for (const int baud : kSpeeds) {
+            if (monitor.Cancelled() || !port.Cambia_Velocidad(baud)) break;
+            Actu_Msg_Autodetect(baud, number, monitor);
+            if (const char* protocol = Listen(port, ms)) {
+                found = {number, protocol, baud, true, {}};
+                break;
+            }
+        }
+    } catch (const TXErrorRScom&) {  // the next port may do
+    }
+    port.Cierra();
+    return found.Encontrado;
+}
+
+bool FindGarminDisk(TAutodetectData& found, TEventoGPSMonitor& monitor, TPuertoCom& port) {
+    TConfigPuerto usb;
+    usb.puerto = PUERTO_USB;
+    usb.nombre_protocolo = LProtocolos->Busca_Protocolo(UNIT_Garmin)->NomProtocolo;
+    TDatosVersionGPS version;
+    TErrorPr error;
+    if (LProtocolos->ConectaL(monitor, version, ORDER_Search, 0, port, true, error, &usb))
+        found = {PUERTO_USB, usb.nombre_protocolo, kSpeeds[0], true, {}};
+    return found.Encontrado;
+}
+
+// The path that the user chose last comes first, unless it is listed anyway.
+std::vector<int> PortsToTry() {
+    ListaPuertosCOM->Recalcula();
+    const auto listed = ListaPuertosCOM->Ports();
+    const DString chosen = Config->Com.DescripcionPuerto.d_str();
+    std::vector<int> numbers;
+    if (chosen.strlen() && !std::ranges::count(listed, chosen, &TDescPuertoSerie::descripcion))
+        numbers.push_back(kUnlistedPort);
+    for (const TDescPuertoSerie& port : listed)
+        if (port.numero >= 0) numbers.push_back(port.numero);
+    return numbers;
+}
+
+}  // namespace
+
+void Autodetect_GPS(TAutodetectData& found, TEventoGPSMonitor& monitor, TPuertoCom& port) {
+    for (const int ms : kListenMs) {
+        const std::vector<int> numbers = PortsToTry();
+        monitor.Start(int(numbers.size()));
+        if (monitor.Cancelled() || FindGarminDisk(found, monitor, port)) break;
+        for (const int number : numbers) {
+            if (monitor.Cancelled() || FindOnPort(number, ms, found, monitor, port)) break;
+            monitor.Progress2(STEP_Plain);
+        }
+        if (found.Encontrado) break;
+    }
+    if (!found.Encontrado) found.Error = PtrIdiomaDef->Comunicaciones[62];  // "No GPS has been found"
+}

@@ -1,0 +1,101 @@
+#include "devices/TProtocoloGlobal.h"
+
+#include "devices/TListaProtocolos.h"
+#include "devices/garmin/TProtocoloGarmin.h"
+#include "devices/magellan/TProtocoloMagellan.h"
+#include "devices/mlr/TProtocoloMLR.h"
+#include "devices/sirf/TProtocolo_Sirf.h"
+#include "files/translations/TIdiomaDef.h"
+#include "settings/TConfig.h"
+
+namespace {
+
+constexpr int kTurnMs = 3000;
+
+template <class... Protocols>
+std::vector<std::unique_ptr<TProtocolo>> Make() {
+    std::vector<std::unique_ptr<TProtocolo>> protocols;
+    (protocols.push_back(std::make_unique<Protocols>()), ...);
+    return protocols;
+}
+
+// The speeds that a candidate is listened to at: its own, or else the user's and the usual one.
+std::vector<int> SpeedsToTry(TProtocolo& candidate, TPuertoCom& port) {
+    if (const int own = candidate.Baudios(&port, ORDER_None); own > 0) return {own};
+    if (port.Velocidad_Config <= 0 || port.Velocidad_Config == TProtocolo::kUsualBaud)
+        return {TProtocolo::kUsualBaud};
+    return {port.Velocidad_Config, TProtocolo::kUsualBaud};
+}
+
+bool Answers(TProtocolo& candidate, TEventoGPSMonitor& monitor, TPuertoCom& port, TDatosVersionGPS& version,
+             DeviceOrder order) {
+    for (const int baud : SpeedsToTry(candidate, port)) {
+        if (monitor.Cancelled() || !port.Cambia_Velocidad(baud)) continue;
+        const TPuertoCom::Watch turn(port, monitor, kTurnMs);
+        try {
+            TErrorPr ignored;
+            candidate.ConectaP(monitor, port, version, order, false, ignored);
+            if (!version.version.strlen() && !port.Interrupted())
+                candidate.Pregunta_Version(monitor, version, port, false, order, ignored);
+        } catch (const TErrorPr&) {  // it isn't this one
+        }
+        if (version.version.strlen()) return true;
+    }
+    return false;
+}
+
+void ShowTurn(TEventoGPSMonitor& monitor, const TProtocolo& candidate, const TPuertoCom& port,
+              bool searching) {
+    DString name;
+    if (searching) name << "COM" << port.NumPuerto + 1 << " ";
+    name << candidate.NomProtocolo;
+    monitor.Mensaje_Usuario(
+        DString().Dsprintf(PtrIdiomaDef->Comunicaciones[12], name.c_str()));  // "Trying %s"
+}
+
+}  // namespace
+
+TProtocoloGlobal::TProtocoloGlobal()
+    : TProtocolo("Auto-Detect", "Auto", kVersion | kLive | kAllTransfers | kServer),
+      live_(Make<TProtocoloGarmin, TProtocoloNMEA, TProtocolo_Sirf>()),
+      transferring_(Make<TProtocoloGarmin, TProtocoloMLR, TProtocoloMagellan>()) {}
+
+bool TProtocoloGlobal::ConectaP(TEventoGPSMonitor& monitor, TPuertoCom& port, TDatosVersionGPS& version,
+                                DeviceOrder order, bool wait, TErrorPr& error) {
+    const bool needsFixes = order == ORDER_Live || order == ORDER_TestLive || order == ORDER_SetComputerClock;
+    const Candidates& candidates = needsFixes ? live_ : transferring_;
+    const int count = int(candidates.size()), remembered = Config->Com.Last_Autodetect_Protocol;
+    const int first = remembered >= 0 && remembered < count ? remembered : 0;
+    try {
+        do {
+            for (int turn = 0; turn < count; turn++) {
+                const int index = (first + turn) % count;
+                TProtocolo& candidate = *candidates[size_t(index)];
+                ShowTurn(monitor, candidate, port, !wait);
+                const bool answered = Answers(candidate, monitor, port, version, order);
+                if (monitor.Cancelled()) return error.Fail(CancelledError());
+                if (!answered) continue;
+                lastFound_ = port.detected = &candidate;
+                RunOnMainThread([index] { Config->Com.Last_Autodetect_Protocol = index; });
+                return true;
+            }
+            port.MarkSilent(monitor);
+        } while (wait);
+    } catch (const TXErrorRScom& thrown) {
+        DString text;
+        thrown.GetString(text);
+        return error.Fail({false, text, ""});
+    }
+    return true;
+}
+
+bool TProtocoloGlobal::Envia_Punto(TPuertoCom& port, const TDatosGPSActual& fix, bool) {
+    return TProtocoloNMEA().Envia_Punto(port, fix, false);
+}
+
+void TProtocoloGlobal::Obten_Velocidades(VectorS<int>&, int& usual, DString& text) {
+    usual = 0;
+    text = PtrIdiomaDef->Comunicaciones[13];  // "The speed is chosen with the protocol"
+}
+
+DString TProtocoloGlobal::Nom3() { return lastFound_.load()->NomProtocolo3; }

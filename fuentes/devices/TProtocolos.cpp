@@ -1,0 +1,218 @@
+#include "devices/TProtocolos.h"
+
+#include <future>
+
+#include "base/threads/TProcesosLentos.h"
+#include "devices/ReceiverHost.h"
+#include "devices/TListaProtocolos.h"
+#include "devices/TThreadComm.h"
+#include "devices/TTracksDisp.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "files/translations/TIdiomaDef.h"
+#include "settings/TConfig.h"
+
+TProtocolos Protocolo;
+
+namespace {
+
+// A job, as its worker gets it.
+struct TDatosCommLentos {
+    DeviceOrder Orden;
+    OrderData Datos;
+    int Puerto;
+    TConfigPuerto settings;
+    DString notes = {};
+};
+
+// The question may outlive a job that is cancelled, so it has a list of its own.
+int AskForTrack(const TVectorTracksDisp& tracks, const TEventoGPSMonitor& monitor) {
+    constexpr std::chrono::milliseconds kSlice{50};
+    struct Question {
+        TVectorTracksDisp tracks;
+        std::promise<int> answer;
+    };
+    const auto question = std::make_shared<Question>();
+    question->tracks.Permite_Todos = tracks.Permite_Todos;
+    for (const TTracksDisp& track : tracks)
+        question->tracks.Anyade(std::make_unique<TTracksDisp>(track).release());
+    std::future<int> answer = question->answer.get_future();
+    RunOnMainThread([question] {
+        ReceiverHost* host = Protocolo.host;
+        question->answer.set_value(host ? host->ChooseTrackToDownload(question->tracks) : TRACK_All);
+    });
+    while (answer.wait_for(kSlice) != std::future_status::ready)
+        if (monitor.Cancelled()) return TRACK_Unanswered;
+    return answer.get();
+}
+
+bool func_comm_gps(void* data, DString& error, TMonitorProc* progress) {
+    auto& job = *static_cast<TDatosCommLentos*>(data);
+    TEventoGPSMonitor monitor{.Proc = progress};
+    monitor.FuncLista = [&](const TVectorTracksDisp& tracks) { return AskForTrack(tracks, monitor); };
+    monitor.Start(1);
+    progress->Proceso = PtrIdiomaDef->Comunicaciones[0];  // "Connecting"
+    const TElemsIO::Unattended readersAskNothing;
+    TThreadComm(monitor, job.Orden, job.Datos, job.Puerto, job.settings).Run();
+    error = monitor.Texto_Fin;
+    job.notes = monitor.notes;
+    return monitor.succeeded;
+}
+
+DString WaitText(const TDatosCommLentos& job, TProtocolo& protocol) {
+    DString text = TThreadComm::Get_Descripcion_OrdenS(job.Orden, job.Datos), port, instructions;
+    if (job.Orden == ORDER_Autodetect) return text;
+    LProtocolos->GetInfoStrDlg(job.settings, job.Orden, port);
+    text << "\r\n" << port;
+    if (protocol.Mensaje_Comanda(nullptr, job.Orden, instructions) && instructions.strlen())
+        text << "\r\n\r\n" << instructions;
+    return text;
+}
+
+DString Caption() {
+    DString caption = PtrIdiomaDef->Menu[39];  // "Communication"
+    caption.Elimina_Caracter_Todos('&');
+    return caption;
+}
+
+TProtocolo& GpsProtocol() { return LProtocolos->Of(LProtocolos->SettingsForJob(0)); }
+
+DString Read(const DStringMPcs& text) {
+    const TMonitorProcCritSect lock;
+    return text;
+}
+
+}  // namespace
+
+TProtocolos::LivePause::LivePause() : wasReading_(Protocolo.host && Protocolo.host->SuspendLiveReading()) {}
+
+TProtocolos::LivePause::~LivePause() {
+    if (wasReading_ && Protocolo.host) Protocolo.host->ResumeLiveReading();
+}
+
+bool TProtocolos::Comanda(DeviceOrder order, const OrderData& data, int portIndex, TMonitorProc* parent) {
+    TDatosCommLentos job{order, data, portIndex, LProtocolos->SettingsForJob(portIndex)};
+    TProtocolo& protocol = LProtocolos->Of(job.settings);
+    if (!protocol.Admits(order)) {
+        ElemsIO.MessageBoxIO(UnsupportedText(protocol.NomProtocolo), Caption(), MB_Error);
+        return false;
+    }
+    std::optional<LivePause> pause;
+    if (order != ORDER_Live && !LProtocolos->dispositivo_directo()) pause.emplace();
+
+    TProcesosLentos runner;
+    runner.Func = func_comm_gps;
+    runner.Datos = &job;
+    runner.Texto = WaitText(job, protocol);
+    runner.Titulo = Caption();
+    runner.Mostrar_Ya = true;
+    runner.Monitor_Padre = parent;
+    const bool ok = runner.Ejecuta();
+    if (!ok && runner.Error != PtrIdiomaDef->Comunicaciones[8])  // the user knows that he has cancelled
+        ElemsIO.MessageBoxIO(runner.Error, runner.Titulo, MB_Error);
+    if (ok && job.notes.strlen()) ElemsIO.MessageBoxIO(job.notes, runner.Titulo, MB_Information);
+    return ok;
+}
+
+// ---- Transfers
+
+bool TProtocolos::Bajar_Track(VectorP<TVolGPS>& tracks, bool split, int& number, TMonitorProc* parent) {
+    return Comanda(ORDER_DownloadTracks, {.tracks = &tracks, .split = split, .trackNumber = &number}, 0,
+                   parent);
+}
+
+bool TProtocolos::Bajar_Balizas(VectorP<TBalizas>& files, TMonitorProc* parent) {
+    return Comanda(ORDER_DownloadWaypoints, {.waypointFiles = &files}, 0, parent);
+}
+
+bool TProtocolos::Bajar_Ruta(VectorP<TRuta>& routes, TMonitorProc* parent) {
+    return Comanda(ORDER_DownloadRoutes, {.routes = &routes}, 0, parent);
+}
+
+bool TProtocolos::Envia_Vuelos(const VectorP<TVolGPS>& tracks) {
+    return Comanda(ORDER_SendTracks, {.tracksToSend = &tracks});
+}
+
+bool TProtocolos::Enviar_Balizas(const TBalizasBase& waypoints, int portIndex) {
+    return Comanda(ORDER_SendWaypoints, {.waypoints = &waypoints}, portIndex);
+}
+
+bool TProtocolos::Enviar_Ruta(const TRuta& route) { return Comanda(ORDER_SendRoute, {.route = &route}); }
+
+bool TProtocolos::Enviar_MapaVectorial(TMapaVectorial& map) {
+    return Comanda(ORDER_SendVectorMap, {.map = &map});
+}
+
+// ---- Other orders
+
+bool TProtocolos::Pregunta_Version(TDatosVersionGPS& version, bool) {
+    return Comanda(ORDER_AskVersion, {.version = &version});
+}
+
+bool TProtocolos::Poner_en_Hora() { return Comanda(ORDER_SetComputerClock, {}); }
+bool TProtocolos::Enviar_Fecha(const TTempsUTC& time) { return Comanda(ORDER_SendDate, {.time = &time}); }
+bool TProtocolos::Set_Nombre_Usuario(const char* name) {
+    return Comanda(ORDER_SetUserName, {.userName = name});
+}
+bool TProtocolos::Borra_Track() { return Comanda(ORDER_EraseTracks, {}); }
+bool TProtocolos::Borra_Waypoints() { return Comanda(ORDER_EraseWaypoints, {}); }
+bool TProtocolos::Borra_Rutas() { return Comanda(ORDER_EraseRoutes, {}); }
+bool TProtocolos::Apagar_GPS() { return Comanda(ORDER_SwitchOff, {}); }
+
+bool TProtocolos::Panel_Control_GPS() {
+    void* panel = nullptr;
+    return Comanda(ORDER_ReadControlPanel, {.panel = &panel}) && GpsProtocol().Ejecuta_Panel_Control(panel) &&
+           Comanda(ORDER_WriteControlPanel, {.panel = &panel});
+}
+
+bool TProtocolos::Activa_TiempoReal(int portIndex) {
+    return !LProtocolos->Actual_Num_Puerto(portIndex)->Debo_Esperar_Cobertura() ||
+           Comanda(ORDER_Live, {}, portIndex);
+}
+
+bool TProtocolos::TestGPSMovingMap(DString&) {
+    Comanda(ORDER_TestLive, {});
+    return false;
+}
+
+// ---- The search
+
+bool TProtocolos::Autodetect(int& portNumber, DString& protocol, int& baud, DString& error) {
+    TAutodetectData found;
+    Comanda(ORDER_Autodetect, {.found = &found});
+    error = found.Error;
+    if (!found.Encontrado) return false;
+    portNumber = found.Puerto;
+    protocol = found.Protocolo;
+    baud = found.Velocidad;
+    return true;
+}
+
+bool TProtocolos::AutodetectAndSave(int portIndex, DString& text) {
+    const LivePause pause;  // it goes on with the new settings
+    int port = 0, baud = 0;
+    DString protocol;
+    if (!Autodetect(port, protocol, baud, text)) return false;
+    text = PtrIdiomaDef->Comunicaciones[61];  // "The GPS has been found. Port: "
+    port == PUERTO_USB ? text << " USB" : text << port + 1;
+    TConfigPuerto& settings = Config->puertos[portIndex];
+    settings.puerto = port;
+    settings.velocidad = baud;
+    settings.nombre_protocolo = protocol;
+    Config->puertos.Guarda();
+    return true;
+}
+
+// ---- Questions
+
+bool TProtocolos::Admits(DeviceOrder order) const { return GpsProtocol().Admits(order); }
+bool TProtocolos::Admites_Preguntar_Version() const { return GpsProtocol().Admites_Preguntar_Version(); }
+void TProtocolos::UltimosMensajesRx(DString& text) const { text = Read(GpsProtocol().MensajesRx); }
+void TProtocolos::UltimosMensajesRxErroneos(DString& text) const {
+    text = Read(GpsProtocol().MensajesRxErroneos);
+}
+bool TProtocolos::ConectandoPuertoUSB() const { return Config->puertos[0].puerto == PUERTO_USB; }
+
+int TProtocolos::SmellDriveGPS(const char* volume, TStringNomFitx& file) const {
+    // TODO(StorageElements): ask TListStorageElements::SmellDriveGPS first
+    return LProtocolos->SmellDriveGPS(volume, file);
+}

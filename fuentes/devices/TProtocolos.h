@@ -1,0 +1,85 @@
+#pragma once
+#include "base/DString.h"
+#include "base/Vectors.h"
+#include "devices/DeviceOrders.h"
+
+class ReceiverHost;
+class TBalizas;
+class TBalizasBase;
+class TDatosGPSActual;
+class TMapaVectorial;
+class TMonitorProc;
+class TRuta;
+class TStringNomFitx;
+class TVolGPS;
+struct TDatosVersionGPS;
+struct TTempsUTC;
+struct OrderData;
+
+// All that the user does with a receiver. Each operation is a job: the wait window shows while a worker
+// connects, does the work and closes the port. The live reading of the GPS rests meanwhile. True: it
+// succeeded; else the user has been told why not. Main thread.
+class TProtocolos {
+public:
+    ReceiverHost* host = nullptr;  // the view, while there is one
+
+    // Keeps the live reading suspended over several jobs.
+    class LivePause {
+    public:
+        LivePause();
+        LivePause(const LivePause&) = delete;
+        ~LivePause();
+
+    private:
+        bool wasReading_;
+    };
+
+    // Downloads append to lists that own their elements. `number` is a track's or a TrackChoice, and becomes
+    // the user's choice; TRACK_ListOnly gives empty tracks that bear their names and numbers
+    // (`device_index`).
+    bool Bajar_Track(VectorP<TVolGPS>& tracks, bool split, int& number, TMonitorProc* parent = nullptr);
+    bool Bajar_Balizas(VectorP<TBalizas>& files, TMonitorProc* parent = nullptr);
+    bool Bajar_Ruta(VectorP<TRuta>& routes, TMonitorProc* parent = nullptr);
+    bool Envia_Vuelos(const VectorP<TVolGPS>& tracks);
+    bool Enviar_Balizas(const TBalizasBase& waypoints, int portIndex = 0);
+    bool Enviar_Ruta(const TRuta& route);
+    bool Enviar_MapaVectorial(TMapaVectorial& map);
+
+    bool Pregunta_Version(TDatosVersionGPS& version, bool = false);
+    bool Poner_en_Hora();  // the computer's clock
+    bool Enviar_Fecha(const TTempsUTC& time);
+    bool Set_Nombre_Usuario(const char* name);
+    bool Borra_Track();
+    bool Borra_Waypoints();
+    bool Borra_Rutas();
+    bool Apagar_GPS();
+    bool Panel_Control_GPS();
+
+    bool Activa_TiempoReal(int portIndex);  // waits for a valid fix, before the live reader starts
+    bool TestGPSMovingMap(DString&);  // connects; what the user sees is the result, and it answers false
+    bool Envia_Posicion_NMEA(const VectorP<TDatosGPSActual>&, DString&, bool) {
+        return false;
+    }  // no output port
+
+    // Looks for a Garmin disk, and for NMEA and SiRF receivers on the serial ports.
+    bool Autodetect(int& portNumber, DString& protocol, int& baud, DString& error);
+    bool AutodetectAndSave(int portIndex, DString& text);  // the text tells the outcome
+
+    // ---- Of the GPS's protocol, without a job ----
+    bool Admits(DeviceOrder order) const;
+    bool Admites_Nombre_Usuario() const { return Admits(ORDER_SetUserName); }
+    bool Admites_Borrar_Track() const { return Admits(ORDER_EraseTracks); }
+    bool Admites_Borrar_Waypoints() const { return Admits(ORDER_EraseWaypoints); }
+    bool Admites_Borrar_Rutas() const { return Admits(ORDER_EraseRoutes); }
+    bool Admites_Apagar() const { return Admits(ORDER_SwitchOff); }
+    bool Admites_Preguntar_Version() const;
+    void UltimosMensajesRx(DString& text) const;
+    void UltimosMensajesRxErroneos(DString& text) const;
+    bool ConectandoPuertoUSB() const;
+    int SmellDriveGPS(const char* volume, TStringNomFitx& file) const;  // a UnitCode
+
+private:
+    bool Comanda(DeviceOrder order, const OrderData& data, int portIndex = 0, TMonitorProc* parent = nullptr);
+};
+
+extern TProtocolos Protocolo;

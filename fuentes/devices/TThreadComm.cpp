@@ -1,0 +1,263 @@
+#include "devices/TThreadComm.h"
+
+#include "devices/TListaProtocolos.h"
+#include "devices/TTracksDisp.h"
+#include "files/translations/TIdiomaDef.h"
+#include "navigation/TDatosGPSActual.h"
+#include "tracks/TVolGPS.h"
+
+namespace {
+
+// Of the exception that is being handled.
+DString FailureText() {
+    try {
+        throw;
+    } catch (const TErrorPr& error) {
+        return error.message;
+    } catch (const TXErrorRScom& error) {
+        DString text;
+        error.GetString(text);
+        return error.type == TXErrorRScom::Lost ? text : DString("TXErrorRScom error:") << text;
+    } catch (const TXErrorVectoresDG& error) {
+        return DString("Error vectores_dg, id=") << error.codigo;
+    } catch (const char* text) {
+        return DString("TThreadComm::Run () (2),=") << text;
+    } catch (...) {
+        return "Error indeterminado 2 (...) ";
+    }
+}
+
+const char* OrderTitle(DeviceOrder order) {
+    switch (order) {
+        case ORDER_SendWaypoints:
+        case ORDER_ConnectOnly:
+            return PtrIdiomaDef->Menu[35];
+        case ORDER_DownloadTracks:
+        case ORDER_DownloadTracksAgain:
+            return PtrIdiomaDef->Menu[33];
+        case ORDER_SendTracks:
+            return PtrIdiomaDef->Vuelos[2];
+        case ORDER_AskVersion:
+            return PtrIdiomaDef->Menu[37];
+        case ORDER_DownloadWaypoints:
+            return PtrIdiomaDef->Menu[34];
+        case ORDER_SendRoute:
+            return PtrIdiomaDef->Rutas[4];
+        case ORDER_DownloadRoutes:
+            return PtrIdiomaDef->Menu[36];
+        case ORDER_SetComputerClock:
+            return PtrIdiomaDef->Comunicaciones[27];
+        case ORDER_SetUserName:
+            return PtrIdiomaDef->Menu[72];
+        case ORDER_EraseTracks:
+            return PtrIdiomaDef->Menu[71];
+        case ORDER_SwitchOff:
+            return PtrIdiomaDef->Menu[73];
+        case ORDER_Live:
+            return PtrIdiomaDef->Comunicaciones[42];
+        case ORDER_SendVectorMap:
+            return "Enviar Mapa Vectorial al GPS";
+        case ORDER_EraseWaypoints:
+            return PtrIdiomaDef->Menu[122];
+        case ORDER_EraseRoutes:
+            return PtrIdiomaDef->Menu[121];
+        case ORDER_ReadControlPanel:
+            return "Read GPS Control Panel";
+        case ORDER_WriteControlPanel:
+            return "Save GPS Control Panel";
+        case ORDER_Autodetect:
+            return "Autodetect GPS";
+        case ORDER_TestLive:
+            return "COM_TESTMOVINGMAPGPS";
+        default:
+            return "";
+    }
+}
+
+TVolGPS& AddTrack(VectorP<TVolGPS>& tracks) {
+    return tracks[tracks.Anyade(std::make_unique<TVolGPS>().release())];
+}
+
+}  // namespace
+
+DString UnsupportedText(const DString& protocol) {
+    return DString().Dsprintf(PtrIdiomaDef->Comunicaciones[22103], protocol.c_str());  // "%s cannot do this"
+}
+
+DString TThreadComm::Get_Descripcion_OrdenS(DeviceOrder order, const OrderData& data) {
+    DString text = OrderTitle(order);
+    text.Elimina_Caracter_Todos('&');
+    if (data.tracks && data.tracks->Existe(0) && (*data.tracks)[0].nombre.strlen())
+        text << ": " << (*data.tracks)[0].nombre;
+    return text;
+}
+
+TThreadComm::TThreadComm(TEventoGPSMonitor& monitor, DeviceOrder order, const OrderData& data, int portIndex,
+                         const TConfigPuerto& settings)
+    : monitor_(monitor),
+      order_(order),
+      data_(data),
+      portIndex_(portIndex),
+      settings_(settings),
+      protocol_(LProtocolos->Of(settings)) {}
+
+void TThreadComm::Run() {
+    const TPuertoCom::Watch watch(port_, monitor_);
+    bool ok = false;
+    DString failure;
+    try {
+        if (order_ != ORDER_Autodetect) Conecta();
+        Perform();
+        ok = true;
+    } catch (...) {
+        failure = monitor_.Cancelled() ? CancelledError().message : FailureText();
+        if (failure == kUnsupportedMessage) failure = UnsupportedText(protocol_.GetNomProtocolo(&port_));
+        if (!failure.strlen()) failure = PtrIdiomaDef->Comunicaciones[22110];  // "The talk has failed"
+    }
+    if (port_.lostSentences)  // "Damaged messages have been left out (%d)"
+        monitor_.AddNote(DString().Dsprintf(PtrIdiomaDef->Comunicaciones[22105], port_.lostSentences));
+    protocol_.Desconecta(port_);
+    port_.Cierra();
+    monitor_.Mensaje_Fin(ok, failure);
+}
+
+void TThreadComm::Conecta() {
+    TErrorPr error;
+    if (!LProtocolos->ConectaL(monitor_, version_, order_, portIndex_, port_, true, error, &settings_)) {
+        monitor_.PostSetErrMessage(error.message);
+        throw error;
+    }
+    monitor_.PostInitOkVersion(version_.version);
+    if (!protocol_.Admits(order_, &port_)) throw UnsupportedError();  // this model of it doesn't
+}
+
+void TThreadComm::Perform() {
+    switch (order_) {
+        case ORDER_DownloadTracks:
+        case ORDER_DownloadTracksAgain:
+            return DownloadTracks();
+        case ORDER_DownloadWaypoints:
+            return protocol_.Bajar_BalizasV(monitor_, *data_.waypointFiles, port_);
+        case ORDER_DownloadRoutes:
+            return protocol_.Bajar_Rutas(monitor_, *data_.routes, port_);
+        case ORDER_SendTracks:
+            return protocol_.Enviar_Tracks(monitor_, *data_.tracksToSend, port_);
+        case ORDER_SendWaypoints:
+            return protocol_.Enviar_Balizas(monitor_, *data_.waypoints, port_);
+        case ORDER_SendRoute:
+            return protocol_.Enviar_Ruta(monitor_, *data_.route, port_);
+        case ORDER_SendVectorMap:
+            return protocol_.Enviar_MapaVectorial(monitor_, port_, *data_.map);
+        case ORDER_SendDate:
+            return protocol_.Enviar_Fecha(port_, *data_.time);
+        case ORDER_SetUserName:
+            return protocol_.Set_Nombre_Usuario(data_.userName, port_);
+        case ORDER_EraseTracks:
+            return protocol_.Borra_Track(port_);
+        case ORDER_EraseWaypoints:
+            return protocol_.Borra_Waypoints(port_);
+        case ORDER_EraseRoutes:
+            return protocol_.Borra_Rutas(port_);
+        case ORDER_SwitchOff:
+            return protocol_.Apaga_GPS(port_);
+        case ORDER_ReadControlPanel:
+            return protocol_.Lee_Panel_Control(port_, *data_.panel, monitor_);
+        case ORDER_WriteControlPanel:
+            return protocol_.Envia_Panel_Control(port_, *data_.panel, monitor_);
+        case ORDER_AskVersion:
+            return AskVersion();
+        case ORDER_SetComputerClock:
+            return SetComputerClock();
+        case ORDER_Live:
+            return MovingMap_Espera_Cobertura_GPS();
+        case ORDER_Autodetect:
+            return Autodetect_GPS(*data_.found, monitor_, port_);
+        case ORDER_ConnectOnly:
+        case ORDER_TestLive:
+            return;
+        default:
+            throw_TErrorPr(false, "mensaje no tratado", "Run");
+    }
+}
+
+void TThreadComm::DownloadTracks() {
+    VectorP<TVolGPS>& tracks = *data_.tracks;
+    const auto tellRecorder = [&] {
+        for (TVolGPS& track : tracks)
+            track.Set_Datos_GPS(protocol_.GetNomProtocolo(&port_), version_.version, version_.serial,
+                                version_.pilot, protocol_.GetNomProtocolo3(&port_));
+    };
+    const int number = *data_.trackNumber = Pregunta_Vuelo_Descargar(*data_.trackNumber, tracks);
+    if (!tracks.Numero()) AddTrack(tracks);
+    tellRecorder();
+    if (number == TRACK_ListOnly) return;
+    protocol_.Bajar_Track(monitor_, tracks, port_, data_.split, number);
+    if (version_.version.strlen()) tellRecorder();  // else the flight's own header has told more
+}
+
+int TThreadComm::Pregunta_Vuelo_Descargar(int number, VectorP<TVolGPS>& tracks) {
+    if (number >= 0) return number;
+    monitor_.Mensaje_Usuario(PtrIdiomaDef->Comunicaciones[68]);  // "Reading the list of tracks"
+    TVectorTracksDisp offered;
+    protocol_.Obten_Lista_Tracks_Disponibles(port_, offered);
+    monitor_.ThrowIfCancelled();
+    monitor_.Mensaje_Usuario("");
+    if (!offered.Numero()) return TRACK_All;
+    if (number == TRACK_ListOnly) {
+        tracks.Vacia();
+        for (const TTracksDisp& entry : offered) {
+            TVolGPS& track = AddTrack(tracks);
+            track.nombre = entry.Nombre;
+            track.device_index = entry.Numero;
+        }
+        return TRACK_ListOnly;
+    }
+    const int answer = monitor_.Syncro_Ejecuta_Lista_Tracks_Descargar(offered);
+    if (answer < TRACK_All || monitor_.Cancelled()) throw CancelledError();
+    return answer;
+}
+
+void TThreadComm::AskVersion() {
+    TDatosVersionGPS& version = *data_.version = version_;
+    TErrorPr error;
+    if (!version.version.strlen() &&
+        !protocol_.Pregunta_Version(monitor_, version, port_, false, order_, error))
+        throw error;
+}
+
+bool TThreadComm::ReadFix(TVecDatosGPSActual& fixes, bool wait, TErrorPr& error) {
+    try {
+        return protocol_.Pregunta_Datos_Actual(fixes, port_, wait, error, monitor_);
+    } catch (const TErrorPr& thrown) {
+        return error.Fail(thrown);
+    }
+}
+
+void TThreadComm::SetComputerClock() {
+    TVecDatosGPSActual fixes;
+    TErrorPr error;
+    if (!ReadFix(fixes, false, error) || !fixes.Ultimo().Valido)
+        throw_TErrorPr(false, PtrIdiomaDef->Comunicaciones[49], error.message);  // "No valid position yet"
+    if (!fixes.Ultimo().Hora.Set_Hora_PC())
+        throw_TErrorPr(false, PtrIdiomaDef->Comunicaciones[22104], "");  // "The system has refused"
+    monitor_.AddNote(PtrIdiomaDef->Comunicaciones[48]);                  // "The clock has been set"
+}
+
+void TThreadComm::MovingMap_Espera_Cobertura_GPS() {
+    constexpr int kRestAfterFailure = 100;
+    const char* waiting = PtrIdiomaDef->Comunicaciones[50];  // "Waiting for satellites"
+    monitor_.Mensaje_Error(waiting);
+    for (TVecDatosGPSActual fixes;; fixes.Vacia()) {
+        monitor_.ThrowIfCancelled();
+        if (TErrorPr error; !ReadFix(fixes, true, error)) {
+            if (error.message == kUnsupportedMessage) throw error;
+            monitor_.Mensaje_Error(error.message.strlen() ? error.message.c_str() : "GPS Error!");
+            port_.Pause(kRestAfterFailure);
+            continue;
+        }
+        const TDatosGPSActual& fix = fixes.Ultimo();
+        if (fix.Valido) return;
+        monitor_.Mensaje_Error(waiting);
+        if (fix.Satelites.strlen() || fix.Texto_GSA.strlen()) monitor_.Post(DEVICE_Satellites);
+    }
+}

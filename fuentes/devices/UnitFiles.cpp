@@ -1,0 +1,129 @@
+#include "devices/UnitFiles.h"
+
+#include "base/System.h"
+#include "devices/TErrorPr.h"
+#include "devices/TEventoGPSMonitor.h"
+#include "devices/ports/TPuertoCom.h"
+#include "files/folders/SafePaths.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/folders/TIteradorFitx.h"
+#include "files/translations/TIdiomaDef.h"
+#include "tracks/TVolGPS.h"
+#include "waypoints/TBalizas.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+TStringNomFitx FreeName(const TElementoGPS& element, const char* fallback, const TStringNomFitx& folder,
+                        const char* extension) {
+    const DString own = element.nombre.nom_fitx_sinext();
+    const DString stem = PlainFileName(own.strlen() ? own.c_str() : fallback);
+    TFitxUtils::Crea_Carpeta(folder);
+    for (int number = 1;; number++) {
+        DString name = stem;
+        if (number > 1) name << "-" << number;
+        TStringNomFitx file = folder, taken;
+        file << (name << "." << extension);
+        if (!FindInAnyCase(file, taken)) return file;
+    }
+}
+
+void Require(bool written, const TStringNomFitx& file, const DString& error) {
+    if (written) return;
+    const DString cannot = DString().Dsprintf(PtrIdiomaDef->Comunicaciones[22112], file.c_str());
+    throw_TErrorPr(true, error.strlen() ? error : cannot, "");  // "%s cannot be written"
+}
+
+}  // namespace
+
+TStringNomFitx RootOfVolume(const char* volume) {
+    return Raiz_Volumen(std::strchr(volume, '/') ? Volumen_de_Path(volume).c_str() : volume);
+}
+
+std::vector<TStringNomFitx> UnitRoots(const TPuertoCom& port) {
+    if (const DString& volume = port.Config_Puerto.texto; volume.strlen()) return {RootOfVolume(volume)};
+    VectorS<TVolumenMontado> volumes;
+    Volumenes_Montados(volumes);
+    std::vector<TStringNomFitx> roots;
+    for (const TVolumenMontado& volume : volumes) roots.insert(roots.begin(), volume.raiz);
+    return roots;
+}
+
+bool PathOnUnit(const TStringNomFitx& folder, std::string_view relative, TStringNomFitx& path) {
+    if (!JoinInside(folder, relative, path)) return false;
+    VectorS<DString> parts;
+    DString(relative.data(), int(relative.size())).Separa_En_Palabras("/\\", parts);
+    path = folder;
+    for (const DString& part : parts) {
+        if (part == ".") continue;
+        TStringNomFitx next = path;
+        FindInAnyCase(TStringNomFitx(next << part), next);
+        if (!JoinInside(TStringNomFitx(path), next.nom_fitx_ext().Vista(), path)) return false;  // a link
+    }
+    return true;
+}
+
+bool FindOnUnit(const TStringNomFitx& folder, std::string_view relative, TStringNomFitx& file) {
+    return PathOnUnit(folder, relative, file) && TFitxUtils::Verifica_Existencia_Archivo(file);
+}
+
+std::vector<TStringNomFitx> FilesOnUnit(const TStringNomFitx& folder, const char* extension) {
+    std::vector<TStringNomFitx> files;
+    TStringNomFitx pattern = folder;
+    for (TIteradorFitx file(pattern << "*"); file.Siguiente();)
+        if (!file.EsCarpeta && !file.extension().Strcmpi(extension)) files.push_back(file);
+    return files;
+}
+
+void NoteUnreadable(const TStringNomFitx& file, TEventoGPSMonitor& monitor) {
+    monitor.AddNote(
+        DString().Dsprintf(PtrIdiomaDef->Comunicaciones[22106], file.c_str()));  // "%s is skipped"
+}
+
+bool ReadFromUnit(TElementoGPS& element, const TStringNomFitx& file, TEventoGPSMonitor& monitor) {
+    monitor.ThrowIfCancelled();
+    DString error;
+    if (!element.Lee(file, error, nullptr)) return NoteUnreadable(file, monitor), false;
+    element.nombre = file.nom_fitx_sinext();  // saving it mustn't write to the unit
+    element.bits.nuevo = true;
+    return true;
+}
+
+void ReadRoutesFromUnit(const TStringNomFitx& file, VectorP<TRuta>& routes, TEventoGPSMonitor& monitor) {
+    auto route = std::make_unique<TRuta>();
+    if (!ReadFromUnit(*route, file, monitor)) return;
+    const auto others = std::move(route->otherRoutes);
+    if (route->Numero()) routes.Anyade(route.release());
+    while (others && others->Numero()) {
+        TRuta& other = routes[routes.Anyade(others->Eliminado_Objeto(0))];
+        other.nombre = other.nombre.nom_fitx_ext();
+    }
+}
+
+void WriteToUnit(const TVolGPS& track, const TStringNomFitx& folder, const char* extension) {
+    const TStringNomFitx file = FreeName(track, "Track", folder, extension);
+    TVolGPS copy;
+    copy.Asigna_Vuelo(track);
+    copy.nombre_corto = track.nombre_corto;
+    copy.bits.save_prohibido = track.bits.save_prohibido;
+    DString error;
+    Require(copy.GravateComo(file, error), file, error);
+}
+
+void WriteToUnit(const TBalizasBase& waypoints, const TStringNomFitx& folder, const char* extension) {
+    const TStringNomFitx file = FreeName(waypoints, "Waypoints", folder, extension);
+    TBalizas copy;
+    copy.Anyade(waypoints);
+    DString error;
+    Require(copy.GravateComo(file, error), file, error);
+}
+
+void WriteToUnit(const TRuta& route, const TStringNomFitx& folder, const char* extension) {
+    const TStringNomFitx file = FreeName(route, "Route", folder, extension);
+    TRuta copy;
+    copy = route;
+    copy.nombre = file;
+    DString error;
+    Require(file.es_extension("rte") ? copy.Guarda_RTE_Magellan(file, error) : copy.GravateComo(file, error),
+            file, error);
+}

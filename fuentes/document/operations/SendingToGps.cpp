@@ -1,0 +1,56 @@
+// Sends all open waypoints, routes or tracks to the GPS.
+#include "base/MessageBoxCodes.h"
+#include "devices/TProtocolos.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecBalizas.h"
+#include "document/collections/TVecRutas.h"
+#include "files/translations/TIdiomaDef.h"
+#include "tracks/TVolGPS.h"
+#include "waypoints/TBalizas.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+// Of several the user is asked; when he declines, he learns how to send one.
+bool MaySendAll(TDatos_VarnoGPS& document, int count, const char* question, const char* advice) {
+    if (count < 2) return count == 1;
+    const char* title = PtrIdiomaDef->DudazUZI[1];
+    const int answer = document.MessageBoxGPS(question, title, MB_YesNoCancel | MB_Question);
+    if (answer == ANSWER_No) document.MessageBoxGPS(advice, title, MB_Information);
+    return answer == ANSWER_Yes;
+}
+
+}  // namespace
+
+void TDatos_VarnoGPS::Enviar_Balizas() {
+    if (const TBalizas& file = *Balizas().BalizasUserC(); file.Numero())
+        Protocolo.Enviar_Balizas(file);
+    else
+        MessageBoxGPS(PtrIdiomaDef->Balizas[1], PtrIdiomaDef->DudazUZI[1],
+                      MB_Error);  // "There are no waypoints"
+}
+
+bool TDatos_VarnoGPS::Envia_Ruta_GPS(const TRuta& route) { return Protocolo.Enviar_Ruta(route); }
+
+void TDatos_VarnoGPS::Enviar_Rutas() {
+    if (!MaySendAll(*this, Rutas().Numero(), PtrIdiomaDef->Comunicaciones[14],
+                    PtrIdiomaDef->Comunicaciones[15]))
+        return;
+    const TProtocolos::LivePause pause;
+    for (int i = 0; i < Rutas().Numero(); i++) {
+        const auto* route = dynamic_cast<TRuta*>(Rutas().ElemN(i));
+        if (!route) continue;
+        TRuta numbered;  // on a device, routes of one number replace each other
+        numbered = *route;
+        if (numbered.number < 0) numbered.number = i + 1;
+        if (!Envia_Ruta_GPS(numbered)) return;
+    }
+}
+
+void TDatos_VarnoGPS::Enviar_Tracks() {
+    VectorP<TVolGPS> tracks(10, 10, false);
+    ObtenTodosElems_Trk(tracks);
+    if (MaySendAll(*this, tracks.Numero(), PtrIdiomaDef->Comunicaciones[45],
+                   PtrIdiomaDef->Comunicaciones[46]))
+        Protocolo.Envia_Vuelos(tracks);
+}

@@ -1,0 +1,215 @@
+// The commands that find a GPS, and exchange tracks, waypoints and routes with it.
+#include "view/commands/ReceiverCommands.h"
+
+#include "base/threads/TProcesosLentos.h"
+#include "devices/TProtocolo.h"
+#include "devices/TProtocolos.h"
+#include "dialogs/TForm_InputDialog.h"
+#include "dialogs/tracks/TForm_Select_Track_Descargar.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecBalizas.h"
+#include "document/collections/TVecRutas.h"
+#include "document/collections/TVecVuelos.h"
+#include "files/translations/TIdiomaDef.h"
+#include "tracks/TVolGPS.h"
+#include "view/Messages.h"
+#include "view/TVisor_VarnoGPSwx.h"
+#include "view/commands/Edits.h"
+#include "waypoints/TBalizas.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+using Call = const CommandCall&;
+
+void TellThereIsNothing() {
+    ShowMessage(PtrIdiomaDef->Comunicaciones[22111], MB_Information);  // "The GPS holds no such data"
+}
+
+// ---- Downloading
+
+void Click_Command_Comm_Bajar_Track(CommandCall& call) {
+    VectorP<TVolGPS> downloaded;
+    TVolGPS& first = downloaded[downloaded.Anyade(std::make_unique<TVolGPS>().release())];
+    first.SetValoresDefecto();
+    first.color = TColoresIG::LtRed;
+    if (int number = TRACK_All; !Protocolo.Bajar_Track(downloaded, true, number)) return;
+
+    TVecVuelos& tracks = call.view.Datos().Tracks();
+    const int before = tracks.Numero();
+    DString message;
+    {
+        const TRelojTierra busy;
+        tracks.Integra_Tracks_Descargados(true, downloaded, message, nullptr);
+    }
+    call.made = tracks.Numero() > before ? tracks.ElemN(tracks.Numero() - 1) : nullptr;
+    call.view.Modificado_Objetos(true, call.made);
+    if (message.strlen()) ShowMessage(message, MB_Information);
+    if (!call.made) TellThereIsNothing();
+}
+
+// Each joins the document as a file that has never been saved; all are one step of undo.
+template <class File>
+void AddDownloads(CommandCall& call, VectorP<File>& files) {
+    while (files.Numero()) {
+        std::unique_ptr<File> file(files.Eliminado_Objeto(0));
+        if (!file || !file->Numero()) continue;
+        if (!file->nombre.strlen()) file->Set_Default_New_Name();
+        if (TElementoGPS* added = AddNewFile(call.view, std::move(file), call.made)) call.made = added;
+    }
+    if (!call.made) return TellThereIsNothing();
+    call.view.Modificado_Objetos(true, call.made);
+    call.view.Actu_Checks_Global();
+}
+
+void Click_Command_Comm_Bajar_Waypoints(CommandCall& call) {
+    if (VectorP<TBalizas> files; Protocolo.Bajar_Balizas(files)) AddDownloads(call, files);
+}
+
+void Click_Command_Comm_Bajar_Rutas(CommandCall& call) {
+    if (VectorP<TRuta> routes; Protocolo.Bajar_Ruta(routes)) AddDownloads(call, routes);
+}
+
+// ---- Sending one element
+
+void Click_Command_Popup_Vuelos_Enviar_GPS(CommandCall& call) {
+    VectorP<TVolGPS> tracks(1, 1, false);
+    if (TVolGPS* track = TrackOf(call)) tracks.Anyade(track), Protocolo.Envia_Vuelos(tracks);
+}
+
+TRuta* RouteOf(Call call) {
+    return call.element ? dynamic_cast<TRuta*>(call.element->GetPadreTipo(OBJ_Ruta)) : nullptr;
+}
+
+void Click_Command_Pupup_Rutas_EnviarGPS(CommandCall& call) {
+    if (TRuta* route = RouteOf(call)) call.view.Datos().Envia_Ruta_GPS(*route);
+}
+
+// A waypoint of a route goes with its route.
+void Click_Command_Popup_Waypoints_SendGPS(CommandCall& call) {
+    if (RouteOf(call)) {
+        Click_Command_Pupup_Rutas_EnviarGPS(call);
+    } else if (const auto* file = dynamic_cast<TBalizas*>(call.element)) {
+        Protocolo.Enviar_Balizas(*file);
+    } else if (const auto* waypoint = dynamic_cast<TBaliza*>(call.element)) {
+        TBalizas one;
+        one.Anyade() = *waypoint;
+        Protocolo.Enviar_Balizas(one);
+    }
+}
+
+// ---- The device
+
+void Click_Command_Comm_Autosearch_GPS(CommandCall& call) {
+    DString text;
+    const bool found = Protocolo.AutodetectAndSave(0, text);
+    call.view.Datos_Modificados(nullptr);
+    call.view.Actu_Checks_Global();
+    ShowMessage(text, found ? MB_Information : MB_Warning);
+}
+
+// TODO(StorageElements): connect the receiver's element (Version_GPS) and show its properties instead
+void Click_Command_Comm_Preguntar_Version(CommandCall&) {
+    TDatosVersionGPS device;
+    if (!Protocolo.Pregunta_Version(device)) return;
+    ShowMessage(
+        DString().Dsprintf(PtrIdiomaDef->Comunicaciones[22113],  // "Device: %s, serial number: %s ..."
+                           device.version.c_str(), device.serial.c_str(), device.pilot.c_str(),
+                           device.protocol.c_str()),
+        MB_Information);
+}
+
+void Click_Command_Comm_SetUserName(CommandCall&) {
+    const TProtocolos::LivePause pause;
+    TDatosVersionGPS device;
+    if (Protocolo.Admites_Nombre_Usuario() && Protocolo.Pregunta_Version(device) &&
+        Execute_Dialog_Input(PtrIdiomaDef->Comunicaciones[31], PtrIdiomaDef->DudazUZI[1], device.pilot))
+        Protocolo.Set_Nombre_Usuario(device.pilot);
+}
+
+void Click_Command_Comm_Enviar_Fecha(CommandCall&) {
+    TTempsUTC now;
+    now.Set_Ahora();
+    Protocolo.Enviar_Fecha(now);
+}
+
+void Click_Command_Comm_Borrar_Track(CommandCall&) {
+    if (Protocolo.Admites_Borrar_Track() && AskYesNo(PtrIdiomaDef->Vuelos[54])) Protocolo.Borra_Track();
+}
+
+void Click_Command_Comm_Borrar_Waypoints(CommandCall&) {
+    if (Protocolo.Admites_Borrar_Waypoints() && AskYesNo(PtrIdiomaDef->Balizas[40]))
+        Protocolo.Borra_Waypoints();
+}
+
+void Click_Command_Comm_Borrar_Rutas(CommandCall&) {
+    if (Protocolo.Admites_Borrar_Rutas() && AskYesNo(PtrIdiomaDef->Rutas[33])) Protocolo.Borra_Rutas();
+}
+
+// Grey when the GPS's protocol can't do that, or there is nothing to do it with. The mouse tool is put away.
+CommandRow JobRow(TComandasVarnoGPS id, CommandTable table, DeviceOrder order, CommandHandler run,
+                  bool (*hasData)(Call) = nullptr) {
+    return {id, table,
+            [run = std::move(run)](CommandCall& call) {
+                call.view.Anula_ZoomPan();
+                run(call);
+            },
+            [=](Call call) { return CommandState{Protocolo.Admits(order) && (!hasData || hasData(call))}; }};
+}
+
+}  // namespace
+
+void SendSelectedWaypointsToGps(TVisor_VarnoGPS&, TElementoGPSMultipleProps& selection) {
+    TBalizas copies;
+    for (const TElementoGPS& e : selection.elems)
+        if (const auto* waypoint = dynamic_cast<const TBaliza*>(&e)) copies.Anyade() = *waypoint;
+    if (copies.Numero()) Protocolo.Enviar_Balizas(copies);
+}
+
+int TVisor_VarnoGPSwx::ChooseTrackToDownload(const TVectorTracksDisp& tracks) {
+    int answer = TForm_Select_Track_Descargar::Cancelled;
+    TForm_Select_Track_Descargar().Ejecuta(answer, tracks);
+    return answer;
+}
+
+// TODO(navigation): Cancela_Movingmap_Comm and Reactiva_Movingmap_Comm
+bool TVisor_VarnoGPSwx::SuspendLiveReading() { return false; }
+void TVisor_VarnoGPSwx::ResumeLiveReading() {}
+
+CommandRows ReceiverCommands() {
+    constexpr CommandTable kGlobal = TABLE_Global, kElement = TABLE_Element;
+    return {
+        JobRow(CMD_FindGps, kGlobal, ORDER_Autodetect, Click_Command_Comm_Autosearch_GPS),
+        JobRow(CMD_VersionOfGps, kGlobal, ORDER_AskVersion, Click_Command_Comm_Preguntar_Version),
+        JobRow(CMD_ReceiveTracksFromGps, kGlobal, ORDER_DownloadTracks, Click_Command_Comm_Bajar_Track),
+        JobRow(CMD_ReceiveWaypointsFromGps, kGlobal, ORDER_DownloadWaypoints,
+               Click_Command_Comm_Bajar_Waypoints),
+        JobRow(CMD_ReceiveRoutesFromGps, kGlobal, ORDER_DownloadRoutes, Click_Command_Comm_Bajar_Rutas),
+        JobRow(
+            CMD_SendTracksToGps, kGlobal, ORDER_SendTracks,
+            [](Call call) { call.view.Datos().Enviar_Tracks(); },
+            [](Call call) { return call.view.Datos().Tracks().Numero() > 0; }),
+        JobRow(
+            CMD_SendWaypointsToGps, kGlobal, ORDER_SendWaypoints,
+            [](Call call) { call.view.Datos().Enviar_Balizas(); },
+            [](Call call) { return call.view.Datos().Balizas().Numero() > 0; }),
+        JobRow(
+            CMD_SendRoutesToGps, kGlobal, ORDER_SendRoute,
+            [](Call call) { call.view.Datos().Enviar_Rutas(); },
+            [](Call call) { return call.view.Datos().Rutas().Numero() > 0; }),
+        JobRow(CMD_SendTrackToGps, kElement, ORDER_SendTracks, Click_Command_Popup_Vuelos_Enviar_GPS,
+               [](Call call) { return TrackOf(call) != nullptr; }),
+        JobRow(CMD_SendRouteToGps, kElement, ORDER_SendRoute, Click_Command_Pupup_Rutas_EnviarGPS,
+               [](Call call) { return RouteOf(call) != nullptr; }),
+        JobRow(CMD_SendWaypointToGps, kElement, ORDER_SendWaypoints, Click_Command_Popup_Waypoints_SendGPS,
+               [](Call call) { return call.element != nullptr; }),
+        JobRow(CMD_DeleteTracksOfGps, kGlobal, ORDER_EraseTracks, Click_Command_Comm_Borrar_Track),
+        JobRow(CMD_DeleteWaypointsOfGps, kGlobal, ORDER_EraseWaypoints, Click_Command_Comm_Borrar_Waypoints),
+        JobRow(CMD_DeleteRoutesOfGps, kGlobal, ORDER_EraseRoutes, Click_Command_Comm_Borrar_Rutas),
+        JobRow(CMD_NameOfGpsUser, kGlobal, ORDER_SetUserName, Click_Command_Comm_SetUserName),
+        JobRow(CMD_SetClockOfGps, kGlobal, ORDER_SendDate, Click_Command_Comm_Enviar_Fecha),
+        JobRow(CMD_SetComputerClockByGps, kGlobal, ORDER_SetComputerClock,
+               [](Call) { Protocolo.Poner_en_Hora(); }),
+        JobRow(CMD_SwitchGpsOff, kGlobal, ORDER_SwitchOff, [](Call) { Protocolo.Apagar_GPS(); }),
+    };
+}

@@ -1,0 +1,116 @@
+// The rows that choose a device's port, protocol and speed.
+#include "devices/TListaProtocolos.h"
+#include "devices/ports/TListaPuertosCOMM.h"
+#include "files/translations/TIdiomaDef.h"
+#include "settings/TConfig.h"
+#include "view/options/SpecialRows.h"
+
+namespace {
+
+enum Row { ROW_Port = 24, ROW_Protocol = 25, ROW_Speed = 26 };
+
+TConfigPuerto& SettingsOf(const TCampoConfigRaro& row) { return Config->puertos[row.aux]; }
+
+bool Saved() {
+    Config->puertos.Guarda();
+    return true;
+}
+
+// ---- The port
+
+bool ListPorts(TCampoConfigRaro& row, VectorP<TValCampo>& choices) {
+    ListaPuertosCOM->Recalcula();
+    row.puertos_leidos = true;
+    choices.Anyade(
+        new TValCampo(PUERTO_Automatico, PtrIdiomaDef->DudazUZI[100], nullptr));  // "Detect automatically"
+    for (const TDescPuertoSerie& port : ListaPuertosCOM->Ports())
+        choices.Anyade(new TValCampo(port.numero, port.GetStrComDesc(), nullptr));
+    return true;
+}
+
+bool ShowPort(TCampoConfigRaro& row, TValCampo& value, bool) {
+    if (!std::exchange(row.puertos_leidos, true)) ListaPuertosCOM->Recalcula();
+    const int port = SettingsOf(row).puerto;
+    value.valor = port;
+    if (port == PUERTO_Automatico)
+        value.texto = PtrIdiomaDef->DudazUZI[100];
+    else if (port == PUERTO_Internet)
+        value.texto = "Internet";
+    else
+        ListaPuertosCOM->GetStrPort(port, value.texto);
+    if (!value.texto.strlen()) value.texto << "COM" << port + 1;
+    return true;
+}
+
+bool ChoosePort(TCampoConfigRaro& row, TValCampo& value, DString&) {
+    const int port = SettingsOf(row).puerto = int(value.valor);
+    DString path;
+    ListaPuertosCOM->GetStrPort(port, path);
+    if (port >= 0) Config->Com.DescripcionPuerto = path;
+    return Saved();
+}
+
+// ---- The protocol
+
+bool ListProtocols(TCampoConfigRaro&, VectorP<TValCampo>& choices) {
+    for (int i = 0; i < LProtocolos->Numero(); i++)
+        if (TProtocolo& protocol = (*LProtocolos)[i]; protocol.Publico())
+            choices.Anyade(new TValCampo(i, protocol.NomProtocolo, nullptr));
+    return true;
+}
+
+bool ShowProtocol(TCampoConfigRaro& row, TValCampo& value, bool) {
+    value.texto = LProtocolos->Of(SettingsOf(row)).NomProtocolo;
+    value.valor = LProtocolos->BuscaNom(value.texto);
+    return true;
+}
+
+// ---- The speed
+
+struct Speeds {
+    explicit Speeds(const TConfigPuerto& settings) {
+        DString remark;
+        LProtocolos->Of(settings).Obten_Velocidades(offered, shown, remark);
+        for (const int speed : offered)
+            if (speed == settings.velocidad) shown = speed, chosen = true;
+    }
+
+    VectorS<int> offered;
+    int shown = 0;
+    bool chosen = false;  // by the user
+};
+
+// A speed that the new protocol doesn't offer gives way to its usual one.
+bool ChooseProtocol(TCampoConfigRaro& row, TValCampo& value, DString&) {
+    TConfigPuerto& settings = SettingsOf(row);
+    settings.nombre_protocolo = value.texto;
+    if (const Speeds speeds(settings); speeds.offered.Numero() && !speeds.chosen)
+        settings.velocidad = TProtocolo::kAnyBaud;
+    return Saved();
+}
+
+bool ListSpeeds(TCampoConfigRaro& row, VectorP<TValCampo>& choices) {
+    const Speeds speeds(SettingsOf(row));
+    for (const int speed : speeds.offered) choices.Anyade(new TValCampo(speed, DString() << speed, nullptr));
+    return choices.Numero() > 0;
+}
+
+bool ShowSpeed(TCampoConfigRaro& row, TValCampo& value, bool) {
+    const int speed = Speeds(SettingsOf(row)).shown;
+    value.valor = speed;
+    if (speed > 0) value.texto << speed;
+    return true;
+}
+
+bool ChooseSpeed(TCampoConfigRaro& row, TValCampo& value, DString&) {
+    SettingsOf(row).velocidad = int(value.valor);
+    return Saved();
+}
+
+}  // namespace
+
+void AddPortRows(TFilas& rows) {
+    rows[ROW_Port] = {ListPorts, ShowPort, ChoosePort, nullptr};
+    rows[ROW_Protocol] = {ListProtocols, ShowProtocol, ChooseProtocol, nullptr};
+    rows[ROW_Speed] = {ListSpeeds, ShowSpeed, ChooseSpeed, nullptr};
+}
