@@ -20,11 +20,13 @@
 #include "files/Warning_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/shell/Appearance.h"
+#include "frames/toolbars/WindowToolbars.h"
 #include "frames/warnings/TCFrame_Warnings.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "vcl/dialogs/MessageBox.h"
 #include "vcl/input/DragAndDrop.h"
+#include "vcl/input/KeyCodes.h"
 #include "view/TVisor_VarnoGPSwx.h"
 #include "view/WindowCallbacks.h"
 
@@ -79,7 +81,8 @@ const MyFrame::Paso MyFrame::pasos[] = {
      }},
     {"menus",
      [](MyFrame& v, DString&) {
-         v.Crea_Menus();
+         if (v.hay_formularios_) v.toolbars_ = std::make_unique<WindowToolbars>(v.frames_->Aui(), *v.Visor());
+         v.Actu_Botones_Configurables();
          return true;
      }},
 };
@@ -154,6 +157,7 @@ MyFrame::MyFrame(const Sitio& sitio)
     });
     Application->OnDrop = [this](TDragDropDataZKV& datos) { OnDrop(datos); };
     Application->OnDragOver = [this](TDragDropDataZKV& datos) {
+        if (toolbars_ && toolbars_->TakeDrag(datos)) return;
         TFrameFlotante* panel = frames_->BuscaXY({datos.X, datos.Y});
         datos.accept = (panel && panel->DragOver(datos)) || !datos.source;  // files are always welcome
     };
@@ -171,6 +175,7 @@ MyFrame::~MyFrame() {
     CallbackWarningsVarnoGPS.Func = nullptr;
     TMenuVarnoGPSCreator::Ejecuta = nullptr;
     TMenuVarnoGPSCreator::Estado = nullptr;
+    toolbars_.reset();
     frames_.reset();
     nucleo_.reset();
 }
@@ -208,6 +213,7 @@ void MyFrame::ActivateSplash() {
         if (Config->Vistas.View_Tree) Ejecuta_Comanda(CMD_DataTree, nullptr);
         Ejecuta_Comanda(CMD_Properties, nullptr);
     }
+    if (toolbars_) toolbars_->Dock();
     Config->Files.Recent.FuncMenu = [this] {  // not while a menu runs its command, and once for many files
         if (!std::exchange(menus_pedidos_, true)) CallAfter([this] { menus_pedidos_ = false, Crea_Menus(); });
     };
@@ -245,32 +251,21 @@ void MyFrame::Crea_Menus() {
     if (!GetMenuBar()) SetMenuBar(new wxMenuBar);
     menus_.Vacia();
     menus_.Crea_MenuBar(*GetMenuBar(), CjtoComandas_MenuPpal, CjtoComandas_Teclas);
-    wxToolBar* barra = GetToolBar();
-    if (!barra)
-        barra = new wxToolBar(this, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxTB_HORIZONTAL | wxTB_FLAT);
-    botones_.Vacia();
-    botones_.Crea_Botones(*barra, CjtoComandas_Botones);
-    if (!barra->GetToolsCount()) {
-        SetToolBar(nullptr);
-        barra->Destroy();
-    } else if (!GetToolBar()) {
-        SetToolBar(barra);
-    }
     Actu_Checks_Global();
 }
 
 void MyFrame::Actu_Botones_Configurables() {
     Crea_Menus();
-    SendSizeEvent();
+    if (toolbars_) toolbars_->Rebuild();
+    frames_->ParaCada([](TFrameFlotante& p) { p.Actu_Botones(); });
 }
 
 void MyFrame::OnMenuClick(wxCommandEvent& e) {
-    for (const TMenuVarnoGPSCreator* c : {&menus_, &botones_})
-        if (const TMenuVarnoGPSCreator::Entrada* entrada = c->Busca(e.GetId())) {
-            const TMenuVarnoGPSCreator::Entrada copia = *entrada;  // the menu may be made anew meanwhile
-            Ejecuta_Comanda(copia.id, copia.param);
-            return Actu_Checks_Global();
-        }
+    if (const TMenuVarnoGPSCreator::Entrada* entrada = menus_.Busca(e.GetId())) {
+        const TMenuVarnoGPSCreator::Entrada copia = *entrada;  // the menu may be made anew meanwhile
+        Ejecuta_Comanda(copia.id, copia.param);
+        return Actu_Checks_Global();
+    }
     e.Skip();
 }
 
@@ -285,7 +280,7 @@ void MyFrame::OnKey(wxKeyEvent& e) {
         tecla & teclas::Ctrl && (std::string_view("ACVXYZ").find(char(sola)) < 6 || sola < 48);
     bool en_centro = !foco || foco == this;
     for (wxWindow* w = foco; w && !en_centro; w = w->GetParent())
-        en_centro = w == frames_->Centro() || w == GetToolBar();
+        en_centro = w == frames_->Centro() || (toolbars_ && toolbars_->Holds(w));
     const bool libre =
         tecla & (teclas::Ctrl | teclas::Alt) ? !(en_texto && de_texto) : funcion || (en_centro && !en_texto);
     if (tecla && libre)
@@ -303,7 +298,7 @@ void MyFrame::Actu_Checks_Global() {
     CallAfter([this] {
         checks_pedidos_ = false;
         if (wxMenuBar* barra = GetMenuBar()) menus_.Actualiza(*barra);
-        if (wxToolBar* barra = GetToolBar()) botones_.Actualiza(*barra);
+        if (toolbars_) toolbars_->Update();
         frames_->ParaCada([](TFrameFlotante& p) { p.Actu_Checks_Global_Frame(); });
     });
 }
@@ -384,7 +379,7 @@ void MyFrame::Cambia_Objeto_Seleccionado() {
 void MyFrame::Traduce_Todo() {
     nucleo_->Traduce();
     Campos_ReTranslate();
-    Crea_Menus();
+    Actu_Botones_Configurables();
     frames_->Traduce();
     if (TForm_Opciones_New* opciones = TForm_Opciones_New::Abierta()) opciones->ReTranslate();
     Datos_Modificados(nullptr, DM_General);
@@ -413,6 +408,7 @@ int MyFrame::AlertPopup(const char* campo, const char* valor, const char* unidad
 
 // The panel under the pointer may take it; else files are opened.
 void MyFrame::OnDrop(TDragDropDataZKV& datos) {
+    if (toolbars_ && toolbars_->TakeDrag(datos)) return;
     TFrameFlotante* panel = frames_->BuscaXY({datos.X, datos.Y});
     datos.accept = panel && panel->DropFiles(datos);
     if (datos.accept || !datos.files.Numero()) return;

@@ -12,6 +12,8 @@
 #include "frames/shell/Menus.h"
 #include "frames/shell/TGestorFormsPpal.h"
 
+class WindowToolbars;
+
 // The main window: it leads commands to who carries them out, and news to all panels.
 //
 // What a new room brings is hung in by one line: a step of the start-up (pasos, in MyFrame.cpp), or a panel
@@ -87,7 +89,8 @@ private:
     std::unique_ptr<TNucleo> nucleo_;
     std::unique_ptr<TGestorFormsPpal> frames_;
     std::vector<TManejador> manejadores_;
-    TMenuVarnoGPSCreator menus_{20000}, botones_{24000};
+    TMenuVarnoGPSCreator menus_{20000};
+    std::unique_ptr<WindowToolbars> toolbars_;  // null without the descriptions of forms
     wxTimer beat_{this, 2}, inicio_{this, 3};
     wxRect normal_;   // where the window is when it isn't maximised
     DString avisos_;  // of the start-up, shown once the window stands

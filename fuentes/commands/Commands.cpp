@@ -262,14 +262,14 @@ const Conjunto conjuntos[] = {
     {TC_Botones3D, CjtoComandas_Botones3D, "buttons3D.vxml", "{G117}"},
     {TC_MenuPpal, CjtoComandas_MenuPpal, "main.vxml", "{G86}"},
     {TC_PanelIzq, CjtoComandas_PanelIzq, "left.vxml", "{G87}"},
-    {TC_PopupMap, CjtoComandas_PopupMap, "PopupMap.vxml", "Map Popup Menu"},
-    {TC_PopupTrack, CjtoComandas_PopupTrack, "PopupTrack.vxml", "Track Popup Menu"},
-    {TC_PopupWpt, CjtoComandas_PopupWpt, "PopupWpt.vxml", "Wpt Popup Menu"},
+    {TC_PopupMap, CjtoComandas_PopupMap, "PopupMap.vxml", "{H21538}"},
+    {TC_PopupTrack, CjtoComandas_PopupTrack, "PopupTrack.vxml", "{H21539}"},
+    {TC_PopupWpt, CjtoComandas_PopupWpt, "PopupWpt.vxml", "{H21540}"},
     {TC_Botones2D, CjtoComandas_Botones2D, "buttons2D.vxml", "{G118}"},
-    {TC_EditPolilineas, CjtoComandas_EditPolilineas, "EditPol.vxml", "Edit Buttons"},
-    {TC_Menu_Druvel, CjtoComandas_Menu_Druvel, "DvMenu2.vxml", "Druvel Menu"},
-    {TC_Botones_Druvel, CjtoComandas_Botones_Druvel, "DvMenu.vxml", "Druvel Buttons"},
-    {TC_Teclas_Druvel, CjtoComandas_Teclas_Druvel, "DvKeys.vxml", "Druvel Keys"},
+    {TC_EditPolilineas, CjtoComandas_EditPolilineas, "EditPol.vxml", "{H21541}"},
+    {TC_Menu_Druvel, CjtoComandas_Menu_Druvel, "DvMenu2.vxml", "{H21542}"},
+    {TC_Botones_Druvel, CjtoComandas_Botones_Druvel, "DvMenu.vxml", "{H21543}"},
+    {TC_Teclas_Druvel, CjtoComandas_Teclas_Druvel, "DvKeys.vxml", "{H21544}"},
 };
 
 }  // namespace

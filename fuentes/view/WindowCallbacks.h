@@ -23,6 +23,7 @@ struct WindowCallbacks {
     std::function<void(bool)> onActu_Favoritos;
     std::function<void()> OnTraduce_Todo, onChangeScrollVisible, onNightVision, onAllCleared;
     std::function<void()> onSubtrackChanged;
+    std::function<void()> onNewPosition;  // of a live receiver
     std::function<void(const DString&)> onTitle, onStatusBar, onStatusBarMovingMap;
     std::function<void(unsigned message, unsigned a, unsigned b)> onMessage;  // of devices and live positions
 

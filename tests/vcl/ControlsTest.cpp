@@ -1,5 +1,6 @@
 #include "support/WithWindows.h"
 #include "drawing/IDCPaintBox.h"
+#include "vcl/controls/THotKey.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/controls/DateRichColour.h"
 #include "vcl/tabs/PageControl.h"

@@ -15,10 +15,9 @@ namespace {
 void ApplyToAllSoon() {
     wxTheApp->CallAfter([] {
         if (!VentanaPrincipal) return;
-        const bool wasDark = CurrentTheme.IsDark();
         ApplyAppearance();
         ColourDocks(*VentanaPrincipal->Frames().Aui().GetArtProvider());
-        if (wasDark != CurrentTheme.IsDark()) VentanaPrincipal->Actu_Botones_Configurables();
+        VentanaPrincipal->Actu_Botones_Configurables();
         VentanaPrincipal->Frames().ParaCada([](TFrameFlotante& panel) { panel.Actu_Paneles_Nocturno(); });
         for (wxWindow* window : wxTopLevelWindows) window->Refresh();
     });

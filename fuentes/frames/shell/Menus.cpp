@@ -46,32 +46,20 @@ wxImage Tira(const char* nombre) {
     return imagen;
 }
 
-// On a dark bar, dark lines become light ones of the same hue.
 wxImage ForTheme(wxImage icon) {
-    constexpr int Dark = 110, Light = 215;
-    if (!CurrentTheme.IsDark()) return icon;
-    unsigned char* pixel = icon.GetData();
-    for (int i = 0; i < icon.GetWidth() * icon.GetHeight(); i++, pixel += 3) {
-        const int brightest = *std::max_element(pixel, pixel + 3);
-        const int lift = brightest < Dark ? Light - brightest - brightest / 2 : 0;
-        for (int c = 0; c < 3; c++) pixel[c] = static_cast<unsigned char>(pixel[c] + lift);
-    }
+    constexpr int kPixelBytes = 3;
+    for (int i = 0; i < icon.GetWidth() * icon.GetHeight(); i++) AdaptInkToTheme(icon.GetData() + i * kPixelBytes);
     return icon;
 }
 
-wxBitmapBundle Greyed(const wxBitmapBundle& icon) {
-    constexpr int Fainter = 3;
-    wxVector<wxBitmap> sizes;
-    for (const int times : {1, 2}) {
-        wxImage grey = icon.GetBitmap(icon.GetDefaultSize() * times).ConvertToImage().ConvertToGreyscale();
-        if (!grey.HasAlpha()) grey.InitAlpha();
-        for (int i = 0; i < grey.GetWidth() * grey.GetHeight(); i++) grey.GetAlpha()[i] /= Fainter;
-        sizes.push_back(wxBitmap(grey));
-    }
-    return wxBitmapBundle::FromBitmaps(sizes);
-}
-
 }  // namespace
+
+void AdaptInkToTheme(unsigned char* pixel) {
+    constexpr int kDark = 110, kLight = 245;
+    const int brightest = *std::max_element(pixel, pixel + 3);
+    if (!CurrentTheme.IsDark() || brightest >= kDark) return;
+    for (int c = 0; c < 3; c++) pixel[c] = static_cast<unsigned char>(pixel[c] + kLight - brightest - brightest / 2);
+}
 
 wxBitmapBundle Icono_Comanda(TComandasVarnoGPS id, const DString& icono) {
     static const wxImage tiras[] = {Tira("buttons24.png"), Tira("buttons48.png")};
@@ -143,29 +131,6 @@ void TMenuVarnoGPSCreator::Crea_MenuBar(wxMenuBar& barra, const TVectorComandas&
         }
 }
 
-void TMenuVarnoGPSCreator::Crea_Botones(wxToolBar& barra, const TVectorComandas& comandas) {
-    barra.ClearTools();
-    bool linea = true;
-    for (const TItemComanda& item : comandas) {
-        if (item.id == CMD_Separator) {
-            if (!linea) barra.AddSeparator();
-            linea = true;
-            continue;
-        }
-        const wxBitmapBundle icono = Icono_Comanda(item.id, item.icono);
-        if (item.id <= 0 || !icono.IsOk()) continue;
-        linea = false;
-        const bool marcable = ComandaMarcable(item.id);
-        wxString nombre = Texto(item);
-        if (nombre.EndsWith("...")) nombre.RemoveLast(3);
-        if (const TItemComanda* t = Tecla_de(item, &CjtoComandas_Teclas))
-            nombre << "  (" << teclas::Texto(t->tecla) << ")";
-        barra.AddTool(Nueva(item, marcable), nombre, icono, Greyed(icono),
-                      marcable ? wxITEM_CHECK : wxITEM_NORMAL, nombre);
-    }
-    barra.Realize();
-}
-
 void TMenuVarnoGPSCreator::Actualiza(wxMenu& menu) {
     for (wxMenuItem* item : menu.GetMenuItems()) {
         if (item->IsSubMenu()) {
@@ -181,58 +146,6 @@ void TMenuVarnoGPSCreator::Actualiza(wxMenu& menu) {
 
 void TMenuVarnoGPSCreator::Actualiza(wxMenuBar& barra) {
     for (size_t i = 0; i < barra.GetMenuCount(); i++) Actualiza(*barra.GetMenu(i));
-}
-
-void TMenuVarnoGPSCreator::Actualiza(wxToolBar& barra) {
-    for (size_t i = 0; i < barra.GetToolsCount(); i++) {
-        const int item = barra.GetToolByPos(static_cast<int>(i))->GetId();
-        const Entrada* e = Busca(item);
-        if (!e) continue;
-        const int estado = Estado ? Estado(e->id, e->param) : 0;
-        barra.EnableTool(item, estado & ComandaActiva);
-        if (e->marcable) barra.ToggleTool(item, estado & ComandaMarcada);
-    }
-}
-
-int Tecla_Pulsada(const wxKeyEvent& e) {
-    static constexpr struct {
-        int wx, tecla;
-    } teclas_wx[] = {{WXK_BACK, 8},
-                     {WXK_TAB, 9},
-                     {WXK_RETURN, 13},
-                     {WXK_NUMPAD_ENTER, 13},
-                     {WXK_ESCAPE, 27},
-                     {WXK_SPACE, 32},
-                     {WXK_PAGEUP, 33},
-                     {WXK_PAGEDOWN, 34},
-                     {WXK_END, 35},
-                     {WXK_HOME, 36},
-                     {WXK_LEFT, 37},
-                     {WXK_UP, 38},
-                     {WXK_RIGHT, 39},
-                     {WXK_DOWN, 40},
-                     {WXK_INSERT, 45},
-                     {WXK_DELETE, 46},
-                     {WXK_NUMPAD_MULTIPLY, 106},
-                     {WXK_NUMPAD_ADD, 107},
-                     {WXK_NUMPAD_SUBTRACT, 109},
-                     {WXK_NUMPAD_DIVIDE, 111},
-                     {'+', 187},
-                     {'=', 187},
-                     {',', 188},
-                     {'-', 189},
-                     {'.', 190}};
-    const int k = e.GetKeyCode();
-    int tecla = 0;
-    if ((k >= 'A' && k <= 'Z') || (k >= '0' && k <= '9')) tecla = k;
-    if (k >= WXK_F1 && k <= WXK_F24) tecla = 112 + k - WXK_F1;
-    for (const auto& t : teclas_wx)
-        if (t.wx == k) tecla = t.tecla;
-    const bool con_mayusculas = k != '+' && k != '=';  // where "+" needs the shift key
-    if (tecla)
-        tecla |= (e.ShiftDown() && con_mayusculas ? teclas::Shift : 0) |
-                 (e.ControlDown() ? teclas::Ctrl : 0) | (e.AltDown() ? teclas::Alt : 0);
-    return tecla;
 }
 
 void TMenuVarnoGPSCreator::Init_Menu_VColor(TVectorComandas& comandas) {

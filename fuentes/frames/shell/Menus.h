@@ -1,6 +1,6 @@
 #pragma once
+#include <wx/bmpbndl.h>
 #include <wx/menu.h>
-#include <wx/toolbar.h>
 
 #include <functional>
 #include <vector>
@@ -10,7 +10,7 @@
 
 class TVisor_VarnoGPS;
 
-// Makes menus and toolbars of command sets, and finds the command that a toolkit item stands for.
+// Makes menus of command sets, and finds the command that a toolkit item stands for.
 //
 // Items take the numbers from `primero` on. A menu belongs to one creator, which must live as long.
 class TMenuVarnoGPSCreator {
@@ -31,13 +31,11 @@ public:
     void Vacia() { entradas_.clear(); }
     void Crea_MenuBar(wxMenuBar& barra, const TVectorComandas& comandas, const TVectorComandas& teclas);
     void Crea_Menu(wxMenu& menu, const TVectorComandas& comandas, const TVectorComandas* teclas = nullptr);
-    void Crea_Botones(wxToolBar& barra, const TVectorComandas& comandas);
 
     const Entrada* Busca(int item) const;  // null: none of ours
     // Greys and ticks what is no longer as it was. Items that the state calls invisible are greyed, too.
     void Actualiza(wxMenuBar& barra);
     void Actualiza(wxMenu& menu);
-    void Actualiza(wxToolBar& barra);
 
     static void Init_Menu_VColor(TVectorComandas& comandas);  // of the legend of colours by value
 
@@ -57,6 +55,6 @@ void CreaMenuContextualToolBar(int tipo, TVectorComandas& comandas, TComandasVar
 void ExecContextMenu(wxWindow* ventana, wxWindow* padre, const TVectorComandas& comandas,
                      const TPointIG& punto, TVisor_VarnoGPS* visor = nullptr, bool = true);
 
-int Tecla_Pulsada(const wxKeyEvent& e);  // as key tables hold it (Keys.h); 0: none of theirs
-
+// On a dark ground, dark lines become light ones of the same hue: changes the three bytes of a colour.
+void AdaptInkToTheme(unsigned char* pixel);
 wxBitmapBundle Icono_Comanda(TComandasVarnoGPS id, const DString& icono = "");  // 24 pixels; may be empty

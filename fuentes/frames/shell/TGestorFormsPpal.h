@@ -79,6 +79,7 @@ public:
     virtual void Pinta_2D(IDCcoord&) {}       // adds its marks whenever the map is painted
     virtual bool EvTimer() { return false; }  // a step of an animation; true: go on
     virtual void Actu_Checks_Global_Frame() {}
+    virtual void Actu_Botones() {}  // command sets were edited, or the theme has changed
     virtual void Actu_Paneles_Nocturno() {}  // day or night colours
     virtual void Traduce() {}                // the language has changed; the title is seen to
     virtual void FormMainMoved() {}

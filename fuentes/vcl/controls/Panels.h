@@ -142,16 +142,10 @@ public:
     using TToolBar::TToolBar;
 };
 
-// These two have no window.
+// It has no window.
 class TToolButton : public TControl {
 public:
     explicit TToolButton(TControl* = nullptr) : TControl(nullptr) {}
-    TvclObject* Creat(TControl* parent) override { return parent; }
-};
-
-class THotKey : public TControl {
-public:
-    explicit THotKey(TControl* = nullptr) : TControl(nullptr) {}
     TvclObject* Creat(TControl* parent) override { return parent; }
 };
 

@@ -10,6 +10,7 @@
 #include "vcl/controls/Panels.h"
 #include "vcl/controls/PopupMenus.h"
 #include "vcl/controls/StatusBar.h"
+#include "vcl/controls/THotKey.h"
 #include "vcl/controls/TRichEdit.h"
 #include "vcl/controls/TScrollBox.h"
 #include "vcl/lists/StringGrid.h"

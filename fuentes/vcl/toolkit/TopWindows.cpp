@@ -17,3 +17,25 @@ void CancelModalDialogs() {
     }
     g_list_free(all);
 }
+
+void MakeUnobtrusive(wxWindow& window, bool takesMouse) {
+    gtk_window_set_accept_focus(GTK_WINDOW(window.GetHandle()), false);
+    gtk_window_set_focus_on_map(GTK_WINDOW(window.GetHandle()), false);
+    cairo_region_t* nowhere = cairo_region_create();
+    gtk_widget_input_shape_combine_region(window.GetHandle(), takesMouse ? nullptr : nowhere);
+    cairo_region_destroy(nowhere);
+}
+
+void RaiseAboveOpenGL(wxWindow& window) {
+    gtk_widget_realize(window.GetHandle());
+    if (GdkWindow* surface = window.GTKGetDrawingWindow()) gdk_window_ensure_native(surface);
+    window.Raise();
+}
+
+void MakeCompact(wxWindow& field) {
+    GtkCssProvider* style = gtk_css_provider_new();
+    gtk_css_provider_load_from_data(style, "* { min-height: 0; padding-top: 0; padding-bottom: 0; }", -1, nullptr);
+    gtk_style_context_add_provider(gtk_widget_get_style_context(field.GetHandle()), GTK_STYLE_PROVIDER(style),
+                                   GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
+    g_object_unref(style);
+}

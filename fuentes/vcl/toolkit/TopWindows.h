@@ -7,3 +7,11 @@ void RealizeAtFullSize(wxWindow& window);
 
 // Ends every modal form, message box, file dialog and open menu, as if the user had cancelled it.
 void CancelModalDialogs();
+
+// For a window that floats over another and must not disturb it: it never takes the focus, and the mouse
+// reaches what lies below unless `takesMouse`.
+void MakeUnobtrusive(wxWindow& window, bool takesMouse);
+// Keeps a child window in sight above a neighbour that is painted with OpenGL.
+void RaiseAboveOpenGL(wxWindow& window);
+// Lets a field be as low as its text, whatever the theme wants.
+void MakeCompact(wxWindow& field);

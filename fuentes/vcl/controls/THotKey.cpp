@@ -1,0 +1,22 @@
+#include "vcl/controls/THotKey.h"
+
+#include "commands/Keys.h"
+#include "vcl/input/KeyCodes.h"
+
+TvclObject* THotKey::Creat(TControl* parent) {
+    TEdit::Creat(parent);
+    Bind(wxEVT_CHAR_HOOK, &THotKey::OnKey, this);
+    return this;
+}
+
+void THotKey::Take(int key) {
+    key_ = key;
+    ChangeValue(ShortCutToText(key));
+    SetInsertionPointEnd();
+}
+
+void THotKey::OnKey(wxKeyEvent& e) {
+    const int key = Tecla_Pulsada(e);
+    if (key == teclas::Tab || (key_ && (key == teclas::Return || key == teclas::Escape))) return e.Skip();
+    if (key) Take(key);
+}
