@@ -10,7 +10,6 @@ object Frame_2D: TFrame_2D
     Height = 26
     Align = alTop
     BevelOuter = bvNone
-    Visible = False
   end
   object Panel_Mapa: TPanel
     Left = 0
@@ -74,6 +73,8 @@ object Frame_2D: TFrame_2D
         OnMouseLeave = PaintBoxGPSMouseLeave
         OnDblClick = PaintBoxGPSDblClick
         OnContextPopup = PaintBoxGPSContextPopup
+        OnDragOver = PaintBoxGPSDragOver
+        OnDragDrop = PaintBoxGPSDragDrop
       end
     end
   end

@@ -3,6 +3,7 @@
 #include "app/MyFrame.h"
 #include "app/OwnWindows.h"
 #include "document/TDatos_VarnoGPS_PC.h"
+#include "frames/map/TFrame_Transparencia.h"
 #include "frames/web/TCFrame_Web_Navigator.h"
 #include "settings/TConfig.h"
 #include "view/TVisor_VarnoGPSwx.h"
@@ -39,6 +40,9 @@ void Connect(TVisor_VarnoGPS& view, MyFrame& window) {
     w.onStartWebNav = [&](const char* page) {
         TCFrame_Web_Navigator::Start_Web_Navigator(window.Frames(), view, page);
     };
+    w.onAddButtonClick = [&] { view.Ejecuta_Comanda(CMD_MenusToolbarsAndKeys, false, DString() << TC_Botones); };
+    w.onActu_Favoritos = [&](bool) { window.Actu_Botones_Configurables(); };
+    w.onMuestraFrTransp = [&](TElementoGPS*) { TCFrame_Transparencia::EvMuestraFrameTransparencias(window.Frames(), view); };
     w.onisFramePropsVis = [&] { return window.Frames().Busca(CMD_Properties) != nullptr; };
     w.onMuestraProps = [&](TElementoGPS* e, bool modal, int field) {
         return ShowProperties(window, e, modal, field);

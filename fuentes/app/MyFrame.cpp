@@ -19,6 +19,7 @@
 #include "files/TFicheroZKV.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
+#include "frames/map/MapCursors.h"
 #include "frames/shell/Appearance.h"
 #include "frames/toolbars/WindowToolbars.h"
 #include "frames/warnings/TCFrame_Warnings.h"
@@ -71,6 +72,7 @@ const MyFrame::Paso MyFrame::pasos[] = {
     {"core", [](MyFrame& v, DString& error) { return v.nucleo_->Inicializa(error); }},
     {"map",
      [](MyFrame& v, DString&) {
+         Carga_Cursores();
          Crea_Centro(v);
          return true;
      }},

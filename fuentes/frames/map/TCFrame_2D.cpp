@@ -3,6 +3,7 @@
 #include "frames/map/TFrame_2D.h"
 #include "frames/shell/MainWindow.h"
 #include "view/TVisor_VarnoGPSwx.h"
+#include "view/ViewPainter.h"
 
 void TCFrame_2D::Construct() {
     frame_ = new TFrame_2D(this);
@@ -17,10 +18,16 @@ TFrame* TCFrame_2D::GetFrame() { return frame_; }
 void TCFrame_2D::InvalidateAll(const TTipoInvalidate* kind) { visor_.Invalidate(kind); }
 
 void TCFrame_2D::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados what) {
-    if (what != DM_OnlyOnTop) visor_.Invalidate(nullptr);
+    if (what == DM_OnlyOnTop) return;
+    visor_.Tool<ViewPainter>().miniatureOld = true;
+    visor_.Invalidate(nullptr);
 }
 
 void TCFrame_2D::Actu_Paneles_Nocturno() { frame_->Actu_Paneles_Nocturno(); }
+void TCFrame_2D::Actu_Botones() { frame_->Actu_Botones(); }
+void TCFrame_2D::Actu_Checks_Global_Frame() { frame_->Actu_Checks_Global_Frame(); }
+bool TCFrame_2D::DragOver(TDragDropDataZKV& drag) { return frame_->iDragOver(drag); }
+bool TCFrame_2D::DropFiles(TDragDropDataZKV& drag) { return frame_->DropFiles(drag); }
 void TCFrame_2D::Aborta() { frame_->Aborta(); }
 bool TCFrame_2D::EvTimer() { return frame_->EvTimer(); }
 bool TCFrame_2D::ExecKeyDownUp(int& key, bool down) { return frame_->ExecKeyDownUp(key, down); }

@@ -15,6 +15,10 @@ public:
     void InvalidateAll(const TTipoInvalidate*) override;
     void Datos_Modificados(TElementoGPS*, EFlgaDatosModificados what) override;
     void Actu_Paneles_Nocturno() override;
+    void Actu_Botones() override;
+    void Actu_Checks_Global_Frame() override;
+    bool DragOver(TDragDropDataZKV& drag) override;
+    bool DropFiles(TDragDropDataZKV& drag) override;
     void Aborta() override;
     bool EvTimer() override;
     bool ExecKeyDownUp(int& key, bool down) override;

@@ -127,6 +127,13 @@ bool TFrame_ToolBarVarno::SetBarVisible(int bar, bool visible) {
     return true;
 }
 
+bool TFrame_ToolBarVarno::SetBarsVisible(std::initializer_list<bool> visible) {
+    bool changed = false;
+    for (int bar = 0; const bool shows : visible) changed |= bars.SetBarVisible(bar++, shows);
+    if (changed) RevisaHeight();
+    return changed;
+}
+
 void TFrame_ToolBarVarno::SetToolName(int bar, const char* caption) {
     bars.Get(bar).caption = caption;
     RevisaHeight();

@@ -35,6 +35,7 @@ public:
                       int buttonHeight = kButtonHeight, bool captions = false, bool visible = true);
     void Actu_Botones();                        // asks for all states; paints only when one has changed
     bool SetBarVisible(int bar, bool visible);  // true: it changed
+    bool SetBarsVisible(std::initializer_list<bool> visible);  // from the first bar on
     int Thickness() const { return bars.Height() ? bars.Height() + 1 : 0; }  // with the line along its edge
     void SetToolName(int bar, const char* caption);
     void SetColors(TColorIG background, TColorIG text);

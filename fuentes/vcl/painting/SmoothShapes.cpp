@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "drawing/IDC.h"
+#include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "drawing/software/TRasterizerZKV.h"
 
 namespace {
@@ -76,6 +77,22 @@ void SmoothShapes::RoundedBox(const TRectIG& box, double radius, TColorIG fill, 
     SetColour(cairo_, fill);
     cairo_fill_preserve(cairo_);
     Stroke(border, 1);
+}
+
+void SmoothShapes::Picture(TDibIGrasterizable& picture, const TRectIG& box, bool smooth) {
+    if (!picture.GetBits() || box.Ancho() <= 0 || box.Alto() <= 0) return;
+    const int width = picture.Width(), height = std::abs(picture.Height());
+    cairo_surface_t* surface = cairo_image_surface_create_for_data(picture.GetBits(), CAIRO_FORMAT_RGB24, width, height, picture.LineSizeBytes());
+    cairo_save(cairo_);
+    cairo_translate(cairo_, box.left, box.top);
+    cairo_scale(cairo_, double(box.Ancho()) / width, double(box.Alto()) / height);
+    cairo_set_source_surface(cairo_, surface, 0, 0);
+    cairo_pattern_set_filter(cairo_get_source(cairo_), smooth ? CAIRO_FILTER_BILINEAR : CAIRO_FILTER_NEAREST);
+    cairo_pattern_set_extend(cairo_get_source(cairo_), CAIRO_EXTEND_PAD);
+    cairo_rectangle(cairo_, 0, 0, width, height);
+    cairo_fill(cairo_);
+    cairo_restore(cairo_);
+    cairo_surface_destroy(surface);
 }
 
 TColorIG Blend(TColorIG ground, TColorIG ink, float shareOfInk) {

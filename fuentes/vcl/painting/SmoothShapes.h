@@ -6,6 +6,7 @@
 #include "geo/plane/TRectIG.h"
 
 class IDC;
+class TDibIGrasterizable;
 struct _cairo;
 
 // Shapes with smooth edges at fractions of a pixel, for painted controls.
@@ -24,6 +25,7 @@ public:
     void Disc(const vector2D& centre, double radius, TColorIG colour);
     void Polygon(std::initializer_list<vector2D> corners, TColorIG colour);
     void RoundedBox(const TRectIG& box, double radius, TColorIG fill, TColorIG border);  // all inside the box
+    void Picture(TDibIGrasterizable& picture, const TRectIG& box, bool smooth);  // stretched, and opaque
 
 private:
     void Stroke(TColorIG colour, double width);

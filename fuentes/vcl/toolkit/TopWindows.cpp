@@ -2,6 +2,7 @@
 
 #include <gtk/gtk.h>
 #include <wx/dialog.h>
+#include <wx/display.h>
 
 void RealizeAtFullSize(wxWindow& window) { gtk_widget_realize(window.GetHandle()); }
 
@@ -38,4 +39,11 @@ void MakeCompact(wxWindow& field) {
     gtk_style_context_add_provider(gtk_widget_get_style_context(field.GetHandle()), GTK_STYLE_PROVIDER(style),
                                    GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
     g_object_unref(style);
+}
+
+wxPoint PulledIntoScreens(const wxRect& place, const wxWindow& near) {
+    const int screen = wxDisplay::GetFromPoint(place.GetPosition());
+    const wxRect area = screen == wxNOT_FOUND ? wxDisplay(&near).GetClientArea() : wxDisplay(unsigned(screen)).GetClientArea();
+    return {std::max(area.x, std::min(place.x, area.x + area.width - place.width)),
+            std::max(area.y, std::min(place.y, area.y + area.height - place.height))};
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+class wxPoint;
+class wxRect;
 class wxWindow;
 
 // Before a window with a menu bar is first shown: else the toolkit lays it out in one pixel, and complains.
@@ -15,3 +17,5 @@ void MakeUnobtrusive(wxWindow& window, bool takesMouse);
 void RaiseAboveOpenGL(wxWindow& window);
 // Lets a field be as low as its text, whatever the theme wants.
 void MakeCompact(wxWindow& field);
+// The corner for a window that was there last: on that screen, or else on that of `near`.
+wxPoint PulledIntoScreens(const wxRect& place, const wxWindow& near);

@@ -1,0 +1,336 @@
+// What mouse, fingers and keys do in the map area, and the cursor that tells it.
+#include "base/Platform.h"
+#include "commands/Keys.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "frames/map/MapCursors.h"
+#include "frames/map/SelectionMenu.h"
+#include "frames/map/TForm_Lupa.h"
+#include "frames/map/TFrame_2D.h"
+#include "frames/shell/Menus.h"
+#include "frames/toolbars/TFrame_ToolBarVarno.h"
+#include "settings/TConfig.h"
+#include "vcl/input/DragAndDrop.h"
+#include "vcl/input/KeyCodes.h"
+#include "vcl/painting/TPaintBox.h"
+#include "view/StatusTexts.h"
+#include "view/TVisor_VarnoGPSwx.h"
+#include "view/ViewPainter.h"
+#include "view/commands/Edits.h"
+#include "view/tools/LineEditor.h"
+#include "view/tools/TCursorFlechas.h"
+#include "view/tools/ViewMouse.h"
+
+namespace {
+
+constexpr double kLongestArrow = 300;                   // a quarter of the window; a key held down moves it evenly
+constexpr int kLongestRightClick = 2, kMenuOffset = 4;  // pixels
+constexpr int kSmallestBand = 5;
+
+// The identify tool: the properties of all that lies at the pixel, the smallest first.
+void ClickPropsEntities(TVisor_VarnoGPS& view, const TPointIG& pixel) {
+    VectorP<TElementoGPS> found(10, 10, false);
+    view.Busca_Objetos_en_P(pixel, found);
+    long long part = -1;
+    TElementoGPS* picked = view.Busca_Objeto_en(pixel, part);  // a symbol stands beside its place
+    for (const TElementoGPS& e : found)
+        if (&e == picked) picked = nullptr;
+    if (picked) found.Anyade(picked);
+    if (!found.Numero()) return;
+    TElementoGPS* shown = &found[0];
+    if (found.Numero() > 1) {
+        TElementoGPSMultipleProps& several = view.Datos().seleccion;
+        view.SetObjetosSeleccionados(found);
+        several.Ordena_Menor_a_Mayor();
+        several.actual = &several.elems[0];
+        shown = &several;
+    }
+    view.Repaint();
+    view.Muestra_Propiedades(shown);
+}
+
+bool IsData(const TElementoGPS& e) { return e.Tipo() != OBJ_Mapa && e.Tipo() != OBJ_Relieve && e.Tipo() != OBJ_Tile; }
+
+bool CanBeDropped(const TElementoGPS& e) {
+    constexpr TTipoObjetoGPS kKinds[] = {OBJ_Baliza, OBJ_Punto_Track, OBJ_Foto, OBJ_Icono_Libreria};
+    return std::ranges::count(kKinds, e.Tipo()) && !e.EsSoloLectura();
+}
+
+}  // namespace
+
+void TFrame_2D::BindInput() {
+    PaintBoxGPS->OnMouseWheel.AddEvent_RunTime(UEventFuncts(&TFrame_2D::FrameMouseWheel, this));
+    for (const auto& type : {wxEVT_KEY_DOWN, wxEVT_KEY_UP})
+        PaintBoxGPS->Bind(type, [this](wxKeyEvent& e) {
+            int key = Tecla_Pulsada(e);
+            e.Skip(!ExecKeyDownUp(key, e.GetEventType() == wxEVT_KEY_DOWN));
+        });
+    PaintBoxGPS->EnableTouchEvents(wxTOUCH_ZOOM_GESTURE);
+    PaintBoxGPS->Bind(wxEVT_GESTURE_ZOOM, &TFrame_2D::OnPinch, this);
+}
+
+// ---- Cursors
+
+int TFrame_2D::RestingCursor() const {
+    const int tool = idc_->default_mode;
+    const bool editing = visor_->Tool<LineEditor>().lines, placing = visor_->Estado() == VIEW_PlacingWaypoints;
+    const TEnumEstadoWinMapa state = visor_->Estado();
+    if (tool == TZoomScrolls::ZOOM) return crCursorZoom;
+    if (tool == TZoomScrolls::SELECT) return crCursorSeleccion;
+    if (tool == TOOL_Identify || tool == TOOL_ElevationBrush) return crCursorPincelCirc;
+    const bool hand = tool == TZoomScrolls::PAN || tool == TZoomScrolls::GIRO;
+    if (hand && left_pressed_ && !placing) return crCursorManoCerrada;
+    if (editing || placing || visor_->Tool<ViewMouse>().takesClicks || state == VIEW_EditingRoute ||
+        state == VIEW_MeasuringFirst || state == VIEW_MeasuringSecond)
+        return crCursorCross;
+    if (const TElementoGPS* e = visor_->Objeto_Senyalado; visor_->Verifica_Objeto(e) && IsData(*e)) return crCursorPointing;
+    return hand ? crCursorMano : crCursorArrow;
+}
+
+int TFrame_2D::EdgeCursorAt(const TPointIG& p) const {
+    if (!Config->Vistas.Use_Cursor_Arrows || idc_->modo == MODE_3D || visor_->Visor2DVacio()) return crCursorNone;
+    const int density = PaintBoxGPS->PointsPerUnit();
+    const wxSize size = PaintBoxGPS->GetClientSize();
+    return EdgeCursor({p.x / density, p.y / density}, size.x, size.y);
+}
+
+void TFrame_2D::ShowCursor(int cursor) {
+    if (std::exchange(cursor_, cursor) != cursor) PaintBoxGPS->Cursor = cursor;
+}
+
+void TFrame_2D::Actu_Cursor_Arrow() {
+    if (const ViewMouse& mouse = visor_->Tool<ViewMouse>(); !toolBeforeEdge_)
+        mouse.inside && !left_pressed_ ? Actu_Cursor_Pan(mouse.mouse) : ShowCursor(RestingCursor());
+}
+
+void TFrame_2D::Actu_Cursor_Pan(const TPointIG& p) {
+    const int edge = EdgeCursorAt(p);
+    ShowCursor(edge ? edge : RestingCursor());
+}
+
+void TFrame_2D::DoShowHint() {
+    DString text;
+    const bool magnifying = Magnifier() && Magnifier()->Follows();  // where the hint would be
+    if (left_pressed_ || magnifying || !Config->Windows.Ver_Hints_Mapa || !visor_->Tool<StatusTexts>().Hint_Mapa_2D(text))
+        text = "";
+    if (!(text == hint_)) PaintBoxGPS->Hint = hint_ = text;
+}
+
+// ---- The mouse
+
+bool TFrame_2D::StartEdgeRepeat(const TPointIG& p) {
+    const int edge = EdgeCursorAt(p);
+    if (!edge) return false;
+    ShowCursor(edge);
+    const int tool = std::exchange(idc_->default_mode, TZoomScrolls::NADA);
+    if (!toolBeforeEdge_) toolBeforeEdge_ = tool;
+    toolbar->EjecutaComandaRep(GetComandaPorCursor(edge));
+    SetCaptureControl(PaintBoxGPS);
+    return true;
+}
+
+bool TFrame_2D::EndEdgeRepeat() {
+    if (!toolBeforeEdge_) return false;
+    toolbar->EjecutaComandaRep(TFrame_ToolBarVarno::kNoCommand);
+    idc_->default_mode = *std::exchange(toolBeforeEdge_, {});
+    visor_->Actu_Checks_Global();
+    return true;
+}
+
+void TFrame_2D::PaintBoxGPSMouseDown(TvclObject*, TMouseButton button, TShiftState shift, int x, int y) {
+    PaintBoxGPS->SetFocus();
+    if (!visor_) return;
+    ViewMouse& mouse = visor_->Tool<ViewMouse>();
+    const TPointIG p(x, y);
+    if (button == MouseRight) return mouse.RButtonDown(right_press_ = p);
+    if (button != MouseLeft) return mouse.MButtonDown(p);
+    const bool plain = !(shift & (TShiftState::Ctrl | TShiftState::Shift | TShiftState::Alt));
+    if (plain && StartEdgeRepeat(p)) return;
+    if (plain && idc_->default_mode == TOOL_Identify) return ClickPropsEntities(*visor_, p);
+    left_pressed_ = true;
+    // Many window managers keep Alt with a button for themselves.
+    if (shift & TShiftState::Alt || (shift & TShiftState::Ctrl && shift & TShiftState::Shift))
+        mouse.AltButtonDown(p);
+    else if (shift & TShiftState::Ctrl)
+        mouse.CntrButtonDown(p);
+    else if (shift & TShiftState::Shift)
+        mouse.ShiftButtonDown(p);
+    else
+        mouse.LButtonDown(p);
+    Actu_Cursor_Arrow();
+    if (!GetCaptureControl()) SetCaptureControl(PaintBoxGPS);
+}
+
+void TFrame_2D::PaintBoxGPSMouseMove(TvclObject*, TShiftState shift, int x, int y) {
+    if (!visor_ || toolBeforeEdge_) return;
+    const int buttons = (shift & TShiftState::Left && left_pressed_ ? ViewMouse::Left : 0) |
+                        (shift & TShiftState::Right ? ViewMouse::Right : 0) |
+                        (shift & TShiftState::Middle ? ViewMouse::Middle : 0);
+    const bool ctrl = wxGetKeyState(WXK_CONTROL);
+    if (ctrl && !buttons) visor_->Anula_ZoomPan();
+    visor_->Tool<ViewMouse>().MouseMove({x, y}, buttons, ctrl);
+    Actu_Cursor_Arrow();
+    DoShowHint();
+    Actu_Form_Lupa2({x, y});
+}
+
+void TFrame_2D::PaintBoxGPSMouseUp(TvclObject*, TMouseButton button, TShiftState shift, int x, int y) {
+    // The toolkit leaves out moves that come too fast, also the last one.
+    if (left_pressed_) PaintBoxGPSMouseMove(nullptr, shift, x, y);
+    SetCaptureControl(nullptr);
+    if (!visor_ || EndEdgeRepeat()) return;
+    ViewMouse& mouse = visor_->Tool<ViewMouse>();
+    if (button != MouseLeft) return mouse.MButtonUp({x, y});
+    if (!std::exchange(left_pressed_, false)) return;
+    if (shift & TShiftState::Ctrl)
+        mouse.CntrButtonUp({x, y});
+    else if (shift & TShiftState::Shift)
+        mouse.ShiftButtonUp({x, y});
+    else
+        mouse.LButtonUp({x, y});
+    Actu_Cursor_Arrow();
+    if (visor_->Datos().ancla_camara) visor_->Actu_Checks_Global();
+}
+
+void TFrame_2D::PaintBoxGPSMouseLeave(TvclObject*) {
+    if (!visor_) return;
+    visor_->Tool<ViewMouse>().MouseLeave();
+    if (TForm_Lupa* magnifier = Magnifier(); magnifier && !left_pressed_) magnifier->PointerLeft();
+}
+
+void TFrame_2D::PaintBoxGPSDblClick(TvclObject*) {
+    if (!visor_) return;
+    ViewMouse& mouse = visor_->Tool<ViewMouse>();
+    if (visor_->Estado() != VIEW_Normal || EdgeCursorAt(mouse.mouse)) return;
+    visor_->SetFocus_Objeto_Coords(mouse.click = mouse.press, false);
+    TVectorComandas menu;
+    visor_->SetMenuPopup1(menu, CME_Mapa, nullptr);
+    visor_->Ejecuta_Comanda_ObjD(menu.GetComandaDefault());
+}
+
+void TFrame_2D::PaintBoxGPSContextPopup(TvclObject*, const TPointIG& asked, bool& handled) {
+    handled = true;
+    if (!visor_) return;
+    const TPointIG p = asked.x < 0 || asked.y < 0 ? visor_->Tool<ViewMouse>().mouse : asked;  // the menu key
+    if (idc_->modo != MODE_3D || DistanciaTx(p, right_press_) <= kLongestRightClick) ShowContextMenu(p);
+}
+
+void TFrame_2D::ShowContextMenu(const TPointIG& p) {
+    if (visor_->Estado() == VIEW_Calibrating) return;
+    Anula_ZoomPan();
+    // TODO(charts): over the legend (TGadgetEscalaColorVariable) show TMenuVarnoGPSCreator::Init_Menu_VColor instead
+    visor_->Tool<ViewMouse>().click = p;
+    if (visor_->Datos().seleccion.Numero() < 2) {
+        LineEditor& editor = visor_->Tool<LineEditor>();
+        if (!editor.Selecciona_Polilinea_Click(p, true, false)) visor_->SetFocus_Objeto_Coords(p, false);
+        editor.pointGrabbed = false;
+    }
+    TVectorComandas menu;
+    visor_->SetMenuPopup1(menu, CME_Mapa, nullptr);
+    PaintBoxGPS->Hint = hint_ = "";  // it would cover the menu
+    // TODO(charts): TApuntadorMapa::Posicionate marks `p` while the menu is open
+    ExecContextMenu(PaintBoxGPS, this, menu, {p.x + kMenuOffset, p.y + kMenuOffset}, visor_);
+}
+
+void TFrame_2D::Realizado_Select(const TRectIG& pixels, const TPointIG& end) {
+    visor_->Selecciona_Rect(pixels);
+    if (pixels.Ancho() < kSmallestBand || pixels.Alto() < kSmallestBand) return;
+    CallAfter([this, pixels, end] {  // once the release is over
+        Anula_ZoomPan();
+        if (visor_->Tool<LineEditor>().lines) return visor_->Repaint();
+        SelectionMenu(*visor_, pixels).Popup(*PaintBoxGPS, end);
+    });
+}
+
+void TFrame_2D::FrameMouseWheel(TvclObject*, TShiftState, int turn, TPointIG& screen, bool& handled) {
+    const TPointIG p = PaintBoxGPS->ScreenToClientV(screen);
+    handled = visor_ && p.x >= 0 && p.y >= 0 && p.x <= MapSize().x && p.y <= MapSize().y;
+    if (handled) visor_->ZoomWheel(turn, p, -1);
+}
+
+void TFrame_2D::OnPinch(wxZoomGestureEvent& e) {
+    if (e.IsGestureStart()) last_zoom_ = 1;
+    const wxPoint at = e.GetPosition() * PaintBoxGPS->PointsPerUnit();
+    const TPointIG p(at.x, at.y);
+    const double zoom = e.GetZoomFactor();
+    if (zoom <= 0) return;
+    idc_->ZoomProp(float(last_zoom_ / zoom), &p, e.IsGestureStart());
+    last_zoom_ = zoom;
+}
+
+// ---- Keys
+
+// Those of the key table arrive only when their command is grey, so one press acts once.
+bool TFrame_2D::ExecKeyDownUp(int& key, bool down) {
+    if (!visor_) return false;
+    const int code = key & teclas::KeyMask;
+    if (const TCursorFlechas& cursor = visor_->Tool<TCursorFlechas>(); cursor.active && code == teclas::Return) {
+        if (!down) ShowContextMenu(cursor.pixel);
+    } else if (!down) {
+        return false;
+    } else if (code == teclas::Escape) {
+        Aborta();
+    } else if (code == teclas::Delete) {
+        visor_->Key_Delete();
+    } else if (code == teclas::PageUp) {
+        visor_->ZoomDins(nullptr, true, -1, -1);
+    } else if (code == teclas::PageDown) {
+        visor_->ZoomFora(nullptr, true, -1, -1);
+    } else if (code >= teclas::Left && code <= teclas::Down) {
+        const double now = GetTickCountAdvD();
+        CursorFlechas_KeyUp(*visor_, code, int(std::min(now - std::exchange(last_arrow_, now), kLongestArrow)));
+    } else {
+        return false;
+    }
+    return true;
+}
+
+void TFrame_2D::Anula_ZoomPan() {
+    if (!visor_) return;
+    EndEdgeRepeat();
+    visor_->Anula_ZoomPan();
+    Actu_Cursor_Arrow();
+}
+
+void TFrame_2D::Aborta() {
+    Anula_ZoomPan();
+    if (visor_) visor_->Aborta2();
+}
+
+// ---- What panels drag onto the map
+
+bool TFrame_2D::iDragOver(TDragDropDataZKV& drag) {
+    const TPointIG p = PaintBoxGPS->ScreenToClientV({drag.X, drag.Y});
+    bool accept = false;
+    if (drag.source) PaintBoxGPSDragOver(this, drag.source, p.x, p.y, TDragState::Over, accept);
+    return accept;
+}
+
+bool TFrame_2D::DropFiles(TDragDropDataZKV& drag) {
+    if (!iDragOver(drag)) return false;
+    const TPointIG p = PaintBoxGPS->ScreenToClientV({drag.X, drag.Y});
+    PaintBoxGPSDragDrop(this, drag.source, p.x, p.y);
+    return true;
+}
+
+void TFrame_2D::PaintBoxGPSDragOver(TvclObject*, TvclObject* source, int x, int y, TDragState state, bool& accept) {
+    TElementoGPS* const e = visor_ && !visor_->Visor2DVacio() ? visor_->LeeElementoDrag_VCL(source) : nullptr;
+    TPuntoCoord place;
+    accept = e && state == TDragState::Over && CanBeDropped(*e) && idc_->cvar_inv(TPointIG(x, y), place);
+    if (!e) return;
+    ViewPainter& painter = visor_->Tool<ViewPainter>();
+    painter.draggedIn = accept ? e : nullptr;
+    painter.draggedInAt = {x, y};
+    visor_->Repaint();
+}
+
+void TFrame_2D::PaintBoxGPSDragDrop(TvclObject*, TvclObject* source, int x, int y) {
+    TElementoGPS* const e = visor_ ? visor_->LeeElementoDrag_VCL(source) : nullptr;
+    TPuntoCoord place;
+    if (!e || !CanBeDropped(*e) || !idc_->cvar_inv(TPointIG(x, y), place)) return;
+    visor_->Tool<ViewPainter>().draggedIn = {};
+    // ICON
+    // Afterwards: the panel that drags is built anew, and a signed track asks first.
+    visor_->Post([view = visor_, dropped = RefElemento(e), place]() mutable {
+        if (TElementoGPS* const e = dropped) ChangeElement(*view, *e, [&] { return e->Desplaza_a(place, -1, DESPL_Normal); });
+    });
+}

@@ -1,0 +1,177 @@
+#include "frames/map/SelectionMenu.h"
+
+#include <wx/menu.h>
+
+#include "base/TRegistroUsuario.h"
+#include "canvas/IDC_VarnoGPS.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "files/translations/TIdiomaDef.h"
+#include "maps/element/TMapa.h"
+#include "tracks/TVolGPS.h"
+#include "vcl/TControl.h"
+#include "vectormaps/TMapaVectorialBase.h"
+#include "view/WindowCallbacks.h"
+#include "view/commands/Edits.h"
+#include "waypoints/TBalizas.h"
+
+namespace {
+
+bool CanBeCut(TMapa& map) { return !map.Es_Vacio() && map.vectorMap && map.vectorMap->PuedeExportarTrozo(); }
+bool IsElevationModel(TMapa& map) { return map.Es_Dem(); }
+bool IsSelected(const TPuntVol& point) { return point.Estado.selected; }
+
+}  // namespace
+
+SelectionMenu::SelectionMenu(TVisor_VarnoGPS& view, const TRectIG& pixels) : view_(view), pixels_(pixels) {
+    for (TElementoGPS& e : view.Datos().seleccion.elems) selected_.emplace_back(&e);
+}
+
+void SelectionMenu::ForEach(TTipoObjetoGPS kind, const std::function<void(TElementoGPS&)>& action) const {
+    for (TElementoGPS* e : selected_)
+        if (e && e->Tipo() == kind) action(*e);
+}
+
+int SelectionMenu::Count(TTipoObjetoGPS kind) const {
+    return int(std::ranges::count_if(selected_, [kind](TElementoGPS* e) { return e && e->Tipo() == kind; }));
+}
+
+bool SelectionMenu::HasMap(bool (*fits)(TMapa&)) const {
+    return view_.idc.modo != MODE_3D && std::ranges::any_of(selected_, [fits](TElementoGPS* e) {
+        auto* map = dynamic_cast<TMapa*>(e);
+        return map && fits(*map);
+    });
+}
+
+bool SelectionMenu::Area(TRectCoord& area) const { return view_.idc.cvar_inv(pixels_, area); }
+
+std::vector<SelectionMenu::Item> SelectionMenu::Items() const {
+    using S = SelectionMenu;
+    const bool tracks = Count(OBJ_Track), waypoints = Count(OBJ_Baliza), elevations = HasMap(IsElevationModel);
+    const std::pair<bool, Item> all[] = {
+        {tracks, {PtrIdiomaDef->Menu[126], &S::PupupSelectCrearSubtrackClick}},
+        {tracks, {PtrIdiomaDef->Menu[128], &S::PupupSelectEliminarPuntosClick}},
+        {tracks, {PtrIdiomaDef->Menu[129], &S::PopupSelectCerrarTracksClick}},
+        {waypoints, {PtrIdiomaDef->Menu[127], &S::PopupSelectEliminarWaypointsClick}},
+        {waypoints, {PtrIdiomaDef->Menu[130], &S::PopupSelectGuardarCjtoBalizasClick}},
+        {Count(OBJ_Polilinea), {PtrIdiomaDef->Menu[21502], &S::PopupSelectEliminarPoligClick}},
+        {true, {PtrIdiomaDef->Menu[46], &S::PopupSelectBuscarMapaRectClick}},
+        {HasMap(CanBeCut), {PtrIdiomaDef->Mapas[144], &S::PopupSelectCrearSubMapaClick}},
+        {elevations, {PtrIdiomaDef->Relieves[136], &S::PopupSelectCreaSubDEMClick}},
+        {elevations && Registro.EsModoProto(), {PtrIdiomaDef->Menu[21503], &S::PopupSelectFixDemHolesClick}},
+        {Count(OBJ_Tile), {PtrIdiomaDef->Menu[695], &S::PopupSelectTilesClick}},
+    };
+    std::vector<Item> items;
+    for (const auto& [offered, item] : all)
+        if (offered) items.push_back(item);
+    return items;
+}
+
+void SelectionMenu::Popup(TControl& map, const TPointIG& point) {
+    constexpr int kFirstId = 1;
+    const std::vector<Item> items = Items();
+    wxMenu PopupMenuMultiSelect;
+    for (int id = kFirstId; const Item& item : items) PopupMenuMultiSelect.Append(id++, DString(item.caption));
+    const int chosen = map.Ventana()->GetPopupMenuSelectionFromUser(PopupMenuMultiSelect, wxPoint(point.x, point.y) / map.PointsPerUnit());
+    if (chosen >= kFirstId) (this->*items[chosen - kFirstId].action)();
+    PostVaciaObjsSelect();
+}
+
+void SelectionMenu::EmptySelection() {
+    view_.Datos().seleccion.elems.Vacia();
+    view_.Datos().seleccion.actual = nullptr;
+}
+
+void SelectionMenu::PostVaciaObjsSelect() {
+    EmptySelection();
+    ForEach(OBJ_Track, [](TElementoGPS& track) { track.Deselecciona(); });
+    VectorP<TElementoGPS> kept(10, 10, false);
+    ForEach(kept_, [&](TElementoGPS& e) { kept.Anyade(&e); });
+    view_.SetObjetosSeleccionados(kept);
+    view_.Invalidate(nullptr);
+    view_.Actu_Checks_Global();
+}
+
+// ---- Tracks
+
+void SelectionMenu::PupupSelectCrearSubtrackClick() {
+    if (Count(OBJ_Track) != 1) return;
+    ForEach(OBJ_Track, [this](TElementoGPS& e) {
+        auto& track = static_cast<TVolGPS&>(e);
+        int first = 0, last = track.NumeroPuntos() - 1;
+        while (first <= last && !IsSelected(track.puntos[first])) first++;
+        while (first <= last && !IsSelected(track.puntos[last])) last--;
+        if (first > last) return;
+        TIntervalSubtrack part;
+        part.by_distance = track.sin_fecha;
+        if (part.by_distance) {
+            part.start_distance = track.Distancia_Total_Hasta(first);
+            part.end_distance = track.Distancia_Total_Hasta(last);
+        } else {
+            part.time.ini = track.Temps_Punt_UTC(first);
+            part.time.fin = track.Temps_Punt_UTC(last);
+        }
+        view_.Tool<TIntervalSubtrack>() = part.Normalizate();
+        if (view_.Window().onSubtrackChanged) view_.Window().onSubtrackChanged();
+        view_.InvalidateAll();
+    });
+}
+
+void SelectionMenu::PupupSelectEliminarPuntosClick() {
+    EmptySelection();
+    bool changed = false, refused = false;
+    ForEach(OBJ_Track, [&](TElementoGPS& e) {
+        auto& track = static_cast<TVolGPS&>(e);
+        if (refused || track.EsSoloLectura() || std::ranges::none_of(track.puntos, IsSelected)) return;
+        refused = !ChangeElement(view_, track, [&] { return track.DeleteSelectedPoints() > 0; }, changed);
+        changed |= !refused;
+    });
+    view_.InvalidateAll();
+}
+
+void SelectionMenu::PopupSelectCerrarTracksClick() {
+    EmptySelection();
+    VectorP<TElementoGPS> tracks(10, 10, false);
+    ForEach(OBJ_Track, [&](TElementoGPS& track) { tracks.Anyade(&track); });
+    view_.CloseFiles(tracks);
+}
+
+// ---- Waypoints and lines
+
+// All in one step of undo.
+void SelectionMenu::Remove(TTipoObjetoGPS kind) {
+    EmptySelection();
+    bool removed = false;
+    ForEach(kind, [&](TElementoGPS& e) { removed |= view_.Elimina_Objeto(e, removed); });
+}
+
+void SelectionMenu::PopupSelectEliminarWaypointsClick() { Remove(OBJ_Baliza); }
+
+void SelectionMenu::PopupSelectGuardarCjtoBalizasClick() {
+    TBalizas file(nullptr);
+    ForEach(OBJ_Baliza, [&](TElementoGPS& waypoint) {
+        TElementoGPS::TParamsClonate clone{OBJ_Baliza, &file.Anyade()};
+        waypoint.Clonate(clone);
+    });
+    EmptySelection();
+    if (file.Numero() && ElemsIO.Guarda_Elemento_Como(file)) view_.Modificado_Objetos(false, nullptr);
+}
+
+// ---- Maps
+
+void SelectionMenu::PopupSelectBuscarMapaRectClick() {
+    // PLANO
+}
+
+void SelectionMenu::PopupSelectCrearSubMapaClick() {
+    TMapa part(nullptr);
+    if (TRectCoord area; Area(area)) view_.Datos().CrearSubmapaSelect(nullptr, part, area, false, nullptr);
+}
+
+void SelectionMenu::PopupSelectCreaSubDEMClick() {
+    // SUBDEM
+}
+
+void SelectionMenu::PopupSelectFixDemHolesClick() {
+    // HOLES
+}

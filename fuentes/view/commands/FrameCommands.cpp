@@ -1,0 +1,46 @@
+// The commands for what lies around the map: overview, magnifier, and the user's own menus and keys.
+#include "dialogs/commands/TFrame_Opciones_Teclas.h"
+#include "frames/map/TForm_Lupa.h"
+#include "frames/map/TForm_Vista_Total.h"
+#include "frames/map/TFrame_2D.h"
+#include "settings/TConfig.h"
+#include "view/commands/CommandRow.h"
+
+namespace {
+
+// Grey for a view without a frame.
+CommandRow FrameRow(TComandasVarnoGPS id, void (*run)(TFrame_2D&, const char* param), bool (*isOn)(TFrame_2D&, const char* param)) {
+    return {id, TABLE_Desktop,
+            [run](CommandCall& call) {
+                if (TFrame_2D* frame = TFrame_2D::Of(call.view)) run(*frame, call.param);
+            },
+            [isOn](const CommandCall& call) {
+                TFrame_2D* frame = TFrame_2D::Of(call.view);
+                return CommandState{frame != nullptr, frame && isOn(*frame, call.param)};
+            }};
+}
+
+bool MagnifierIsOn(TFrame_2D& frame, const char* param) {
+    const TForm_Lupa* magnifier = frame.Magnifier();
+    return magnifier && (TFrame_2D::IsFreezeCommand(param) ? magnifier->Frozen() : magnifier->Active());
+}
+
+// The parameter is the kind of a set; without one the user chooses.
+void Click_Command_Options_Edit_Commands(CommandCall& call) {
+    const int kind = *call.param ? std::atoi(call.param) : TFrame_Opciones_Teclas::kAllKinds;
+    if (*call.param && !GetVectorComandas_porTipo(kind)) return;
+    if (TFrame_Opciones_Teclas::Ejecuta(kind)) call.view.Actu_Botones_Configurables();
+}
+
+}  // namespace
+
+CommandRows FrameCommands() {
+    return {
+        FrameRow(CMD_MagnifyingGlass, [](TFrame_2D& frame, const char* param) { frame.Click_Command_Vistas_Ver_Lupa(param); }, MagnifierIsOn),
+        FrameRow(CMD_OverviewMap, [](TFrame_2D& frame, const char*) { frame.Click_Command_Vistas_Ver_MapaTotal(); },
+                 [](TFrame_2D& frame, const char*) { return frame.Overview() && frame.Overview()->Active(); }),
+        FrameRow(CMD_OverviewMapAsPanel, [](TFrame_2D& frame, const char*) { frame.Click_Command_Vistas_Ver_MapaTotal_Docked(); },
+                 [](TFrame_2D&, const char*) -> bool { return Config->Vistas.Dock_Miniature; }),
+        {CMD_MenusToolbarsAndKeys, TABLE_Desktop, Click_Command_Options_Edit_Commands},
+    };
+}
