@@ -1,5 +1,5 @@
 object Frame_Edit_html: TFrame_Edit_html
   Layout = loColumn
-  object PanelToolBar: TToolBar { Width = 1; Height = 1 }
+  object PanelToolBar: TColumnPanel { }
   object RichEdit: TRichEdit { Grow = True; Width = 60; Height = 30 }
 end

@@ -19,12 +19,17 @@
 namespace {
 
 constexpr int kIconSide = 24, kBlankIcon = 0;
-constexpr int kUsualKinds[] = {TC_Teclas, TC_Botones, TC_Botones2D, TC_Botones3D, TC_MovingMap, TC_MenuPpal, TC_PanelIzq};
+constexpr int kUsualKinds[] = {TC_Teclas,    TC_Botones,  TC_Botones2D, TC_Botones3D,
+                               TC_MovingMap, TC_MenuPpal, TC_PanelIzq};
 constexpr int kPrototypeKinds[] = {TC_PopupMap, TC_PopupTrack, TC_PopupWpt, TC_EditPolilineas};
-constexpr int kRestoredKinds[] = {TC_Botones, TC_Botones2D, TC_Botones3D, TC_Teclas, TC_MovingMap, TC_MenuPpal, TC_PanelIzq, TC_EditPolilineas};
-constexpr int kMayRepeat[] = {CMD_Separator, CMD_QuickWaypointAtMyPosition, CMD_OpenFile, CMD_OpenWebPage, CMD_ChangeSetting, CMD_OpenWebPageInBrowser};
+constexpr int kRestoredKinds[] = {TC_Botones,   TC_Botones2D, TC_Botones3D, TC_Teclas,
+                                  TC_MovingMap, TC_MenuPpal,  TC_PanelIzq,  TC_EditPolilineas};
+constexpr int kMayRepeat[] = {CMD_Separator,     CMD_QuickWaypointAtMyPosition, CMD_OpenFile, CMD_OpenWebPage,
+                              CMD_ChangeSetting, CMD_OpenWebPageInBrowser};
 
-TItemComanda* ItemOf(const TTreeNode* node) { return node ? static_cast<TItemComanda*>(node->Data) : nullptr; }
+TItemComanda* ItemOf(const TTreeNode* node) {
+    return node ? static_cast<TItemComanda*>(node->Data) : nullptr;
+}
 int CommandOf(const TTreeNode* node) { return node ? int(reinterpret_cast<intptr_t>(node->Data)) : 0; }
 
 DString NameOf(const TItemComanda& item) {
@@ -40,12 +45,18 @@ bool Matches(const TItemComanda& item, const wxString& filter) {
     return wxString(NameOf(item)).Upper().Contains(filter) || (filter.ToLong(&number) && number == item.id);
 }
 
+bool Holds(const TVectorComandas& list, int command) {
+    for (const TItemComanda& item : list)
+        if (item.id == command && !item.param.strlen()) return true;
+    return false;
+}
+
 // The waypoint that is made at once needs its symbol. False: cancelled.
 bool Edit_Avanzado(TItemComanda& item) {
     if (item.id != CMD_QuickWaypointAtMyPosition) return true;
     TStringNomFitx file;
     if (!Get_Nombre_Archivo(TA_Fotos, file, GNA_Abrir, NameOf(item))) return false;
-    item.param = file.nom_fitx();
+    item.param = file.nom_fitx_sinext();
     return true;
 }
 
@@ -65,7 +76,10 @@ bool TFrame_Opciones_Teclas::Ejecuta(int kind) {
 }
 
 TFrame_Opciones_Teclas::TFrame_Opciones_Teclas(TControl* parent, int kind, bool& changed)
-    : TFrame(parent), changed_(changed), allKinds_(!GetVectorComandas_porTipo(kind)), kind_(allKinds_ ? TC_Botones : kind),
+    : TFrame(parent),
+      changed_(changed),
+      allKinds_(!GetVectorComandas_porTipo(kind)),
+      kind_(allKinds_ ? TC_Botones : kind),
       icons_(kIconSide, kIconSide) {
     Create_wx(parent);
     wxImage blank(kIconSide, kIconSide);
@@ -74,13 +88,16 @@ TFrame_Opciones_Teclas::TFrame_Opciones_Teclas(TControl* parent, int kind, bool&
     icons_.Add(blank);
     for (TTreeView* tree : {TreeViewDisponibles, TreeViewBotones}) {
         tree->Images = &icons_;
-        tree->SetWindowStyle(tree->GetWindowStyle() | wxTR_NO_LINES | wxTR_FULL_ROW_HIGHLIGHT | wxBORDER_THEME);
+        tree->SetWindowStyle(tree->GetWindowStyle() | wxTR_NO_LINES | wxTR_FULL_ROW_HIGHLIGHT |
+                             wxBORDER_THEME);
         tree->Bind(wxEVT_TREE_BEGIN_DRAG, [this, tree](wxTreeEvent& e) {
             dragged_ = tree->GetTreeNodeWX(e.GetItem());
             e.Allow();
         });
     }
-    TreeViewBotones->Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& e) { e.GetKeyCode() == WXK_DELETE ? BotDeseleccionarClick(this) : e.Skip(); });
+    TreeViewBotones->Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& e) {
+        e.GetKeyCode() == WXK_DELETE ? BotDeseleccionarClick(this) : e.Skip();
+    });
     DString search;
     NomComanda(CMD_Search, search);
     EditBuscar->SetHint(search);
@@ -95,32 +112,49 @@ void TFrame_Opciones_Teclas::DeclareControls() {
     Find(TreeViewBotones, "TreeViewBotones");
     Find(EditBuscar, "EditBuscar");
     Find(ComboBoxBotones, "ComboBoxBotones");
-    DeclareEventVCL(&TFrame_Opciones_Teclas::BotSeleccionarClick, "TFrame_Opciones_Teclas::BotSeleccionarClick");
-    DeclareEventVCL(&TFrame_Opciones_Teclas::BotDeseleccionarClick, "TFrame_Opciones_Teclas::BotDeseleccionarClick");
+    DeclareEventVCL(&TFrame_Opciones_Teclas::BotSeleccionarClick,
+                    "TFrame_Opciones_Teclas::BotSeleccionarClick");
+    DeclareEventVCL(&TFrame_Opciones_Teclas::BotDeseleccionarClick,
+                    "TFrame_Opciones_Teclas::BotDeseleccionarClick");
     DeclareEventVCL(&TFrame_Opciones_Teclas::BotSubirClick, "TFrame_Opciones_Teclas::BotSubirClick");
     DeclareEventVCL(&TFrame_Opciones_Teclas::BotBajarClick, "TFrame_Opciones_Teclas::BotBajarClick");
-    DeclareEventVCL(&TFrame_Opciones_Teclas::BotLoadDefaultClick, "TFrame_Opciones_Teclas::BotLoadDefaultClick");
+    DeclareEventVCL(&TFrame_Opciones_Teclas::BotLoadDefaultClick,
+                    "TFrame_Opciones_Teclas::BotLoadDefaultClick");
     DeclareEventVCL(&TFrame_Opciones_Teclas::BotProtoClick, "TFrame_Opciones_Teclas::BotProtoClick");
-    DeclareEventVCL(&TFrame_Opciones_Teclas::ComboBoxBotonesChange, "TFrame_Opciones_Teclas::ComboBoxBotonesChange");
+    DeclareEventVCL(&TFrame_Opciones_Teclas::ComboBoxBotonesChange,
+                    "TFrame_Opciones_Teclas::ComboBoxBotonesChange");
     DeclareEventVCL(&TFrame_Opciones_Teclas::EditBuscarChange, "TFrame_Opciones_Teclas::EditBuscarChange");
-    DeclareEventVCL(&TFrame_Opciones_Teclas::ListBoxBotonesDblClick, "TFrame_Opciones_Teclas::ListBoxBotonesDblClick");
-    DeclareEventVCL(&TFrame_Opciones_Teclas::MenuCrearSubmenuClick, "TFrame_Opciones_Teclas::MenuCrearSubmenuClick");
-    DeclareEventVCL(&TFrame_Opciones_Teclas::MenuCambiarNombreClick, "TFrame_Opciones_Teclas::MenuCambiarNombreClick");
-    DeclareEventVCL(&TFrame_Opciones_Teclas::ListBoxDisponiblesEndDrag, "TFrame_Opciones_Teclas::ListBoxDisponiblesEndDrag");
-    DeclareEventVCL(&TFrame_Opciones_Teclas::TreeViewBotonesEndDrag, "TFrame_Opciones_Teclas::TreeViewBotonesEndDrag");
-    DeclareEventVCL(&TFrame_Opciones_Teclas::ListBoxBotonesContextPopup, "TFrame_Opciones_Teclas::ListBoxBotonesContextPopup");
+    DeclareEventVCL(&TFrame_Opciones_Teclas::ListBoxBotonesDblClick,
+                    "TFrame_Opciones_Teclas::ListBoxBotonesDblClick");
+    DeclareEventVCL(&TFrame_Opciones_Teclas::MenuCrearSubmenuClick,
+                    "TFrame_Opciones_Teclas::MenuCrearSubmenuClick");
+    DeclareEventVCL(&TFrame_Opciones_Teclas::MenuCambiarNombreClick,
+                    "TFrame_Opciones_Teclas::MenuCambiarNombreClick");
+    DeclareEventVCL(&TFrame_Opciones_Teclas::ListBoxDisponiblesEndDrag,
+                    "TFrame_Opciones_Teclas::ListBoxDisponiblesEndDrag");
+    DeclareEventVCL(&TFrame_Opciones_Teclas::TreeViewBotonesEndDrag,
+                    "TFrame_Opciones_Teclas::TreeViewBotonesEndDrag");
+    DeclareEventVCL(&TFrame_Opciones_Teclas::ListBoxBotonesContextPopup,
+                    "TFrame_Opciones_Teclas::ListBoxBotonesContextPopup");
     DeclareEventVCL(&TFrame_Opciones_Teclas::MenuDefaultClick, "TFrame_Opciones_Teclas::MenuDefaultClick");
-    DeclareEventVCL(&TFrame_Opciones_Teclas::MenuSetNovedadVersionClick, "TFrame_Opciones_Teclas::MenuSetNovedadVersionClick");
+    DeclareEventVCL(&TFrame_Opciones_Teclas::MenuSetNovedadVersionClick,
+                    "TFrame_Opciones_Teclas::MenuSetNovedadVersionClick");
     DeclareEventVCL(&TFrame_Opciones_Teclas::MenuParamsClick, "TFrame_Opciones_Teclas::MenuParamsClick");
     DeclareEventVCL(&TFrame_Opciones_Teclas::MenuIconoClick, "TFrame_Opciones_Teclas::MenuIconoClick");
-    DeclareEventVCL(&TFrame_Opciones_Teclas::MenuCambiarIdClick, "TFrame_Opciones_Teclas::MenuCambiarIdClick");
+    DeclareEventVCL(&TFrame_Opciones_Teclas::MenuCambiarIdClick,
+                    "TFrame_Opciones_Teclas::MenuCambiarIdClick");
     DeclareEventVCL(&TFrame_Opciones_Teclas::MenuCopiarClick, "TFrame_Opciones_Teclas::MenuCopiarClick");
     DeclareEventVCL(&TFrame_Opciones_Teclas::MenuPegarClick, "TFrame_Opciones_Teclas::MenuPegarClick");
-    DeclareEventVCL(&TFrame_Opciones_Teclas::MenuExportXMLClick, "TFrame_Opciones_Teclas::MenuExportXMLClick");
-    DeclareEventVCL(&TFrame_Opciones_Teclas::MenuImportXMLClick, "TFrame_Opciones_Teclas::MenuImportXMLClick");
-    DeclareEventVCL(&TFrame_Opciones_Teclas::BotSetThisAsDefaultClick, "TFrame_Opciones_Teclas::BotSetThisAsDefaultClick");
-    DeclareEventVCL(&TFrame_Opciones_Teclas::MenuSetDefaultOnlyThisClick, "TFrame_Opciones_Teclas::MenuSetDefaultOnlyThisClick");
-    DeclareEventVCL(&TFrame_Opciones_Teclas::MenuConvert_vgd_xmlClick, "TFrame_Opciones_Teclas::MenuConvert_vgd_xmlClick");
+    DeclareEventVCL(&TFrame_Opciones_Teclas::MenuExportXMLClick,
+                    "TFrame_Opciones_Teclas::MenuExportXMLClick");
+    DeclareEventVCL(&TFrame_Opciones_Teclas::MenuImportXMLClick,
+                    "TFrame_Opciones_Teclas::MenuImportXMLClick");
+    DeclareEventVCL(&TFrame_Opciones_Teclas::BotSetThisAsDefaultClick,
+                    "TFrame_Opciones_Teclas::BotSetThisAsDefaultClick");
+    DeclareEventVCL(&TFrame_Opciones_Teclas::MenuSetDefaultOnlyThisClick,
+                    "TFrame_Opciones_Teclas::MenuSetDefaultOnlyThisClick");
+    DeclareEventVCL(&TFrame_Opciones_Teclas::MenuConvert_vgd_xmlClick,
+                    "TFrame_Opciones_Teclas::MenuConvert_vgd_xmlClick");
 }
 
 // ---- Showing
@@ -128,7 +162,8 @@ void TFrame_Opciones_Teclas::DeclareControls() {
 void TFrame_Opciones_Teclas::Activate() {
     ComboBoxBotones->Visible = allKinds_;
     kinds_.assign(std::begin(kUsualKinds), std::end(kUsualKinds));
-    if (Registro.EsModoProto()) kinds_.insert(kinds_.end(), std::begin(kPrototypeKinds), std::end(kPrototypeKinds));
+    if (Registro.EsModoProto())
+        kinds_.insert(kinds_.end(), std::begin(kPrototypeKinds), std::end(kPrototypeKinds));
     for (const int kind : kinds_) {
         DString title;
         Nom_Tipo_Comanda(kind, title);
@@ -177,7 +212,8 @@ void TFrame_Opciones_Teclas::Actu_Disponibles() {
     commands.SortAlpha();
     const wxString filter = EditBuscar->GetValue().Upper();
     TreeViewDisponibles->Items->Clear();
-    TTreeNode* const root = TreeViewDisponibles->Items->AddChild(nullptr, PtrIdiomaDef->Menu[21512]);  // "All commands"
+    TTreeNode* const root =
+        TreeViewDisponibles->Items->AddChild(nullptr, PtrIdiomaDef->Menu[21512]);  // "All commands"
     for (const int id : commands) {
         const TItemComanda item(id);
         if (!Matches(item, filter) || (id == CMD_Separator && HoldsKeys())) continue;
@@ -199,7 +235,8 @@ void TFrame_Opciones_Teclas::Actu_Lista_Botones(const TItemComanda* selected) {
     }
 }
 
-void TFrame_Opciones_Teclas::Anyade_SubComandas(TVectorComandas& list, TTreeNode* parent, const TItemComanda* selected) {
+void TFrame_Opciones_Teclas::Anyade_SubComandas(TVectorComandas& list, TTreeNode* parent,
+                                                const TItemComanda* selected) {
     for (TItemComanda& item : list) {
         DString text;
         if (HoldsKeys()) text << ShortCutToText(item.tecla) << "     ";
@@ -221,7 +258,8 @@ void TFrame_Opciones_Teclas::Actu_PopupMenu() {
     show(HoldsMenus() || kind_ == TC_EditPolilineas || prototype, {"MenuCambiarNombre", "BotNombre"});
     show(HoldsMenus() && prototype, {"MenuDefault"});
     show(HoldsKeys(), {"BotTecla"});
-    show(prototype, {"BotProto", "MenuSetNovedadVersion", "MenuParams", "MenuIcono", "MenuCambiarId", "MenuCopiar", "MenuPegar"});
+    show(prototype, {"BotProto", "MenuSetNovedadVersion", "MenuParams", "MenuIcono", "MenuCambiarId",
+                     "MenuCopiar", "MenuPegar"});
 }
 
 void TFrame_Opciones_Teclas::ListBoxBotonesContextPopup(TvclObject*, const TPointIG&, bool&) {
@@ -271,8 +309,7 @@ bool TFrame_Opciones_Teclas::AskKey(TItemComanda& item, const TVectorComandas& o
 void TFrame_Opciones_Teclas::Selecciona_Item(TTreeNode* command, Position position) {
     const int id = CommandOf(command);
     if (id <= 0) return;
-    const auto same = [id](const TItemComanda& item) { return item.id == id && !item.param.strlen(); };
-    if (!std::ranges::count(kMayRepeat, id) && kind_ != TC_Teclas_Druvel && std::ranges::any_of(*position.list, same))
+    if (!std::ranges::count(kMayRepeat, id) && kind_ != TC_Teclas_Druvel && Holds(*position.list, id))
         return forms::ShowError(PtrIdiomaDef->Menu[21513]);  // "This command was already selected."
     auto item = std::make_unique<TItemComanda>(id);
     if ((HoldsKeys() && !AskKey(*item, *position.list)) || !Edit_Avanzado(*item)) return;
@@ -315,7 +352,9 @@ void TFrame_Opciones_Teclas::MenuCambiarNombreClick(TvclObject*) {
     DString shown = item->nombre;
     TIdiomaDef::Sustituye_Id_Idioma(shown);
     DString name = shown;
-    if (!Execute_Dialog_Input(PtrIdiomaDef->Opciones[94], PtrIdiomaDef->DudazUZI[1], name, nullptr, false, false, false, item->id > 0) || name == shown)
+    if (!Execute_Dialog_Input(PtrIdiomaDef->Opciones[94], PtrIdiomaDef->DudazUZI[1], name, nullptr, false,
+                              false, false, item->id > 0) ||
+        name == shown)
         return;
     item->nombre = name;
     Changed(item);
@@ -332,7 +371,8 @@ void TFrame_Opciones_Teclas::BotLoadDefaultClick(TvclObject*) {
     if (!forms::AskYesNo(PtrIdiomaDef->Opciones[80])) return;
     DString error;
     for (const int kind : kRestoredKinds)
-        if (TVectorComandas& set = *GetVectorComandas_porTipo(kind); set.LoadDefault(error)) set.modificado = false;
+        if (TVectorComandas& set = *GetVectorComandas_porTipo(kind); set.LoadDefault(error))
+            set.modificado = false;
     changed_ = true;
     Actu_Lista_Botones(nullptr);
     if (error.strlen()) forms::ShowError(error);
@@ -341,12 +381,14 @@ void TFrame_Opciones_Teclas::BotLoadDefaultClick(TvclObject*) {
 // ---- Dragging
 
 void TFrame_Opciones_Teclas::ListBoxDisponiblesEndDrag(TvclObject*, TvclObject* target, int x, int y) {
-    if (target == TreeViewBotones) Selecciona_Item(dragged_, GetVecComandasPos(TreeViewBotones->GetNodeAt(x, y), true));
+    if (target == TreeViewBotones)
+        Selecciona_Item(dragged_, GetVecComandasPos(TreeViewBotones->GetNodeAt(x, y), true));
 }
 
 void TFrame_Opciones_Teclas::TreeViewBotonesEndDrag(TvclObject*, TvclObject* target, int x, int y) {
     if (target == TreeViewBotones) {
-        CallAfter([this, dragged = dragged_, onto = TreeViewBotones->GetNodeAt(x, y)] { MoveItem(dragged, onto); });
+        CallAfter(
+            [this, dragged = dragged_, onto = TreeViewBotones->GetNodeAt(x, y)] { MoveItem(dragged, onto); });
     } else if (target == TreeViewDisponibles) {
         TreeViewBotones->Selected = dragged_;
         CallAfter([this] { BotDeseleccionarClick(this); });
@@ -359,7 +401,7 @@ void TFrame_Opciones_Teclas::MoveItem(TTreeNode* dragged, TTreeNode* target) {
     const Position from = GetVecComandasPos(dragged, false), to = GetVecComandasPos(target, true);
     if (!from.list) return;
     TItemComanda* const item = ItemOf(dragged);
-    from.list->Saca(from.index);
+    from.list->Eliminado_Objeto(from.index);
     to.list->Anyade(item, to.index);
     Changed(item);
 }

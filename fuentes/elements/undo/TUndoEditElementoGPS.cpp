@@ -234,13 +234,18 @@ DString TUndoEditElementoGPS::GetHint() {
 
 TDibIG* TUndoEditElementoGPS::GetBotIcon() {
     if (const TDibIG* tira = icono_ ? nullptr : CacheBMP->Carga_DIB_symbols_skins("buttons24.png")) {
-        const int lado = std::abs(tira->Height()), n = IDiconComanda(TComandasVarnoGPS(1901));
+        const int lado = std::abs(tira->Height()), n = IDiconComanda(CMD_Undo);
         const TRectIG trozo(n * lado, 0, (n + 1) * lado, lado);
         for (auto* icono : {&icono_, &icono_reciente_}) {
             *icono = std::make_unique<TDibIG>();
             tira->Copia_Trozo(**icono, trozo);
         }
         icono_reciente_->Invierte_Rojo_Azul();
+        if (const TDibIG* large = CacheBMP->Carga_DIB_symbols_skins("buttons48.png")) {
+            icono_reciente_->twice = std::make_unique<TDibIG>();
+            large->Copia_Trozo(*icono_reciente_->twice, {2 * trozo.left, 0, 2 * trozo.right, 2 * lado});
+            icono_reciente_->twice->Invierte_Rojo_Azul();
+        }
     }
     return (IsRecent() ? icono_reciente_ : icono_).get();
 }

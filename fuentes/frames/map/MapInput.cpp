@@ -2,6 +2,7 @@
 #include "base/Platform.h"
 #include "commands/Keys.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "drawing/bitmaps/TDibIGyMask.h"
 #include "frames/map/MapCursors.h"
 #include "frames/map/SelectionMenu.h"
 #include "frames/map/TForm_Lupa.h"
@@ -22,7 +23,7 @@
 
 namespace {
 
-constexpr double kLongestArrow = 300;                   // a quarter of the window; a key held down moves it evenly
+constexpr double kLongestArrow = 300;  // a quarter of the window; a key held down moves it evenly
 constexpr int kLongestRightClick = 2, kMenuOffset = 4;  // pixels
 constexpr int kSmallestBand = 5;
 
@@ -48,11 +49,13 @@ void ClickPropsEntities(TVisor_VarnoGPS& view, const TPointIG& pixel) {
     view.Muestra_Propiedades(shown);
 }
 
-bool IsData(const TElementoGPS& e) { return e.Tipo() != OBJ_Mapa && e.Tipo() != OBJ_Relieve && e.Tipo() != OBJ_Tile; }
+bool IsData(const TElementoGPS& e) {
+    return e.Tipo() != OBJ_Mapa && e.Tipo() != OBJ_Relieve && e.Tipo() != OBJ_Tile;
+}
 
 bool CanBeDropped(const TElementoGPS& e) {
-    constexpr TTipoObjetoGPS kKinds[] = {OBJ_Baliza, OBJ_Punto_Track, OBJ_Foto, OBJ_Icono_Libreria};
-    return std::ranges::count(kKinds, e.Tipo()) && !e.EsSoloLectura();
+    constexpr TTipoObjetoGPS kKinds[] = {OBJ_Baliza, OBJ_Punto_Track, OBJ_Foto};
+    return e.Tipo() == OBJ_Icono_Libreria || (std::ranges::count(kKinds, e.Tipo()) && !e.EsSoloLectura());
 }
 
 }  // namespace
@@ -72,7 +75,8 @@ void TFrame_2D::BindInput() {
 
 int TFrame_2D::RestingCursor() const {
     const int tool = idc_->default_mode;
-    const bool editing = visor_->Tool<LineEditor>().lines, placing = visor_->Estado() == VIEW_PlacingWaypoints;
+    const bool editing = visor_->Tool<LineEditor>().lines,
+               placing = visor_->Estado() == VIEW_PlacingWaypoints;
     const TEnumEstadoWinMapa state = visor_->Estado();
     if (tool == TZoomScrolls::ZOOM) return crCursorZoom;
     if (tool == TZoomScrolls::SELECT) return crCursorSeleccion;
@@ -82,12 +86,14 @@ int TFrame_2D::RestingCursor() const {
     if (editing || placing || visor_->Tool<ViewMouse>().takesClicks || state == VIEW_EditingRoute ||
         state == VIEW_MeasuringFirst || state == VIEW_MeasuringSecond)
         return crCursorCross;
-    if (const TElementoGPS* e = visor_->Objeto_Senyalado; visor_->Verifica_Objeto(e) && IsData(*e)) return crCursorPointing;
+    if (const TElementoGPS* e = visor_->Objeto_Senyalado; visor_->Verifica_Objeto(e) && IsData(*e))
+        return crCursorPointing;
     return hand ? crCursorMano : crCursorArrow;
 }
 
 int TFrame_2D::EdgeCursorAt(const TPointIG& p) const {
-    if (!Config->Vistas.Use_Cursor_Arrows || idc_->modo == MODE_3D || visor_->Visor2DVacio()) return crCursorNone;
+    if (!Config->Vistas.Use_Cursor_Arrows || idc_->modo == MODE_3D || visor_->Visor2DVacio())
+        return crCursorNone;
     const int density = PaintBoxGPS->PointsPerUnit();
     const wxSize size = PaintBoxGPS->GetClientSize();
     return EdgeCursor({p.x / density, p.y / density}, size.x, size.y);
@@ -110,7 +116,8 @@ void TFrame_2D::Actu_Cursor_Pan(const TPointIG& p) {
 void TFrame_2D::DoShowHint() {
     DString text;
     const bool magnifying = Magnifier() && Magnifier()->Follows();  // where the hint would be
-    if (left_pressed_ || magnifying || !Config->Windows.Ver_Hints_Mapa || !visor_->Tool<StatusTexts>().Hint_Mapa_2D(text))
+    if (left_pressed_ || magnifying || !Config->Windows.Ver_Hints_Mapa ||
+        !visor_->Tool<StatusTexts>().Hint_Mapa_2D(text))
         text = "";
     if (!(text == hint_)) PaintBoxGPS->Hint = hint_ = text;
 }
@@ -217,7 +224,8 @@ void TFrame_2D::PaintBoxGPSContextPopup(TvclObject*, const TPointIG& asked, bool
 void TFrame_2D::ShowContextMenu(const TPointIG& p) {
     if (visor_->Estado() == VIEW_Calibrating) return;
     Anula_ZoomPan();
-    // TODO(charts): over the legend (TGadgetEscalaColorVariable) show TMenuVarnoGPSCreator::Init_Menu_VColor instead
+    // TODO(charts): over the legend (TGadgetEscalaColorVariable) show TMenuVarnoGPSCreator::Init_Menu_VColor
+    // instead
     visor_->Tool<ViewMouse>().click = p;
     if (visor_->Datos().seleccion.Numero() < 2) {
         LineEditor& editor = visor_->Tool<LineEditor>();
@@ -263,7 +271,8 @@ void TFrame_2D::OnPinch(wxZoomGestureEvent& e) {
 bool TFrame_2D::ExecKeyDownUp(int& key, bool down) {
     if (!visor_) return false;
     const int code = key & teclas::KeyMask;
-    if (const TCursorFlechas& cursor = visor_->Tool<TCursorFlechas>(); cursor.active && code == teclas::Return) {
+    if (const TCursorFlechas& cursor = visor_->Tool<TCursorFlechas>();
+        cursor.active && code == teclas::Return) {
         if (!down) ShowContextMenu(cursor.pixel);
     } else if (!down) {
         return false;
@@ -277,7 +286,8 @@ bool TFrame_2D::ExecKeyDownUp(int& key, bool down) {
         visor_->ZoomFora(nullptr, true, -1, -1);
     } else if (code >= teclas::Left && code <= teclas::Down) {
         const double now = GetTickCountAdvD();
-        CursorFlechas_KeyUp(*visor_, code, int(std::min(now - std::exchange(last_arrow_, now), kLongestArrow)));
+        CursorFlechas_KeyUp(*visor_, code,
+                            int(std::min(now - std::exchange(last_arrow_, now), kLongestArrow)));
     } else {
         return false;
     }
@@ -312,7 +322,8 @@ bool TFrame_2D::DropFiles(TDragDropDataZKV& drag) {
     return true;
 }
 
-void TFrame_2D::PaintBoxGPSDragOver(TvclObject*, TvclObject* source, int x, int y, TDragState state, bool& accept) {
+void TFrame_2D::PaintBoxGPSDragOver(TvclObject*, TvclObject* source, int x, int y, TDragState state,
+                                    bool& accept) {
     TElementoGPS* const e = visor_ && !visor_->Visor2DVacio() ? visor_->LeeElementoDrag_VCL(source) : nullptr;
     TPuntoCoord place;
     accept = e && state == TDragState::Over && CanBeDropped(*e) && idc_->cvar_inv(TPointIG(x, y), place);
@@ -328,9 +339,16 @@ void TFrame_2D::PaintBoxGPSDragDrop(TvclObject*, TvclObject* source, int x, int 
     TPuntoCoord place;
     if (!e || !CanBeDropped(*e) || !idc_->cvar_inv(TPointIG(x, y), place)) return;
     visor_->Tool<ViewPainter>().draggedIn = {};
-    // ICON
+    if (e->Tipo() == OBJ_Icono_Libreria) {
+        int cell = 0;
+        TStringNomFitx file;
+        if (const auto* icon = dynamic_cast<TDibIGyMask*>(e->GetIcon(cell, file)))
+            visor_->DropIconHere({x, y}, *icon);
+        return;
+    }
     // Afterwards: the panel that drags is built anew, and a signed track asks first.
     visor_->Post([view = visor_, dropped = RefElemento(e), place]() mutable {
-        if (TElementoGPS* const e = dropped) ChangeElement(*view, *e, [&] { return e->Desplaza_a(place, -1, DESPL_Normal); });
+        if (TElementoGPS* const e = dropped)
+            ChangeElement(*view, *e, [&] { return e->Desplaza_a(place, -1, DESPL_Normal); });
     });
 }

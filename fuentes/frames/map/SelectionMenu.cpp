@@ -7,10 +7,12 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
-#include "maps/element/TMapa.h"
+#include "mapindex/index/TIndiceMapas.h"
+#include "maps/mapset/TCjtoCharts.h"
 #include "tracks/TVolGPS.h"
 #include "vcl/TControl.h"
 #include "vectormaps/TMapaVectorialBase.h"
+#include "view/Messages.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/Edits.h"
 #include "waypoints/TBalizas.h"
@@ -38,28 +40,29 @@ int SelectionMenu::Count(TTipoObjetoGPS kind) const {
 
 bool SelectionMenu::HasMap(bool (*fits)(TMapa&)) const {
     return view_.idc.modo != MODE_3D && std::ranges::any_of(selected_, [fits](TElementoGPS* e) {
-        auto* map = dynamic_cast<TMapa*>(e);
-        return map && fits(*map);
-    });
+               auto* map = dynamic_cast<TMapa*>(e);
+               return map && fits(*map);
+           });
 }
 
 bool SelectionMenu::Area(TRectCoord& area) const { return view_.idc.cvar_inv(pixels_, area); }
 
 std::vector<SelectionMenu::Item> SelectionMenu::Items() const {
     using S = SelectionMenu;
-    const bool tracks = Count(OBJ_Track), waypoints = Count(OBJ_Baliza), elevations = HasMap(IsElevationModel);
+    const bool tracks = Count(OBJ_Track), waypoints = Count(OBJ_Baliza),
+               elevations = HasMap(IsElevationModel);
     const std::pair<bool, Item> all[] = {
         {tracks, {PtrIdiomaDef->Menu[126], &S::PupupSelectCrearSubtrackClick}},
         {tracks, {PtrIdiomaDef->Menu[128], &S::PupupSelectEliminarPuntosClick}},
         {tracks, {PtrIdiomaDef->Menu[129], &S::PopupSelectCerrarTracksClick}},
         {waypoints, {PtrIdiomaDef->Menu[127], &S::PopupSelectEliminarWaypointsClick}},
         {waypoints, {PtrIdiomaDef->Menu[130], &S::PopupSelectGuardarCjtoBalizasClick}},
-        {Count(OBJ_Polilinea), {PtrIdiomaDef->Menu[21502], &S::PopupSelectEliminarPoligClick}},
+        {Count(OBJ_Polilinea) > 0, {PtrIdiomaDef->Menu[21502], &S::PopupSelectEliminarPoligClick}},
         {true, {PtrIdiomaDef->Menu[46], &S::PopupSelectBuscarMapaRectClick}},
         {HasMap(CanBeCut), {PtrIdiomaDef->Mapas[144], &S::PopupSelectCrearSubMapaClick}},
         {elevations, {PtrIdiomaDef->Relieves[136], &S::PopupSelectCreaSubDEMClick}},
         {elevations && Registro.EsModoProto(), {PtrIdiomaDef->Menu[21503], &S::PopupSelectFixDemHolesClick}},
-        {Count(OBJ_Tile), {PtrIdiomaDef->Menu[695], &S::PopupSelectTilesClick}},
+        {Count(OBJ_Tile) > 0, {PtrIdiomaDef->Menu[695], &S::PopupSelectTilesClick}},
     };
     std::vector<Item> items;
     for (const auto& [offered, item] : all)
@@ -71,8 +74,10 @@ void SelectionMenu::Popup(TControl& map, const TPointIG& point) {
     constexpr int kFirstId = 1;
     const std::vector<Item> items = Items();
     wxMenu PopupMenuMultiSelect;
-    for (int id = kFirstId; const Item& item : items) PopupMenuMultiSelect.Append(id++, DString(item.caption));
-    const int chosen = map.Ventana()->GetPopupMenuSelectionFromUser(PopupMenuMultiSelect, wxPoint(point.x, point.y) / map.PointsPerUnit());
+    for (int id = kFirstId; const Item& item : items)
+        PopupMenuMultiSelect.Append(id++, DString(item.caption));
+    const int chosen = map.Ventana()->GetPopupMenuSelectionFromUser(
+        PopupMenuMultiSelect, wxPoint(point.x, point.y) / map.PointsPerUnit());
     if (chosen >= kFirstId) (this->*items[chosen - kFirstId].action)();
     PostVaciaObjsSelect();
 }
@@ -123,7 +128,8 @@ void SelectionMenu::PupupSelectEliminarPuntosClick() {
     ForEach(OBJ_Track, [&](TElementoGPS& e) {
         auto& track = static_cast<TVolGPS&>(e);
         if (refused || track.EsSoloLectura() || std::ranges::none_of(track.puntos, IsSelected)) return;
-        refused = !ChangeElement(view_, track, [&] { return track.DeleteSelectedPoints() > 0; }, changed);
+        refused = !ChangeElement(
+            view_, track, [&] { return track.DeleteSelectedPoints() > 0; }, changed);
         changed |= !refused;
     });
     view_.InvalidateAll();
@@ -160,7 +166,15 @@ void SelectionMenu::PopupSelectGuardarCjtoBalizasClick() {
 // ---- Maps
 
 void SelectionMenu::PopupSelectBuscarMapaRectClick() {
-    // PLANO
+    TIndiceMapas& index = *view_.Datos().Mapas().mapIndex;
+    TRectCoord area;
+    if (!Area(area)) return;
+    int best = index.Busca_Mejor_Mapa_En(area.ExtremoSW(), area.ExtremoNE(), false);
+    if (TPuntoCoord middle; best < 0 && view_.idc.cvar_inv(pixels_.Centro(), middle))
+        best = index.Busca_Mejor_Mapa_En(middle, false, 0, BEST_Finest, 0);
+    if (best < 0)
+        return void(ShowMessage(PtrIdiomaDef->Mapas[21106], MB_Ok));  // "There is no map of this place."
+    view_.Abre_Archivo(TStringNomFitx(index.Map(best).nombre));
 }
 
 void SelectionMenu::PopupSelectCrearSubMapaClick() {
@@ -169,9 +183,9 @@ void SelectionMenu::PopupSelectCrearSubMapaClick() {
 }
 
 void SelectionMenu::PopupSelectCreaSubDEMClick() {
-    // SUBDEM
+    // TODO(dem3d): CrearSubDEMSelect
 }
 
 void SelectionMenu::PopupSelectFixDemHolesClick() {
-    // HOLES
+    // TODO(dem3d): FixDemHolesRect
 }

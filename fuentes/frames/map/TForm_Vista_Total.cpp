@@ -17,7 +17,7 @@ namespace {
 constexpr int kSmallest = 150, kUsual = 300, kLargest = 600;
 constexpr int kDockedShare = 3;  // it covers at most that part of the map's width
 constexpr int kRounding = 4;     // of sizes that count as the same
-constexpr int kTinyRectangle = 14, kFinderRadius = 15, kVeil = 30;
+constexpr int kTinyRectangle = 14, kFinderRadius = 15;
 constexpr double kWheelStep = 1.3, kFarOutside = 10000;
 constexpr int kToolWindow = 4, kAlignClient = 5;
 
@@ -141,20 +141,24 @@ TRectIG TForm_Vista_Total::ViewRectangle() const {
             vector2D ground, pixel;
             view_.idc.zooms_cvar_inv({x, y}, ground);
             small->zooms_cvar(ground, pixel);
-            const vector2D near(std::clamp(pixel.x, -kFarOutside, kFarOutside), std::clamp(pixel.y, -kFarOutside, kFarOutside));
+            const vector2D near(std::clamp(pixel.x, -kFarOutside, kFarOutside),
+                                std::clamp(pixel.y, -kFarOutside, kFarOutside));
             rect.Crece_Incluyendo(TPointIG(near), std::exchange(first, false));
         }
     return rect;
 }
 
-bool TForm_Vista_Total::ShowsRectangle() const { return viewRect_.Ancho() <= size_.x || viewRect_.Alto() <= size_.y; }
+bool TForm_Vista_Total::ShowsRectangle() const {
+    return viewRect_.Ancho() <= size_.x || viewRect_.Alto() <= size_.y;
+}
 
 void TForm_Vista_Total::Repinta_Ventana_Miniatura() {
     ShowWhenWanted();
     if (!active_ || view_.idc.modo == MODE_3D) return;
     const bool newPicture = std::exchange(newPicture_, false);
     if (newPicture) FitToData();
-    if (const TRectIG rect = ViewRectangle(); std::exchange(viewRect_, rect) != rect || newPicture) PaintBoxTotal->Invalidate();
+    if (const TRectIG rect = ViewRectangle(); std::exchange(viewRect_, rect) != rect || newPicture)
+        PaintBoxTotal->Invalidate();
 }
 
 void TForm_Vista_Total::PaintBoxTotalPaint(TvclObject*) {
@@ -166,8 +170,8 @@ void TForm_Vista_Total::PaintBoxTotalPaint(TvclObject*) {
     shapes.Picture(picture, {0, 0, picture.Width(), std::abs(picture.Height())}, true);
     if (ShowsRectangle()) {
         const TRectIG& r = viewRect_;
-        dc.SetBrush(TColoresIG::LtRed);
-        dc.RectangleA(r, kVeil);
+        dc.SetPen(TColoresIG::White);  // so that it shows on every map
+        dc.Rectangle_Vacio({r.left - 1, r.top - 1, r.right + 1, r.bottom + 1});
         dc.SetPen(TColoresIG::LtRed);
         dc.Rectangle_Vacio(r);
         if (r.Ancho() <= kTinyRectangle) {
@@ -175,7 +179,8 @@ void TForm_Vista_Total::PaintBoxTotalPaint(TvclObject*) {
             for (const bool right : {false, true})
                 for (const bool below : {false, true})
                     shapes.Line(vector2D(right ? all.right : 0, below ? all.bottom : 0),
-                                vector2D(right ? r.right : r.left, below ? r.bottom : r.top), TColoresIG::LtRed);
+                                vector2D(right ? r.right : r.left, below ? r.bottom : r.top),
+                                TColoresIG::LtRed);
         }
     }
     dc.SetPen(TColoresIG::Gray);

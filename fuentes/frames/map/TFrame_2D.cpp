@@ -97,7 +97,9 @@ void TFrame_2D::Init(TVisor_VarnoGPSwx& controller) {
     window.onCursor = [this] { Actu_Cursor_Arrow(); };
     window.onAborta = [this] { Aborta(); };
     controller.context.onRepinta = [this] { Invalidate2(); };
-    controller.context.onSelect = [this](const TRectIG& pixels, const TPointIG& end) { Realizado_Select(pixels, end); };
+    controller.context.onSelect = [this](const TRectIG& pixels, const TPointIG& end) {
+        Realizado_Select(pixels, end);
+    };
     idc_->scroll_callback = [this](float h, float h_visible, float v, float v_visible) {
         EvOnActuScroll(*ScrollBarVertical, v, v_visible);
         EvOnActuScroll(*ScrollBarHorizontal, h, h_visible);
@@ -106,6 +108,8 @@ void TFrame_2D::Init(TVisor_VarnoGPSwx& controller) {
     PaintBoxGPS->UseScreenPixels();
     PaintBoxGPS->Prepare_wxClientDC();
     BindInput();
+    const int thickness = ScrollBarVertical->Width = ScrollBarVertical->GetBestSize().x;
+    PanelScrollHoriz->Height = GetVCL_control<TPanel>("PanelHorizDerecha")->Width = thickness;
 
     toolbar = new TFrame_ToolBarVarno(PanelToolBars);
     toolbar->onScale = [this](float scale) { onChangeComboEscala(scale); };
@@ -121,7 +125,8 @@ void TFrame_2D::Invalidate2() {
 }
 
 void TFrame_2D::Repintarse() {
-    if (!idc_ || idc_->screen_scale > kEnlarged * float(PaintBoxGPS->PointsPerUnit())) return;  // for an export
+    if (!idc_ || idc_->screen_scale > kEnlarged * float(PaintBoxGPS->PointsPerUnit()))
+        return;  // for an export
     static int failures = 0;
     ViewPainter& painter = visor_->Tool<ViewPainter>();
     const bool first = painter.lastPaintEnd == 0;
@@ -202,7 +207,8 @@ void TFrame_2D::ScrollBarHorizontalChange(TvclObject*) {
 void TFrame_2D::Actu_Botones() {
     if (!visor_) return;
     for (int bar = 0; bar < kBars; bar++)
-        toolbar->Crea_Botones(bar, kSetOfBar[bar], nullptr, visor_, TFrame_ToolBarVarno::kButtonHeight, false, BarShows(bar, *visor_));
+        toolbar->Crea_Botones(bar, kSetOfBar[bar], nullptr, visor_, TFrame_ToolBarVarno::kButtonHeight, false,
+                              BarShows(bar, *visor_));
     toolbar->SetToolName(kBarEditing, PtrIdiomaDef->Relieves[50]);  // "Edit"
     SetComboEscala();
 }
@@ -210,7 +216,8 @@ void TFrame_2D::Actu_Botones() {
 void TFrame_2D::Actu_Checks_Global_Frame() {
     if (!visor_) return;
     toolbar->Actu_Botones();
-    toolbar->SetBarsVisible({BarShows(kBar2D, *visor_), BarShows(kBar3D, *visor_), BarShows(kBarEditing, *visor_)});
+    toolbar->SetBarsVisible(
+        {BarShows(kBar2D, *visor_), BarShows(kBar3D, *visor_), BarShows(kBarEditing, *visor_)});
     Actu_Cursor_Arrow();
 }
 
@@ -251,7 +258,8 @@ void TFrame_2D::Click_Command_Vistas_Ver_MapaTotal() {
 
 void TFrame_2D::Click_Command_Vistas_Ver_MapaTotal_Docked() {
     Config->Vistas.Dock_Miniature = !Config->Vistas.Dock_Miniature;
-    if (overview_) Overview()->CallAfter(&TForm_Vista_Total::Posiciona_Docked_o_Libre);  // its own menu may be open
+    if (overview_)
+        Overview()->CallAfter(&TForm_Vista_Total::Posiciona_Docked_o_Libre);  // its own menu may be open
     visor_->Actu_Checks_Global();
 }
 

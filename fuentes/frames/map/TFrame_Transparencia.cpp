@@ -8,8 +8,8 @@
 #include "settings/TConfig.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/controls/TextControls.h"
-#include "vcl/forms/AutoLayout.h"
 #include "vcl/painting/TPaintBox.h"
+#include "vcl/toolkit/DesktopTheme.h"
 #include "view/TVisor_VarnoGPS.h"
 
 namespace {
@@ -18,7 +18,8 @@ constexpr int kFaintestTrack = 254, kWhite = 255;
 
 }  // namespace
 
-TFrame_Transparencia::TFrame_Transparencia(TControl* parent, TVisor_VarnoGPS& view) : TFrame(parent), view_(view) {
+TFrame_Transparencia::TFrame_Transparencia(TControl* parent, TVisor_VarnoGPS& view)
+    : TFrame(parent), view_(view) {
     Create_wx(parent);
 }
 
@@ -28,9 +29,12 @@ void TFrame_Transparencia::DeclareControls() {
     Find(CheckBoxMult, "CheckBoxMult");
     Find(LabelMap, "LabelMap");
     Find(PaintBoxGraduado, "PaintBoxGraduado");
-    DeclareEventVCL(&TFrame_Transparencia::TrackBarTranspMapaChange, "TFrame_Transparencia::TrackBarTranspMapaChange");
-    DeclareEventVCL(&TFrame_Transparencia::TrackBarTranspTrackChange, "TFrame_Transparencia::TrackBarTranspTrackChange");
-    DeclareEventVCL(&TFrame_Transparencia::PaintBoxGraduadoPaint, "TFrame_Transparencia::PaintBoxGraduadoPaint");
+    DeclareEventVCL(&TFrame_Transparencia::TrackBarTranspMapaChange,
+                    "TFrame_Transparencia::TrackBarTranspMapaChange");
+    DeclareEventVCL(&TFrame_Transparencia::TrackBarTranspTrackChange,
+                    "TFrame_Transparencia::TrackBarTranspTrackChange");
+    DeclareEventVCL(&TFrame_Transparencia::PaintBoxGraduadoPaint,
+                    "TFrame_Transparencia::PaintBoxGraduadoPaint");
 }
 
 TMapa* TFrame_Transparencia::Map() const { return dynamic_cast<TMapa*>(static_cast<TElementoGPS*>(map_)); }

@@ -17,6 +17,7 @@ public:
     void Construct() override;
     void SetFocus() override;
     void GetTitle(DString& title) override { title = file_.nom_fitx_ext(); }
+    void Actu_Botones() override { Traduce(); }
     int GetDefaultPos() override { return 2; }  // at the right
     TElementoGPS* GetMainElem() override { return owner_; }
     TFrame* GetFrame() override;

@@ -1,16 +1,14 @@
 #include "frames/pages/TFrame_Edit_html.h"
 
-
 #include "commands/Commands.h"
 #include "dialogs/FormFields.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/richtext/RichTextCodes.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/pages/PageInEdit.h"
-#include "frames/shell/Menus.h"
+#include "frames/toolbars/TFrame_ToolBarVarno.h"
 #include "vcl/controls/DateRichColour.h"
 #include "vcl/controls/TRichEdit.h"
-#include "vcl/forms/AutoLayout.h"
 
 namespace {
 
@@ -19,50 +17,41 @@ constexpr int size_step = 2;
 constexpr struct Button {
     int command;
     char key = 0;  // with Ctrl
-    bool ticks = false, styles = false;
+    bool styles = false;
 } buttons[] = {{CMD_EditorSave, 'S'},
-               {CMD_EditorBold, 'B', true, true},
-               {CMD_EditorUnderline, 'U', true, true},
-               {CMD_EditorItalic, 'I', true, true},
-               {CMD_EditorInsertImage, 0, false, true},
-               {CMD_EditorLargerFont, 0, false, true},
-               {CMD_EditorSmallerFont, 0, false, true},
+               {CMD_EditorBold, 'B', true},
+               {CMD_EditorUnderline, 'U', true},
+               {CMD_EditorItalic, 'I', true},
+               {CMD_EditorInsertImage, 0, true},
+               {CMD_EditorLargerFont, 0, true},
+               {CMD_EditorSmallerFont, 0, true},
                {CMD_EditorUndo, 'Z'},
                {CMD_EditorCopy, 'C'},
                {CMD_EditorCut, 'X'},
                {CMD_EditorPaste, 'V'},
-               {CMD_EditorTextColour, 0, false, true}};
+               {CMD_EditorTextColour, 0, true}};
 
 }  // namespace
 
 TFrame_Edit_html::TFrame_Edit_html(TControl* parent) : TFrame(parent) {
     Create_wx(parent);
-    MakeButtons();
-    PanelToolBar->Bind(wxEVT_TOOL, [this](wxCommandEvent& e) { DoEjecutaComanda(e.GetId()); });
-    PanelToolBar->Bind(wxEVT_UPDATE_UI, &TFrame_Edit_html::UpdateButton, this, CMD_EditorSave, CMD_EditorTextColour);
+    toolbar = new TFrame_ToolBarVarno(GetVCL_control<TControl>("PanelToolBar"));
+    toolbar->onCommand = [this](int command, const char*) { DoEjecutaComanda(command); };
+    toolbar->onState = [this](int command, const char*) {
+        return CommandState{CanDo(command), IsOn(command)};
+    };
+    Traduce();
+    RichEdit->Bind(wxEVT_UPDATE_UI, [this](wxUpdateUIEvent& e) { toolbar->Actu_Botones(), e.Skip(); });
     Bind(wxEVT_CHAR_HOOK, &TFrame_Edit_html::OnKey, this);
 }
 
-void TFrame_Edit_html::DeclareControls() {
-    Find(RichEdit, "RichEdit");
-    Find(PanelToolBar, "PanelToolBar");
-}
-
-void TFrame_Edit_html::MakeButtons() {
-    for (const Button& button : buttons)
-        PanelToolBar->AddTool(button.command, "", Icono_Comanda(button.command), "", button.ticks ? wxITEM_CHECK : wxITEM_NORMAL);
-    PanelToolBar->Realize();
-    Traduce();
-    RequestLayout(*this);
-}
+void TFrame_Edit_html::DeclareControls() { Find(RichEdit, "RichEdit"); }
 
 void TFrame_Edit_html::Traduce() {
-    for (const Button& button : buttons) {
-        DString name;
-        NomComanda(button.command, name);
-        PanelToolBar->FindById(button.command)->SetLabel(name);
-        PanelToolBar->SetToolShortHelp(button.command, name);
-    }
+    TVectorComandas commands;
+    for (const Button& button : buttons) commands.Anyade_Comanda(button.command);
+    toolbar->UseSkinColors();
+    toolbar->Crea_Botones(0, TFrame_ToolBarVarno::kFixedSet, &commands, nullptr);
 }
 
 void TFrame_Edit_html::Init(RichPage page, const TStringNomFitx& file) {
@@ -75,7 +64,8 @@ void TFrame_Edit_html::Init(RichPage page, const TStringNomFitx& file) {
 bool TFrame_Edit_html::Modified() { return LinesOfEdit(*RichEdit) != page_.lines; }
 
 bool TFrame_Edit_html::Save() {
-    if (page_.lossy && !forms::AskYesNo(PtrIdiomaDef->Menu[20901])) return false;  // "... tables or links ..."
+    if (page_.lossy && !forms::AskYesNo(PtrIdiomaDef->Menu[20901]))
+        return false;  // "... tables or links ..."
     RichPage edited{LinesOfEdit(*RichEdit), page_.kind};
     if (DString error; !edited.Save(file_, error)) {
         forms::ShowError(error);
@@ -90,14 +80,14 @@ bool TFrame_Edit_html::Save() {
 bool TFrame_Edit_html::CanDo(int command) {
     if (command == CMD_EditorUndo) return RichEdit->CanUndo();
     if (command == CMD_EditorCopy || command == CMD_EditorCut) return RichEdit->HasSelection();
-    return page_.kind != RichPage::Kind::Text || !std::ranges::find(buttons, command, &Button::command)->styles;
+    return page_.kind != RichPage::Kind::Text ||
+           !std::ranges::find(buttons, command, &Button::command)->styles;
 }
 
-void TFrame_Edit_html::UpdateButton(wxUpdateUIEvent& e) {
-    e.Enable(CanDo(e.GetId()));
-    if (e.GetId() == CMD_EditorBold) e.Check(RichEdit->IsSelectionBold());
-    if (e.GetId() == CMD_EditorUnderline) e.Check(RichEdit->IsSelectionUnderlined());
-    if (e.GetId() == CMD_EditorItalic) e.Check(RichEdit->IsSelectionItalics());
+bool TFrame_Edit_html::IsOn(int command) {
+    return (command == CMD_EditorBold && RichEdit->IsSelectionBold()) ||
+           (command == CMD_EditorUnderline && RichEdit->IsSelectionUnderlined()) ||
+           (command == CMD_EditorItalic && RichEdit->IsSelectionItalics());
 }
 
 // Here these keys are the editor's, not the main window's.
@@ -125,7 +115,7 @@ bool TFrame_Edit_html::DoEjecutaComanda(int command) {
         case CMD_EditorCut:         RichEdit->Cut(); break;
         case CMD_EditorPaste:       RichEdit->Paste(); break;
         default:                    Click_Command_EditRTF_TextColor();
-        // clang-format on
+            // clang-format on
     }
     RichEdit->SetFocus();
     return true;
@@ -137,13 +127,16 @@ void TFrame_Edit_html::InsertImageClick() {
     if (!Get_Nombre_Archivo(TA_Fotos, chosen, GNA_Abrir, PtrIdiomaDef->Menu[1173], nullptr, folder)) return;
     const std::string_view path = chosen.Vista();
     const std::string name(path.starts_with(folder.Vista()) ? path.substr(folder.Vista().size()) : "");
-    if (!richtext::IsPictureName(name)) return forms::ShowError(PtrIdiomaDef->Menu[1174]);  // "... the page's folder"
+    if (!richtext::IsPictureName(name))
+        return forms::ShowError(PtrIdiomaDef->Menu[1174]);  // "... the page's folder"
     InsertPicture(*RichEdit, {name}, folder);
 }
 
 void TFrame_Edit_html::Click_Command_EditRTF_TextColor() {
     wxRichTextAttr present, coloured;
-    RichEdit->GetStyle(RichEdit->HasSelection() ? RichEdit->GetSelectionRange().GetStart() : RichEdit->GetCaretPosition(), present);
+    RichEdit->GetStyle(
+        RichEdit->HasSelection() ? RichEdit->GetSelectionRange().GetStart() : RichEdit->GetCaretPosition(),
+        present);
     TColorDialog dialog;
     if (present.HasTextColour()) dialog.Color.Set(present.GetTextColour());
     if (!dialog.Execute()) return;

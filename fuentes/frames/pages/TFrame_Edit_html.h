@@ -3,7 +3,7 @@
 #include "vcl/forms/Forms.h"
 
 class TRichEdit;
-class TToolBar;
+class TFrame_ToolBarVarno;
 
 // The editor of a page: a toolbar with the commands CMD_EditorSave to CMD_EditorTextColour above the text.
 //
@@ -20,11 +20,10 @@ public:
     void Traduce();
 
     TRichEdit* RichEdit = nullptr;
-    TToolBar* PanelToolBar = nullptr;
+    TFrame_ToolBarVarno* toolbar = nullptr;
 
 private:
-    void MakeButtons();
-    void UpdateButton(wxUpdateUIEvent& e);
+    bool IsOn(int command);
     void OnKey(wxKeyEvent& e);
     bool CanDo(int command);
     void InsertImageClick();
