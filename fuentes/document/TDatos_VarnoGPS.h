@@ -23,6 +23,7 @@ class TCjtoCharts;
 class TCjtoPolilineasCoords;
 class TConjuntoElemsGPS;
 class TDatos_VarnoGPS;
+class TGeoCode;
 class TLoadedElements;
 class TMapa;
 class TRuta;
@@ -248,6 +249,19 @@ public:
     bool IsRightToLeft() const;
     const char16_t* GetCountryKeyboard() const;  // the letters of the user's language
     const char16_t* GetCountryMapKeyboard();     // ... of the map that routes
+
+    // Addresses, from the open maps (operations/Addresses.cpp). The flags are in geocoding/TGeoCode.h.
+    // `radius` in metres, `scale` in metres per pixel, `heading` in radians or -1.
+    bool Coords_a_Geocode(const TPuntoCoord& point, float radius, TGeoCode& address, int mode = 0,
+                          unsigned short projection = 0, float scale = 0, float heading = -1);
+    bool GetLocalizacion(const TPuntoCoord& point, DString& text, unsigned short projection = 0);
+    // Appends the results, and to `next` the characters that may be typed next. False: nothing matches.
+    bool Geocode_a_Coords(const TGeoCode& address, VectorP<TGeoCode>& results, int flags, int limit,
+                          DString& next);
+    enum GeocodingCaps : int { CAPS_Addresses = 1, CAPS_Countries = 2 };
+    int GetAdvGeocodingCaps();
+    // Those of the indexed and the open maps. `chosen`: the default country, which it also settles; -1: none.
+    bool GetCountryList(VectorS<DString>& countries, int& chosen);
 
     // The collections.
     TCjtoCharts& Mapas();

@@ -2,13 +2,15 @@
 
 #include "files/TFicheroZKV.h"
 #include "files/translations/TIdiomaDef.h"
+#include "geocoding/index/TIndiceGeoCodesMPVF.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "polylines/layers/TCapasPolilineasMain.h"
 
 TPolylineInterator::TPolylineInterator() = default;
 TPolylineInterator::~TPolylineInterator() = default;
 
-TMapaVectorialBase::TMapaVectorialBase(TTipoObjetoGPS type, TElementoGPS* parent) : TElementoGPS(type, parent) {}
+TMapaVectorialBase::TMapaVectorialBase(TTipoObjetoGPS type, TElementoGPS* parent)
+    : TElementoGPS(type, parent) {}
 TMapaVectorialBase::~TMapaVectorialBase() = default;
 
 bool TMapaVectorialBase::Lee_Vectores(const TStringNomFitx&, const TProyeccion&, int, DString&, TMonitorProc*,
@@ -26,7 +28,9 @@ bool TMapaVectorialBase::Lee_VLAY(const TStringNomFitx& name, DString& error) {
 
 bool TMapaVectorialBase::SetLanguage() {
     for (language = 0; language < languages.Numero(); language++)
-        if (languages[language] == TIdiomaDef::Nombre_Idioma()) return true;
+        if (languages[language] == TIdiomaDef::Nombre_Idioma() ||
+            languages[language] == TIdiomaDef::NomCurtIdioma2())
+            return true;
     language = 0;
     return false;
 }
@@ -34,6 +38,20 @@ bool TMapaVectorialBase::SetLanguage() {
 TStringNomFitx TMapaVectorialBase::GetPathIcons() { return GetCapas()->path_iconos; }
 
 void TMapaVectorialBase::SetPathIcons(const TStringNomFitx& path) { GetCapas()->SetPathIcons(path); }
+
+bool TMapaVectorialBase::HayPOIsIndex() const { return addressIndex && addressIndex->HayPOIs(); }
+
+bool TMapaVectorialBase::HayInfoGeocoding() const { return addressIndex != nullptr; }
+
+bool TMapaVectorialBase::GetAdvGeocodingCaps() const { return addressIndex && addressIndex->HasAreas(); }
+
+void TMapaVectorialBase::ClearGeocodeCache() {
+    if (addressIndex) addressIndex->ClearGeocodeCache();
+}
+
+const char16_t* TMapaVectorialBase::GetCountryKeyboard() const {
+    return addressIndex ? addressIndex->GetCountryKeyboard() : nullptr;
+}
 
 void TMapaVectorialBase::GetCategoriesPOIS(int options, VectorP<TElementoGPS>& categories) {
     constexpr int OnlyRoot = 0x10;

@@ -9,6 +9,7 @@ class TCapasPolilineas;
 class TCapasPolilineasMain;
 class TCjtoPolilineasCoords;
 class TGeoCode;
+class TIndiceGeoCodesMPVF;
 class TPolilineaCoords;
 class TRedesMapa;
 struct TDatosBuscarPunto;
@@ -97,20 +98,20 @@ public:
     // ---- Roads, addresses and points of interest ----
     virtual bool HayInfoRed() const { return false; }
     virtual bool HayPOIs() const { return false; }
-    virtual bool HayPOIsIndex() const { return false; }
-    virtual bool HayInfoGeocoding() const { return false; }
-    virtual bool GetAdvGeocodingCaps() const { return false; }
+    virtual bool HayPOIsIndex() const;
+    virtual bool HayInfoGeocoding() const;
+    virtual bool GetAdvGeocodingCaps() const;  // its address index has areas
     virtual TRedesMapa* GetRedesMapa() { return nullptr; }
     virtual bool GetNetCategory(const TPuntoCoord&, int& /*category*/) { return false; }
     virtual bool Selecciona_Elemento_Red(const TPuntoCoord&, int) { return false; }
     virtual bool Coords_a_Geocode(const TPuntoCoord& point, double radius, TGeoCode& address, int mode,
-                                  unsigned short filter, float tolerance, float scale) = 0;
+                                  unsigned short projection, float scale, float heading) = 0;
     virtual int Geocode_a_Coords(const TGeoCode& /*address*/, VectorP<TGeoCode>& /*results*/, int /*flags*/,
                                  int /*limit*/, DString& /*error*/, const TPuntoCoord& /*near*/) {
         return 0;  // the number found
     }
-    virtual void ClearGeocodeCache() {}
-    virtual const char16_t* GetCountryKeyboard() const { return nullptr; }
+    void ClearGeocodeCache();
+    const char16_t* GetCountryKeyboard() const;                            // null without an address index
     void GetCategoriesPOIS(int flags, VectorP<TElementoGPS>& categories);  // appends, and sorts by name
     virtual void GetProximityPOIS(const TPuntoCoord&, int /*category*/, const DString& /*text*/,
                                   VectorP<TGeoCode>&, VectorP<TElementoGPS>&, TMonitorProc*) {}
@@ -122,7 +123,7 @@ public:
     bool paintable3D = false;
     bool automaticLabels = true;
     bool wantsRects = true;  // Crea_Rects does its work, and the map element takes its extent from it
-    // TODO(geocoding): its address index, an owned TIndiceGeoCodesMPVF
+    std::unique_ptr<TIndiceGeoCodesMPVF> addressIndex;  // null: none
 
     TTempsUTC creationDate;
     double creationValue = 0;

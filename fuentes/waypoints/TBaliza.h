@@ -10,6 +10,7 @@
 #include "waypoints/short_float10.h"
 
 class TFicheroZKV;
+class TGeoCode;
 class TItemXML;
 class TPolilineaCoords;
 struct TDataPointPlugIn;
@@ -32,7 +33,7 @@ public:
     ~TBaliza() override;
     TBaliza& operator=(const TBaliza& other);     // all but the parent
     bool operator==(const TBaliza& other) const;  // the names are
-    // TODO(geocoding): operator=(const TGeoCode&): the name becomes A_StrCurt, Coord its position
+    TBaliza& operator=(const TGeoCode& address);  // takes its text as the name, and its position
 
     TPuntoCoord Coord;
     TModoPresentacion Modo;

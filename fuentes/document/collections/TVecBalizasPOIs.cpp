@@ -7,6 +7,8 @@
 #include "elements/fields/TCamposXML.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
+#include "geo/positions/Distances.h"
+#include "geocoding/TGeoCode.h"
 #include "polylines/layers/TCapasPolilineasMain.h"
 #include "settings/TConfig.h"
 
@@ -18,6 +20,21 @@ void TBalizasPOIs::SetLayer(TCapaPolilineas& layer) { layer_ = &layer; }
 bool TBalizasPOIs::IsSwitchedOn() const {
     const TCapaPolilineas* layer = Layer();
     return !layer || (layer->EsPintable(0.f, 0) && layer->GetCapasMain()->bits.visible);
+}
+
+void TBalizasPOIs::GetProximityPOIS(const TPuntoCoord& point, VectorP<TGeoCode>& places) {
+    std::vector<std::pair<double, int>> near;
+    for (int i = 0; i < Numero(); i++) near.emplace_back(Distancia(point, (*this)[i].Coord), i);
+    std::ranges::sort(near);
+    for (const auto& [metres, i] : near | std::views::take(MostNearPlaces)) {
+        TBaliza& waypoint = (*this)[i];
+        auto place = std::make_unique<TGeoCode>();
+        place->position = waypoint.Coord, place->distance = metres;
+        place->name = place->poi_name = waypoint.nombre;
+        place->SetSymbol(waypoint.Verifica_Carga_DIB() ? waypoint.Icono : nullptr);
+        places.Anyade(place.release());
+    }
+    ReordenaPoisDist(places);
 }
 
 namespace {
@@ -228,6 +245,17 @@ void TVecBalizasPOIs::Pinta(IDCcoord& idc) {
         if (static_cast<TBalizasPOIs&>(file).IsSwitchedOn() &&
             (!file.IsRadar() || Config->TiempoReal.ShowRADAR_alert))
             file.Pinta_(idc, false, nullptr);
+}
+
+void TVecBalizasPOIs::GetProximityPOIS(const TPuntoCoord& point, int category, VectorP<TGeoCode>& places,
+                                       VectorP<TElementoGPS>& categories) {
+    TCapaPolilineas* asked = poiLayers_ && category ? poiLayers_->Busca(category) : nullptr;
+    if (TCapasPolilineas* below = asked ? asked->subcapas.get() : category ? nullptr : poiLayers_.get())
+        for (TCapaPolilineas& layer : below->lista)
+            if (!asked || !asked->NumEntidadesTotal() || layer.NumEntidadesTotal()) categories.Anyade(layer);
+    for (TBalizas& file : list)
+        if (auto& pois = static_cast<TBalizasPOIs&>(file); asked && pois.Layer() == asked)
+            return pois.GetProximityPOIS(point, places);
 }
 
 int TVecBalizasPOIs::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) {

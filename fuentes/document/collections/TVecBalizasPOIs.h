@@ -4,6 +4,7 @@
 #include "document/collections/TVecBalizas.h"
 
 class TCapasPolilineasMain;
+class TGeoCode;
 struct PoiFolders;
 
 // Points of interest and speed cameras: waypoint files (TBalizasPOIs) that come from two folders.
@@ -25,8 +26,9 @@ public:
     TCapasPolilineasMain* CameraLayers() const { return cameraLayers_.get(); }
     void Pinta(IDCcoord& idc);
 
-    // TODO(geocoding): GetProximityPOIS here and in TBalizasPOIs: the categories below a code, and the points
-    // of a category's file as TGeoCode, nearest first.
+    // Appends the categories below one (0: the top ones), and the nearest points of its own file.
+    void GetProximityPOIS(const TPuntoCoord& point, int category, VectorP<TGeoCode>& places,
+                          VectorP<TElementoGPS>& categories);
 
     bool UseRecorded() const override { return false; }
     int ObtenHijos_Adv(VectorP<TElementoGPS>& children,

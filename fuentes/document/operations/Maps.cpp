@@ -10,7 +10,6 @@
 #include "vectormaps/TMapaVectorialBase.h"
 
 // TODO(dem3d): CrearSubDEMSelect with its worker func_crear_subdem
-// TODO(geocoding): GetLocalizacion, Coords_a_Geocode, Geocode_a_Coords, GetAdvGeocodingCaps, GetCountryList
 // TODO(navigation): RefreshNetCategory, from the selected mobile into `categoria_red`
 
 bool TDatos_VarnoGPS::MsgUnSoloMapaRaster() {

@@ -1,6 +1,7 @@
 #include "mapindex/host/TVisorPlugInRasters.h"
 
 #include "drawing/DrawingHooks.h"
+#include "geocoding/TGeoCode.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
 
 // One of the zones that the plug-in serves at a time.
@@ -116,6 +117,10 @@ bool TVisorPlugInRasters::TieneCopyright(int& n, DString& text, TCopyrightData**
 }
 
 // ---- Writing
+
+bool TVisorPlugInRasters::Coords_a_Geocode(const TPuntoCoord& point, double, TGeoCode& address, int) {
+    return ListaMapasPlugIn->PlaceName(map_, point, address.street);
+}
 
 bool TVisorPlugInRasters::CreateBig(const TStringNomFitx& name, int imageWidth, int imageHeight, int& bits,
                                     int count, const uint32_t* palette, double scale,

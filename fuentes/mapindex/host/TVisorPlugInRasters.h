@@ -33,8 +33,7 @@ public:
     bool Lee_Extra_Texto(DString& calibration, DString& error) override;
     bool TieneCopyright(int& n, DString& text, TCopyrightData**,
                         int& count) override;  // the credit, as a text
-    // TODO(geocoding): Coords_a_Geocode puts ListaMapasPlugIn->PlaceName(map_, point) into the address's
-    // fifth text
+    bool Coords_a_Geocode(const TPuntoCoord& point, double, TGeoCode& address, int) override;
     int Geocode_a_Coords(const TGeoCode&, VectorP<TGeoCode>&, int) override { return -1; }
 
     bool CreateBig(const TStringNomFitx& name, int imageWidth, int imageHeight, int& bits, int count,

@@ -1,6 +1,8 @@
 // Questions that all open maps answer together. The map in front wins.
 #include "canvas/IDCcoord.h"
 #include "elements/lifetime/TThreadBlockElem.h"
+#include "geocoding/TGeoCode.h"
+#include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "settings/TConfig.h"
@@ -213,21 +215,37 @@ bool TCjtoCharts::HayMapasParaRouting(int data) const {
 bool TCjtoCharts::Coords_a_Geocode(const TPuntoCoord& point, double radius, TGeoCode& address, int mode,
                                    unsigned short projection, float tolerance, float scale) {
     const TThreadBlockElem block(*this, false, "TCjtoCharts::Coords_a_Geocode");
-    // TODO(geocoding): address.Vacia() when no map answers
-    return FirstOf(displayOrder_, [&](TMapa& map) {
+    const bool found = FirstOf(displayOrder_, [&](TMapa& map) {
         return map.Punto_Interior(point, tolerance) &&
                map.Coords_a_Geocode(point, radius, address, mode, projection, tolerance, scale);
     });
+    if (!found) address.Vacia();
+    return found;
 }
 
-int TCjtoCharts::Geocode_a_Coords(const TGeoCode& address, VectorP<TGeoCode>& results, int flags, int limit,
+int TCjtoCharts::Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCode>& results, int flags, int limit,
                                   DString& error, const TPuntoCoord& near) {
-    // TODO(geocoding): default the country to "DefaultCountry"; first ask the map that it names
-    // (Busca_Mapa_nomfitx), then its country's (GetRoutingMapM_byCountry, else mapIndex->BuscaMapaPais and
-    // CargaMapa)
-    for (TMapa* map : displayOrder_)
-        if (const int found = map->Geocode_a_Coords(address, results, flags, limit, error, near); found > 0)
-            return found;
+    TGeoCode address = asked;
+    if (!address.country.strlen()) address.country = Config->Mapa.DefaultCountry.d_str();
+    std::set<TMapa*> tried{nullptr};
+    int found = 0;
+    const auto answers = [&](TMapa* map) {
+        return tried.insert(map).second &&
+               (found = map->Geocode_a_Coords(address, results, flags, limit, error, near)) > 0;
+    };
+    if (address.source.strlen() && answers(Busca_Mapa_nomfitx(address.source))) return found;
+    if (address.country.strlen()) {
+        TMapa* map = GetRoutingMapM_byCountry(address.country);
+        if (TStringNomFitx file; !map && mapIndex && mapIndex->BuscaMapaPais(address.country, file))
+            map = Busca_Mapa(file) ? Busca_Mapa(file) : CargaMapa(file);
+        if (answers(map)) return found;
+    }
+    if (std::ranges::any_of(displayOrder_, answers)) return found;
+    // The default country is only the first guess.
+    tried = {};
+    if (!asked.country.strlen() && std::exchange(address.country, "").strlen() &&
+        std::ranges::any_of(displayOrder_, answers))
+        return found;
     return -1;
 }
 

@@ -169,7 +169,6 @@ public:
     bool Get_Coords_Pk(double kilometre, TPuntoCoord& position);
     bool Get_Coords_Prop_Geocoding(float fraction, bool, TPuntoCoord& position);
     bool KilometrePostAt(int vertex, int& post, double& metresPast) const;  // of a road, in prototype mode
-    // TODO(geocoding): Coords_a_Geocode(const TPuntoCoord*, vertex, TGeoCode&) stores KilometrePostAt; true
     void SetTipoDatoAux(int kind);
 
     // ---- Changes of the whole line (Reshaping.cpp) ----

@@ -1,0 +1,58 @@
+#pragma once
+#include "geocoding/TGeoCode.h"
+#include "geocoding/index/IndexTables.h"
+#include "geocoding/index/SearchText.h"
+#include "geocoding/index/TIndiceGeoCodesMPVF.h"
+
+class SearchData;
+
+// One question to an address index, which holds its lock meanwhile; see its Geocode_a_Coords. All texts are
+// in the index's code page. Each search fills `found` and `next`, answers how many match, and throws
+// addressindex::Damage.
+class AddressSearch {
+public:
+    AddressSearch(const TIndiceGeoCodesMPVF& index, IndexTables& tables, const TGeoCode& query, int flags,
+                  int limit)
+        : index_(index), tables_(tables), query_(query), flags_(flags), limit_(limit) {}
+
+    // ---- AreaSearch.cpp ----
+    int Busca_Area_Idx();
+    int Busca_Area_Nom2();  // in an index without a tree of areas
+    int Busca_Area_Nom();   // -> the town of the query; -1: none
+    // ---- StreetSearch.cpp ----
+    int Busca_Calles(int town);
+    // ---- PlaceSearch.cpp ----
+    int Busca_POIs(const TPuntoCoord& reference, const DString& mapName);
+
+    std::vector<TGeoCode> found;
+    DString next;
+
+private:
+    struct StreetMatches;
+
+    std::string Normalised(std::string_view text) const {
+        return addressindex::Normalised(text, index_.Codepage());
+    }
+    DString Text(std::string_view text) const { return addressindex::InPage(text, index_.Codepage()); }
+    bool WantsPositions() const { return flags_ & (SEARCH_Place | SEARCH_Positions); }
+    // Somebody who wants a position has no use for the marker alone.
+    TGeoCode* AddMarker(std::string_view typed) {
+        return !typed.empty() && (!flags_ || !found.empty()) ? &found.emplace_back() : nullptr;
+    }
+
+    std::string TypedArea() const;
+    bool InCountry(int area);
+    void SearchAreaTree(std::string_view typed, SearchData& search);
+    TGeoCode GetAreaData(int area);
+    TPuntoCoord CentreOf(int area);
+
+    void MatchStreets(const IndexTables::HeldGroup& group, int town, std::string_view typed,
+                      StreetMatches& matches);
+    TGeoCode StreetAddress(const TCalleCMP& street, int town);
+    int Busca_Tramo_por_cruce(const TCalleCMP& street, int town);
+
+    const TIndiceGeoCodesMPVF& index_;
+    IndexTables& tables_;
+    const TGeoCode& query_;
+    const int flags_, limit_;
+};

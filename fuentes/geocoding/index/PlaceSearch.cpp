@@ -1,0 +1,109 @@
+// Places by category, and by any word of their names.
+#include "geo/positions/Distances.h"
+#include "geocoding/index/AddressSearch.h"
+#include "geocoding/index/TPOI.h"
+#include "geocoding/index/TernarySearchTree.h"
+
+using namespace addressindex;
+
+namespace {
+
+constexpr double BranchReach = 50000;  // metres
+constexpr int ThisBranch = 1;          // as `poi_detail`: the one at the query's position
+constexpr int LowestCategory = 0x1000, HighestCategory = 0xFFFF, GroupMask = 0xFF, CoordinateBits = 32;
+
+struct PlaceSection {
+    long long tree;
+    bool withCategories, empty;
+    PoiGrid grid;
+};
+
+PlaceSection ReadHead(IndexCursor in) {
+    PlaceSection section;
+    PoiGrid& grid = section.grid;
+    section.tree = in.Count();
+    section.withCategories = in.Read<uint8_t>() & PoiKeysHaveCategory;
+    for (uint8_t* field : {&grid.lonBits, &grid.latBits, &grid.shift}) *field = in.Read<uint8_t>();
+    for (int32_t* field : {&grid.lon, &grid.lat}) *field = in.Read<int32_t>();
+    Require(std::max({grid.lonBits, grid.latBits, grid.shift}) < CoordinateBits, "places");
+    section.empty = section.tree == in.position;
+    return section;
+}
+
+// A category that ends in 00 stands for its whole group.
+std::string CategoryPattern(int category) {
+    if (category < LowestCategory || category > HighestCategory) return std::string(CategoryDigits, '?');
+    const std::string digits = DString().Dsprintf("%X", category).c_str();
+    return category & GroupMask ? digits : digits.substr(0, 2) + "??";
+}
+
+// The `most` nearest; beyond the reach only while there are too few.
+std::vector<TPuntoCoord> NearestBranches(const TPOI& poi, const TPuntoCoord& centre, size_t most) {
+    std::vector<std::pair<double, int>> near;
+    for (int i = 0; i < std::ssize(poi.points); i++)
+        if (const double metres = Distancia(centre, poi.points[i]);
+            metres <= BranchReach || near.size() < most)
+            near.emplace_back(metres, i);
+    std::ranges::sort(near);
+    std::vector<TPuntoCoord> branches;
+    for (const auto& [metres, i] : near | std::views::take(most)) branches.push_back(poi.points[i]);
+    return branches;
+}
+
+}  // namespace
+
+int AddressSearch::Busca_POIs(const TPuntoCoord& reference, const DString& mapName) {
+    if (tables_.poiSection < 0) return -1;
+    const PlaceSection section = ReadHead({tables_.bytes, tables_.poiSection});
+    if (section.empty) return -1;
+    const std::string name = Normalised(query_.poi_name.Vista());
+    SearchData search(POIIdx, tables_.version >= WithPackedItems, limit_, index_.Codepage());
+    search.prefixSearch(tables_.bytes, section.tree,
+                        (section.withCategories ? CategoryPattern(query_.poi_type) : "") + TypedWords(name));
+    next = search.next.Text();
+
+    struct Place {
+        std::string name;
+        int category, branches;
+        TPuntoCoord position;
+        double order;  // in the list
+    };
+    std::vector<Place> places;
+    std::unordered_set<int> seen;
+    const bool wantsBranches = query_.poi_detail >= 1;
+    const int most = wantsBranches ? 2 * limit_ : limit_;
+    const auto list = [&](const TstItem& item, int record) {
+        if (!seen.insert(record).second) return;
+        const TPOI poi = TPOI::Read({tables_.bytes, record}, section.grid, wantsBranches);
+        const int category =
+            section.withCategories ? DString(item.key.c_str(), CategoryDigits).ahextoi() : -1;
+        if (!wantsBranches)
+            return places.push_back(
+                {poi.name, category, poi.count, poi.points[0], Distancia(reference, poi.points[0])});
+        const bool thisOne = query_.poi_detail == ThisBranch;
+        if (poi.name != name || !(thisOne || query_.poi_detail == poi.count)) return;
+        // The branches of a chain are listed from the farthest; one that is asked for again comes first.
+        const TPuntoCoord& centre = thisOne ? query_.position : reference;
+        for (const TPuntoCoord& branch : NearestBranches(poi, centre, std::max(most, 0)))
+            places.push_back({poi.name, category, 1, branch, Distancia(centre, branch) * (thisOne ? 1 : -1)});
+    };
+    for (const TstItem& item : search.exact)
+        for (const int record : item.entries) list(item, record);
+    if (!wantsBranches && !search.Full())
+        for (const TstItem& item : search.results)
+            for (const int record : item.entries)
+                if (std::ssize(places) < limit_) list(item, record);
+
+    std::ranges::stable_sort(places, {}, &Place::order);
+    found.reserve(places.size() + 1);
+    for (const Place& place : places) {
+        TGeoCode& result = found.emplace_back();
+        result.poi_name = Text(place.name), result.poi_type = place.category,
+        result.poi_detail = place.branches;
+        result.position = place.position, result.source = mapName;
+        result.distance = place.branches > 1 ? -1 : Distancia(reference, place.position);
+    }
+    if (std::ssize(places) >= most || std::ssize(search.results) >= most)
+        if (TGeoCode* marker = AddMarker(name)) marker->poi_name = TGeoCode::MoreMarker;
+    return search.total;
+}

@@ -1,0 +1,45 @@
+#pragma once
+#include <bitset>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "base/DString.h"
+
+// Names as searches compare them. All texts here are bytes in the index's code page.
+namespace addressindex {
+
+// In capitals and without accents.
+void AppendNormalised(std::string& out, std::string_view text, int codepage);
+std::string Normalised(std::string_view text, int codepage);
+
+// Its words, cut at blanks, apostrophes and brackets, and joined by single blanks. A name is found by this
+// text, and by what follows each blank in it.
+std::string KeyWords(std::string_view normalised);
+// The same of what is being typed: a blank at the end stays.
+std::string TypedWords(std::string_view normalised);
+template <class Visit>
+void ForEachKey(std::string_view words, Visit visit) {
+    for (size_t start = 0; start < words.size(); start = std::min(words.find(' ', start), words.size()) + 1)
+        visit(words.substr(start));
+}
+
+inline DString InPage(std::string_view text, int codepage) {
+    return DString(text.data(), int(text.size()), codepage);
+}
+
+// The characters that may follow what was typed, for a keyboard that offers only useful keys.
+class NextCharacters {
+public:
+    explicit NextCharacters(int codepage) : codepage_(codepage) {}
+
+    void AddFirstOf(std::string_view text);  // which isn't empty
+    DString Text() const;                    // each once, in order
+
+private:
+    int codepage_;
+    std::bitset<128> ascii_;
+    std::set<std::string, std::less<>> others_;
+};
+
+}  // namespace addressindex

@@ -1,0 +1,137 @@
+// The streets of one town by what has been typed of their names; their houses and crossings.
+#include "geocoding/index/AddressSearch.h"
+#include "geocoding/index/RoadLookups.h"
+
+using namespace addressindex;
+
+namespace {
+
+constexpr size_t LeastTyped = 2;  // for any to be listed when there are too many
+
+// -1: any
+int BuscaTipo(const std::vector<std::string>& types, const DString& wanted) {
+    const auto found = wanted.strlen() ? std::ranges::find(types, wanted.Vista()) : types.end();
+    return found == types.end() ? -1 : int(found - types.begin());
+}
+
+std::string_view TypeText(const std::vector<std::string>& types, int type) {
+    return type >= 0 && type < std::ssize(types) ? types[type].c_str() : "";
+}
+
+}  // namespace
+
+struct AddressSearch::StreetMatches {
+    int prefix, suffix;
+    NextCharacters next;
+    int count = 0;
+    std::vector<TCalleCMP> whole{}, ending{}, others{};  // by how much of the name was typed
+    std::vector<IndexTables::HeldGroup> groups{};        // which they point into
+};
+
+void AddressSearch::MatchStreets(const IndexTables::HeldGroup& group, int town, std::string_view typed,
+                                 StreetMatches& matches) {
+    auto [street, last] = group->StreetsOf(town);
+    const char* names = group->SearchNames(index_.Codepage()).data();
+    const char* const end = names + group->NameStart(last);
+    const bool filtered = matches.prefix >= 0 || matches.suffix >= 0;
+    matches.groups.push_back(group);
+    for (; street < last; street++) {
+        const char* from = names + group->NameStart(street);
+        const auto* hit = static_cast<const char*>(memmem(from, end - from, typed.data(), typed.size()));
+        if (!hit) return;
+        while (names + group->NameStart(street + 1) <= hit) street++;
+        if (filtered) {
+            const StreetHead head = group->Street(street).head;
+            if ((matches.prefix >= 0 && head.prefix != matches.prefix) ||
+                (matches.suffix >= 0 && head.suffix != matches.suffix))
+                continue;
+        }
+        matches.count++;
+        const std::string_view rest(hit + typed.size(), names + group->NameStart(street + 1) - 1);
+        if (rest.empty()) {
+            (hit == names + group->NameStart(street) ? matches.whole : matches.ending)
+                .push_back(group->Street(street));
+            continue;
+        }
+        matches.next.AddFirstOf(rest);
+        if (matches.count <= limit_) matches.others.push_back(group->Street(street));
+    }
+}
+
+TGeoCode AddressSearch::StreetAddress(const TCalleCMP& street, int town) {
+    const AreaTable& areas = tables_.Areas();
+    TGeoCode result = query_;
+    result.area_index = town;
+    result.city = Text(areas.Name(town));
+    result.country = Text(areas.GetCountryName(town));
+    result.prefix = Text(TypeText(tables_.Types().prefixes, street.head.prefix));
+    result.suffix = Text(TypeText(tables_.Types().suffixes, street.head.suffix));
+    result.street_short = Text(street.Name());
+    std::string whole(result.prefix.Vista());
+    if (!whole.empty() && !whole.ends_with('\'')) whole += ' ';
+    whole += street.Name();
+    if (result.suffix.strlen()) whole.append(" ").append(result.suffix.Vista());
+    result.street = Text(whole);
+    street.GetIntervaloNumeracion(result.number_low, result.number_high);
+    if (const auto house =
+            WantsPositions() ? street.Busca_Tramo_por_num(std::max(query_.streetnum, 1)) : std::nullopt) {
+        result.segment_id = house->segment.segment;
+        if (index_.network)
+            InterpolaCoords(*index_.network, house->segment, house->fraction, areas.GetRectCoordArea(town),
+                            result.position);
+    }
+    return result;
+}
+
+int AddressSearch::Busca_Tramo_por_cruce(const TCalleCMP& street, int town) {
+    if (tables_.version < WithPostcodes || !index_.network) return 0;
+    const bool any = query_.crossing == TGeoCode::AnyCrossing || query_.crossing == " ";
+    const std::string typed = any ? "" : Normalised(query_.crossing.Vista());
+    const TGeoCode own = StreetAddress(street, town);
+    std::set<std::string> known{"", Normalised(own.street.Vista()), Normalised(street.Name())};
+    for (int i = 0; i < street.head.segments; i++)
+        for (RoadAtJunction& road : RoadsAtEnds(*index_.network, street.Segment(i))) {
+            road.name.ChangeCodepage(index_.Codepage());
+            const std::string name = Normalised(road.name.Vista());
+            if (!known.insert(name).second || name.find(typed) == name.npos || std::ssize(found) >= limit_)
+                continue;
+            TGeoCode& crossing = found.emplace_back();
+            crossing.country = own.country, crossing.city = own.city;
+            crossing.street = road.name, crossing.crossing = own.street;
+            crossing.position = road.junction;
+        }
+    return int(found.size());
+}
+
+int AddressSearch::Busca_Calles(int town) {
+    const std::string typed =
+        Normalised((query_.street_short.strlen() ? query_.street_short : query_.street).Vista());
+    StreetMatches matches{BuscaTipo(tables_.Types().prefixes, query_.prefix),
+                          BuscaTipo(tables_.Types().suffixes, query_.suffix),
+                          NextCharacters(index_.Codepage())};
+    const auto [first, end] = tables_.GroupsOf(town);
+    for (int group = first; group < end; group++)
+        MatchStreets(tables_.LoadCache(group), town, typed, matches);
+    next = matches.next.Text();
+    if (query_.crossing.strlen() && !matches.whole.empty())
+        return Busca_Tramo_por_cruce(matches.whole[0], town);
+
+    const bool tooMany = matches.count > limit_;
+    const size_t most = !tooMany                    ? matches.count
+                        : typed.size() < LeastTyped ? 0
+                                                    : 2 * size_t(std::max(limit_, 0));
+    std::vector<TCalleCMP> listed(matches.whole.rbegin(), matches.whole.rend());
+    listed.insert(listed.end(), matches.ending.rbegin(), matches.ending.rend());
+    if (!tooMany) listed.insert(listed.end(), matches.others.begin(), matches.others.end());
+    found.reserve(std::min(most, listed.size()) + 1);
+    for (const TCalleCMP& street : listed | std::views::take(most))
+        found.push_back(StreetAddress(street, town));
+    if (!tooMany)
+        std::ranges::stable_sort(found, {}, [](const TGeoCode& result) { return result.street.strlen(); });
+
+    if (TGeoCode* marker = std::ssize(found) < matches.count ? AddMarker(typed) : nullptr) {
+        marker->street = TGeoCode::MoreMarker;
+        marker->city = query_.city, marker->district = query_.district, marker->area_index = town;
+    }
+    return matches.count;
+}
