@@ -9,6 +9,7 @@
 #include "base/System.h"
 #include "base/TCodePageHelper.h"
 #include "base/TRegistra.h"
+#include "base/TRegistroUsuario.h"
 #include "commands/Commands.h"
 #include "drawing/IDC.h"
 #include "drawing/opengl/IDCOpenGL.h"
@@ -115,6 +116,7 @@ bool MyApp::OnInit() {
     CopiaDescargadores();
     Init_VCLwx();
     Config->Init();
+    Registro.ReadEdition();
     ChooseLanguage();
     ApplyAppearance();
     PreguntaCarpetaDocumentos();

@@ -21,15 +21,18 @@ public:
     bool EsModoProto() const { return proto_; }
     void SetModoProto(bool si) { proto_ = si; }
 
-    // The edition
-    bool EsVarnoGPS_Perdo() const { return true; }
-    bool EsVarnoGPS_Ulsen() const { return false; }
-    bool EsVarnoGPS_Vuz() const { return false; }
+    // The edition is chosen at the start, before menus and fields are made.
+    enum class Edition { Perdo, Ulsen, Vuz };  // for the land, the air and the water
+    void SetEdition(Edition edition) { edition_ = edition; }
+    bool EsVarnoGPS_Perdo() const { return edition_ == Edition::Perdo; }
+    bool EsVarnoGPS_Ulsen() const { return edition_ == Edition::Ulsen; }
+    bool EsVarnoGPS_Vuz() const { return edition_ == Edition::Vuz; }
     bool EsPlotter() const { return false; }
 
     void GetStrVersion(DString& t) const;  // appends the version as the user reads it
 
     // In settings/
+    void ReadEdition();  // from the setting "Edition"; an unknown name is Perdo
     bool GetDatosLogin(DString& login, DString& maquina);  // the online account; false when none is stored
     void GetDatosPrograma(DString& imagen, unsigned& color,
                           DString& dir);  // title picture, its text colour, folder
@@ -37,6 +40,7 @@ public:
 
 private:
     bool proto_ = false;
+    Edition edition_ = Edition::Perdo;
 };
 
 extern TRegistroUsuario Registro;

@@ -5,6 +5,7 @@
 #include "document/collections/FileCollection.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
+#include "tracks/logbook/TLibro_de_Vuelos.h"
 
 TLoadedElements::TLoadedElements(TDatos_VarnoGPS& datos) : TElementoGPS(OBJ_Otro, nullptr), datos_(datos) {
     nombre = "TLoadedElements";
@@ -34,6 +35,7 @@ int TLoadedElements::ObtenHijos_Adv(VectorP<TElementoGPS>& hijos, TObtenHijosPar
                 AddOwnChildren(*c.nodo, hijos, p);
             }
         }
+    if (Libro_de_Vuelos().Abierto()) hijos.Anyade(Libro_de_Vuelos());
     const int n = hijos.Numero() - antes;
     if (n && !mostrados_) bits.expandido = true;
     mostrados_ = n > 0;

@@ -87,14 +87,16 @@ bool TElementoGPS::Obten_Estado_Boton(int comanda, int& estado, int&, bool& acti
     return true;
 }
 
-bool TElementoGPS::Pregunta_Firma_Editable(bool cambia_puntos) {
+// The program's own signature survives most edits; `alsoOwn` is for those that it doesn't.
+bool TElementoGPS::Pregunta_Firma_Editable(bool alsoOwn) {
     if (EsSoloLectura()) return false;
     enum { Unsigned, OwnSignature };
+    enum { RenewOwn = 1, DropAny = 2 };
     const int firma = Tipo_Firma();
-    if (firma == Unsigned || (firma == OwnSignature && !cambia_puntos)) return true;
+    if (firma == Unsigned || (firma == OwnSignature && !alsoOwn)) return true;
     const DString pregunta = nombre.nom_fitx_ext() << ": " << PtrIdiomaDef->Vuelos[124];
     if (ElemsIO.MessageBoxIO(pregunta, PtrIdiomaDef->DudazUZI[1], MB_YesNo) != ANSWER_Yes) return false;
-    Cancela_Firma(cambia_puntos ? 1 : 2);
+    Cancela_Firma(alsoOwn ? RenewOwn : DropAny);
     return true;
 }
 

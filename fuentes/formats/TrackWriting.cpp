@@ -8,6 +8,7 @@
 #include "formats/gpx/GpxWriting.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/igc/IgcPoints.h"
+#include "formats/igc/IgcSignature.h"
 #include "formats/text/TextTracks.h"
 #include "formats/trk/TrkPoints.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
@@ -119,8 +120,6 @@ bool AppendLines(TVolGPS& track, TFicheroZKV& file, int first) {
     const std::span<TPuntVol> points = track.puntos.Bloque().subspan(size_t(first));
     RecordText text;
     if (track.nombre.es_extension("IGC")) {
-        // TODO(flights): with firma_en_curso, write from its position on, digest it, and end with a new G
-        // record
         IgcPointWriter writer(file.Nombre(), track.campos_punto, track.ultimo_guardado.Segs1970());
         for (TPuntVol& point : points) writer.Guarda_IGC(text, point);
     } else {
@@ -149,13 +148,16 @@ bool Continue(TVolGPS& track, bool atFirst, DString& error) {
     TFicheroZKV file;
     if (!file.Abre(track.nombre, kChangeInPlace, &error)) return false;
     file.Separador = 0;
+    const auto write = [&] {
+        return !atFirst ? AppendLines(track, file, first)
+               : trk    ? track.Guarda_TRK(file, nullptr)
+                        : track.Guarda_IGC(file, error, false, nullptr);
+    };
     bool written = false;
     if (track.nombre.es_extension("GPX"))
         written = AppendToGpx(file, track, first);
     else if (GoBehindLastLine(file))
-        written = !atFirst ? AppendLines(track, file, first)
-                  : trk    ? track.Guarda_TRK(file, nullptr)
-                           : track.Guarda_IGC(file, error, false, nullptr);
+        written = trk ? write() : AppendSigned(track, file, write);
     const bool closed = file.CierraEx(true, &error);
     if (closed && !written) TFicheroZKV::ComposeStringError(error, kWriteText, track.nombre);
     if (!closed || !written) return false;

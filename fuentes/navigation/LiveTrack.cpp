@@ -23,7 +23,8 @@ void DescribeRecorder(TVolGPS& track) {
     version.Elimina_Frase("_Version__");
     Registro.GetDatosLogin(login, machine);
     track.Set_Datos_GPS("VarnoGPS WX", version, machine, "", "");
-    // TODO(flights): Firma_Vuelo_VarnoGPS when the setting DefaultTrackFormat is 2
+    constexpr int kIgcFormat = 2;
+    if (Config->Tracks.DefaultTrackFormat == kIgcFormat) track.Firma_Vuelo_VarnoGPS();
 }
 
 }  // namespace

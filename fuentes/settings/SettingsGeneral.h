@@ -40,6 +40,7 @@ struct General {
     TboolConfig Scan_Trks_Wpts_Rtes{true, "General", "Scan_Trks_Wpts_Rtes", c, true};
     TboolConfig HardwareOSupdate{true, "General", "HardwareOSupdate", c};
     TstringConfig ActivatedLanguages{true, "General", "ActivatedLanguages", c, "111111111111111111111"};
+    TstringConfig Edition{true, "General", "Edition", c, "Perdo"};
     TstringConfig opengl_dll{true, "General", "opengl_dll", c};
     TstringConfig DropBoxUser{true, "General", "DropBoxUser", c};
     TstringConfig DropBoxToken{true, "General", "DropBoxToken", c};

@@ -124,6 +124,14 @@ void Suelta_Ajustes() {
     SymbolSettings.Decodifica_Macros = nullptr;
 }
 
+void TRegistroUsuario::ReadEdition() {
+    DString name = Config->General.Edition.d_str();
+    name.Saca_EspaciosTabs_AntesDespues();
+    edition_ = name.Strcmpi("Ulsen") == 0 ? Edition::Ulsen
+               : name.Strcmpi("Vuz") == 0 ? Edition::Vuz
+                                          : Edition::Perdo;
+}
+
 bool TRegistroUsuario::GetDatosLogin(DString& login, DString& maquina) {
     Obten_ID_Maquina(maquina);
     Config->GetValorStr("Registro", "User_Login2", login);

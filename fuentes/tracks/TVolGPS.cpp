@@ -1,10 +1,11 @@
-// A track as an element: its life, its names and its signature.
+// A track as an element: its life and its names.
 #include "tracks/TVolGPS.h"
 
 #include "elements/attachments/TContenedor.h"
 #include "elements/filetypes/FileTypes.h"
 #include "elements/lifetime/TTablaLinksElemGPS.h"
 #include "elements/lifetime/TThreadBlockElem.h"
+#include "formats/igc/IgcSignature.h"
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
 #include "tracks/fields/FieldTexts.h"
@@ -14,7 +15,8 @@
 namespace {
 
 bool HasExtension(const TStringNomFitx& name, std::initializer_list<const char*> extensions) {
-    return std::ranges::any_of(extensions, [&](const char* extension) { return name.es_extension(extension); });
+    return std::ranges::any_of(extensions,
+                               [&](const char* extension) { return name.es_extension(extension); });
 }
 
 void DeletePoints(TVolGPS& track) {
@@ -66,6 +68,7 @@ void TVolGPS::Vacia() {
 }
 
 void TVolGPS::MarkModified() {
+    DropOutdatedSignature();
     cache_->Changed(true);
     TElementoGPS::TeModifique();
 }
@@ -73,6 +76,8 @@ void TVolGPS::MarkModified() {
 void TVolGPS::TeModifique(TeModifiqueParam* p) {
     const int flags = p ? p->flags : 0;
     if (flags & kNoFigureChanges) return MarkModified();
+    if (texto_firmado.strlen() && !signed_points) CancelaFirmaIGC_Borrando();
+    DropOutdatedSignature();
     TElementoGPS::TeModifique(p);
     recalcular = true;
     cache_->Changed(false);
@@ -207,28 +212,4 @@ void TVolGPS::Asigna_Despegue_Basedatos() {
     TPuntoCoord start;
     DString site;
     if (Primer_Punto_ValidoXY(start) && BasedatosDespegues.Obten_Despegue(start, site)) despegue = site;
-}
-
-// ---- The signature
-
-bool TVolGPS::Vuelo_Firmado() const { return registro_g.strlen() || (texto_firmado.strlen() && firmado); }
-
-int TVolGPS::Tipo_Firma() const {
-    return !Vuelo_Firmado() ? kUnsigned : firma_propia ? kOwnSignature : kForeignSignature;
-}
-
-void TVolGPS::CancelaFirmaIGC_ModifPuntos() {
-    texto_firmado = "", registro_g = "", extra.a_record = "";
-    firmado = firma_propia = false;
-}
-
-void TVolGPS::CancelaFirmaIGC_Borrando() {
-    // TODO(flights): when Tipo_Firma() is kOwnSignature, Firma_Vuelo_VarnoGPS() in the place of this
-    CancelaFirmaIGC_ModifPuntos();
-}
-
-bool TVolGPS::Cancela_Firma(int change) {
-    if (change == kPointsChanged) CancelaFirmaIGC_ModifPuntos();
-    if (change == kPilotChanged) CancelaFirmaIGC_PropsPiloto();
-    return true;
 }

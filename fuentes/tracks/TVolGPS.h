@@ -16,7 +16,9 @@
 class BoxTree;
 class ScreenTransform;
 class TBalizas;
+class TDatosFirmaIGC_md5_FicheroZKV;
 class TDatosMovilMovingMap;
+class TPolar;
 class TRuta;
 enum class XmlDialect;
 struct TDatosPintarTrack;
@@ -61,6 +63,7 @@ struct TrackHeader {
 
     // The log book
     int num_vuelo = -1, num_segundo = -1, indice_libro = -1;
+    DString mobile_id;  // of the fleet's unit that flew it
     bool con_segundo = false;
     TDifTemps tiempo_diario;
 
@@ -74,7 +77,8 @@ struct TrackHeader {
     // The signature
     bool firmado = false, firma_propia = false, es_curso = false;
     DString registro_g;
-    DString texto_firmado;  // the whole file, when somebody else signed it
+    DString texto_firmado;       // the whole file, when somebody else signed it
+    uint64_t signed_points = 0;  // a fingerprint of the points in that text; 0: not taken
 
     // What files keep
     TCamposPuntVol campos_punto;
@@ -121,9 +125,9 @@ struct TrackTotals {
 // the main thread, but for appending under a write block (TThreadBlockElem).
 class TVolGPS : public TTrackRutaBase, public TrackHeader, public TrackTotals {
 public:
-    enum : int { kRecalculateLater = 4, kNoFigureChanges = 8 };  // TeModifiqueParam
+    enum : int { kRecalculateLater = 4, kNoFigureChanges = 8 };              // TeModifiqueParam
     enum : int { kUnsigned = 0, kOwnSignature = 1, kForeignSignature = 2 };  // Tipo_Firma
-    enum : int { kPilotChanged = 1, kPointsChanged = 2 };                    // Cancela_Firma
+    enum : int { kRenewOwnSignature = 1, kDropAnySignature = 2 };            // Cancela_Firma
     enum : int { kSplitAtPauses = 0, kSplitBySize = 1, kSplitBySections = 2 };
     enum : int { kUserSections = 0, kThermals = 1, kDistanceLegs = 2, kTimeLegs = 3 };  // "TrackLegMode"
 
@@ -146,6 +150,7 @@ public:
 
     // Saving bit by bit
     TTemps ultimo_guardado;
+    std::unique_ptr<TDatosFirmaIGC_md5_FicheroZKV> firma_en_curso;  // may be null
     int puntos_guardados = 0, reduccion_fin = -1, reduccion_ini = -1;
     int ancho_resumen = 0, pos_resumen = -1;  // of the summary in its TRK file
 
@@ -164,10 +169,25 @@ public:
     virtual DString Nom_Piloto() const { return piloto; }
     void MarkModified();  // by something from which no figure follows: a text, a colour
 
+    // ---- The signature (Signature.cpp) ----
+    // Another party's is lost with any change of the points or of a signed field. The program's own is made
+    // anew at each saving.
     bool Vuelo_Firmado() const;
+    bool EsFirma_Varno_GPS() const;
+    void Firma_Vuelo_VarnoGPS();         // unless it is a course, or has another party's
     void CancelaFirmaIGC_ModifPuntos();  // any signature is lost
     void CancelaFirmaIGC_Borrando();     // the program's own stays
     void CancelaFirmaIGC_PropsPiloto() { CancelaFirmaIGC_Borrando(); }
+    void KeepSignedText(std::string_view text);  // the file of its points as they are now
+    void DropOutdatedSignature();                // if they have changed since
+    static bool IsSignedField(TEnumCampo field);
+
+    // ---- Flights (flight/) ----
+    void Calcula_Termicas(int first, int last);    // its sections become thermals and glides
+    void Calcula_Balizas_Termicas(TBalizas& set);  // adds a waypoint for each, whatever its sections are
+    bool Calcula_Vientos();                  // and airspeeds, unless it has some; it isn't modified by that
+    TPolar* Abre_Polar();                    // the one it names, else the default; may be null
+    float Calcula_VelocidadMcCready(int i);  // the airspeed to fly; 0: none
 
     // ---- Recalculation (analysis/Recalculation.cpp) ----
     // Does nothing unless `recalcular`. A long one without a monitor shows its progress; cancelled, it stays
@@ -200,7 +220,7 @@ public:
     float Velocidad_Varno_Media(int i) const;            // along the navigated route
     float Vario(int i) const;
     float Calcula_Vario(int i, int reach) const;
-    float Vel_Viento_Punto(int i) const;  // -1: no such point
+    float Vel_Viento_Punto(int i) const;  // -1: not known there
     int Dir_Viento_Punto(int i) const;    // degrees
     float Rumbo_Punto(int i) const;       // as recorded, else computed
     float Rumbo_Punto3(int i) const { return Rumbo_Punto(i); }
@@ -212,7 +232,6 @@ public:
     float Calcula_Fineza_Punto(int i) const;
     float Calcula_Fineza_Punto_Media(int i, int reach) const;
     float Calcula_Pendiente_Punto(int i) const;  // -2 to 2
-    float Calcula_VelocidadMcCready(int i);
     static constexpr float kSlopeOfTrack = -10;  // in the place of a given slope
     float Potencia_Punto(int i) const;           // watts
     float Potencia_Estimada_Punto(int i, int method = -1, float slope = kSlopeOfTrack) const;
@@ -353,7 +372,6 @@ public:
     void Elimina_Tramo(int i);         // with its points
     TDatosTramoTrack* SetHdrTramo0();  // the first section gets the track's line
     void LeeHdrTramo0();               // a lone section gives it back
-    void Calcula_Balizas_Termicas(TBalizas& set) const { tramos->Calcula_Balizas_Termicas(set); }
 
     // ---- Waypoints at points (editing/Children.cpp) ----
     TBaliza* Crea_PuntoRoadbook(int i);
@@ -485,7 +503,7 @@ public:
     bool Visible_Modificable() override { return true; }
     int PuedeCopiarCortarPegarBorrar() override;
     int Tipo_Firma() const override;
-    bool Cancela_Firma(int change) override;
+    bool Cancela_Firma(int which) override;
     size_t MemoriaUsada() override;
     bool GetElemTime(TTempsUTC& t) override;
     void Cambia_Datums_Todo(int from, int to) override { Cambia_Datums_Todo_R(from, to, true); }

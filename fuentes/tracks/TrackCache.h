@@ -8,6 +8,9 @@
 #include "tracks/analysis/EnergyPass.h"
 #include "tracks/analysis/StepPass.h"
 
+class ThermalScan;
+class WindPass;
+
 // What a track keeps to answer quickly, and what the sources of this room share. Others don't need it.
 struct TrackCache {
     // `version` changes with the track, `epoch` too unless points were only appended or a text was edited.
@@ -26,6 +29,14 @@ struct TrackCache {
     unsigned steps_layout = 0;
     std::optional<EnergyPass> settled_energy;
     std::optional<ClimbCounter> ascent, descent;
+    std::shared_ptr<ThermalScan> thermals;  // these two may be null
+    std::shared_ptr<WindPass> wind;
+
+    struct Polar {
+        DString name;
+        std::shared_ptr<TPolar> own;      // null: it has none that can be read
+        unsigned long long asked_in = 0;  // the epoch in which the default was last looked for
+    } polar;
 
     struct FieldRange {
         TEnumCampo field = CAMPO_Ninguno;
@@ -59,8 +70,10 @@ int FindPoint(const TVolGPS& track, int flags, int first, int last, bool backwar
 
 // For who only asks a figure: recalculates a track with points, unless the user has just cancelled that.
 bool CatchUp(TVolGPS& track);
-void NotifyLater(TVolGPS& track);     // its points have changed; it is recalculated by the caller
-void UpdateAppended(TVolGPS& track);  // ... only by new ones at the end: marks it and catches up
+void NotifyLater(TVolGPS& track);        // its points have changed; it is recalculated by the caller
+void UpdateAppended(TVolGPS& track);     // ... only by new ones at the end: marks it and catches up
+void MendStructure(PointBlock& points);  // of files that mark every point as a start
+void ExtendThermals(TVolGPS& track);     // over appended points
 void PlaceEndMarks(TVolGPS& track, int first_changed);  // the flags of start and end, and nowhere else
 void ListWaypoints(TVolGPS& track, int first_changed);  // those of its points, in the base list
 bool IsEndMark(const TPuntVol& point);                  // its waypoint is only the mark of the start or end

@@ -23,6 +23,7 @@
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/logbook/TLibro_de_Vuelos.h"
 #include "view/TViewControl3D.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
@@ -203,7 +204,8 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, [[maybe_unused]] bool 
     Pinta_Rutas(dc);
     if (!dc.miniature) view_.Datos().Mapas().mapIndex->Pintar_Marcos_Charts(dc);
     tr2d = STEP_Others;
-    // TODO(charts): the photos (TCjtoFotos::Pinta) and the log book's flights
+    Libro_de_Vuelos().Pinta(dc);
+    // TODO(charts): the photos (TCjtoFotos::Pinta)
     // TODO(dem3d): TSimulador3D::Pinta
     // TODO(online): the friends
     // TODO(commands): Repinta_Modo

@@ -7,7 +7,7 @@
 class TBasedatosLogbook {
 public:
     DString sortColumn = KeyColumn;
-    bool modified = false, mayBeModified = false;
+    bool modified = false, mayBeModified = false, sendOnClose = false;
 
     bool Abre(const TStringNomFitx&, DString&) { return false; }
     void Cierra() {}

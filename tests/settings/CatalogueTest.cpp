@@ -63,7 +63,7 @@ class Catalogo : public WithSettings {};
 TEST_F(Catalogo, EverySettingHasItsDefault) {
     std::set<std::string> secciones;
     const auto ajustes = Ajustes();
-    ASSERT_EQ(ajustes.size(), 802u);
+    ASSERT_EQ(ajustes.size(), 803u);
     for (const Ajuste& a : ajustes) {
         secciones.insert(a.sec);
         if (a.guardado && (a.tipo[0] != 'r' || a.tipo == "recent")) Comprueba(a, a.defecto);

@@ -4,6 +4,7 @@
 #include "WithController.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
+#include "tracks/MadeFlight.h"
 #include "view/PendingDialogs.h"
 #include "view/ViewAnimator.h"
 #include "view/tools/LineEditor.h"
@@ -66,6 +67,21 @@ TEST_F(Editing, EachChangeOfATrackIsOneStepOfUndo) {
         EXPECT_EQ(Points(), before);
         EXPECT_EQ(document->Tracks().Numero(), 1);
     }
+}
+
+TEST_F(Editing, WindAndThermalsLeaveASignedFlightAsItIs) {
+    const std::string igc = MadeFlight{.wind_east = 3}.Circle(4, 50, 2).Glide(40, 150).Circle(4, 50, 2).Igc();
+    std::ofstream(docs / "flight.igc") << igc << "G0123\r\n";
+    track = &Show<TVolGPS>((docs / "flight.igc").c_str());
+    messages.clear();
+    RunAt(-1, CMD_ComputeWind);
+    EXPECT_NEAR(track->puntos.Last().VelViento(), 3, 1);
+    EXPECT_EQ(Made<TBalizas>(CMD_WaypointsAtThermals).Numero(), 2);
+    EXPECT_TRUE(messages.empty());
+    EXPECT_TRUE(track->Vuelo_Firmado() && !track->Modificado());
+    RunAt(5, CMD_DeleteThisPoint);
+    EXPECT_EQ(messages.size(), 1u);
+    EXPECT_FALSE(track->Vuelo_Firmado());
 }
 
 TEST_F(Editing, ReducingTakesOnlyANumberOfTwoOrMore) {

@@ -26,9 +26,12 @@ bool BackUp(TVolGPS& track, const DString& folder, DString& error) {
     Set_Nuevo_Nombre_Nuevo_IGC_Largo(track.nombre, folder, now, "");
     Config->Puede_Continuar_Track = recordingMayGoOn;
     track.nombre.Cambia_Ext("IGC");
-    if (TFitxUtils::Verifica_Existencia_Archivo(track.nombre)) track.nombre = FreeNameBeside(track.nombre, "copy");
-    // TODO(flights): sign it (Firma_Vuelo_VarnoGPS); the trimming below is still to take it for unsigned
+    if (TFitxUtils::Verifica_Existencia_Archivo(track.nombre))
+        track.nombre = FreeNameBeside(track.nombre, "copy");
+    const TrackHeader asDownloaded = track;  // only the copy is signed as yet
+    if (!track.texto_firmado.strlen()) track.Firma_Vuelo_VarnoGPS();
     const bool written = track.GravateI(error, nullptr);
+    static_cast<TrackHeader&>(track) = asDownloaded;
     track.nombre = ownName;
     return written;
 }
@@ -127,7 +130,7 @@ void TCjtoVuelos::Integra_Tracks_Descargados(bool ok, VectorP<TVolGPS>& download
             flight->Elimina_Parado_Despegue_Aterrizaje(false);
         if (flight->NumeroPuntos() <= 1) continue;
         flight->Asigna_Despegue_Basedatos();
-        // TODO(flights): sign it (Firma_Vuelo_VarnoGPS) unless it has a `texto_firmado`
+        if (!flight->texto_firmado.strlen()) flight->Firma_Vuelo_VarnoGPS();
         flight->recalcular = true;
         flight->Recalculate(false, false, true);
         Anyade_Trk(*flight.release());

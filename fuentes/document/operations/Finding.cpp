@@ -9,6 +9,7 @@
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/logbook/TLibro_de_Vuelos.h"
 #include "waypoints/TBaliza.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
@@ -40,8 +41,8 @@ bool TDatos_VarnoGPS::Verifica_Objeto(const TElementoGPS* e) {
     const auto holds = [e](const TElementoGPS* node) {
         return node && (node == e || node->Busca_Elemento_GPS(*e));
     };
-    if (holds(prestado) || holds(marinePois_.get()) || e == vacio_.get() || e == navigationPreview_.get() ||
-        provisionales.Busca_Numero(e) >= 0)
+    if (holds(prestado) || holds(&Libro_de_Vuelos()) || holds(marinePois_.get()) || e == vacio_.get() ||
+        e == navigationPreview_.get() || provisionales.Busca_Numero(e) >= 0)
         return true;
     // The folders answer by hash; the POIs are the most.
     const auto other = [&](const ColeccionDocumento& c) {
@@ -54,7 +55,11 @@ bool TDatos_VarnoGPS::Verifica_Objeto(const TElementoGPS* e) {
 }
 
 // TODO(navigation): Busca_MovingMap; and here, the track of a mobile
-TVolGPS* TDatos_VarnoGPS::Busca_Vuelo(const TElementoGPS* e) { return Tracks().list.Find(e); }
+TVolGPS* TDatos_VarnoGPS::Busca_Vuelo(const TElementoGPS* e) {
+    if (TVolGPS* track = Tracks().list.Find(e)) return track;
+    return Libro_de_Vuelos().TrackOf(e);
+}
+
 TRuta* TDatos_VarnoGPS::Busca_Ruta(const TElementoGPS* e) { return Rutas().list.Find(e); }
 TBalizas* TDatos_VarnoGPS::Busca_Balizas(const TElementoGPS* e) { return Balizas().list.Find(e); }
 TBalizas* TDatos_VarnoGPS::Busca_ArchivoBalizasDe(const TBaliza*) { return Balizas().BalizasUserC(); }
@@ -153,6 +158,7 @@ static bool IsLoneWaypoint(const TRectCoord& area, TVecBalizas& files) {
 void TDatos_VarnoGPS::Incre_Extremos(TRectCoord& area, bool bySettings) {
     const auto& chosen = Config->Vistas;
     const auto addAll = [&](bool all) {
+        Libro_de_Vuelos().Incre_Extremos(area);
         for (const ColeccionDocumento& c : colecciones_) {
             TElementoGPS* node = c.nodo.get();
             if (!node || node == &POIs()) continue;

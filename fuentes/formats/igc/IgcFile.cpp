@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/TCampos.h"
 #include "files/io/TFicheroZKVdatos.h"
 #include "formats/FileWork.h"
 #include "formats/igc/IgcPoints.h"
+#include "formats/igc/IgcSignature.h"
 #include "tracks/TVolGPS.h"
 #include "waypoints/routes/TRuta.h"
 
@@ -182,9 +184,10 @@ public:
         if (lines_.Cancelled()) return FailAsCancelled(error);
         NoteSkippedLines(error, file_.Nombre(), skipped_, "Error reading IGC points");
         track_.b_longitud_fija = shortest_ == longest_;
-        if (track_.firmado) KeepSignedText();
+
         DropUnmeasuredAltitudes(track_);
         MoveBreaksToSections(track_);
+        if (track_.firmado) CheckSignature();
         return true;
     }
 
@@ -294,13 +297,19 @@ private:
             AddLine(point.CreateDatosTramo().Nombre, key == "TRC" ? value : line.Vista().substr(1));
     }
 
-    void KeepSignedText() {
-        // TODO(flights): when EsFirma_Varno_GPS(registro_g), verify the bytes before the first G line
-        // instead: set firma_propia, or log "Detected modified VarnoGPS IGC file " + name + " " + registro_g
-        // and unsign it
+    // Another party's can't be checked: its file is kept as it is.
+    void CheckSignature() {
         std::string whole(size_t(file_.FileSize()), '\0');
-        if (file_.LeeBytesPos(0, whole.data(), std::ssize(whole)))
-            track_.texto_firmado.Pon(whole.data(), int(whole.size()));
+        if (!file_.LeeBytesPos(0, whole.data(), std::ssize(whole)))
+            return track_.CancelaFirmaIGC_ModifPuntos();
+        if (!track_.EsFirma_Varno_GPS()) return track_.KeepSignedText(whole);
+        track_.firma_propia = TFirmaVarnoIGC::Verifica_Firma_Fichero(
+            whole.data(), int(SignedPart(whole).size()), track_.registro_g);
+        if (track_.firma_propia) return;
+        RegistraComun(DString("Detected modified VarnoGPS IGC file ")
+                      << file_.Nombre() << " " << track_.registro_g);
+        track_.firmado = false;
+        track_.registro_g = "";
     }
 
     TVolGPS& track_;
@@ -317,15 +326,17 @@ private:
 }  // namespace
 
 bool TVolGPS::Guarda_IGC(TFicheroZKV& file, DString& error, bool sign, TMonitorProc* monitor) {
-    if (sign && texto_firmado.strlen())
-        return file.PonTokenBin(texto_firmado.c_str(), texto_firmado.strlen());
-    // TODO(flights): with `sign` and firma_propia, digest what is written, and end with registro_g = Fin('G')
-    return Guarda_IGC_2(*this, file, error, monitor);
+    const auto write = [&] { return Guarda_IGC_2(*this, file, error, monitor); };
+    if (!sign) return write();
+    DropOutdatedSignature();
+    if (texto_firmado.strlen()) return file.PonTokenBin(texto_firmado.c_str(), texto_firmado.strlen());
+    return WriteSigned(*this, file, write);
 }
 
 bool TVolGPS::Lee_IGC(TFicheroZKV& file, DString& error, TMonitorProc* monitor, bool header_only) {
     texto_firmado = registro_g = "";
     hora_local_fijada = firmado = firma_propia = false;
+    signed_points = 0;
     extra = {};
     recalcular = true;
     return IgcReader(*this, file, monitor, header_only).Read(error);
@@ -334,6 +345,6 @@ bool TVolGPS::Lee_IGC(TFicheroZKV& file, DString& error, TMonitorProc* monitor, 
 bool TVolGPS::Set_IGC(const DString& text, DString& error, TMonitorProc* monitor) {
     TFicheroZKVdatos file(kReadText, text);
     if (!Lee_IGC(file, error, monitor, false)) return false;
-    texto_firmado = text;
+    KeepSignedText(text.Vista());
     return true;
 }

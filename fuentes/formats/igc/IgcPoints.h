@@ -35,6 +35,7 @@ class IgcPointReader {
 public:
     bool HasDate() const { return dated_; }
     void ReadDate(std::string_view line);  // "HFDTE150723" or "HFDTEDATE:150723,01"
+    void SetDay(double midnight) { previous_ = day_ = midnight, dated_ = true; }
     bool Lee_de_IGC(std::string_view line, TPuntVol& point, const TCamposPuntVol& fields);
     static void Lee_de_IGC_Extra(std::string_view values, TPuntVol& point);  // what follows "TRX"
 

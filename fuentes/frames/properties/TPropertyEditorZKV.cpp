@@ -107,7 +107,9 @@ IDCcoord* TPropertyEditorZKV::Contexto() const { return visor_ ? &visor_->idc : 
 
 bool TPropertyEditorZKV::Verifica_Elem_Modificable(TElementoGPS* e, TEnumCampo campo) {
     if (!e || !e->Campo_Global_Editable(campo)) return false;
-    return e->Tipo_Firma() != TVolGPS::kForeignSignature || e->Pregunta_Firma_Editable(false);
+    const bool breaksSignature =
+        e->Tipo_Firma() == TVolGPS::kForeignSignature && TVolGPS::IsSignedField(campo);
+    return !breaksSignature || e->Pregunta_Firma_Editable(false);
 }
 
 bool TPropertyEditorZKV::Hay_Editor(TElementoGPS& e, TEnumCampo campo) {

@@ -16,11 +16,12 @@ constexpr double WidePixels = 3;
 
 void ShowStage(TMonitorProc& monitor, const char* stage) {
     DString text;
-    monitor.Proceso = text.Dsprintf(PtrIdiomaDef->Menu[928], stage);  // "Making contour lines, step %s"
+    monitor.Proceso = text.Dsprintf(PtrIdiomaDef->Menu[928], stage);  // "Computing, step %s"
 }
 
-// Where a level crosses an edge of the grid is a vertex, shared by the two cells of that edge. Each cell links
-// its vertices so that the higher ground is on the same hand: then all lines are chains, and nothing is searched.
+// Where a level crosses an edge of the grid is a vertex, shared by the two cells of that edge. Each cell
+// links its vertices so that the higher ground is on the same hand: then all lines are chains, and nothing is
+// searched.
 class Tracer {
 public:
     Tracer(const HeightGrid& grid, double interval) : grid_(grid), interval_(interval) {
@@ -94,7 +95,8 @@ private:
             for (int i = 0; i < 4; i++) {
                 const bool climbs = corners[(i + 1) % 4] >= level;
                 if ((corners[i] >= level) == climbs) continue;
-                const int vertex = int(edges[i] + level), other = std::exchange(waiting, waiting < 0 ? vertex : -1);
+                const int vertex = int(edges[i] + level),
+                          other = std::exchange(waiting, waiting < 0 ? vertex : -1);
                 if (other < 0) continue;
                 vertices_[climbs ? vertex : other].next = climbs ? other : vertex;
                 followsAnother_[climbs ? other : vertex] = true;
@@ -106,7 +108,8 @@ private:
     void Follow(int first, std::vector<TPolilinea9>& lines) {
         const double height = vertices_[first].level * interval_;
         points_.clear();
-        for (int i = first; i >= 0; i = std::exchange(vertices_[i].next, -1)) points_.emplace_back(vertices_[i].x, vertices_[i].y, height);
+        for (int i = first; i >= 0; i = std::exchange(vertices_[i].next, -1))
+            points_.emplace_back(vertices_[i].x, vertices_[i].y, height);
         if (TruncInt(height) == 0) return;
         TPolilinea9& line = lines.emplace_back();
         line.vertices = points_;
@@ -127,7 +130,8 @@ constexpr size_t LinesPerRun = 64;
 
 }  // namespace
 
-bool TraceContours(const HeightGrid& grid, double interval, TDibujoVectorial& drawing, DString& error, TMonitorProc& monitor) {
+bool TraceContours(const HeightGrid& grid, double interval, TDibujoVectorial& drawing, DString& error,
+                   TMonitorProc& monitor) {
     if (!(interval > 0)) {
         error = PtrIdiomaDef->Mapas[20603];  // "The interval between contour lines must be above 0."
         return false;
@@ -143,7 +147,8 @@ bool TraceContours(const HeightGrid& grid, double interval, TDibujoVectorial& dr
             if (!monitor.Incre()) return false;
         }
         if (tracer.TooMany()) {
-            error = PtrIdiomaDef->Mapas[20604];  // "There would be too many contour lines: choose a larger interval."
+            error = PtrIdiomaDef
+                        ->Mapas[20604];  // "There would be too many contour lines: choose a larger interval."
             return false;
         }
         ShowStage(monitor, "2");
@@ -158,8 +163,8 @@ bool TraceContours(const HeightGrid& grid, double interval, TDibujoVectorial& dr
     return true;
 }
 
-bool AddContours(const HeightGrid& grid, const TProyeccion& projection, double interval, TCjtoPolilineasCoords& set,
-                 DString& error, TMonitorProc& monitor) {
+bool AddContours(const HeightGrid& grid, const TProyeccion& projection, double interval,
+                 TCjtoPolilineasCoords& set, DString& error, TMonitorProc& monitor) {
     TDibujoVectorial drawing;
     if (!TraceContours(grid, interval, drawing, error, monitor)) return false;
     std::vector<std::unique_ptr<TPolilineaCoords>> lines(drawing.polylines.size());
@@ -167,7 +172,8 @@ bool AddContours(const HeightGrid& grid, const TProyeccion& projection, double i
         for (size_t i = begin; i < end; i++) {
             lines[i] = std::make_unique<TPolilineaCoords>();
             lines[i]->Importa_Polilinea9(std::exchange(drawing.polylines[i], {}), projection, -1);
-            lines[i]->attr_lines->color = lines[i]->attr_lines->color_relleno = TAttrLines::NoColour;  // the layer's
+            lines[i]->attr_lines->color = lines[i]->attr_lines->color_relleno =
+                TAttrLines::NoColour;  // the layer's
             lines[i]->capa_id = LAYER_Contours;
         }
     };

@@ -119,7 +119,8 @@ int TVolGPS::Dir_Viento_Punto(int i) const {
 float TVolGPS::Rumbo_Punto(int i) const {
     if (!puntos.Existe(i)) return 0;
     const int heading = puntos[i].Estado.heading;
-    return heading == TFlagsPunt::kNoHeading ? Calcula_Rumbo_Punto(i) : float(heading * 2 * kRadiansPerDegree);
+    return heading == TFlagsPunt::kNoHeading ? Calcula_Rumbo_Punto(i)
+                                             : float(heading * 2 * kRadiansPerDegree);
 }
 
 float TVolGPS::Calcula_Rumbo_Punto(int i) const {
@@ -146,7 +147,8 @@ void TVolGPS::Obten_Velocidad_vec3D(vector3D& v, int i) const {
     const TPuntVol &a = puntos[std::max(i - 1, 0)], &b = puntos[std::min(i + 1, puntos.Numero() - 1)];
     const double seconds = b.Temps - a.Temps;
     if (seconds < kSameMoment) return;
-    const vector2D in = MetresBetween(a.Coord, puntos[i].Coord), out = MetresBetween(puntos[i].Coord, b.Coord);
+    const vector2D in = MetresBetween(a.Coord, puntos[i].Coord),
+                   out = MetresBetween(puntos[i].Coord, b.Coord);
     const vector2D chord = in + out;
     const double detour = chord.norma() > 1 ? (in.norma() + out.norma()) / chord.norma() : 1;
     v = {chord * (detour / seconds), 0};
@@ -204,11 +206,6 @@ float TVolGPS::Calcula_Pendiente_Punto(int i) const {
     auto [back, ahead] = SlopeWindow(*this, i, Config->Tracks.Slope_Distance_To_Use);
     while (puntos[ahead].DistAcum < 0) ahead--;
     return SlopeBetween(puntos, back, ahead, ChosenAltitudeSource());
-}
-
-float TVolGPS::Calcula_VelocidadMcCready(int) {
-    // TODO(flights): Abre_Polar()->Vel_McCready(Vario, Rumbo_Punto, Vel_Viento_Punto, Dir_Viento_Punto, 1500, 15)
-    return 0;  // without a polar
 }
 
 float TVolGPS::Potencia_Punto(int i) const {

@@ -4,6 +4,7 @@
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/translations/TIdiomaDef.h"
 #include "tracks/TrackCache.h"
+#include "tracks/flight/WindPass.h"
 
 namespace {
 
@@ -40,19 +41,6 @@ bool RunInPieces(int start, int last_end, TMonitorProc* monitor, const std::func
 }
 
 bool AllStartSections(int points, int section_starts) { return points * 10LL < section_starts * 11LL; }
-
-// Some files mark every point as the start of a stretch, or of a section.
-void MendStructure(PointBlock& points) {
-    int joined = 0, section_starts = 0;
-    for (const TPuntVol& point : points) {
-        joined += point.Estado.joined && &point != points.begin();
-        section_starts += point.DatosTramo() != nullptr;
-    }
-    if (!joined)
-        for (TPuntVol& point : points) point.Estado.joined = true;
-    if (AllStartSections(points.Numero(), section_starts))
-        for (TPuntVol& point : points) point.SetDatosTramo(nullptr);
-}
 
 // Brings the sums from `start` to the last point. It runs again when it has changed what it went by.
 bool RunSteps(TVolGPS& track, const StepSums start, TMonitorProc* monitor) {
@@ -129,6 +117,11 @@ void PublishSteps(TVolGPS& track) {
     if (track.con_posiciones) sums.extent.Widen(track.extremos);
 }
 
+bool WantsWind(const TVolGPS& track) {
+    return Registro.EsVarnoGPS_Ulsen() && !track.Vuelo_Firmado() &&
+           track.campos_punto.Busca(CAMPO_WindSpeed) < 0 && track.campos_punto.Busca(CAMPO_WindDirection) < 0;
+}
+
 void RunEnergy(TVolGPS& track, TMonitorProc* outer) {
     std::optional<EnergyPass>& settled = track.Cache().settled_energy;
     if (const EnergyPass fresh(track); !settled || !settled->SameInputs(fresh)) settled = fresh;
@@ -146,6 +139,18 @@ void RunEnergy(TVolGPS& track, TMonitorProc* outer) {
 
 }  // namespace
 
+void MendStructure(PointBlock& points) {
+    int joined = 0, section_starts = 0;
+    for (const TPuntVol& point : points) {
+        joined += point.Estado.joined && &point != points.begin();
+        section_starts += point.DatosTramo() != nullptr;
+    }
+    if (!joined)
+        for (TPuntVol& point : points) point.Estado.joined = true;
+    if (AllStartSections(points.Numero(), section_starts))
+        for (TPuntVol& point : points) point.SetDatosTramo(nullptr);
+}
+
 void TrackCache::Changed(bool only_appended) {
     static std::atomic<unsigned long long> last = 0;
     version = ++last;
@@ -154,6 +159,7 @@ void TrackCache::Changed(bool only_appended) {
     boxes_due = true;
     settled_energy.reset();
     ascent.reset(), descent.reset();
+    thermals.reset(), wind.reset();
 }
 
 unsigned long long TVolGPS::Version() const { return cache_->version; }
@@ -219,8 +225,7 @@ void TVolGPS::Recalculate(bool sections, bool second_pass, bool distances, TMoni
     proy_puntos = 0;
     ListWaypoints(*this, 0);
     if (distances) PublishSteps(*this);
-    // TODO(flights): in the Ulsen edition, with `sections`, Calcula_Vientos for unsigned tracks without wind
-    // fields
+    if (sections && WantsWind(*this)) Calcula_Vientos();
     if (sections) Calcula_Tramos(false);
     if (second_pass) RunEnergy(*this, monitor);
     RegisterTrackFields();
@@ -263,6 +268,7 @@ void UpdateAppended(TVolGPS& track) {
     PlaceEndMarks(track, first_changed);
     ListWaypoints(track, first_changed);
     PublishSteps(track);
+    if (cache.wind && WantsWind(track)) cache.wind->Run(track);
     track.Calcula_Tramos(true);
 }
 

@@ -22,7 +22,9 @@ void JoinNearestEnds(Tracks& tracks, bool keep_sections) {
         bool at_end, its_end;
     };
     constexpr Link kLinks[] = {{false, false}, {false, true}, {true, true}, {true, false}};
-    const auto place = [](const TVolGPS& track, bool end) { return (end ? track.puntos.Last() : track.puntos[0]).Coord; };
+    const auto place = [](const TVolGPS& track, bool end) {
+        return (end ? track.puntos.Last() : track.puntos[0]).Coord;
+    };
 
     TVolGPS& base = tracks[0];
     std::vector<const TVolGPS*> waiting;
@@ -42,6 +44,16 @@ void JoinNearestEnds(Tracks& tracks, bool keep_sections) {
     }
 }
 
+bool IsOneSignedRecording(const Tracks& in_order) {
+    constexpr double kLongestPause = 600;  // seconds
+    for (int i = 0; i < in_order.Numero(); i++) {
+        if (in_order[i].Tipo_Firma() != TVolGPS::kOwnSignature) return false;
+        if (i > 0 && in_order[i].puntos[0].Temps - in_order[i - 1].puntos.Last().Temps > kLongestPause)
+            return false;
+    }
+    return true;
+}
+
 bool JoinInTime(Tracks& tracks, bool keep_sections, DString& error) {
     std::vector<TVolGPS*> order;
     while (tracks.Numero()) order.push_back(tracks.Eliminado_Objeto(0));
@@ -54,15 +66,17 @@ bool JoinInTime(Tracks& tracks, bool keep_sections, DString& error) {
                        tracks[i - 1].nombre.nom_fitx_ext().c_str(), tracks[i].nombre.nom_fitx_ext().c_str());
         return false;
     }
-    // TODO(flights): sign the result (Firma_Vuelo_VarnoGPS) when all had kOwnSignature and no gap exceeds 600 s
+    const bool sign = IsOneSignedRecording(tracks);
     for (int i = 1; i < tracks.Numero(); i++) Append(tracks[0], tracks[i], true, false, keep_sections);
+    if (sign) tracks[0].Firma_Vuelo_VarnoGPS();
     return true;
 }
 
 void CopyFilesAndSymbol(const TPuntVol& point, TBaliza& waypoint) {
     if (!point.Baliza() || IsEndMark(point)) return;
     const TRkBaliza& own = *point.Baliza();
-    if (*own.GetSubString(TBaliza::Symbol)) waypoint.SetSubString(TBaliza::Symbol, own.GetSubString(TBaliza::Symbol));
+    if (*own.GetSubString(TBaliza::Symbol))
+        waypoint.SetSubString(TBaliza::Symbol, own.GetSubString(TBaliza::Symbol));
     if (!own.Contenedor || !own.Contenedor->fitxers.Numero()) return;
     TContenedor& files = *waypoint.CreateContenedor(nullptr);
     files = *own.Contenedor;
@@ -72,14 +86,16 @@ void CopyFilesAndSymbol(const TPuntVol& point, TBaliza& waypoint) {
 
 }  // namespace
 
-bool Une_Tracks(VectorP<TVolGPS>& tracks, DString& error, bool save_others, bool by_time, bool keep_sections) {
+bool Une_Tracks(VectorP<TVolGPS>& tracks, DString& error, bool save_others, bool by_time,
+                bool keep_sections) {
     if (tracks.Numero() < 2) {
         error = PtrIdiomaDef->Vuelos[243];  // "Choose at least two tracks."
         return false;
     }
     for (TVolGPS& track : tracks) {
         if (!track.NumeroPuntos()) {
-            error.Dsprintf(PtrIdiomaDef->Vuelos[20401], track.nombre.nom_fitx_ext().c_str());  // "%s has no points"
+            error.Dsprintf(PtrIdiomaDef->Vuelos[20401],
+                           track.nombre.nom_fitx_ext().c_str());  // "%s has no points"
             return false;
         }
         track.Recalculate();
@@ -94,7 +110,8 @@ bool Une_Tracks(VectorP<TVolGPS>& tracks, DString& error, bool save_others, bool
     result.TeModifique();
     result.nombre.StrcatNom("_unified");
     result.bits.nuevo = true;
-    for (int i = tracks.Numero() - 1; save_others && i > 0; i--) ElemsIO.Guarda_Elemento_Preguntando(tracks[i], true);
+    for (int i = tracks.Numero() - 1; save_others && i > 0; i--)
+        ElemsIO.Guarda_Elemento_Preguntando(tracks[i], true);
     return true;
 }
 

@@ -124,15 +124,15 @@ void TVolGPS::Asigna_Vuelo(const TVolGPS& other, int first, int last, bool recal
         num_vuelo = own.num_vuelo, indice_libro = own.indice_libro;
         salida_resumen = llegada_resumen = {};
     }
-    // TODO(flights): Firma_Vuelo_VarnoGPS() afterwards when `other` has the program's own signature
-    CancelaFirmaIGC_ModifPuntos();
+    CancelaFirmaIGC_Borrando();
     NotifyLater(*this);
     if (recalculate) Recalculate();
 }
 
 bool TVolGPS::Crea_Subvuelo(TVolGPS& part, const TIntervalSubtrack& interval) const {
     const auto point_at = [&](double distance, const TTemps64_UTC& time) {
-        return interval.by_distance ? Posicion_Distancia(distance) : int(std::ceil(Posicion_TiempoFd(time, true)));
+        return interval.by_distance ? Posicion_Distancia(distance)
+                                    : int(std::ceil(Posicion_TiempoFd(time, true)));
     };
     part.Asigna_Vuelo(*this, point_at(interval.start_distance, interval.time.ini),
                       point_at(interval.end_distance, interval.time.fin));
@@ -203,7 +203,8 @@ void ImportPoints(TVolGPS& track, const TVolGPS& other, int first, int last, boo
     track.CancelaFirmaIGC_ModifPuntos();
 }
 
-void TVolGPS::Importa_Puntos(const TVolGPS& other, int first, int last, bool at_end, bool reversed, bool headers) {
+void TVolGPS::Importa_Puntos(const TVolGPS& other, int first, int last, bool at_end, bool reversed,
+                             bool headers) {
     if (!other.NumeroPuntos()) return;
     ImportPoints(*this, other, first, last, at_end, reversed, headers);
     LeeHdrTramo0();
@@ -255,7 +256,7 @@ void TVolGPS::Importa_Alturas_De(TVolGPS& other, bool altitudes) {
 void TVolGPS::Invertir() {
     if (puntos.Numero() < 2) return;
     Reverse(*this);
-    CancelaFirmaIGC_ModifPuntos();
+    CancelaFirmaIGC_Borrando();
     TeModifique();
 }
 
@@ -263,7 +264,8 @@ void TVolGPS::Cambiar_Punto_Inicio(int i) {
     if (i <= 0 || !puntos.Existe(i)) return;
     const double duration = Duracion();
     const TDatosTramoTrack* section = puntos[Punto_Inicio_Tramo(i)].DatosTramo();
-    if (section && !puntos[i].DatosTramo()) puntos[i].SetDatosTramo(std::make_unique<TDatosTramoTrack>(*section));
+    if (section && !puntos[i].DatosTramo())
+        puntos[i].SetDatosTramo(std::make_unique<TDatosTramoTrack>(*section));
     for (TPuntVol& point : puntos.Bloque().first(i)) point.Temps += duration;
     puntos[0].Estado.joined = true;  // it closes the round
     puntos.Rotate(i);

@@ -141,9 +141,9 @@ Number ComputedNumber(TVolGPS& track, TEnumCampo field, int i) {
         case CAMPO_GroundSpeed:
             return track.Velocidad_Punto(i);
         case CAMPO_WindSpeed:
-            return track.Vel_Viento_Punto(i);
+            return Unless(track.Vel_Viento_Punto(i) < 0, track.Vel_Viento_Punto(i));
         case CAMPO_WindDirection:
-            return track.Dir_Viento_Punto(i) * kRadiansPerDegree;
+            return Unless(track.Vel_Viento_Punto(i) < 0, track.Dir_Viento_Punto(i) * kRadiansPerDegree);
         case CAMPO_VerticalSpeed:
             return track.Vario(i);
         case CAMPO_PointNumber:
@@ -341,7 +341,7 @@ bool TPuntVol::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DStrin
         QuitaContenedor();
     } else if (EditStored(*this, field, value) ||
                CreateExtraCampos().Modifica_Campo_Global2(field, value, error)) {
-        if (padre) padre->Cancela_Firma(TVolGPS::kPointsChanged);
+        if (padre) padre->Cancela_Firma(TVolGPS::kDropAnySignature);
     } else {
         return false;
     }
@@ -425,6 +425,10 @@ bool TVolGPS::Retorna_Val_Campo_Punto(TEnumCampo field, int i, TValCampo& value,
         return true;
     }
     const Number number = ComputedNumber(*this, field, i);
+    if (!number && (field == CAMPO_WindSpeed || field == CAMPO_WindDirection)) {
+        value.valor = -1, value.texto = "-", value.comun = false;
+        return true;
+    }
     if (!number) return Retorna_Val_Campo_Global2(field, value, p);
     value.valor = *number;
     FormatComputed(*this, field, value, p);

@@ -446,8 +446,10 @@ bool SetDescription(TVolGPS& t, TEnumCampo field, const TValCampo& value) {
             break;
     }
     const TextField* row = FindTextField(field);
-    if (row && row->editable) t.*row->member = value.texto;
-    return row && row->editable;
+    if (!row || !row->editable) return false;
+    if (TVolGPS::IsSignedField(field) && t.*row->member != value.texto) t.CancelaFirmaIGC_PropsPiloto();
+    t.*row->member = value.texto;
+    return true;
 }
 
 // What the energy follows from, and the other categories. False: no such field.

@@ -23,7 +23,8 @@ public:
 
     TTramoTrack& Add(int first, int last) {
         const int number = list_.Numero() + 1;
-        auto section = std::unique_ptr<TTramoTrackPerdo>(static_cast<TTramoTrackPerdo*>(former_[first].release()));
+        auto section =
+            std::unique_ptr<TTramoTrackPerdo>(static_cast<TTramoTrackPerdo*>(former_[first].release()));
         if (section)
             section->Init(first, last, number);
         else
@@ -38,7 +39,8 @@ private:
 };
 
 int CountSectionStarts(const TVolGPS& track) {
-    return int(std::ranges::count_if(track.puntos, [](const TPuntVol& p) { return p.DatosTramo() != nullptr; }));
+    return int(
+        std::ranges::count_if(track.puntos, [](const TPuntVol& p) { return p.DatosTramo() != nullptr; }));
 }
 
 // From where appended points can have changed sections of that kind: the last but one point that they had.
@@ -111,8 +113,7 @@ void TVolGPS::Calcula_Tramos(bool extend) {
     varios_tramos = section_starts > 1;
     switch (Config->Tracks.TrackLegMode) {
         case kThermals:
-            // TODO(flights): Calcula_Termicas(-1, -1) in the place of this
-            return tramos->Vacia();
+            return extend ? ExtendThermals(*this) : Calcula_Termicas(-1, -1);
         case kDistanceLegs:
         case kTimeLegs:
             return Calcula_Tramos_Fitness(extend);
@@ -124,9 +125,9 @@ void TVolGPS::Calcula_Tramos(bool extend) {
 void TVolGPS::Calcula_Tramos_Fitness(bool extend) {
     const bool by_time = Config->Tracks.TrackLegMode == kTimeLegs;
     const ETipoTramo kind = by_time ? TRAMO_TimeLeg : TRAMO_DistanceLeg;
-    const double size = std::max<double>(by_time ? float(Config->Tracks.TrackLegTimeInterval)
-                                                 : float(Config->Tracks.TrackLegDistanceInterval),
-                                         1);
+    const double size = std::max<double>(
+        by_time ? float(Config->Tracks.TrackLegTimeInterval) : float(Config->Tracks.TrackLegDistanceInterval),
+        1);
     const auto measure = [&](int i) { return by_time ? puntos[i].Temps.segs : puntos[i].DistAcum; };
 
     const int changed = FirstChanged(*this, kind, extend);
@@ -151,7 +152,8 @@ int TVolGPS::Punto_Inicio_Tramo(int i) const {
 }
 
 int TVolGPS::Punto_Final_Tramo(int i) const {
-    const int next = FindPoint(*this, TrackBox::kBreak | TrackBox::kSectionStart, std::max(i, 0) + 1, INT_MAX);
+    const int next =
+        FindPoint(*this, TrackBox::kBreak | TrackBox::kSectionStart, std::max(i, 0) + 1, INT_MAX);
     return (next < 0 ? puntos.Numero() : next) - 1;
 }
 

@@ -13,7 +13,7 @@
 bool ChangeElement(TVisor_VarnoGPS& view, TElementoGPS& e, const std::function<bool()>& change,
                    bool grouped) {
     const RefElemento alive = &e;
-    if (e.EsSoloLectura() || !e.Pregunta_Firma_Editable(true) || !alive) return false;
+    if (e.EsSoloLectura() || !e.Pregunta_Firma_Editable(false) || !alive) return false;
     if (!grouped) view.Tool<Removals>().Finish();
     TUndoEditElementoGPS& undo = view.Datos().undo;
     const bool remembered = undo.Empila(e, TUndoEditElementoGPS::MODIFICA, grouped);

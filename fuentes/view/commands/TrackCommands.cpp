@@ -18,6 +18,7 @@
 #include "view/commands/Edits.h"
 #include "view/editors/TEditTrack.h"
 #include "view/tools/LineEditor.h"
+#include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
 
 namespace {
@@ -235,6 +236,29 @@ void Click_Command_Popup_Vuelos_Convert_Ruta(CommandCall& call, TVolGPS& track) 
              });
 }
 
+// ---- Flights
+
+void Click_Command_Popup_Vuelos_CrearWPTTermicas(CommandCall& call, TVolGPS& track) {
+    auto file = std::make_unique<TBalizas>();
+    track.Calcula_Balizas_Termicas(*file);
+    if (!file->Numero())
+        return void(ShowMessage(PtrIdiomaDef->Vuelos[21802], MB_Information));  // "No thermals"
+    TStringNomFitx pattern = Config->GetDirWpts();
+    file->SetNewNameAutoNumeric(pattern << "ThermalWaypoints%d.WPT");
+    call.made = AddNewFile(call.view, std::move(file));
+}
+
+// The wind follows from the points: the track isn't changed by it, and keeps its signature.
+void Click_Command_Popup_Vuelos_Calcular_Viento(CommandCall& call, TVolGPS& track) {
+    track.Recalculate();
+    track.Calcula_Vientos();
+    if (track.Vel_Viento_Punto(track.NumeroPuntos() - 1) < 0)
+        ShowMessage(PtrIdiomaDef->Vuelos[21803], MB_Information);  // "It doesn't circle"
+    else
+        Config->Tracks.ShowWindArrows = true;
+    call.view.Modificado_Objetos(false, &track);
+}
+
 // ---- How all tracks are shown
 
 void Click_Command_Vuelos_ColorVariable(CommandCall& call) {
@@ -305,9 +329,8 @@ CommandRows TrackCommands() {
         {CMD_JoinTracks, TABLE_Desktop, Click_Command_Vuelos_Unir,
          [](Call call) { return CommandState{call.view.Datos().Tracks().Numero_Visibles() >= 2}; }},
         TrackRow(CMD_ConvertIntoRoute, Click_Command_Popup_Vuelos_Convert_Ruta),
-        TrackRow(
-            CMD_WaypointsAtThermals,
-            [](CommandCall& call, TVolGPS& track) { call.view.Datos().Exporta_Waypoints_Termicas(track); }),
+        TrackRow(CMD_WaypointsAtThermals, Click_Command_Popup_Vuelos_CrearWPTTermicas),
+        TrackRow(CMD_ComputeWind, Click_Command_Popup_Vuelos_Calcular_Viento),
 
         {CMD_ColourByValue, TABLE_Global, Click_Command_Vuelos_ColorVariable, ColouredBy},
         {CMD_ColourTrackByValue, TABLE_Global, Click_Command_Vuelos_ColorVariable, ColouredBy},

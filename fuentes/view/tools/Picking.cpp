@@ -6,6 +6,7 @@
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/logbook/TLibro_de_Vuelos.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/TLineaMedicionDistancia.h"
@@ -100,12 +101,13 @@ TElementoGPS* TVisor_VarnoGPS::Busca_Objeto_en(const TPointIG& pixel, long long&
     const bool onGround = GetCoordsPantallaSuperf(pixel, place);
     float distance = -1;
     if (TBaliza* waypoint = Datos().Localiza_Baliza(pixel, place, distance, idc)) return waypoint;
-    // TODO(charts): a photo within 10 pixels (Localiza_Foto); after the frames of maps, the log book
+    // TODO(charts): a photo within 10 pixels (Localiza_Foto)
     // TODO(navigation): a mobile within 10 pixels (Localiza_Movil_e)
     if (TElementoGPS* route = PickRoute(*this, pixel, place, part)) return route;
     if (TVolGPS* track = Localiza_Punto_Track_Proximo(*this, pixel, index)) return part = index, track;
     if (TElementoGPS* frame = Datos().Mapas().mapIndex->Localiza_Extremo_Chart_Proximo(pixel, idc))
         return frame;
+    if (TElementoGPS* flight = Libro_de_Vuelos().Busca_Objeto_en(idc, pixel, index)) return flight;
     return onGround ? PickMap(*this, pixel, place, part) : nullptr;
 }
 

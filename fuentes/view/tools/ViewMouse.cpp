@@ -272,7 +272,7 @@ void ViewMouse::DropDragged(const TPointIG& p) {
     if (!far || !view_.Verifica_Objeto(e) || !view_.GetCoordsPantallaSuperf(p, place)) return;
     if (dragCopies_) return DropCopy(*e, place);
     const RefElemento moved = e;
-    if (!e->Pregunta_Firma_Editable(true) || !moved) return;
+    if (!e->Pregunta_Firma_Editable(false) || !moved) return;
     TUndoEditElementoGPS& undo = view_.Datos().undo;
     const bool remembered = undo.Empila(*e, TUndoEditElementoGPS::MODIFICA, false);
     if (!e->Desplaza_a(place, draggedPart, DESPL_Normal) && remembered) undo.UndoCancel(*e);

@@ -12,6 +12,7 @@
 #include "formats/text/TLectorTXTMapsource.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "settings/TConfig.h"
+#include "tracks/contest/TDatosOLC.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/files/WaypointLines.h"
 #include "waypoints/routes/TRuta.h"
@@ -75,6 +76,16 @@ bool TakeMagellanLegs(const char* line, const TBalizasBase& known, VectorP<TRuta
     return true;
 }
 
+// Saving it must not write over the claim.
+bool Lee_Ruta_OLC(TRuta& route, const TStringNomFitx& file, DString& error) {
+    if (!TDatosOLC(route).Lee_OLC(file, error)) return false;
+    route.nombre = file;
+    route.nombre.Cambia_Ext("RTE");
+    route.TeGuarde();
+    route.bits.nuevo = true;
+    return true;
+}
+
 int TwoDigits(const DString& line, int at) { return line.Mid(at, 2).atoi(); }
 
 }  // namespace
@@ -91,7 +102,7 @@ bool TRuta::LeeEx(const TStringNomFitx& name, DString& error, TMonitorProc* moni
     readFromOzi = false;
     if (file.es_extension("GPX")) return Lee_GPX(file, error, monitor);
     if (file.es_extension("TXT")) return Lee_TXT(file, error);
-    // TODO(flights): "OLC": Lee_Ruta_OLC reads it with a TDatosOLC that fills this route
+    if (file.es_extension("OLC")) return Lee_Ruta_OLC(*this, file, error);
     if (!file.es_extension("RTE")) return UnknownFormat(file, error);
     nombre = file;
     TFicheroZKV text;

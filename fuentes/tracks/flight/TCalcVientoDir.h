@@ -1,0 +1,44 @@
+#pragma once
+#include <array>
+#include <optional>
+#include <span>
+
+#include "base/TTemps.h"
+#include "geo/math/Vector2D.h"
+
+class IDC;
+struct TPointIG;
+
+// One velocity over the ground, and the bisector a x + b y = c of the chord from the one before.
+struct TDatoPuntVel {
+    vector2D velocity;  // north, east
+    double a = 0, b = 0, c = 0;
+    int sector = 0;
+    TTemps64_UTC time;
+};
+
+// Estimates the wind from the fixes of an aircraft that circles: its velocities over the ground then lie on a
+// circle around the wind's.
+//
+// It keeps the newest sample of each of 16 sectors of the heading for five hours, and needs 13 of them.
+// Angles are radians clockwise from north; the wind comes out in the unit of the speed.
+class TCalcVientoDir {
+public:
+    // One more fix. Without a new estimate both results stay as they are. The direction is where the wind
+    // comes from.
+    void Recalcula(float speed, float heading, float& wind_speed, float& wind_direction,
+                   const TTemps64_UTC& time);
+    void Pinta(IDC& dc, const TPointIG& centre) const;  // an arrow for each sample
+
+    std::span<const TDatoPuntVel> Samples() const { return {samples_.data(), count_}; }  // the oldest first
+
+private:
+    static constexpr int kSectors = 16;
+
+    void Keep(const TDatoPuntVel& sample);
+    std::optional<vector2D> Centre() const;
+
+    std::optional<vector2D> previous_;
+    std::array<TDatoPuntVel, kSectors> samples_;
+    size_t count_ = 0;
+};

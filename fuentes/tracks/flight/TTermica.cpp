@@ -1,0 +1,173 @@
+// The figures of a thermal.
+#include "tracks/flight/TTermica.h"
+
+#include "commands/Commands.h"
+#include "drawing/symbols/TCacheBMP.h"
+#include "elements/fields/TValCampo.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geo/positions/Distances.h"
+#include "tracks/TrackCache.h"
+#include "tracks/fields/FieldTexts.h"
+
+namespace {
+
+constexpr double kFullCircle = 2 * M_PI;
+constexpr int kIconThermal = 18;
+
+// Of those that have a place, at their mean altitude.
+TPuntoCoord MeanPosition(std::span<const TPuntVol> points) {
+    const AltitudeSource source = ChosenAltitudeSource();
+    TPuntoCoord mean;
+    double east = 0, north = 0, altitude = 0, count = 0;
+    for (const TPuntVol& point : points) {
+        if (!point.Coord.Rellenado()) continue;
+        if (count++ == 0) mean = point.Coord;
+        const double difference = double(point.Coord.lon) - mean.lon;
+        east += std::abs(difference) > TPuntoCoord::Limite
+                    ? std::remainder(difference, 2.0 * TPuntoCoord::Limite)
+                    : difference;
+        north += double(point.Coord.lat) - mean.lat;
+        altitude += point.Altura(source);
+    }
+    if (count == 0) return mean;
+    mean.lon += RoundIntI(east / count), mean.lat += RoundIntI(north / count);
+    mean.alt = float(altitude / count);
+    return mean;
+}
+
+double LongestStep(const PointBlock& points, int first, int end) {
+    double longest = 0;
+    for (int i = first + 1; i < end; i++)
+        longest = std::max(longest, points[i].DistAcum - points[i - 1].DistAcum);
+    return longest;
+}
+
+double MeanRadius(const std::vector<TPuntTermica>& axis) {
+    double sum = 0;
+    for (const TPuntTermica& circle : axis) sum += circle.radius;
+    return axis.empty() ? 0 : sum / double(axis.size());
+}
+
+}  // namespace
+
+TTermica& TTermica::operator=(const TTermica& other) {
+    axis = other.axis;
+    walls_projection_ = 0;
+    return *this;
+}
+
+void TTermica::Calculate(int from, int to) {
+    SetRange(from, to);
+    axis.clear();
+    walls_projection_ = left_circles = right_circles = 0;
+    CountCircles();
+    EvenOutRadii();
+    mean_radius = MeanRadius(axis);
+}
+
+void TTermica::CountCircles() {
+    double turned = 0, left_time = 0, right_time = 0;
+    for (int i = first + 1, start = first; i <= last; i++) {
+        const double angle = track->Calcula_Angulo_Giro(i);
+        (angle < 0 ? right_time : left_time) += track->puntos[i].Temps - track->puntos[i - 1].Temps;
+        turned += angle;
+        if (std::abs(turned) <= kFullCircle) continue;
+        (turned > 0 ? left_circles : right_circles)++;
+        turned -= std::copysign(kFullCircle, turned);
+        Anyade_Punto_Eje(start, i);
+    }
+    const double duration = left_time + right_time;
+    left_share = duration > 1 ? left_time / duration : 0;
+    right_share = duration > 1 ? right_time / duration : 0;
+}
+
+// The first circle has no drift to go by: it takes the second one's figures.
+void TTermica::Anyade_Punto_Eje(int& from, int to) {
+    constexpr double kLeastRadiusInSteps = 0.7, kLeastClimb = 0.01, kLeastTime = 0.1;
+    const PointBlock& points = track->puntos;
+    const int start = std::exchange(from, to);
+    axis.push_back({MeanPosition(points.Bloque().subspan(start, to - start)), TTemps(points[to].Temps)});
+    if (axis.size() < 2) return;
+    TPuntTermica &circle = axis.back(), &before = axis[axis.size() - 2];
+    const TPuntVol &a = points[start], &b = points[to - 1];
+    const double length = b.DistAcum - a.DistAcum - Distancia(before.position, circle.position);
+    const double seconds = b.Temps - a.Temps;
+    circle.radius = std::max(kLeastRadiusInSteps * LongestStep(points, start - 1, to), length / kFullCircle);
+    circle.climb = std::max(seconds > kLeastTime ? (b.Altura() - a.Altura()) / seconds : 0, kLeastClimb);
+    if (axis.size() == 2) before.radius = circle.radius, before.climb = circle.climb;
+}
+
+// Those that stray further than the standard deviation become the mean of the others.
+void TTermica::EvenOutRadii() {
+    if (axis.size() <= 2) return;
+    const double mean = MeanRadius(axis);
+    const auto deviation = [&](const TPuntTermica& circle) { return std::pow(circle.radius - mean, 2); };
+    double variance = 0, sum = 0, usual = 0;
+    for (const TPuntTermica& circle : axis) variance += deviation(circle) / double(axis.size());
+    for (const TPuntTermica& circle : axis)
+        if (deviation(circle) < variance) sum += circle.radius, usual++;
+    for (TPuntTermica& circle : axis)
+        if (usual > 0 && deviation(circle) >= variance) circle.radius = sum / usual;
+}
+
+TDifTemps TTermica::TiempoTotal() const {
+    return axis.size() < 2 ? TDifTemps() : axis.back().time - axis[0].time;
+}
+
+// ---- As an element
+
+void TTermica::Nom__Elemento(DString& text) { text = PtrIdiomaDef->Vuelos[185]; }  // "Thermal"
+
+TDibIG* TTermica::GetIcon(int& index, TStringNomFitx& file) {
+    index = kIconThermal, file = "";
+    return nullptr;
+}
+
+int TTermica::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
+    menu.Anyade_Comanda(CMD_Properties);
+    menu.Anyade_Comanda(CMD_ZoomToElement);
+    return true;
+}
+
+void TTermica::Obten_Campos_Props(TCampos& fields) {
+    AddFields(fields,
+              {CAMPO_SectionKind, CAMPO_TrackVerticalSpeed, CAMPO_TrackTurns, CAMPO_TrackDuration,
+               CAMPO_TrackDistance, CAMPO_TrackAverageSpeed, CAMPO_TrackAltitudeRange, CAMPO_TrackHeading,
+               CAMPO_TrackRadiusOfThermal, CAMPO_TrackDriftDirection, CAMPO_TrackDriftSpeed,
+               CAMPO_TrackInclination, CAMPO_SectionHighestClimbRate, CAMPO_SectionHighestSinkRate});
+}
+
+std::optional<double> TTermica::OwnNumber(TEnumCampo field) const {
+    const SectionFigures f = Figures();
+    switch (field) {
+        case CAMPO_TrackTurns:
+            return left_circles + right_circles;
+        case CAMPO_TrackTurnsToLeft:
+            return left_circles;
+        case CAMPO_TrackTurnsToRight:
+            return right_circles;
+        case CAMPO_TrackRadiusOfThermal:
+            return mean_radius;
+        case CAMPO_TrackDriftDirection:
+            return f.straight_distance > 0 ? Demora_Coords(f.start, f.end, false) : 0;
+        case CAMPO_TrackDriftSpeed:
+            return f.duration > 1 ? f.straight_distance / f.duration : 0;
+        case CAMPO_TrackInclination:
+            return std::atan2(f.straight_distance, f.altitude_difference);
+        default:
+            return {};
+    }
+}
+
+bool TTermica::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
+    value.valor = 0, value.texto = "";
+    if (field == CAMPO_SectionKind) return Nom__Elemento(value.texto), true;
+    if (field == CAMPO_SectionIcon)
+        return value.dib = CacheBMP->Carga_DIB_symbols_internal("thermal.bmp"), true;
+    const std::optional<double> number = OwnNumber(field);
+    if (!number) return TTramoTrack::Retorna_Val_Campo_Global2(field, value, p);
+    value.valor = *number;
+    value.texto << TruncInt(*number);  // for the counts
+    Prepara_String_Campo(field, value, p);
+    return true;
+}

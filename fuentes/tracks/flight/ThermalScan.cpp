@@ -1,0 +1,106 @@
+#include "tracks/flight/ThermalScan.h"
+
+#include "geo/positions/Distances.h"
+#include "settings/TConfig.h"
+#include "tracks/TrackCache.h"
+#include "tracks/flight/TTermica.h"
+#include "tracks/sections/TTransicion.h"
+
+namespace {
+
+constexpr double kMostDeviation = 1;   // radians, within a straight stretch
+constexpr double kShortestGlide = 60;  // seconds
+constexpr int kLeastGlideSteps = 6, kLeastThermalPoints = 4, kLeastFlightPoints = 10;
+constexpr float kMostLoss = 100;  // metres below the top, within a thermal
+constexpr float kNoAltitude = -999;
+
+}  // namespace
+
+ThermalScan::ThermalScan(const TVolGPS& track, int first)
+    : source_(ChosenAltitudeSource()),
+      least_climb_(Config->Tracks.Minimum_Altitude_Thermal),
+      next_(first),
+      stretch_start_(first),
+      course_(track.Calcula_Rumbo_Punto(first)) {}
+
+// The last point's course, and the end of a thermal that goes on, may still change.
+void ThermalScan::Run(TVolGPS& track, int last, TListaTramosVol& list) {
+    while (list.Numero() > settled_sections_) list.Elimina(list.Numero() - 1);
+    for (; next_ < last; next_++) Visit(track, next_, list);
+    settled_sections_ = list.Numero();
+    ThermalScan rest = *this;
+    rest.Visit(track, last, list);
+    rest.EndThermal(track, last, list);
+}
+
+void ThermalScan::Visit(TVolGPS& track, int i, TListaTramosVol& list) {
+    FollowCourse(track, i, list);
+    if (!straight_) FollowAltitude(track, i, list);
+}
+
+void ThermalScan::FollowCourse(TVolGPS& track, int i, TListaTramosVol& list) {
+    const double course = track.Calcula_Rumbo_Punto(i), deviation = Diferencia_Rumbos(course, course_);
+    if (std::abs(deviation) > kMostDeviation) {
+        if (straight_) {
+            const int start = std::max(stretch_start_, list.Numero() ? list[list.Numero() - 1].last : 0);
+            list.Anyade(std::make_unique<TTransicion>(track, start, i).release());
+        }
+        straight_ = false, stretch_start_ = i, course_ = course;
+        return;
+    }
+    course_ += deviation / (i - stretch_start_ + 1);
+    if (straight_ || i - stretch_start_ < kLeastGlideSteps) return;
+    straight_ = track.puntos[i].Temps - track.puntos[stretch_start_].Temps > kShortestGlide;
+    if (straight_) EndThermal(track, top_point_, list);
+}
+
+void ThermalScan::FollowAltitude(TVolGPS& track, int i, TListaTramosVol& list) {
+    const TPuntVol& point = track.puntos[i];
+    const float altitude = point.Altura(source_);
+    if (altitude <= kNoAltitude || !point.Coord.Rellenado()) return;
+    if (thermal_start_ >= 0) {
+        if (altitude > top_) top_ = altitude, top_point_ = i;
+        if (top_ - altitude <= kMostLoss) return;
+        EndThermal(track, top_point_ - 1, list);
+    }
+    if (altitude <= low_) low_ = altitude, low_point_ = i;
+    if (altitude - low_ > least_climb_) thermal_start_ = low_point_, top_ = altitude, top_point_ = i;
+}
+
+// The next climb counts from a later point.
+void ThermalScan::EndThermal(TVolGPS& track, int last, TListaTramosVol& list) {
+    low_ = INFINITY;
+    const int first = std::exchange(thermal_start_, -1);
+    if (first < 0 || last - first + 1 < kLeastThermalPoints) return;
+    const TPuntVol &start = track.puntos[first], &end = track.puntos[last];
+    if (end.Temps - start.Temps < kSameMoment || !track.con_posiciones || track.distancia <= 0) return;
+    auto thermal = std::make_unique<TTermica>(&track);
+    thermal->Calculate(first, last);
+    list.Anyade(thermal.release());
+}
+
+void TVolGPS::Calcula_Termicas(int first, int last) {
+    tramos->Vacia();
+    cache_->thermals.reset();
+    const bool whole = first <= 0 && last < 0;
+    first = std::max(first, 0);
+    if (!puntos.Existe(last)) last = puntos.Numero() - 1;
+    if (puntos.Numero() < kLeastFlightPoints || first > last) return;
+    const auto scan = std::make_shared<ThermalScan>(*this, first);
+    scan->Run(*this, last, *tramos);
+    if (whole) cache_->thermals = scan;
+}
+
+void ExtendThermals(TVolGPS& track) {
+    ThermalScan* scan = track.Cache().thermals.get();
+    scan ? scan->Run(track, track.NumeroPuntos() - 1, *track.tramos) : track.Calcula_Termicas(-1, -1);
+}
+
+void TVolGPS::Calcula_Balizas_Termicas(TBalizas& set) {
+    if (!CatchUp(*this)) return;
+    if (Config->Tracks.TrackLegMode == kThermals) return void(tramos->Calcula_Balizas_Termicas(set));
+    if (puntos.Numero() < kLeastFlightPoints) return;
+    TListaTramosVol found;
+    ThermalScan(*this, 0).Run(*this, puntos.Numero() - 1, found);
+    found.Calcula_Balizas_Termicas(set);
+}

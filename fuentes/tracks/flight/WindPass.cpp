@@ -1,0 +1,64 @@
+// Wind, airspeed and speed to fly at the points of a track.
+#include "tracks/flight/WindPass.h"
+
+#include "tracks/TrackCache.h"
+#include "tracks/flight/TPolar.h"
+
+namespace {
+
+bool HasAirSpeed(std::span<const TPuntVol> points) {
+    constexpr float kLeastAirSpeed = 0.1f;
+    return std::ranges::any_of(points,
+                               [](const TPuntVol& point) { return point.VelAire() > kLeastAirSpeed; });
+}
+
+}  // namespace
+
+WindPass::WindPass(const TVolGPS& track) : derives_air_speed_(!HasAirSpeed(track.puntos.Bloque())) {}
+
+void WindPass::Run(TVolGPS& track) {
+    const int last = track.NumeroPuntos() - 1;
+    if (next_ > last) return;
+    derives_air_speed_ = derives_air_speed_ && !HasAirSpeed(track.puntos.Bloque().subspan(next_ + 1));
+    for (; next_ < last; next_++) Visit(track, next_);
+    WindPass(*this).Visit(track, last);
+}
+
+void WindPass::Visit(TVolGPS& track, int i) {
+    TPuntVol& point = track.puntos[i];
+    const float speed = track.Velocidad_Punto(i), heading = track.Rumbo_Punto(i);
+    if (!track.sin_fecha) estimator_.Recalcula(speed, heading, speed_, direction_, point.Temps);
+    point.SetVelViento(speed_);
+    point.SetDirViento(int(direction_ / kRadiansPerDegree));
+    if (!derives_air_speed_) return;
+    const double wind = std::max(speed_, 0.0f);
+    const double head_wind = wind * std::cos(point.DirViento() * kRadiansPerDegree - heading);
+    point.SetVelAire(float(std::sqrt(std::max(speed * speed + wind * wind + 2 * speed * head_wind, 0.0))));
+}
+
+bool TVolGPS::Calcula_Vientos() {
+    cache_->Changed(true);
+    cache_->epoch = cache_->version.load();  // all is painted and ranged anew, but the boxes still hold
+    cache_->wind = std::make_shared<WindPass>(*this);
+    cache_->wind->Run(*this);
+    return true;
+}
+
+TPolar* TVolGPS::Abre_Polar() {
+    TrackCache::Polar& kept = cache_->polar;
+    if (kept.name != nombre_polar) {
+        kept = {nombre_polar, std::make_shared<TPolar>()};
+        if (DString ignored; !nombre_polar.strlen() || !kept.own->Lee(nombre_polar, ignored))
+            kept.own.reset();
+    }
+    if (kept.own) return kept.own.get();
+    // A file that is missing is looked for once, not for each point.
+    return GetDefaultPolar(std::exchange(kept.asked_in, cache_->epoch) != cache_->epoch);
+}
+
+float TVolGPS::Calcula_VelocidadMcCready(int i) {
+    const TPolar* polar = puntos.Existe(i) ? Abre_Polar() : nullptr;
+    if (!polar) return 0;
+    return float(polar->Vel_McCready(Vario(i), Rumbo_Punto(i), Vel_Viento_Punto(i),
+                                     Dir_Viento_Punto(i) * kRadiansPerDegree));
+}
