@@ -13,6 +13,7 @@
 #include "elements/lifetime/TTablaLinksElemGPS.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/positions/Distances.h"
+#include "geocoding/TGeoCode.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
@@ -25,7 +26,7 @@ namespace {
 
 constexpr TTipoObjetoGPS kSubObjects[] = {OBJ_Cjto_Mapas, OBJ_Cjto_Tracks, OBJ_Cjto_Balizas, OBJ_Cjto_Rutas};
 constexpr int kOnlyPaste = 4;
-constexpr float kNoGround = -20000;
+constexpr float kNoGround = -20000, kLeastSpeedLimit = 0.1f;
 
 // The fields whose text is final. False: it is another one.
 bool TextField(TVisor_VarnoGPS& view, TEnumCampo field, TValCampo& value) {
@@ -64,10 +65,19 @@ bool TextField(TVisor_VarnoGPS& view, TEnumCampo field, TValCampo& value) {
         case CAMPO_ProgramDatumOfFiles:
             value.texto = datumName(Config->Coordenadas.Datum);
             return true;
-            // TODO(geocoding): CAMPO_Address and CAMPO_NavMaxPermitedSpeed, from Coords_a_Geocode within
-            // three pixels
     }
     return false;
+}
+
+// What the maps know of the place under the mouse.
+TGeoCode AddressAtMouse(TVisor_VarnoGPS& view) {
+    constexpr int reachPixels = 3;
+    const float scale = float(view.idc.EscalaMpix());
+    TGeoCode address;
+    if (view.Datos().raton.Rellenado())
+        view.Datos().Coords_a_Geocode(view.Datos().raton, reachPixels * scale, address, 0,
+                                      uint16_t(view.idc.hProyeccion()), scale);
+    return address;
 }
 
 bool CameraField(const IDC_VarnoGPS& camera, TEnumCampo field, double& number) {
@@ -111,7 +121,10 @@ bool TVisor_VarnoGPS::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& val
     value.valor = 0;
     if (!DatosC) return false;
     if (TextField(*this, field, value)) return true;
-    if (field == CAMPO_GroundAltitudeUnderCursor) {
+    if (field == CAMPO_Address) return AddressAtMouse(*this).A_StrTot(value.texto), true;
+    if (field == CAMPO_NavMaxPermitedSpeed) {
+        if ((value.valor = AddressAtMouse(*this).speed_limit) < kLeastSpeedLimit) return true;
+    } else if (field == CAMPO_GroundAltitudeUnderCursor) {
         const bool known = Datos().raton.Rellenado();
         if (!idc.calibrating)
             value.valor = known ? Datos().Altura_Suelo(Datos().raton, false, kNoGround) : kNoGround;

@@ -60,6 +60,9 @@ public:
     std::vector<long long> otherIds;
 
 private:
-    std::list<TAreaAdmin_CRT>::iterator place_;  // among its parent's children
-    std::multimap<std::string, TAreaAdmin_CRT*, std::less<>> childrenByCode_;
+    using ByCode = std::multimap<std::string, TAreaAdmin_CRT*, std::less<>>;
+    ByCode childrenByCode_;
+    // Where its parent has it.
+    std::list<TAreaAdmin_CRT>::iterator place_;
+    ByCode::iterator codePlace_;
 };

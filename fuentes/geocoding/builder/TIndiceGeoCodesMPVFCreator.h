@@ -98,6 +98,8 @@ public:
 
 protected:
     std::vector<LocalizedNameList> Countries() override;
+
+    static constexpr int SourceWarning = 12001;
     const int sourceCodepage_;
 
 private:

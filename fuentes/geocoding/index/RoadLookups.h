@@ -19,7 +19,7 @@ struct RoadAtJunction {
     DString name;
     TPuntoCoord junction;
 };
-// The roads that meet at both ends of a segment, its own among them.
-std::vector<RoadAtJunction> RoadsAtEnds(TRedMapa& network, const TTramoCalle_v2& segment);
+// The other roads at each junction of a segment.
+std::vector<RoadAtJunction> RoadsAlong(TRedMapa& network, const TTramoCalle_v2& segment);
 
 }  // namespace addressindex

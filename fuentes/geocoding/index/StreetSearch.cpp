@@ -90,7 +90,7 @@ int AddressSearch::Busca_Tramo_por_cruce(const TCalleCMP& street, int town) {
     const TGeoCode own = StreetAddress(street, town);
     std::set<std::string> known{"", Normalised(own.street.Vista()), Normalised(street.Name())};
     for (int i = 0; i < street.head.segments; i++)
-        for (RoadAtJunction& road : RoadsAtEnds(*index_.network, street.Segment(i))) {
+        for (RoadAtJunction& road : RoadsAlong(*index_.network, street.Segment(i))) {
             road.name.ChangeCodepage(index_.Codepage());
             const std::string name = Normalised(road.name.Vista());
             if (!known.insert(name).second || name.find(typed) == name.npos || std::ssize(found) >= limit_)

@@ -201,13 +201,6 @@ bool TMapaVectorialFast::Extract_PolylineId(int levelIndex, const TPuntoCoord& a
     return true;
 }
 
-bool TMapaVectorialFast::Coords_a_Geocode(const TPuntoCoord&, double, TGeoCode&, int, unsigned short, float,
-                                          float) {
-    // TODO(geocoding): the address from NearestRoad, or the POI near the point; also Geocode_a_Coords,
-    // GetProximityPOIS and EvGetPoiRect
-    return false;
-}
-
 // ---- Layers
 
 bool TMapaVectorialFast::Busca_Elemento_Capa(int layerId, TRectCoord& found, TElementoGPS*& first,

@@ -25,6 +25,7 @@ enum Version : int {
     Newest = WithLanguages
 };
 
+enum IndexKind : uint8_t { NoIndex = 0, IndexOnly = 1, IndexAndPlaces = 2 };
 inline constexpr int MostLevels = 100, MostCellsAcross = 1 << 15;
 inline constexpr char UsualIconFile[] = "poi_icons.vbmp";
 

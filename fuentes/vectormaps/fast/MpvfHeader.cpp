@@ -8,9 +8,12 @@
 #include "files/folders/SafePaths.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
+#include "geocoding/index/TAreaElemGPS.h"
+#include "geocoding/index/TIndiceGeoCodesMPVF.h"
 #include "polylines/feature/RecordReader.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "polylines/layers/TGestorCapas.h"
+#include "routing/network/TRedesMapa.h"
 #include "vectormaps/fast/MpvfFormat.h"
 #include "vectormaps/fast/TMapaVectorialFast.h"
 
@@ -212,15 +215,42 @@ bool TMapaVectorialFast::ReadSections(DString& error, TMonitorProc* monitor, boo
         if ((DString(in.Text()).strlen() || cipher) && in.Ok())
             return Fail(error, PtrIdiomaDef->Mapas[21403]);  // "...enciphered"
     }
-    // TODO(geocoding): read the address index instead of skipping it
-    if (version_ >= mpvf::WithAddressIndex && in.Read<uint8_t>() && !SkipSection<int>(file_))
-        return Damaged(error);
+    if (version_ >= mpvf::WithAddressIndex && !ReadAddressIndex(monitor, forIndex)) return Damaged(error);
     if (version_ >= mpvf::WithDate) {
         for (int* part : {&creationDate.Anyo, &creationDate.Mes, &creationDate.Dia}) *part = in.Read<int>();
         creationValue = in.Read<double>();
         creationText = in.Text();
     }
     return in.Ok() || Damaged(error);
+}
+
+// An index that can't be read leaves a map without one.
+bool TMapaVectorialFast::ReadAddressIndex(TMonitorProc* monitor, bool forIndex) {
+    constexpr int warningNumber = 12001;
+    uint8_t kind = mpvf::NoIndex;
+    file_ >> kind;
+    const long long start = file_.PosActual64();
+    if (kind != mpvf::NoIndex && !SkipSection<int>(file_)) return false;
+    if (kind == mpvf::NoIndex || forIndex) return true;
+    if (monitor) monitor->Proceso = PtrIdiomaDef->Mapas[219];  // "Reading the address index"
+    const long long end = file_.PosActual64();
+    int places = -1;
+    file_.Posicionate64(start + sizeof(int));
+    if (version_ >= mpvf::WithDescription && kind == mpvf::IndexAndPlaces) file_ >> places;
+
+    TRedesMapa* networks = GetRedesMapa();
+    auto index = std::make_unique<TIndiceGeoCodesMPVF>(networks ? &networks->GetRed(false) : nullptr,
+                                                       codepage_, nombre.nom_fitx_ext());
+    if (DString reason; index->Lee_Fitx(file_, end - file_.PosActual64(), reason)) {
+        index->SetPoiSection(places);
+        index->locateTown = std::bind_front(&TMapaVectorialFast::EvGetPoiRect, this);
+        index->AreaElement().padre = this;
+        addressIndex = std::move(index);
+    } else {
+        Warning_VarnoGPS(warningNumber,
+                         DString("Error Reading the geocodes index ") << nombre << ": " << reason, 1);
+    }
+    return file_.Posicionate64(end);
 }
 
 bool TMapaVectorialFast::ReadLevels() {

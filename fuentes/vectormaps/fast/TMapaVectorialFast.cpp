@@ -6,6 +6,8 @@
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "geo/datums/TListaDatums.h"
+#include "geocoding/index/TAreaElemGPS.h"
+#include "geocoding/index/TIndiceGeoCodesMPVF.h"
 #include "maps/element/MapConstants.h"
 #include "maps/element/TMapa.h"
 #include "maps/raster/RequestModes.h"
@@ -26,6 +28,7 @@ TMapaVectorialFast::TMapaVectorialFast(TElementoGPS* parent)
 
 TMapaVectorialFast::~TMapaVectorialFast() {
     picked_ = nullptr;
+    addressIndex = nullptr;  // it reads from the file
     if (!GestorCapas.Descarga(layers_, this)) delete layers_;
 }
 
@@ -65,7 +68,8 @@ float TMapaVectorialFast::GetFarZoomLevel() const {
 }
 
 long long TMapaVectorialFast::Memoria_Estimada(bool) {
-    return sizeof *this + levels_.size() * sizeof(TLevelVectorialFast);
+    return sizeof *this + levels_.size() * sizeof(TLevelVectorialFast) +
+           (addressIndex ? addressIndex->Memoria_Estimada() : 0);
 }
 
 bool TMapaVectorialFast::CreaTrozo(TMapaVectorialBase&, const TRectCoord&, bool, DString& error,
@@ -83,12 +87,14 @@ void TMapaVectorialFast::Elimina_Capa(TCapaPolilineas* layer, bool) {
 
 int TMapaVectorialFast::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*) {
     children.Anyade(*layers_);
+    if (addressIndex) children.Anyade(addressIndex->AreaElement());
     return children.Numero();
 }
 
 bool TMapaVectorialFast::Busca_Elemento_GPS(const TElementoGPS& element) const {
     return &element == this || &element == picked_.get() || &element == layers_ ||
-           layers_->Busca_Elemento_GPS(element);
+           layers_->Busca_Elemento_GPS(element) ||
+           (addressIndex && addressIndex->AreaElement().Busca_Elemento_GPS(element));
 }
 
 void TMapaVectorialFast::Obten_Campos_Props(TCampos& fields) {
@@ -182,6 +188,8 @@ void TMapaVectorialFast::Pinta_Elemento(IDCcoord& idc, TParamsSubTDib*, TTElemen
     if (idc.modo == VIEW_Scene || !idc.Proyeccion() || !selection ||
         !(selection->flags_pintar & SecondSelectionBit))
         return;
-    if (const FoundFeature found = FeatureOf(selection->indice_sub); found.cell)
-        CellPainter(idc, Plane(), *layers_, codepage_).PintaSelect(*found.cell, found.feature);
+    const FoundFeature found = FeatureOf(selection->indice_sub);
+    if (!found.cell) return;
+    CellPainter(idc, Plane(), *layers_, codepage_).PintaSelect(*found.cell, found.feature);
+    PaintHouseNumbers(idc, found);
 }

@@ -69,6 +69,15 @@ public:
     void Pinta(IDCcoord& idc, int what, int& level) override;
     void Pinta_Elemento(IDCcoord& idc, TParamsSubTDib*, TTElementoGPS_Sels* selection) override;
 
+    // ---- Addresses and points of interest (FastMapAddresses.cpp); results are in the program's code page
+    // ----
+    bool Coords_a_Geocode(const TPuntoCoord& point, double radius, TGeoCode& address, int mode,
+                          unsigned short, float, float heading) override;
+    int Geocode_a_Coords(const TGeoCode& address, VectorP<TGeoCode>& results, int flags, int limit,
+                         DString& next, const TPuntoCoord& reference) override;
+    void GetProximityPOIS(const TPuntoCoord& point, int category, const DString&, VectorP<TGeoCode>& places,
+                          VectorP<TElementoGPS>&, TMonitorProc* monitor) override;
+
     // ---- Searches (FastMapSearches.cpp). Tolerances are metres; negative: the user's pixels ----
     void Localiza_Polilinea(const TPuntoCoord& point, TDatosBuscarPunto& search, float tolerance,
                             float scale) override;
@@ -83,7 +92,6 @@ public:
     // The whole road of that id, followed from cell to cell from those between a and b.
     bool Extract_PolylineId(int level, const TPuntoCoord& a, const TPuntoCoord& b, int id,
                             TPolilineaCoords& road);
-    bool Coords_a_Geocode(const TPuntoCoord&, double, TGeoCode&, int, unsigned short, float, float) override;
 
     // TODO(routing): its networks (TRedesMapa of two TRedMapaMPVF over NearestRoad and Extract_PolylineId),
     // read in ReadSections; HayInfoRed, GetNetCategory
@@ -102,6 +110,7 @@ private:
     bool Lee_Lista_Paises();
     bool ReadIcons(bool forIndex);
     bool ReadSections(DString& error, TMonitorProc* monitor, bool forIndex);
+    bool ReadAddressIndex(TMonitorProc* monitor, bool forIndex);
     bool ReadLevels();
     bool Damaged(DString& error) const;
 
@@ -110,6 +119,21 @@ private:
     bool PaintLevel(IDCcoord& idc, int level, bool lastResort);
     FoundFeature FeatureOf(long long index);
     DString ProgramText(std::string_view stored) const;
+
+    using PoiTest = std::function<bool(const TDibVect&, const TPolilineaFast&)>;
+    void DescribeFeature(const TDibVect& cell, int feature, TGeoCode& address) const;
+    bool RoadAddress(const TPuntoCoord& point, double radius, double heading, bool withArea,
+                     TGeoCode& address);
+    FoundFeature NearestPoi(const TPuntoCoord& point, double radius, const PoiTest& wanted);
+    bool PoiAddress(const TPuntoCoord& point, double radius, bool byName, TGeoCode& address);
+    bool ToOwnCountry(DString& country) const;
+    bool CompletePlace(TGeoCode& place, const TGeoCode& query, bool placing, const TPuntoCoord& reference);
+    void SetIconPOIsGeocodes(TGeoCode& place);
+    std::vector<bool> LayersOfCategory(int category) const;
+    void ForEachPoiAround(const TPuntoCoord& point, int category, int rings, TMonitorProc* monitor,
+                          const PoiTest& visit);
+    bool EvGetPoiRect(const TRectCoordi& rect, const DString& name, TPuntoCoord& point);
+    void PaintHouseNumbers(IDCcoord& idc, const FoundFeature& road);
 
     TFicheroThreaded file_;
     int version_ = 0, codepage_ = 0, codingMode_ = CellFormat::Unframed;

@@ -58,6 +58,7 @@ bool Crea_Vectorial_Fast(TZonaMapa& source, const TStringNomFitx& target, const 
         TMapaVectorialFastCreator creator;
         creator.layers = features.capas;
         creator.layers.Reset_num_entidades();
+        creator.addressIndex = source.addressIndex.get();
         creator.nominalScale = source.Escala_Mpix();
         if (!creator.Crea(target, part, projection, error, params) ||
             !AddFeatures(creator, features, error, monitor))

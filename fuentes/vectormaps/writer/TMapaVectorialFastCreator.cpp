@@ -8,6 +8,7 @@
 #include "files/TFicheroZKV.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
+#include "geocoding/builder/TIndiceGeoCodesMPVFCreator.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "vectormaps/fast/MpvfFormat.h"
 
@@ -265,9 +266,33 @@ void TMapaVectorialFastCreator::WriteHeader(TFicheroZKV& file) const {
          << projectedRect_.top;
     file << nominalScale << params_.flags;
     if (version >= mpvf::WithCodepage) file << DString().GetCodepage();
-    if (version >= mpvf::WithLanguages) file << 0;                               // no languages
-    if (version >= mpvf::WithIds) file << internationalId << seriesId << false;  // no countries
-    if (version >= mpvf::WithLanguages) file << 0;                               // no border
+    if (version >= mpvf::WithLanguages) {
+        const VectorS<DString> none, &languages = addressIndex ? addressIndex->languageCodes : none;
+        file << languages.Numero();
+        for (const DString& language : languages) file << language;
+    }
+    if (version >= mpvf::WithIds) file << internationalId << seriesId << (addressIndex != nullptr);
+    if (version >= mpvf::WithIds && addressIndex) addressIndex->Guarda_PreListaPaises(file, version);
+    if (version >= mpvf::WithLanguages) file << 0;  // no border
+}
+
+// Its kind, its length and the position of its places are known last.
+void TMapaVectorialFastCreator::WriteAddressIndex(TFicheroZKV& file) const {
+    if (!addressIndex) return void(file << uint8_t(mpvf::NoIndex));
+    auto* builder = params_.version >= mpvf::WithDescription
+                        ? dynamic_cast<TIndiceGeoCodesMPVFCreator*>(addressIndex)
+                        : nullptr;
+    file << uint8_t(builder ? mpvf::IndexAndPlaces : mpvf::IndexOnly);
+    const long long start = file.PosActual64();
+    file.Skip((builder ? 2 : 1) * sizeof(int));
+    addressIndex->Guarda_Fitx(file);
+    const int places = file.PosActual();
+    if (builder) builder->Guarda_Fitx_POIs(file, rect_);
+    const long long end = file.PosActual64();
+    file.Posicionate64(start);
+    file << int(end - start);
+    if (builder) file << places;
+    file.Posicionate64(end);
 }
 
 void TMapaVectorialFastCreator::WriteSections(TFicheroZKV& file) {
@@ -291,7 +316,7 @@ void TMapaVectorialFastCreator::WriteSections(TFicheroZKV& file) {
                    "", 0);
     file << false;                          // no road network
     file << params_.codingMode << 0 << "";  // not enciphered
-    file << false;                          // no address index
+    WriteAddressIndex(file);
     TTempsUTC now;
     now.Set_Ahora();
     file << now.Anyo << now.Mes << now.Dia << creationValue << "";
@@ -340,8 +365,12 @@ bool TMapaVectorialFastCreator::Cierra(TMonitorProc* monitor, DString& error) {
     if (!file.Abre(target_, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro,
                    &error))
         return false;
-    WriteHeader(file);
-    WriteSections(file);
+    try {
+        WriteHeader(file);
+        WriteSections(file);
+    } catch (const std::runtime_error& failure) {
+        return file.CierraEx(false), Fail(error, failure.what());
+    }
     file << int(levels_.size());
     const long long table = file.PosActual64();
     std::vector<long long> positions(levels_.size());

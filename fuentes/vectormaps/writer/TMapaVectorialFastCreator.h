@@ -7,6 +7,7 @@
 #include "vectormaps/writer/TLevelVectorialFastCreator.h"
 
 class TFicheroZKV;
+class TIndiceGeoCodesMPVF;
 class TPolilineaCoords;
 
 // What a caller knows of a road beyond its feature.
@@ -39,8 +40,8 @@ public:
     int overflowedLevel = -1;  // after Cierra failed: a cell of this level was too full
     // TODO(routing): the road networks (TRedesMapa), written into the header by WriteSections, with bit 0 of
     // the flags
-    // TODO(geocoding): the address index (TIndiceGeoCodesMPVFCreator), with the lists of languages and
-    // countries
+    TIndiceGeoCodesMPVF* addressIndex =
+        nullptr;  // not owned; in the program's code page; a builder also has places
     // TODO(mapimport): Guarda_Pincelada (bands of rows), AddCellMPV, the texture pass, and statistics in a
     // TMapStats
 
@@ -56,6 +57,7 @@ private:
 
     void WriteHeader(TFicheroZKV& file) const;
     void WriteSections(TFicheroZKV& file);
+    void WriteAddressIndex(TFicheroZKV& file) const;
     bool Guarda_Celdas(TFicheroZKV& file, size_t level, TMonitorProc* monitor, DString& error);
 
     TStringNomFitx target_;

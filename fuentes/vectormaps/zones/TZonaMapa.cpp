@@ -2,6 +2,7 @@
 
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "geocoding/index/TIndiceGeoCodesMPVF.h"
 #include "maps/element/MapConstants.h"
 #include "maps/element/TMapa.h"
 
@@ -20,6 +21,7 @@ TZonaMapa::~TZonaMapa() { features.padre = nullptr; }
 // ---- Its content
 
 void TZonaMapa::Vacia() {
+    addressIndex = nullptr;
     features.Vacia();
     outline.Vacia();
     extent.Vacia();
@@ -34,14 +36,16 @@ long long TZonaMapa::Numero_Puntos(float scale) const {
     long long count = 0;
     for (const TPolilineaCoords& feature : features.lineas) {
         const bool layerShows = !feature.capa || feature.capa->EsPintable(scale, 0);
-        const bool levelShows = feature.nivel >= features.LevelCount || features.niveles.EsPintable(scale, feature.nivel);
+        const bool levelShows =
+            feature.nivel >= features.LevelCount || features.niveles.EsPintable(scale, feature.nivel);
         if (scale <= 0 || (layerShows && levelShows)) count += feature.puntos.Numero();
     }
     return count;
 }
 
 long long TZonaMapa::Memoria_Estimada(bool recompute) {
-    if (recompute || !memoryEstimate_) memoryEstimate_ = unsigned(std::min<size_t>(features.MemoriaUsada(), UINT_MAX));
+    if (recompute || !memoryEstimate_)
+        memoryEstimate_ = unsigned(std::min<size_t>(features.MemoriaUsada(), UINT_MAX));
     return memoryEstimate_;
 }
 
@@ -128,24 +132,21 @@ void TZonaMapa::Pinta(IDCcoord& idc, int, int& level) {
 void TZonaMapa::Pinta_Elemento(IDCcoord& idc, TParamsSubTDib*, TTElementoGPS_Sels* selection) {
     if (!selection || !(selection->flags_pintar & SecondSelectionBit)) return;
     if (auto* feature = static_cast<TPolilineaCoords*>(ElemN(int(selection->indice_sub))))
-        feature->Pinta(idc, selection->flags_pintar & SelectedBit ? PAINT_Editing : PAINT_Highlighted, -1, -1, nullptr, false);
+        feature->Pinta(idc, selection->flags_pintar & SelectedBit ? PAINT_Editing : PAINT_Highlighted, -1, -1,
+                       nullptr, false);
 }
 
 void TZonaMapa::Hint_Elemento(THintElementoParams& params) {
     if (TElementoGPS* feature = ElemN(int(params.indice))) feature->Hint_Elemento(params);
 }
 
-void TZonaMapa::Localiza_Polilinea(const TPuntoCoord& point, TDatosBuscarPunto& search, float tolerance, float scale) {
+void TZonaMapa::Localiza_Polilinea(const TPuntoCoord& point, TDatosBuscarPunto& search, float tolerance,
+                                   float scale) {
     features.Localiza_Polilinea(point, search, tolerance, scale);
 }
 
 bool TZonaMapa::Busca_Objetos_en(const TPuntoCoord& point, float radius, VectorP<TElementoGPS>& found) {
     return features.Busca_Objetos_en(point, radius, found);
-}
-
-bool TZonaMapa::Coords_a_Geocode(const TPuntoCoord&, double, TGeoCode&, int, unsigned short, float, float) {
-    // TODO(geocoding): the nearest line or the polygon around the point as the address; also Geocode_a_Coords and ClearGeocodeCache
-    return false;
 }
 
 // ---- In the data tree
@@ -183,7 +184,9 @@ bool TZonaMapa::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TP
     return true;
 }
 
-bool TZonaMapa::Campo_Global_Editable(TEnumCampo field) const { return field == CAMPO_Map3D || field == CAMPO_MapIconSet; }
+bool TZonaMapa::Campo_Global_Editable(TEnumCampo field) const {
+    return field == CAMPO_Map3D || field == CAMPO_MapIconSet;
+}
 
 bool TZonaMapa::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString&) {
     if (field == CAMPO_MapScale)

@@ -17,8 +17,8 @@ public:
 
     // ---- Files (ZoneFile.cpp) ----
     bool Lee(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) override;
-    bool Lee_Cabecera(const TStringNomFitx& file, DString& error, TMonitorProc* monitor, TPolilineaCoords& border,
-                      bool forIndex) override;
+    bool Lee_Cabecera(const TStringNomFitx& file, DString& error, TMonitorProc* monitor,
+                      TPolilineaCoords& border, bool forIndex) override;
     bool GravateComo(const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
                      const char* options) override;
     bool Exporta_Vectorial(const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
@@ -35,7 +35,9 @@ public:
     TElementoGPS* ElemN(int i) override { return features.lineas.Existe(i) ? &features[i] : nullptr; }
     long long Numero_Puntos(float scale) const;  // those painted at that scale; 0: all
     TCapasPolilineasMain* GetCapas() override { return &features.capas; }
-    TCapasPolilineas* GetNiveles() override { return features.niveles.TieneHijos() ? &features.niveles : nullptr; }
+    TCapasPolilineas* GetNiveles() override {
+        return features.niveles.TieneHijos() ? &features.niveles : nullptr;
+    }
     long long Memoria_Estimada(bool recompute) override;
     void Importa_Poligono_Ruta(const TRuta& route);
     void Append(const TZonaMapa& other);
@@ -61,10 +63,15 @@ public:
     void Pinta(IDCcoord& idc, int what, int& level) override;
     void Pinta_Elemento(IDCcoord& idc, TParamsSubTDib*, TTElementoGPS_Sels* selection) override;
     void Hint_Elemento(THintElementoParams& params) override;
-    void Localiza_Polilinea(const TPuntoCoord& point, TDatosBuscarPunto& search, float tolerance, float scale) override;
+    void Localiza_Polilinea(const TPuntoCoord& point, TDatosBuscarPunto& search, float tolerance,
+                            float scale) override;
     bool Busca_Objetos_en(const TPuntoCoord& point, float radius, VectorP<TElementoGPS>& found) override;
+
+    // ---- Addresses (ZoneAddresses.cpp) ----
     bool Coords_a_Geocode(const TPuntoCoord& point, double radius, TGeoCode& address, int mode,
-                          unsigned short filter, float tolerance, float scale) override;
+                          unsigned short projection, float scale, float) override;
+    int Geocode_a_Coords(const TGeoCode& address, VectorP<TGeoCode>& results, int flags, int limit,
+                         DString& next, const TPuntoCoord& reference) override;
 
     // ---- In the data tree ----
     bool TieneHijos() const override { return true; }
@@ -80,17 +87,22 @@ public:
 
 protected:
     // By the extension; any but "ZNA" for its own format.
-    bool ReadFile(const TStringNomFitx& file, DString& error, TMonitorProc* monitor, bool headerOnly, bool forIndex);
+    bool ReadFile(const TStringNomFitx& file, DString& error, TMonitorProc* monitor, bool headerOnly,
+                  bool forIndex);
 
     double imposedScale_ = 0;  // pixels per metre; 0: none
 
 private:
-    bool Lee__ZNA(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, bool headerOnly, bool forIndex);
-    bool ReadHeader(TFicheroZKV& file, EProyeccion& form, DString& error, TMonitorProc* monitor, bool forIndex);
+    bool Lee__ZNA(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, bool headerOnly,
+                  bool forIndex);
+    bool ReadHeader(TFicheroZKV& file, EProyeccion& form, DString& error, TMonitorProc* monitor,
+                    bool forIndex);
     bool ReadPlace(TFicheroZKV& file, EProyeccion& form, DString& error);
     bool ReadLayers(TFicheroZKV& file, DString& error, TMonitorProc* monitor, bool forIndex);
     bool Lee_Poligonos(TFicheroZKV& file, EProyeccion form, TMonitorProc* monitor);
     bool ReadForeign(const TStringNomFitx& file, DString& error, TMonitorProc* monitor, bool headerOnly);
+    void ReadAddressIndex(TFicheroZKV& file, const TStringNomFitx& name);
+    bool WriteAddressIndex(TFicheroZKV& file, DString& error);
     void WriteHeader(TFicheroZKV& file, int version);
     bool Guarda_Poligonos(TFicheroZKV& file, int version, TMonitorProc* monitor) const;
 

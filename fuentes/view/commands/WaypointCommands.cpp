@@ -8,6 +8,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/FileTypes.h"
 #include "files/translations/TIdiomaDef.h"
+#include "geocoding/TGeoCode.h"
 #include "settings/TConfig.h"
 #include "view/Messages.h"
 #include "view/commands/Edits.h"
@@ -115,7 +116,13 @@ void Crea_Baliza_en_Click(CommandCall& call) {
         return;
     }
     TBaliza& waypoint = AddWaypoint(call.view, *call.view.Datos().BalizasUserA(), place);
-    // TODO(geocoding): the address there (Coords_a_Geocode, A_StrTot) becomes its description
+    const IDCcoord& idc = call.view.idc;
+    const float scale = float(idc.EscalaMpix());
+    DString text;
+    if (TGeoCode address;
+        call.view.Datos().Coords_a_Geocode(place, scale, address, 0, uint16_t(idc.hProyeccion()), scale) &&
+        address.street != TGeoCode::MoreMarker && address.A_StrTot(text))
+        waypoint.SetSubString(TBaliza::Description, text);
     Announce(call, waypoint);
     call.view.Muestra_Propiedades(&waypoint, false, CAMPO_WaypointName);
 }

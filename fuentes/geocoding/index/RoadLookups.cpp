@@ -1,0 +1,46 @@
+#include "geocoding/index/RoadLookups.h"
+
+#include "polylines/feature/TPolilineaCoords.h"
+#include "routing/network/TRedMapa.h"
+
+// A damaged network reports itself; here it only leaves a house without a position.
+namespace addressindex {
+
+bool InterpolaCoords(TRedMapa& network, const TTramoCalle_v2& segment, float fraction,
+                     const TRectCoordf& town, TPuntoCoord& position) try {
+    TPolilineaCoords line;
+    const bool hasNodes = network.EsOk();
+    if (hasNodes) position = network.GetNodoCoords(segment.startNode);
+    const bool found =
+        hasNodes
+            ? network.GetPolilineaMapa(segment.segment, position, {}, line, TRedMapa::WholeRoadAtA)
+            : town.Lleno() && network.GetPolilineaMapa(segment.segment, town.ExtremoSW(), town.ExtremoNE(),
+                                                       line, TRedMapa::WholeRoadBetween);
+    return (found && line.Get_Coords_Prop_Geocoding(fraction, true, position)) || hasNodes;
+} catch (const TXErrorRouting&) {
+    return false;
+}
+
+// A road that was cut at its junctions is several links with one segment id.
+std::vector<RoadAtJunction> RoadsAlong(TRedMapa& network, const TTramoCalle_v2& segment) try {
+    std::vector<RoadAtJunction> roads;
+    std::vector<int> nodes{segment.startNode};
+    for (size_t visited = 0; network.EsOk() && visited < nodes.size(); visited++) {
+        TNodoMapa3 node;
+        for (int i = 0, ways = network.GetNodo3(nodes[visited], node); i < ways; i++) {
+            const int neighbour = node.vecinos_node(i);
+            if (neighbour == NoNode) continue;
+            if (node.Link(i).segment == segment.segment) {
+                if (!std::ranges::count(nodes, neighbour)) nodes.push_back(neighbour);
+            } else if (TPolilineaCoords line; network.GetPolilineaMapa(
+                           node.Link(i).segment, node.GetCoords(), network.GetNodoCoords(neighbour), line)) {
+                roads.push_back({DString(line.nombre, line.nombre.strchr('|')), node.GetCoords()});
+            }
+        }
+    }
+    return roads;
+} catch (const TXErrorRouting&) {
+    return {};
+}
+
+}  // namespace addressindex

@@ -1,0 +1,330 @@
+// Addresses and points of interest of a fast map: what its address index finds, made exact by its cells.
+#include <numbers>
+
+#include "base/TMonitorProc.h"
+#include "base/TUnidades.h"
+#include "canvas/IDCcoord.h"
+#include "geo/positions/Distances.h"
+#include "geocoding/TGeoCode.h"
+#include "geocoding/index/IndexFormat.h"
+#include "geocoding/index/SearchText.h"
+#include "geocoding/index/TIndiceGeoCodesMPVF.h"
+#include "polylines/feature/TPolilineaCoords.h"
+#include "polylines/layers/TCapasPolilineasMain.h"
+#include "polylines/paint/RoadMarks.h"
+#include "vectormaps/cell/MapPlane.h"
+#include "vectormaps/fast/MpvfFormat.h"
+#include "vectormaps/fast/TMapaVectorialFast.h"
+
+using addressindex::Normalised;
+
+namespace {
+
+using Feature = TPolilineaFast;
+
+constexpr int AnyPoi = 11500;  // the layer above all points of interest
+constexpr int RingsForAnyPoi = 8, RingsForLayer = 10, RingsForTown = 11;
+constexpr double PlaceRadius = 4000;  // metres: the index knows a place only roughly
+constexpr double AlertSteps = 5.75;   // of a cell's grid
+
+// Metres per second. Who counts in miles gets the next round number of them.
+double SpeedLimit(const Feature& road) {
+    constexpr double kmhPerMs = 3.6, kmPerMile = 1.6093708, msPerMph = 0.44704747;
+    constexpr int roundMiles = 5;
+    const int kmh = road.Speed * Feature::KmhPerSpeed;
+    if (!kmh) return -1;
+    if (Unidades.Unidad_Por_Defecto(MAG_Velocidad) != UNI_Milla_Hora) return kmh / kmhPerMs;
+    return int((kmh / kmPerMile + roundMiles - 1) / roundMiles) * roundMiles * msPerMph;
+}
+
+// Of the line's length, where it comes nearest to the point.
+double FractionAlong(std::span<const TPuntoCoord> line, const TPuntoCoord& point) {
+    const double across = std::cos(point.Lat() * std::numbers::pi / 180);
+    const auto fromPoint = [&](const TPuntoCoord& p) {
+        return vector2D((double(p.lon) - point.lon) * across, double(p.lat) - point.lat);
+    };
+    double length = 0, along = 0, nearest = INFINITY;
+    for (size_t i = 1; i < line.size(); i++) {
+        const vector2D start = fromPoint(line[i - 1]), step = fromPoint(line[i]) - start;
+        const double size = std::hypot(step.x, step.y);
+        const double share =
+            size ? std::clamp(-(start.x * step.x + start.y * step.y) / (size * size), 0.0, 1.0) : 0;
+        if (const double away = std::hypot(start.x + share * step.x, start.y + share * step.y);
+            away < nearest)
+            nearest = away, along = length + share * size;
+        length += size;
+    }
+    return length ? along / length : 0;
+}
+
+// The cells that are so many steps from one, a row after the other.
+std::vector<int> Ring(const TLevelVectorialFast& level, int centre, int steps) {
+    const int column = centre % level.ncx, row = centre / level.ncx;
+    std::vector<int> cells;
+    for (int y = std::max(row - steps, 0); y <= std::min(row + steps, level.ncy - 1); y++)
+        for (int rest = steps - std::abs(y - row), x = column - rest; x <= column + rest;
+             x += std::max(2 * rest, 1))
+            if (x >= 0 && x < level.ncx) cells.push_back(y * level.ncx + x);
+    return cells;
+}
+
+}  // namespace
+
+// ---- From a place to its address
+
+void TMapaVectorialFast::DescribeFeature(const TDibVect& cell, int feature, TGeoCode& address) const {
+    const Feature& f = cell.features[feature];
+    const std::string_view description = cell.NombrePolilinea(f, TDibVect::Description);
+    address.source = nombre.nom_fitx_ext();
+    address.street = ProgramText(description.empty() ? cell.NombrePolilinea(f) : description);
+    if (!address.street.strlen()) address.street = TGeoCode::MoreMarker;
+    address.phone = ProgramText(f.IsPoint() ? cell.NombrePolilinea(f, TDibVect::Phone) : "");
+    address.phone.Saca_Espacios_AntesDespues();
+    address.segment_id = f.IdPoly == Feature::NoId ? -1 : f.IdPoly;
+    address.speed_limit = SpeedLimit(f);
+    address.direction = uint8_t(f.OneWay());
+    address.road_flag = f.EsTunel;
+}
+
+bool TMapaVectorialFast::RoadAddress(const TPuntoCoord& point, double radius, double heading, bool withArea,
+                                     TGeoCode& address) {
+    RoadHit hit;
+    if (!NearestRoad(point, radius, heading, hit)) return false;
+    const TDibVect& cell = hit.cell->content;
+    const Feature& f = cell.features[hit.feature];
+    DescribeFeature(cell, hit.feature, address);
+    address.position = hit.place;
+    const int first = f.firstPoint + std::min(hit.segment, f.NumPunts - 2);
+    if (TPuntoCoord a, b; Plane().Unproject(cell.GetPoint(first), a) &&
+                          Plane().Unproject(cell.GetPoint(first + 1), b) && a != b)
+        address.bearing = float(Demora_Coords(a, b, true) * 180 / std::numbers::pi);
+    // Its numbers are those of the whole road, of which a cell may hold only a piece.
+    if (TPolilineaCoords road;
+        withArea && addressIndex && Extract_PolylineId(0, hit.place, hit.place, f.IdPoly, road))
+        addressIndex->IdTramo_a_Geocode(hit.place, f.IdPoly, FractionAlong(road.Vertices(), hit.place),
+                                        address);
+    return true;
+}
+
+// `radius` in metres; negative: a few steps of the grid.
+auto TMapaVectorialFast::NearestPoi(const TPuntoCoord& point, double radius, const PoiTest& wanted)
+    -> FoundFeature {
+    TLevelVectorialFast& level = *levels_[0];
+    vector2D p;
+    if (!Plane().Project(point, p)) return {};
+    const vector2D half(level.rect.Ancho() / level.ncx / 2, level.rect.Alto() / level.ncy / 2);
+    double reach = radius < 0 ? AlertSteps * 2 * std::max(half.x, half.y) / TDibVect::HighestGrid
+                              : radius * Plane().UnitsPerMetre(point);
+    std::vector<std::pair<double, int>> cells;
+    for (const int index : level.CellsTouching({p - vector2D(reach, reach), p + vector2D(reach, reach)})) {
+        const vector2D away = level.CentreOf(index) - p;
+        cells.emplace_back(
+            std::hypot(std::max(std::abs(away.x) - half.x, 0.0), std::max(std::abs(away.y) - half.y, 0.0)),
+            index);
+    }
+    std::ranges::sort(cells);
+    FoundFeature found;
+    for (const auto& [away, index] : cells) {
+        const HeldCell cell = away <= reach ? level.Busca_o_Crea(index) : nullptr;
+        for (int i = 0; cell && i < std::ssize(cell->content.features); i++) {
+            const Feature& f = cell->content.features[i];
+            if (!f.IsPoint()) continue;
+            if (const double distance = std::sqrt(Distancia2(cell->content.GetPoint(f.firstPoint), p));
+                distance <= reach && wanted(cell->content, f))
+                reach = distance, found = {cell, i};
+        }
+    }
+    return found;
+}
+
+bool TMapaVectorialFast::PoiAddress(const TPuntoCoord& point, double radius, bool byName, TGeoCode& address) {
+    DString name = address.poi_name;
+    name.ChangeCodepage(codepage_);
+    const std::string wanted = Normalised(name.Vista(), codepage_);
+    const FoundFeature found =
+        NearestPoi(point, byName ? radius : -1, [&](const TDibVect& cell, const Feature& f) {
+            return !byName || ((address.poi_type < 0 || f.TipoCapa == address.poi_type) &&
+                               Normalised(cell.NombrePolilinea(f), codepage_) == wanted);
+        });
+    if (!found.cell) return false;
+    const TDibVect& cell = found.cell->content;
+    const Feature& f = cell.features[found.feature];
+    DescribeFeature(cell, found.feature, address);
+    if (byName && cell.NombrePolilinea(f, TDibVect::Description).empty())
+        address.street = "";  // it has the name already
+    address.poi_type = f.TipoCapa;
+    return Plane().Unproject(cell.GetPoint(f.firstPoint), address.position);
+}
+
+bool TMapaVectorialFast::Coords_a_Geocode(const TPuntoCoord& asked, double radius, TGeoCode& address,
+                                          int mode, unsigned short, float, float heading) {
+    const TPuntoCoord point = asked;  // which may be the address's own
+    if (levels_.empty()) return false;
+    const bool byName = mode & REVERSE_PoiByName && !(mode & REVERSE_Alert);
+    TGeoCode found = byName ? address : TGeoCode();
+    found.position = point;
+    const bool hit = mode & (REVERSE_Alert | REVERSE_PoiByName)
+                         ? PoiAddress(point, radius, byName, found)
+                         : RoadAddress(point, radius, heading, mode & REVERSE_WithArea, found);
+    if (!hit && !(mode & REVERSE_WithArea && addressIndex && addressIndex->Coord_a_Geocode(point, found)))
+        return false;
+    found.ChangeCodepage(DString().GetCodepage());
+    address = found;
+    address.road_flag = found.road_flag, address.direction = found.direction;
+    return true;
+}
+
+void TMapaVectorialFast::PaintHouseNumbers(IDCcoord& idc, const FoundFeature& found) {
+    constexpr double roadWidth = 8;  // metres
+    const TDibVect& cell = found.cell->content;
+    const Feature& f = cell.features[found.feature];
+    TPuntoCoord place;
+    TExtRoutingInfo numbers;
+    TPolilineaCoords road;
+    if (!addressIndex || !f.IsLine() || !Plane().Unproject(cell.GetPoint(f.firstPoint), place) ||
+        !addressIndex->GetGeocodesTramo(place, f.IdPoly, numbers) ||
+        !Extract_PolylineId(0, place, place, f.IdPoly, road))
+        return;
+    std::vector<TPointIG> pixels;
+    for (const TPuntoCoord& vertex : road.Vertices())
+        if (!idc.cvar(vertex, pixels.emplace_back())) return;
+    if (idc.EscalaMpix() > 0)
+        Pinta_Info_ExtRouting2(idc, pixels.data(), int(pixels.size()), TruncInt(roadWidth / idc.EscalaMpix()),
+                               &numbers);
+}
+
+// ---- From an address to places
+
+// False: the map doesn't have it.
+bool TMapaVectorialFast::ToOwnCountry(DString& country) const {
+    if (!country.strlen() || !countries.Numero()) return true;
+    country.ChangeCodepage(codepage_);
+    const std::string wanted = Normalised(country.Vista(), codepage_);
+    for (int i = 0; i < countries.Numero(); i++)
+        if (Normalised(countries[i].Vista(), codepage_) == wanted ||
+            Normalised(localCountries[i].Vista(), codepage_) == wanted)
+            return country = countries[i], true;
+    return false;
+}
+
+// The index gives the south-western corner of a square that holds the place. False: it is in another country.
+bool TMapaVectorialFast::CompletePlace(TGeoCode& place, const TGeoCode& query, bool placing,
+                                       const TPuntoCoord& reference) {
+    constexpr int halfSquare = 1 << (addressindex::PoiShift - 1);
+    const bool byCountry = !placing && query.poi_name.strlen() > 1 && query.country.strlen();
+    if (!placing && !byCountry) return true;
+    TPuntoCoord middle = place.position;
+    middle.lon = SaturaInt(0LL + middle.lon + halfSquare),
+    middle.lat = SaturaInt(0LL + middle.lat + halfSquare);
+    if (PoiAddress(middle, PlaceRadius, true, place) && (placing || place.distance >= 0))
+        place.distance = Distancia(reference, place.position);
+    if (!byCountry) return true;
+
+    TGeoCode near;
+    if (!RoadAddress(place.position, PlaceRadius, -1, true, near))
+        addressIndex->Coord_a_Geocode(place.position, near);
+    place.country = near.country, place.city = near.city, place.regions = near.regions,
+    place.postcode = near.postcode;
+    if (!place.street.strlen() && near.street != TGeoCode::MoreMarker) place.street = near.street;
+    return !near.country.strlen() ||
+           Normalised(near.country.Vista(), codepage_) == Normalised(query.country.Vista(), codepage_);
+}
+
+int TMapaVectorialFast::Geocode_a_Coords(const TGeoCode& address, VectorP<TGeoCode>& results, int flags,
+                                         int limit, DString& next, const TPuntoCoord& reference) {
+    TGeoCode query = address;
+    if (!addressIndex || levels_.empty() || !ToOwnCountry(query.country)) return 0;
+    VectorP<TGeoCode> found;
+    const int matches = addressIndex->Geocode_a_Coords(query, found, flags, limit, next, reference);
+    const int former = results.Numero();
+    for (TGeoCode& result : found) {
+        const bool isPlace = result.poi_name.strlen() && !result.IsMoreMarker();
+        if (isPlace && !CompletePlace(result, query, flags & (SEARCH_Place | SEARCH_Positions), reference))
+            continue;
+        if (!result.IsMoreMarker()) result.source = nombre.nom_fitx_ext();
+        if (isPlace && address.country.strlen()) result.country = address.country;
+        SetIconPOIsGeocodes(result);
+        result.ChangeCodepage(DString().GetCodepage());
+        results.Anyade(std::make_unique<TGeoCode>(result).release());
+    }
+    if (results.Numero() > former || !found.Numero()) return matches;
+    next = "";
+    return 0;
+}
+
+// ---- Points of interest around a place
+
+void TMapaVectorialFast::SetIconPOIsGeocodes(TGeoCode& place) {
+    TCapaPolilineas* layer = place.poi_type > 0 ? layers_->Busca(place.poi_type) : nullptr;
+    if (!layer) return;
+    int index = -1;
+    TStringNomFitx file;
+    place.SetSymbol(layer->GetIcon(index, file));
+    layer->Nom__Elemento(place.category);
+}
+
+// A category whose id ends in a zero byte stands for its whole group.
+std::vector<bool> TMapaVectorialFast::LayersOfCategory(int category) const {
+    constexpr int groupMask = 0xFF00;
+    const bool isGroup = version_ >= mpvf::WithDescription && category == (category & groupMask);
+    std::vector<bool> wanted(Feature::MostLayers);
+    layers_->ForEachLayer([&](const TCapaPolilineas& layer) {
+        if (layer.idcapa >= 0 && layer.idcapa < Feature::MostLayers)
+            wanted[layer.idcapa] = (isGroup ? layer.idcapa & groupMask : layer.idcapa) == category ||
+                                   (category == AnyPoi && layer.EsCapaIdoParents(AnyPoi));
+    });
+    return wanted;
+}
+
+// Ring by ring, until `visit` has answered false for a point.
+void TMapaVectorialFast::ForEachPoiAround(const TPuntoCoord& point, int category, int rings,
+                                          TMonitorProc* monitor, const PoiTest& visit) {
+    vector2D p;
+    const int centre = !levels_.empty() && layers_->Busca(category) && Plane().Project(point, p)
+                           ? levels_[0]->CellAt(p)
+                           : -1;
+    if (centre < 0) return;
+    const std::vector<bool> wanted = LayersOfCategory(category);
+    TMonitorProc::Start(monitor, rings + 1);
+    bool more = true;
+    for (int ring = 0; more && ring <= rings && !TMonitorProc::HayStop(monitor);
+         ring++, TMonitorProc::Incre(monitor))
+        for (const HeldCell& cell : levels_[0]->Busca_o_Crea(Ring(*levels_[0], centre, ring)))
+            for (const Feature& f : cell->content.features)
+                if (f.IsPoint() && f.TipoCapa < wanted.size() && wanted[f.TipoCapa])
+                    more &= visit(cell->content, f);
+}
+
+void TMapaVectorialFast::GetProximityPOIS(const TPuntoCoord& point, int category, const DString&,
+                                          VectorP<TGeoCode>& places, VectorP<TElementoGPS>&,
+                                          TMonitorProc* monitor) {
+    VectorP<TGeoCode> found;
+    ForEachPoiAround(point, category, category == AnyPoi ? RingsForAnyPoi : RingsForLayer, monitor,
+                     [&](const TDibVect& cell, const Feature& f) {
+                         auto place = std::make_unique<TGeoCode>();
+                         if (!Plane().Unproject(cell.GetPoint(f.firstPoint), place->position)) return true;
+                         DescribeFeature(cell, int(&f - cell.features.data()), *place);
+                         place->street = ProgramText(cell.NombrePolilinea(f, TDibVect::Description));
+                         place->name = place->poi_name = ProgramText(cell.NombrePolilinea(f));
+                         place->poi_type = f.TipoCapa, place->distance = Distancia(point, place->position);
+                         return found.Anyade(place.release()) + 1 < MostNearPlaces;
+                     });
+    ReordenaPoisDist(found);
+    while (found.Numero()) {
+        SetIconPOIsGeocodes(found[0]);
+        places.Anyade(found.Eliminado_Objeto(0));
+    }
+    ReordenaPoisDist(places);
+}
+
+bool TMapaVectorialFast::EvGetPoiRect(const TRectCoordi& rect, const DString& name, TPuntoCoord& point) {
+    bool found = false;
+    if (!rect.PuntoCentral(point)) return false;
+    ForEachPoiAround(TPuntoCoord(point), AnyPoi, RingsForTown, nullptr,
+                     [&](const TDibVect& cell, const Feature& f) {
+                         if (!found && cell.NombrePolilinea(f) == name.Vista())
+                             found = Plane().Unproject(cell.GetPoint(f.firstPoint), point);
+                         return !found;
+                     });
+    return found;
+}

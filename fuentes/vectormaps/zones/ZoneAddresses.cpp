@@ -1,0 +1,75 @@
+// Addresses on a map that is held in memory: the names of its features, and its address index if it has one.
+#include "files/TFicheroZKV.h"
+#include "files/Warning_VarnoGPS.h"
+#include "geocoding/TGeoCode.h"
+#include "geocoding/index/TIndiceGeoCodesMPVF.h"
+#include "routing/network/TRedesMapa.h"
+#include "vectormaps/zones/TZonaMapa.h"
+
+// An index that can't be read leaves a map without one.
+void TZonaMapa::ReadAddressIndex(TFicheroZKV& file, const TStringNomFitx& name) {
+    constexpr int warningNumber = 12001;
+    bool present = false;
+    int size = 0;
+    if (file >> present; !present) return;
+    file >> size;
+    TRedesMapa* networks = GetRedesMapa();
+    auto index = std::make_unique<TIndiceGeoCodesMPVF>(networks ? &networks->GetRed(false) : nullptr, 0,
+                                                       name.nom_fitx_ext());
+    if (DString reason; index->ReadAtOnce(file, size, reason))
+        addressIndex = std::move(index);
+    else
+        Warning_VarnoGPS(warningNumber, DString("Error reading Geocode Index ") << name << ": " << reason, 1);
+}
+
+bool TZonaMapa::WriteAddressIndex(TFicheroZKV& file, DString& error) try {
+    file << (addressIndex != nullptr);
+    if (!addressIndex) return true;
+    const long long start = (file << 0).PosActual64();
+    addressIndex->Guarda_Fitx(file);
+    const long long end = file.PosActual64();
+    file.Posicionate64(start - sizeof(int));
+    return (file << int(end - start)).Posicionate64(end);
+} catch (const std::runtime_error& failure) {
+    error = failure.what();
+    return false;
+}
+
+bool TZonaMapa::Coords_a_Geocode(const TPuntoCoord& asked, double radius, TGeoCode& address, int mode,
+                                 unsigned short projection, float scale, float) {
+    const TPuntoCoord point = asked;  // which may be the address's own
+    TDatosBuscarPunto search;
+    search.proyeccion =
+        projection ? projection : static_cast<unsigned short>(Proyeccion_Display().GetHandle());
+    search.flags =
+        TDatosBuscarPunto::Segments | TDatosBuscarPunto::Vertices | TDatosBuscarPunto::WantPosition;
+    long long index = features.Localiza_Polilinea(point, search, float(radius), scale);
+    const bool onLine = index >= 0;
+    if (!onLine && !features.Localiza_Interior_Poligono(point, index)) return false;
+
+    TPolilineaCoords& feature = features[int(index)];
+    address.Vacia();
+    feature.Nom__Elemento(address.street);
+    address.source = nombre.nom_fitx_ext();
+    address.segment_id = feature.id_origen;
+    address.position = onLine && search.punto.Rellenado() ? search.punto : point;
+    if (onLine) address.name = feature.nombre;
+    if (double metres;
+        onLine && feature.KilometrePostAt(search.idx_punto >= 0 ? search.idx_punto : search.idx_segmento,
+                                          address.pk, metres))
+        address.pk_metres = float(metres);
+    if (mode & REVERSE_WithArea && addressIndex) addressIndex->Coord_a_Geocode(point, address);
+    return true;
+}
+
+// Without an index, only the kilometre posts of its roads can be found.
+int TZonaMapa::Geocode_a_Coords(const TGeoCode& address, VectorP<TGeoCode>& results, int flags, int limit,
+                                DString& next, const TPuntoCoord& reference) {
+    if (addressIndex) return addressIndex->Geocode_a_Coords(address, results, flags, limit, next, reference);
+    if (!address.street.strlen() || address.pk < 0) return 0;
+    auto result = std::make_unique<TGeoCode>(address);
+    for (TPolilineaCoords& road : features.lineas)
+        if (address.street == road.nombre && road.Get_Coords_Pk(address.pk, result->position))
+            return results.Anyade(result.release()), 1;
+    return 0;
+}

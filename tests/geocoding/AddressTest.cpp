@@ -1,0 +1,100 @@
+#include "Searches.h"
+#include "drawing/bitmaps/TDibIG.h"
+#include "geocoding/TListaGeoCodes.h"
+#include "support/TestFolder.h"
+#include "support/WithProjections.h"
+#include "waypoints/TBaliza.h"
+
+namespace {
+
+using Addresses = WithProjections;
+
+TEST_F(Addresses, AreWrittenOnOneLine) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"country=Spain;city=Vic;postcode=08500;street=Major;streetnum=4", "Spain,Vic (08500),Major,4"},
+        {"prefix=Calle;street_short=Mayor;suffix=Alta", "Calle Mayor Alta"},
+        {"street=N-II;pk=12,7", "N-II,12+000"},
+        {"postcode=08500", ""}};
+    for (const auto& [params, text] : cases) EXPECT_EQ(TextOf(Query(params)), text);
+
+    TGeoCode address = Query("city=Barcelona;postcode=08012;street=Verdi");
+    address.district = "Gràcia", address.number_low = 1, address.number_high = 99;
+    address.pk = 12, address.pk_metres = 45.7f;
+    DString text;
+    EXPECT_TRUE(address.A_StrTot(text, true));
+    EXPECT_STREQ(text, "Gràcia  (Barcelona, 08012)  Verdi  [1-99]  12+045");
+}
+
+TEST_F(Addresses, ComeFromFreeTextWaypointsAndEachOther) {
+    TGeoCode address;
+    ASSERT_TRUE(address.ParseString(" Vaduz , Gewerbeweg,4"));
+    EXPECT_EQ(address.kind, TGeoCode::FreeText);
+    FusionaGeocodes(address, Query("country=Liechtenstein;street=Austrasse"));
+    EXPECT_EQ(TextOf(address), "Liechtenstein,Vaduz,Austrasse,4");
+
+    TBaliza waypoint;
+    address.position = Degrees(9.5, 47.1);
+    waypoint = address;
+    waypoint.SetSubString(TBaliza::Description, "work");
+    TGeoCode back;
+    back = waypoint;
+    EXPECT_EQ(TextOf(back), "Liechtenstein  Vaduz  Austrasse  4 work");
+    EXPECT_TRUE(back == address);
+}
+
+TEST_F(Addresses, HomeAndFavouritesSurviveWithOddNames) {
+    TestFolder files;
+    TListaGeoCodes list, again;
+    list.nombre = files.Pon(
+        "MyDestinations.gwpt",
+        "A 41.50000000ºN 2.25000000ºW|5|Spain|Vic||Calle|Mayor||||||7|Old home|\r\n\r\ntoo|short|\r\n");
+    DString error;
+    ASSERT_TRUE(list.Lee(list.nombre, error, nullptr));
+    ASSERT_EQ(list.Numero(), 1);
+    EXPECT_STREQ(list.GetHome()->street, "Calle Mayor");
+    EXPECT_NEAR(list.GetHome()->position.Lon(), -2.25, 1e-6);
+
+    TGeoCode odd = Query("city=Vaduz;streetnum=4");
+    odd.name = "Bar; \"A|B\"\r\nΩ", odd.position = Degrees(9.5, 47.1), odd.short_name = "last";
+    list.AddFavourite(odd);
+    list.AddFavourite(Query("city=Aarau"));
+    list.Anyade_Home(odd);
+
+    ASSERT_TRUE(again.Lee(list.nombre, error, nullptr));
+    Texts names;
+    for (TGeoCode& entry : again.entries) names.push_back(entry.name.c_str());
+    ASSERT_THAT(names, ElementsAre("Home", "Aarau", "Bar; \"A B\"  Ω"));
+    EXPECT_FALSE(again.entries[1].position.Rellenado());
+    EXPECT_TRUE(again.entries[2] == odd);
+    EXPECT_STREQ(again.entries[2].short_name, "last");
+    EXPECT_TRUE(again.entries[0].CalculaSimbolo() && again.entries[1].CalculaSimbolo());
+    EXPECT_NE(again.entries[0].CalculaSimbolo(), again.entries[1].CalculaSimbolo());
+    EXPECT_FALSE(list.GravateComo(files / "a.txt", error, nullptr, nullptr));
+}
+
+TEST_F(Addresses, AnItineraryAddsUpItsLegs) {
+    TListaGeoCodes list;
+    TGeoCode start;
+    start.position = Degrees(0, 0);
+    for (const double lat : {1, 0})
+        list.entries[list.entries.Anyade(new TGeoCode)].position = Degrees(0, lat);
+    list.RefreshItinerary(start);
+    EXPECT_NEAR(list.entries[1].distance, 2 * 111195, 5);
+    list.entries[1].itinerary_time = 2 * 3600 + 5 * 60;
+    DString text;
+    list.FormateaTiempo(1, text);
+    EXPECT_STREQ(text, "02 h 05 min");
+    list.FormateaDistancia(1, text);
+    EXPECT_THAT(text.c_str(), testing::StartsWith("222"));
+}
+
+TEST_F(Addresses, TheFiftyNearestPlacesStay) {
+    VectorS<TGeoCode> places;
+    for (int i = 60; i >= -1; i--) places.Anyade(-1).distance = i;
+    ReordenaPoisDist(places);
+    ASSERT_EQ(places.Numero(), 50);
+    EXPECT_EQ(places[0].distance, -1);
+    EXPECT_EQ(places[49].distance, 48);
+}
+
+}  // namespace

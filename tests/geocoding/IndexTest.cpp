@@ -1,0 +1,287 @@
+#include "Searches.h"
+#include "elements/fields/TCampos.h"
+#include "elements/fields/TValCampo.h"
+#include "files/io/TFicheroThreaded.h"
+#include "geo/positions/Distances.h"
+#include "geocoding/index/TAreaElemGPS.h"
+#include "polylines/feature/TExtRoutingInfo.h"
+#include "support/Mutations.h"
+#include "support/TestFolder.h"
+#include "support/WithProjections.h"
+
+namespace {
+
+using Builder = TIndiceGeoCodesMPVFCreator;
+
+// An index that is built, written behind some other bytes, and opened again.
+class Index : public WithProjections {
+protected:
+    enum Id { Spain = 1, Girona, Escala, Pere, Vila, Port, Empty, France, Paris };
+
+    void Area(long long id, long long parent, int level, const std::string& name) {
+        AreaDescription area;
+        area.id = id, area.level = level, area.name = name.c_str();
+        ASSERT_TRUE(builder.Anyade_Area(area, parent));
+    }
+    void Street(long long area, const std::string& name, int segment, double lon = 3.1,
+                std::array<int16_t, 4> numbers = {}, const char* prefix = "", const char* postcode = "") {
+        StreetPiece piece;
+        piece.name = name.c_str(), piece.prefix = prefix, piece.firstPostcode = postcode;
+        piece.segment = {segment, 0, {{{numbers[0], numbers[1]}, {numbers[2], numbers[3]}}}};
+        piece.extent = TRectCoordf(float(lon), 42.1f, float(lon + 0.01), 42.11f);
+        ASSERT_TRUE(builder.Anyade_Tramo(piece, area, area, true));
+    }
+    void Coast() {
+        Area(Spain, 0, 0, "España"), Area(Girona, Spain, 1, "Girona"), Area(France, 0, 0, "France"),
+            Area(Paris, France, 8, "Pere");
+        Area(Pere, Girona, 8, "Sant Pere"), Area(Escala, Girona, 8, "L'Escala"),
+            Area(Vila, Girona, 8, "Pere");
+        Area(Port, Escala, 9, "Pere (Port)"), Area(Empty, Girona, 8, "Perelada");
+        Street(Pere, "Major", 10), Street(Vila, "Nou", 11, 3.3), Street(Paris, "Neuve", 12, 2.3);
+        Street(Escala, "Major", 1, 3.1, {2, 20, 19, 1}, "Carrer", "17130");
+        Street(Port, "Major", 2, 3.12, {22, 40, -1, 0}, "Carrer");
+        Street(Escala, "Major", 2, 3.12, {500, 600, 0, 0}, "Carrer");
+        Street(Escala, "Major", 3, 3.1, {}, "Pl@ça"), Street(Escala, "Àngel Major", 4, 3.1, {}, "d'"),
+            Street(Escala, "Majorca", 5);
+    }
+
+    TIndiceGeoCodesMPVF& Finish(int version = 7) {
+        builder.CleanAdministrativeTree();
+        builder.UnificaEstructura();
+        EXPECT_TRUE(builder.Crea_Estructura_Compilada(error, version));
+        TFicheroZKV out;
+        EXPECT_TRUE(out.Abre(files / "index", TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario));
+        out << 0;
+        builder.Guarda_Fitx(out);
+        places = out.PosActual64();
+        builder.Guarda_Fitx_POIs(out, {corner, farCorner});
+        EXPECT_TRUE(out.CierraEx() && Open(files / "index")) << error.c_str();
+        return *index;
+    }
+    bool Open(const TStringNomFitx& name) {
+        index = std::make_unique<TIndiceGeoCodesMPVF>(nullptr, 0, "coast.mpvf");
+        file = std::make_unique<TFicheroThreaded>();
+        if (!file->Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario) || !file->Skip(4) ||
+            !index->Lee_Fitx(*file, INT_MAX, error))
+            return false;
+        return index->SetPoiSection(places), true;
+    }
+    Texts Find(const std::string& params, int limit = 20) {
+        return Answer(*index, Query(params), 0, limit).texts;
+    }
+    static TPuntoCoord FromCorner(int east, int north) {
+        TPuntoCoord point = Degrees(2, 42);
+        point.lon += east, point.lat += north;
+        return point;
+    }
+
+    const TPuntoCoord corner = FromCorner(0, 0), farCorner = FromCorner(1 << 24, 1 << 23);
+    Builder builder{nullptr, 0, 0, "", Builder::PostcodesAsNames};
+    TestFolder files;
+    std::unique_ptr<TFicheroThreaded> file;
+    std::unique_ptr<TIndiceGeoCodesMPVF> index;
+    long long places = 0;
+    DString error;
+};
+
+TEST_F(Index, FindsTownsWhileTheyAreTyped) {
+    Coast(), Finish();
+    EXPECT_THAT(Find("country=espana;city=pe"),
+                ElementsAre("España,Pere", "España,Sant Pere", "España,Pere (Port),(L'Escala, 17130)"));
+    EXPECT_THAT(Find("city=pere"), testing::Contains("France,Pere"));
+    for (const char* typed : {"city=L'Escala", "city=escal", "city=1713"})
+        EXPECT_THAT(Find(typed), ElementsAre("España,L'Escala (17130)"));
+    EXPECT_THAT(Find("city=Pere (Port)"), testing::SizeIs(1));
+    EXPECT_THAT(Find("city=Giro"), IsEmpty());
+    EXPECT_THAT(Find("country=España;city=p", 1), ElementsAre("..."));
+
+    const Answer nothingTyped(*index, Query("country=España")),
+        placed(*index, Query("country=France;city=pere"), SEARCH_Positions);
+    EXPECT_THAT(nothingTyped.texts, IsEmpty());
+    EXPECT_STREQ(nothingTyped.next, "1ELPS");
+    EXPECT_LT(Distancia(placed.results[0].position, Degrees(2.305, 42.105)), 10);
+}
+
+TEST_F(Index, FindsStreetsAndTheirHouses) {
+    Coast(), Finish();
+    const auto streets = [&](const std::string& params, int limit = 20) {
+        Texts names;
+        for (const Answer answer(*index, Query("country=España;" + params), 0, limit);
+             const TGeoCode& result : answer.results)
+            names.push_back(result.street.c_str());
+        return names;
+    };
+    EXPECT_THAT(streets("city=l'escala;street=major"),
+                ElementsAre("Majorca", "Pl@ça Major", "Carrer Major", "d'Àngel Major"));
+    EXPECT_THAT(streets("postcode=17130;street=ange"), ElementsAre("d'Àngel Major"));
+    EXPECT_THAT(streets("city=port;prefix=Carrer;street_short=maj"), ElementsAre("Carrer Major"));
+    EXPECT_THAT(streets("city=escala;street=major", 1), ElementsAre("Pl@ça Major", "Carrer Major", "..."));
+    EXPECT_THAT(streets("city=escala;street=m", 2), ElementsAre("..."));
+    EXPECT_THAT(streets("city=pere;street=o"), ElementsAre("Nou"));  // not in Sant Pere
+    EXPECT_EQ(Answer(*index, Query("country=France;city=escala;street=m")).matches, -1);
+    EXPECT_STREQ(Answer(*index, Query("city=escala;street=a")).next, "JN");
+
+    for (const auto& [number, segment] : {std::pair{7, 1}, {20, 1}, {22, 2}, {23, 2}, {550, 2}, {0, 1}}) {
+        const Answer house(
+            *index, Query("city=escala;prefix=Carrer;street=major;streetnum=" + std::to_string(number)),
+            SEARCH_Place);
+        EXPECT_EQ(house.results[0].segment_id, segment) << number;
+        EXPECT_EQ(house.results[0].number_high, 40);
+    }
+}
+
+TEST_F(Index, NamesTheAddressOfAPlace) {
+    Coast(), Finish();
+    const TPuntoCoord inTwoTowns = Degrees(3.105, 42.105);
+    for (const auto& [segment, fraction, text] : {std::tuple{1, 0.5, "España,L'Escala (17130),11"},
+                                                  {2, 1.4, "España,L'Escala (17130),40"},
+                                                  {10, 0.5, "España,Sant Pere"}}) {
+        TGeoCode address;
+        EXPECT_TRUE(index->IdTramo_a_Geocode(inTwoTowns, segment, fraction, address));
+        EXPECT_EQ(TextOf(address), text);
+        index->ClearGeocodeCache();
+    }
+    TExtRoutingInfo numbers;
+    ASSERT_TRUE(index->GetGeocodesTramo(inTwoTowns, 2, numbers));
+    EXPECT_EQ(std::pair(numbers.left_end_adress, numbers.right_start_adress),
+              (std::pair<short, short>(40, 0)));
+
+    TGeoCode region, town;
+    EXPECT_FALSE(index->Coord_a_Geocode(Degrees(2.8, 42.105), region));
+    EXPECT_TRUE(index->Coord_a_Geocode(Degrees(3.2, 42.105), region) &&
+                index->Coord_a_Geocode(Degrees(3.31, 42.11), town));
+    EXPECT_STREQ(region.regions, "España > Girona");
+    EXPECT_STREQ(region.city << town.city, "Pere");
+}
+
+struct OlderIndex : Index, testing::WithParamInterface<int> {};
+INSTANTIATE_TEST_SUITE_P(Versions, OlderIndex, testing::Range(1, 9));
+
+TEST_P(OlderIndex, IsWrittenAndRead) {
+    builder.AddPOI("Bar Pepe", -1, corner);
+    builder.SetKeyboard("ABÇ");
+    Coast(), Finish(GetParam());
+    const bool withPostcodes = GetParam() >= 4;
+    EXPECT_THAT(Find("city=escal"),
+                ElementsAre(withPostcodes ? "España,L'Escala (17130)" : "España,L'Escala"));
+    const Answer house(*index, Query("city=L'Escala;prefix=Carrer;street=major;streetnum=30"), SEARCH_Place);
+    ASSERT_THAT(house.texts, ElementsAre("España,L'Escala,Carrer Major,30"));
+    EXPECT_EQ(house.results[0].segment_id, 2);
+    EXPECT_THAT(Answer(*index, PlaceQuery("pep")).texts, ElementsAre("BAR PEPE"));
+    EXPECT_EQ(index->Keyboard(), withPostcodes ? u"ABÇ" : u"");
+}
+
+TEST_F(Index, FindsPlacesByAnyWordAndCategory) {
+    constexpr int food = 0x2A05, drink = 0x2A06, shop = 0x2E01, step = 1 << 16;
+    for (const int east : {1, 5, 3}) builder.AddPOI("McDonald's|555", food, FromCorner(east * step, 0));
+    builder.AddPOI("Café del Rey", drink, farCorner);
+    builder.AddPOI("Rey", shop, corner);
+    builder.AddPOI("Rey de fuera", shop, FromCorner(-1, 0));
+    Finish();
+    const auto find = [&](const TGeoCode& query) { return Answer(*index, query, 0, 20, corner); };
+    EXPECT_THAT(find(PlaceQuery("rey")).texts, ElementsAre("REY", "CAFE DEL REY"));
+    EXPECT_THAT(find(PlaceQuery("", 0x2A00)).texts, ElementsAre("MCDONALD'S", "CAFE DEL REY"));
+    EXPECT_TRUE(find(PlaceQuery("r", drink)).results[0].position == farCorner);
+
+    TGeoCode chain = find(PlaceQuery("McDonald's")).results[0];
+    EXPECT_EQ(std::tuple(chain.poi_detail, chain.poi_type, chain.distance), std::tuple(3, food, -1));
+    const Answer branches = find(chain);
+    ASSERT_EQ(branches.results.Numero(), 3);
+    EXPECT_TRUE(branches.results[0].position == FromCorner(5 * step, 0));
+    EXPECT_TRUE(find(branches.results[1]).results[0] == branches.results[1]);
+}
+
+TEST_F(Index, MergesNamesakesWithAllTheyHave) {
+    Area(1, 0, 0, "UK"), Area(2, 1, 8, "Bath"), Area(3, 1, 8, "~BATH"), Area(4, 3, 9, "bath"),
+        Area(5, 4, 10, "Flat #1");
+    Area(20337454, 1, 7, "LONDON"), Area(6, 20337454, 8, "Camden");
+    const std::string longName = "x" + [] {
+        std::string letters;
+        for (int i = 0; i < 40; i++) letters += "я";
+        return letters;
+    }() + "z";
+    Area(7, 1, 8, "x" + longName);
+    Street(2, "A", 1, 1), Street(3, "B", 2, 2, {}, "", "BA1"), Street(6, "High Street", 3, 5),
+        Street(7, "C", 4, 6);
+    builder.Borra_Barrios(true, 7);
+    Finish();
+    EXPECT_THAT(Find("city=bath"), ElementsAre("UK,Bath (BA1)"));
+    EXPECT_THAT(Find("city=flat #"), ElementsAre("UK,Flat #1,(Bath, BA1)"));
+    EXPECT_THAT(Find("city=london;street=high"), ElementsAre("UK,LONDON,High Street Camden"));
+    EXPECT_THAT(Find("city=xx"), ElementsAre("UK,x" + longName.substr(0, 61)));
+    TGeoCode address;
+    EXPECT_TRUE(index->IdTramo_a_Geocode(Degrees(2.005, 42.105), 2, 0, address));
+}
+
+TEST_F(Index, TellsMoreThan65535AreasApart) {
+    const Warnings warnings;
+    Area(1, 0, 0, "Big");
+    for (int town = 2; town < 67000; town++) {
+        Area(town, 1, 8, "T" + std::to_string(town));
+        Street(town, "S" + std::to_string(town), town, 3.1, {}, "",
+               town == 40000 || town == 66000 ? "Z" : "");
+    }
+    Finish();
+    EXPECT_THAT(warnings, ElementsAre("Using extended areas 67000"));
+    for (const std::string town : {"2", "3", "40000", "65535", "65536", "65537", "65538", "66999"})
+        EXPECT_THAT(Find("city=T" + town + ";street=s"), ElementsAre("Big,T" + town + ",S" + town));
+    EXPECT_THAT(Find("city=z"), testing::UnorderedElementsAre("Big,T40000 (Z)", "Big,T66000 (Z)"));
+}
+
+TEST_F(Index, FailsAtTheLimitsOfItsFormat) {
+    Area(1, 0, 0, "A"), Area(2, 1, 8, "B");
+    builder.AddPOI("Far", -1, corner);
+    TFicheroZKV out;
+    ASSERT_TRUE(out.Abre(files / "index", TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario) &&
+                out.Posicionate64(1 << 30));
+    EXPECT_THAT(FailureOf([&] { builder.Guarda_Fitx_POIs(out, {corner, farCorner}); }), HasSubstr("1 GB"));
+    out.CierraEx(false);
+    for (int i = 0; i < 4100; i++) Street(2, "Long", i, 3.1, {1, 3, 0, 0});
+    EXPECT_THAT(FailureOf([&] { Finish(); }), HasSubstr("Too big street"));
+}
+
+TEST_F(Index, ShowsItsAreasAsElementsThatOutliveItsTables) {
+    Coast(), Finish();
+    const auto children = [](TElementoGPS& element) {
+        VectorP<TElementoGPS> list(10, 10, false);
+        element.ObtenHijos_Adv(list, nullptr);
+        return list;
+    };
+    const auto fields = [](TElementoGPS& element) {
+        TCampos all;
+        element.Obten_Campos_Props(all);
+        Texts values;
+        for (const TDatosCampo& field : all) {
+            TValCampo value;
+            TParamsRetValCampo params;
+            EXPECT_TRUE(element.Retorna_Val_Campo_Global2(field.campo, value, params));
+            values.push_back(value.texto.c_str());
+        }
+        return values;
+    };
+    TAreaElemGPS& root = index->AreaElement();
+    TElementoGPS& town = children(children(children(root)[0])[0])[0];
+    index->ClearGeocodeCache();
+    EXPECT_TRUE(root.Busca_Elemento_GPS(town));
+    EXPECT_THAT(fields(town),
+                ElementsAre("L'Escala", "8", "4", "1", "4", "", "17130", "3.1000,42.1000 / 3.1300,42.1100"));
+    EXPECT_THAT(fields(root), ElementsAre("Areas", "-1", "0", "8", "7", "", "", testing::_));
+}
+
+TEST_P(OlderIndex, SurvivesAnyDamageWithOneError) {
+    for (const char* name : {"Bar Pepe", "Bar Sol", "Sol"}) builder.AddPOI(name, 0x2A00, corner);
+    Coast(), Finish(GetParam());
+    ForEachMutatedFile("index", files.Lee("index"), 150, [&](const TStringNomFitx& name) {
+        const Warnings warnings;
+        if (!Open(name)) return;
+        for (const char* params : {"city=p", "city=escala;street=a;streetnum=3", "postcode=17130;street=m"})
+            Answer(*index, Query(params), SEARCH_Positions);
+        Answer(*index, PlaceQuery("s"));
+        TGeoCode address;
+        index->IdTramo_a_Geocode(Degrees(3.105, 42.105), 1, 0.5, address);
+        index->DescribeArea(3), index->CountStreets(4);
+        EXPECT_LE(warnings.size(), 1u);
+    });
+}
+
+}  // namespace
