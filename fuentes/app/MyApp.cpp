@@ -10,7 +10,9 @@
 #include "base/TCodePageHelper.h"
 #include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
+#include "base/threads/TProcesosLentos.h"
 #include "commands/Commands.h"
+#include "dialogs/TForm_Esperar_Proceso.h"
 #include "drawing/IDC.h"
 #include "drawing/opengl/IDCOpenGL.h"
 #include "drawing/symbols/TCacheBMP.h"
@@ -61,9 +63,20 @@ void ChooseLanguage() {
 // The toolkit calls it from its loop. The settings are safe first, whatever keeps the window from closing.
 void EndWithoutQuestions(int) {
     Config->Flush();
+    TForm_Esperar_Proceso::CancelaActual();
     CancelModalDialogs();
     wxTheApp->CallAfter([] {
-        if (wxWindow* main = wxTheApp->GetTopWindow()) main->Close(true);
+        constexpr int kRetryMs = 20;
+        if (Procesos_Lentos_On()) {  // its wait window must go before the main one
+            static wxTimer& retry = *[] {
+                auto* timer = new wxTimer;
+                timer->Bind(wxEVT_TIMER, [](wxTimerEvent&) { EndWithoutQuestions(SIGTERM); });
+                return timer;
+            }();
+            retry.StartOnce(kRetryMs);
+        } else if (wxWindow* main = wxTheApp->GetTopWindow()) {
+            main->Close(true);
+        }
     });
 }
 

@@ -98,9 +98,10 @@ TEST_F(LivePositions, ComeThroughGpsd) {
     Open("NMEA");
     Escribe(raiz / "log", Seconds(NmeaSecond));
     const std::string port = std::to_string(FreePort());
-    Run("GPSD_HOME=" + ServerProgram("usr/sbin") + " timeout 20 gpsfake -q -n -c 0.01 -P " + port +
-        " log 2>/dev/null & " + "for i in $(seq 100); do timeout 10 gpspipe -r -n 40 -o " + cable.Path() +
-        " 127.0.0.1:" + port + " 2>/dev/null && break; sleep 0.1; done; kill $!; wait");
+    cable.Write(Run("GPSD_HOME=" + ServerProgram("usr/sbin") + " timeout 20 gpsfake -q -n -c 0.01 -P " +
+                    port + " log 2>/dev/null & " +
+                    "for i in $(seq 100); do timeout 10 gpspipe -r -n 40 127.0.0.1:" + port +
+                    " 2>/dev/null && break; sleep 0.1; done; kill $!; wait"));
     for (int i = 0; i < 8; i++) ASSERT_TRUE(live.Poll()) << live.error.message.c_str();
     ExpectAmong(ByGpsd(Seconds(NmeaSecond)), live.Fix());
 }

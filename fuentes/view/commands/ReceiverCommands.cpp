@@ -22,11 +22,20 @@ namespace {
 
 using Call = const CommandCall&;
 
-void TellThereIsNothing() {
-    ShowMessage(PtrIdiomaDef->Comunicaciones[22111], MB_Information);  // "The GPS holds no such data"
-}
-
 // ---- Downloading
+
+// The view goes to what has come last.
+void ShowDownload(CommandCall& call) {
+    constexpr float kSmallestShown = 100;  // metres
+    if (!call.made) {
+        ShowMessage(PtrIdiomaDef->Comunicaciones[22111], MB_Information);  // "The GPS holds no such data"
+        return;
+    }
+    call.view.Modificado_Objetos(true, call.made);
+    call.view.SetObjetoSeleccionado(call.made, -1, true);
+    call.view.Zoom_To_it(call.made, TVisor_VarnoGPS::kKeepScale, kSmallestShown, false, false);
+    call.view.Actu_Checks_Global();
+}
 
 void Click_Command_Comm_Bajar_Track(CommandCall& call) {
     VectorP<TVolGPS> downloaded;
@@ -43,9 +52,8 @@ void Click_Command_Comm_Bajar_Track(CommandCall& call) {
         tracks.Integra_Tracks_Descargados(true, downloaded, message, nullptr);
     }
     call.made = tracks.Numero() > before ? tracks.ElemN(tracks.Numero() - 1) : nullptr;
-    call.view.Modificado_Objetos(true, call.made);
+    ShowDownload(call);
     if (message.strlen()) ShowMessage(message, MB_Information);
-    if (!call.made) TellThereIsNothing();
 }
 
 // Each joins the document as a file that has never been saved; all are one step of undo.
@@ -57,9 +65,7 @@ void AddDownloads(CommandCall& call, VectorP<File>& files) {
         if (!file->nombre.strlen()) file->Set_Default_New_Name();
         if (TElementoGPS* added = AddNewFile(call.view, std::move(file), call.made)) call.made = added;
     }
-    if (!call.made) return TellThereIsNothing();
-    call.view.Modificado_Objetos(true, call.made);
-    call.view.Actu_Checks_Global();
+    ShowDownload(call);
 }
 
 void Click_Command_Comm_Bajar_Waypoints(CommandCall& call) {

@@ -135,6 +135,11 @@ void Click_Command_Archivo_Opciones(CommandCall& call) {
     TForm_Opciones_New::Abre(call.view, *call.param ? call.param : nullptr);
 }
 
+void ShowCommunicationOptions(CommandCall& call) {
+    if (!*call.param) call.param = "port0";  // the page of the GPS
+    Click_Command_Archivo_Opciones(call);
+}
+
 void Click_Command_Ayuda_Show_Message(CommandCall& call) { ShowMessage(call.param, MB_Ok); }
 
 void DebugCommand(CommandCall& call) {
@@ -207,7 +212,7 @@ CommandRows SettingCommands() {
         {CMD_ResetAllSettings, TABLE_Global, Click_Command_Archivo_ResetDefault_Config},
         {CMD_Options, TABLE_Desktop, Click_Command_Archivo_Opciones},
         {CMD_OptionsOfElevationModel, TABLE_AnyElement, Click_Command_Archivo_Opciones},
-        {CMD_CommunicationOptions, TABLE_AnyElement, Click_Command_Archivo_Opciones},
+        {CMD_CommunicationOptions, TABLE_AnyElement, ShowCommunicationOptions},
         {CMD_ForgetRecentFiles, TABLE_Global, [](CommandCall&) { Config->ClearRecents(); }},
         {CMD_DeleteDiskRasterCache, TABLE_Global,
          [](CommandCall&) { TVisorVarnoGPSFormat_Cache::Vacia_Disk_Cache(); }},
