@@ -22,7 +22,10 @@ class TCallbackVarno;
 class TCjtoCharts;
 class TCjtoPolilineasCoords;
 class TConjuntoElemsGPS;
+class TControlFlota;
 class TDatos_VarnoGPS;
+class TDatosGPSActual;
+class TDatosMovilMovingMap;
 class TGeoCode;
 class TLoadedElements;
 class TMapa;
@@ -139,6 +142,7 @@ public:
     TBaliza* Busca_Waypoint(const TElementoGPS* e);  // of a file, route or track
     TMapa* Busca_Mapa(const TElementoGPS* e);        // sub-maps too
     TMapa* Busca_MapaRel(const TElementoGPS* e);     // ... or the map that an elevation model shows
+    TDatosMovilMovingMap* Busca_MovingMap(const TElementoGPS* e);  // ... or the one that records that track
     TBalizas* Busca_ArchivoBalizasDe(const TBaliza*);
     // The same file is the same resolved path; letter case counts.
     TElementoGPS* Busca_Elemento_GPS_nom(const TStringNomFitx& name);
@@ -239,6 +243,12 @@ public:
     bool Envia_Archivo_Email(const TStringNomFitx& file);
     TVolGPS* Crea_Track_MovingMap(const TStringNomFitx& name, bool& creado);  // goes on in an existing file
     TTrackRutaBase* GetAnimationTrack();                                      // null once it is closed
+    // Opens the port, or closes it when it is open. `withGps` false: the fleet starts without a port.
+    void Inicia_Moving_Map(bool withGps, bool withoutRealTime, int port);
+    TDatosMovilMovingMap* Ini_Simulador(bool everyTrack);  // answers the mobile of the played one
+    // The fix of a mobile that plays a track, at the play time. False: the playing has ended, or is paused.
+    bool Ev_Timer_Animador(TDatosMovilMovingMap& mobile, TDatosGPSActual& fix, bool& isNew);
+    void RefreshNetCategory();
 
     // ---- Questions of panels
     void GetDatosDiaCalendario(TDatosDiaCalendario& day);  // appends its waypoints and tracks
@@ -270,6 +280,7 @@ public:
     TVecBalizasPOIs& POIs();
     TVecRutas& Rutas();
     TConjuntoElemsGPS& Conjuntos();
+    TControlFlota& Flota();
     TBalizas& MarinePois();             // the points of marine charts that the user asked about
     TElementoGPS& NavigationPreview();  // a TDatosNavigationPreview
 

@@ -45,7 +45,8 @@ class TTrackRutaBase::Follower {
 public:
     TTrackRutaBase& line;
     const TPuntoCoord& position;
-    float &index, &distance;
+    float& index;
+    double& distance;
     bool& on_line;
     TPuntoCoord& nearest;
     unsigned short projection;
@@ -60,7 +61,7 @@ public:
 
     // False: nothing was found.
     bool SearchLegs(const LegSearch& legs, float& heading) {
-        const float expected = distance;
+        const double expected = distance;
         double best = -1;
         for (int leg = legs.first; leg < legs.end; leg++) {
             if (!line.HayPolilinea_Tras_wpt(leg)) {
@@ -80,7 +81,7 @@ public:
             if (best >= 0 && away >= best) continue;
             best = away, on_line = true;
             index = float(leg) + (held_back ? -0.5f : 0.5f);
-            distance = float(start + search.dist_origen);
+            distance = start + search.dist_origen;
             nearest = search.punto, heading = search.rumbo;
         }
         return best >= 0;
@@ -92,7 +93,7 @@ public:
         bool changed = false;
         if (index < 0) {
             changed = To(0) < radius;
-            index = distance = changed ? kJustPast : -1;
+            distance = index = changed ? kJustPast : -1;
         }
         JumpToNearWaypoint();
         if (index < 0) return changed;
@@ -119,7 +120,8 @@ private:
     // The mobile still counts as on the leg before until it has gone some way into this one.
     bool IsHeldBack(int leg, double along, bool is_first) {
         const int most = Config->Tracks.MaximumAdvanceDistanceToChangeWPT2;
-        if (Config->TiempoReal.XX_OffRoadOnRoadMode != 0 || most <= 0 || !waypoints.Existe(leg + 1)) return false;
+        if (Config->TiempoReal.XX_OffRoadOnRoadMode != 0 || most <= 0 || !waypoints.Existe(leg + 1))
+            return false;
         const double length = line.Distancia_hasta_wpt(leg + 1) - line.Distancia_hasta_wpt(leg);
         const bool early = along < std::min<double>(most, length / 4);
         if (is_first && !early) line.leg_skipped_ = false;
@@ -155,7 +157,7 @@ private:
             (search.idx_punto < 0 && search.idx_segmento < 0))
             return false;
         index = float(leg) + 0.5f;
-        distance = float(line.Distancia_hasta_wpt(leg) + search.dist_origen);
+        distance = line.Distancia_hasta_wpt(leg) + search.dist_origen;
         return on_line = true;
     }
 
@@ -171,7 +173,7 @@ private:
         }
         if (inside && by_bisector && (away < kAtWaypoint || HasCrossedBisector(target))) {
             index = float(target) + kJustPast;
-            distance = float(line.Distancia_hasta_wpt(target));
+            distance = line.Distancia_hasta_wpt(target);
             PlaceOnLegLine(++leg);
             return true;
         }
@@ -179,14 +181,15 @@ private:
         const double length = line.Distancia_entre_wpt(leg, target), done = std::max(length - away, 0.0);
         const float next_leg = std::nextafter(float(leg + 1), 0.0f);
         index = std::min(float(leg + (length > 0.001 ? done / length : 0) + 0.0001), next_leg);
-        distance = float(done + line.Distancia_hasta_wpt(leg));
+        distance = done + line.Distancia_hasta_wpt(leg);
         return false;
     }
 
     void FindFoot(int from, int to) {
         TProyeccion mercator;
         vector2D a, b, p;
-        if (!mercator.Set_Proyeccion(PROY_Mercator) || !mercator.Coords_a_Proyeccion(waypoints[from].Coord, a, -1) ||
+        if (!mercator.Set_Proyeccion(PROY_Mercator) ||
+            !mercator.Coords_a_Proyeccion(waypoints[from].Coord, a, -1) ||
             !mercator.Coords_a_Proyeccion(waypoints[to].Coord, b, -1) ||
             !mercator.Coords_a_Proyeccion(position, p, -1))
             return;
@@ -211,7 +214,7 @@ double TTrackRutaBase::Distancia_desde_wpt(int i) const {
     return Distancia_entre_wpt(i, waypoint_holder->Numero() - 1);
 }
 
-bool TTrackRutaBase::Avanza_Posicion(float& index, float& distance, unsigned& fix_time,
+bool TTrackRutaBase::Avanza_Posicion(float& index, double& distance, unsigned& fix_time,
                                      const TPuntoCoord& position, bool& on_line, TPuntoCoord& nearest,
                                      unsigned short projection, int check_last, float& heading, int window,
                                      float tolerance, int offset) {
@@ -227,10 +230,15 @@ bool TTrackRutaBase::Avanza_Posicion(float& index, float& distance, unsigned& fi
 
     if (offset) leg_skipped_ = true;
     const int first = index < 0 ? 0 : std::max(int(index + float(offset)), 0);
-    const int end = window == 0 ? first + 1 : window == 1 ? first + 3 : window > kWindowUpTo ? window - kWindowUpTo : count;
+    const int end = window == 0            ? first + 1
+                    : window == 1          ? first + 3
+                    : window > kWindowUpTo ? window - kWindowUpTo
+                                           : count;
     const float look_ahead = std::abs(heading - kCourseOfLeg) < 0.1 ? 0 : kLookAhead;
-    Follower::LegSearch legs{first,      std::min(end, count), check_last != 0, tolerance < 0 ? kDefaultTolerance : tolerance,
-                             look_ahead, heading,              fix_time};
+    Follower::LegSearch legs{first,           std::min(end, count),
+                             check_last != 0, tolerance < 0 ? kDefaultTolerance : tolerance,
+                             look_ahead,      heading,
+                             fix_time};
     if (heading < 0 || !follower.SearchLegs(legs, heading)) {
         legs.course = kNoCourse;
         follower.SearchLegs(legs, heading);

@@ -120,7 +120,7 @@ public:
     // `tolerance` is in metres, negative: 10 km. `offset` skips legs.
     static constexpr float kNoCourse = -1, kCourseOfLeg = -2;
     static constexpr int kWindowUpTo = 2000;
-    bool Avanza_Posicion(float& index, float& distance, unsigned& fix_time, const TPuntoCoord& position,
+    bool Avanza_Posicion(float& index, double& distance, unsigned& fix_time, const TPuntoCoord& position,
                          bool& on_line, TPuntoCoord& nearest, unsigned short projection, int check_last,
                          float& heading, int window, float tolerance, int offset);
     bool Calcula_Bisectriz_UTM(int waypoint, segmento2D& line) const;  // in the waypoint's zone

@@ -1,155 +1,207 @@
-// Plays WAV files in the background, one at a time.
+// Plays sounds in the background, one after the other.
 #include <alsa/asoundlib.h>
+#include <sndfile.h>
 
 #include <algorithm>
 #include <atomic>
 #include <bit>
+#include <chrono>
+#include <condition_variable>
 #include <cstring>
+#include <deque>
 #include <fstream>
 #include <iterator>
+#include <mutex>
+#include <optional>
 #include <thread>
-#include <vector>
 
+#include "base/Sound.h"
 #include "base/System.h"
 
 namespace {
 
-struct TSonido {
-    unsigned frecuencia = 0, canales = 0;
-    std::vector<int16_t> muestras;  // channel after channel, at their final volume
-};
+using Clock = std::chrono::steady_clock;
 
-template <class T>
-T Lee(const char* p) {
-    T v;
-    std::memcpy(&v, p, sizeof v);
-    return v;
-}
+constexpr auto kLongestWait = std::chrono::seconds(5);
+constexpr int kMostChannels = 8, kLowestRate = 1000, kHighestRate = 192000;
+constexpr unsigned kLatencyUs = 100000;
+constexpr int kBlocksASecond = 20;
 
-// One sample as -1..1. Samples of 8 bits have no sign.
-double Muestra(const char* p, int bytes, bool real) {
-    if (real) return Lee<float>(p);
-    switch (bytes) {
-        case 1:
-            return (static_cast<uint8_t>(*p) - 128) / 128.0;
-        case 2:
-            return Lee<int16_t>(p) / 32768.0;
-        case 3:
-            return (Lee<uint16_t>(p) | p[2] * 65536) / 8388608.0;
-        default:
-            return Lee<int32_t>(p) / 2147483648.0;
-    }
-}
-
-bool Lee_WAV(const TStringNomFitx& nombre, int volumen, TSonido& s) {
-    std::ifstream fichero(nombre.c_str(), std::ios::binary);
-    const std::vector<char> todo(std::istreambuf_iterator<char>(fichero), {});
-    if (todo.size() < 12 || std::memcmp(todo.data(), "RIFF", 4) != 0 || std::memcmp(&todo[8], "WAVE", 4) != 0)
-        return false;
-
-    int formato = 0, bits = 0;
-    for (std::size_t i = 12; i + 8 <= todo.size();) {
-        const char* trozo = &todo[i];
-        const std::size_t queda = todo.size() - i - 8;
-        const std::size_t largo = std::min<std::size_t>(Lee<uint32_t>(trozo + 4), queda);
-        const char* datos = trozo + 8;
-        if (std::memcmp(trozo, "fmt ", 4) == 0 && largo >= 16) {
-            formato = Lee<uint16_t>(datos);
-            if (formato == 0xFFFE && largo >= 26) formato = Lee<uint16_t>(datos + 24);
-            s.canales = Lee<uint16_t>(datos + 2);
-            s.frecuencia = Lee<uint32_t>(datos + 4);
-            bits = Lee<uint16_t>(datos + 14);
-        } else if (std::memcmp(trozo, "data", 4) == 0) {
-            const bool real = formato == 3 && bits == 32;
-            const bool entero = formato == 1 && (bits == 8 || bits == 16 || bits == 24 || bits == 32);
-            if ((!real && !entero) || s.canales < 1 || s.canales > 8 || s.frecuencia < 1000 ||
-                s.frecuencia > 192000)
-                return false;
-            const int bytes = bits / 8;
-            const double escala = 32767 * std::clamp(volumen, 0, 100) / 100.0;
-            s.muestras.resize(largo / bytes / s.canales * s.canales);
-            for (std::size_t m = 0; m < s.muestras.size(); ++m)
-                s.muestras[m] = static_cast<int16_t>(
-                    std::clamp(Muestra(datos + m * bytes, bytes, real), -1.0, 1.0) * escala);
-            return true;
-        }
-        i += 8 + largo + (largo & 1);
-    }
-    return false;
-}
-
-// A machine without sound is no error to tell on the terminal.
-void Calla(const char*, int, const char*, int, const char*, ...) {}
-
-class TReproductor {
+// A sound file in memory, read block by block.
+class Clip {
 public:
-    TReproductor() { snd_lib_error_set_handler(Calla); }
-    ~TReproductor() {
-        parar_ = true;
-        if (hilo_.joinable()) hilo_.join();
+    explicit Clip(std::string bytes) : bytes_(std::move(bytes)) {
+        SF_VIRTUAL_IO io{Length, Seek, Read, nullptr, Tell};
+        static std::mutex opening;  // the library keeps the last error for all threads
+        const std::scoped_lock lock(opening);
+        file_ = sf_open_virtual(&io, SFM_READ, &info_, this);
     }
+    ~Clip() {
+        if (file_) sf_close(file_);
+    }
+    Clip(const Clip&) = delete;
 
-    bool Toca(const VectorS<TStringNomFitx>& ficheros, int volumen) {
-        if (sonando_.exchange(true)) return false;
-        std::vector<TSonido> sonidos;
-        for (int i = 0; i < ficheros.Numero(); ++i) {
-            TSonido s;
-            if (Lee_WAV(ficheros[i], volumen, s)) sonidos.push_back(std::move(s));
-        }
-        if (sonidos.empty()) {
-            sonando_ = false;
-            return false;
-        }
-        if (hilo_.joinable()) hilo_.join();
-        hilo_ = std::thread([this, sonidos = std::move(sonidos)] {
-            for (const TSonido& s : sonidos) Toca(s);
-            sonando_ = false;
-        });
-        return true;
+    bool IsPlayable() const {
+        return file_ && info_.channels >= 1 && info_.channels <= kMostChannels &&
+               info_.samplerate >= kLowestRate && info_.samplerate <= kHighestRate;
+    }
+    std::pair<int, int> Format() const { return {info_.samplerate, info_.channels}; }
+
+    std::vector<int16_t> NextBlock(int volume) {  // empty at the end
+        std::vector<float> read(size_t(info_.samplerate / kBlocksASecond * info_.channels));
+        read.resize(
+            size_t(std::max<sf_count_t>(sf_read_float(file_, read.data(), sf_count_t(read.size())), 0)));
+        const float scale = INT16_MAX * float(std::clamp(volume, 0, 100)) / 100;
+        std::vector<int16_t> samples;
+        for (const float sample : read)
+            samples.push_back(sample == sample ? int16_t(std::clamp(sample, -1.0f, 1.0f) * scale)
+                                               : int16_t{0});
+        return samples;
     }
 
 private:
-    void Toca(const TSonido& s) {
-        snd_pcm_t* salida;
-        if (parar_ || snd_pcm_open(&salida, "default", SND_PCM_STREAM_PLAYBACK, 0) < 0) return;
-        constexpr auto formato =
-            std::endian::native == std::endian::little ? SND_PCM_FORMAT_S16_LE : SND_PCM_FORMAT_S16_BE;
-        if (snd_pcm_set_params(salida, formato, SND_PCM_ACCESS_RW_INTERLEAVED, s.canales, s.frecuencia, 1,
-                               100000) == 0) {
-            const std::size_t total = s.muestras.size() / s.canales, paso = s.frecuencia / 20;
-            for (std::size_t i = 0; i < total && !parar_;) {
-                const auto escritas =
-                    snd_pcm_writei(salida, &s.muestras[i * s.canales], std::min(paso, total - i));
-                if (escritas >= 0)
-                    i += escritas;
-                else if (snd_pcm_recover(salida, static_cast<int>(escritas), 1) < 0)
-                    break;
-            }
-            if (parar_)
-                snd_pcm_drop(salida);
-            else
-                snd_pcm_drain(salida);
-        }
-        snd_pcm_close(salida);
+    static Clip& Of(void* clip) { return *static_cast<Clip*>(clip); }
+    static sf_count_t Length(void* clip) { return sf_count_t(Of(clip).bytes_.size()); }
+    static sf_count_t Tell(void* clip) { return Of(clip).position_; }
+    static sf_count_t Seek(sf_count_t offset, int whence, void* clip) {
+        const sf_count_t origin = whence == SEEK_SET ? 0 : whence == SEEK_CUR ? Tell(clip) : Length(clip);
+        return Of(clip).position_ = std::clamp<sf_count_t>(origin + offset, 0, Length(clip));
+    }
+    static sf_count_t Read(void* to, sf_count_t count, void* clip) {
+        count = std::clamp<sf_count_t>(count, 0, Length(clip) - Tell(clip));
+        std::memcpy(to, Of(clip).bytes_.data() + Tell(clip), size_t(count));
+        Of(clip).position_ += count;
+        return count;
     }
 
-    std::thread hilo_;
-    std::atomic<bool> sonando_ = false, parar_ = false;
+    const std::string bytes_;
+    sf_count_t position_ = 0;
+    SF_INFO info_{};
+    SNDFILE* file_ = nullptr;
 };
 
-TReproductor& Reproductor() {
-    static TReproductor uno;
-    return uno;
+// The sound device, open for one format. Clips that share it follow each other without a gap.
+class Output {
+public:
+    explicit Output(std::pair<int, int> rateAndChannels) : format(rateAndChannels) {
+        constexpr auto samples =
+            std::endian::native == std::endian::little ? SND_PCM_FORMAT_S16_LE : SND_PCM_FORMAT_S16_BE;
+        if (snd_pcm_open(&device_, "default", SND_PCM_STREAM_PLAYBACK, 0) < 0) device_ = nullptr;
+        works_ = device_ &&
+                 snd_pcm_set_params(device_, samples, SND_PCM_ACCESS_RW_INTERLEAVED, unsigned(format.second),
+                                    unsigned(format.first), 1, kLatencyUs) == 0;
+    }
+    ~Output() {
+        if (works_) snd_pcm_drain(device_);
+        if (device_) snd_pcm_close(device_);
+    }
+    Output(const Output&) = delete;
+
+    bool Write(const std::vector<int16_t>& samples) {
+        const size_t channels = size_t(format.second), frames = samples.size() / channels;
+        for (size_t done = 0; works_ && done < frames;) {
+            const snd_pcm_sframes_t written =
+                snd_pcm_writei(device_, &samples[done * channels], frames - done);
+            if (written >= 0)
+                done += size_t(written);
+            else
+                works_ = snd_pcm_recover(device_, int(written), 1) >= 0;
+        }
+        return works_ && frames > 0;
+    }
+
+    const std::pair<int, int> format;
+
+private:
+    snd_pcm_t* device_ = nullptr;
+    bool works_ = false;
+};
+
+// A machine without sound is no error to tell on the terminal.
+void KeepQuiet(const char*, int, const char*, int, const char*, ...) {}
+
+class Player {
+public:
+    Player() { snd_lib_error_set_handler(KeepQuiet); }
+    ~Player() {
+        stopping_ = true;
+        if (thread_.joinable()) thread_.join();
+    }
+
+    bool Add(const std::vector<std::string>& files, int volume, WhenBusy whenBusy) {
+        Request request{{}, volume, Clock::now()};
+        for (const std::string& bytes : files)
+            if (auto clip = std::make_unique<Clip>(bytes); clip->IsPlayable())
+                request.clips.push_back(std::move(clip));
+
+        const std::scoped_lock lock(mutex_);
+        if (request.clips.empty() || (busy_ && whenBusy == WhenBusy::Drop)) return false;
+        waiting_.push_back(std::move(request));
+        if (busy_.exchange(true)) return true;
+        if (thread_.joinable()) thread_.join();
+        thread_ = std::thread(&Player::PlayAll, this);
+        return true;
+    }
+
+    bool IsBusy() const { return busy_; }
+
+private:
+    struct Request {
+        std::vector<std::unique_ptr<Clip>> clips;
+        int volume;
+        Clock::time_point made;
+    };
+
+    std::optional<Request> Next() {
+        const std::scoped_lock lock(mutex_);
+        std::erase_if(waiting_,
+                      [this](const Request& r) { return stopping_ || Clock::now() - r.made > kLongestWait; });
+        if (waiting_.empty()) return busy_ = false, std::nullopt;
+        Request next = std::move(waiting_.front());
+        waiting_.pop_front();
+        return next;
+    }
+
+    void PlayAll() {
+        while (const std::optional<Request> request = Next()) {
+            std::optional<Output> output;
+            for (const auto& clip : request->clips) {
+                if (!output || output->format != clip->Format()) output.emplace(clip->Format());
+                while (!stopping_ && output->Write(clip->NextBlock(request->volume))) continue;
+            }
+        }
+    }
+
+    std::mutex mutex_;
+    std::deque<Request> waiting_;
+    std::atomic<bool> busy_ = false, stopping_ = false;
+    std::thread thread_;
+};
+
+Player& ThePlayer() {
+    static Player player;
+    return player;
 }
 
 }  // namespace
 
-bool iPhone_PlaySound(const TStringNomFitx& fichero, int volumen) {
-    VectorS<TStringNomFitx> uno;
-    uno.Anyade(fichero);
-    return Reproductor().Toca(uno, volumen);
+bool PlaySoundClips(const std::vector<std::string>& clips, int volume, WhenBusy whenBusy) {
+    return ThePlayer().Add(clips, volume, whenBusy);
 }
 
-bool iPhone_PlaySounds(const VectorS<TStringNomFitx>& ficheros, int volumen) {
-    return Reproductor().Toca(ficheros, volumen);
+bool IsSoundPlaying() { return ThePlayer().IsBusy(); }
+
+bool iPhone_PlaySound(const TStringNomFitx& file, int volume) {
+    VectorS<TStringNomFitx> one;
+    one.Anyade(file);
+    return iPhone_PlaySounds(one, volume);
+}
+
+bool iPhone_PlaySounds(const VectorS<TStringNomFitx>& files, int volume) {
+    std::vector<std::string> clips;
+    for (const TStringNomFitx& name : files) {
+        std::ifstream file(name.c_str(), std::ios::binary);
+        clips.emplace_back(std::istreambuf_iterator<char>(file), std::istreambuf_iterator<char>());
+    }
+    return PlaySoundClips(clips, volume, WhenBusy::Drop);
 }

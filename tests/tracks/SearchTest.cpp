@@ -8,11 +8,12 @@ protected:
     bool Advance(TTrackRutaBase& line, const TPuntoCoord& fix, float course = TTrackRutaBase::kNoCourse) {
         heading = course;
         unsigned tick = 0;
-        return line.Avanza_Posicion(index, distance, tick, fix, on_line, nearest, uint16_t(Named("UTM 31N").GetHandle()),
-                                    0, heading, 1999, 1000, 0);
+        return line.Avanza_Posicion(index, distance, tick, fix, on_line, nearest,
+                                    uint16_t(Named("UTM 31N").GetHandle()), 0, heading, 1999, 1000, 0);
     }
 
-    float index = -1, distance = -1, heading = 0;
+    double distance = -1;
+    float index = -1, heading = 0;
     bool on_line = false;
     TPuntoCoord nearest;
 };
@@ -23,11 +24,20 @@ TEST_F(Searches, TheTreeAnswersAsAWalkAfterRandomEdits) {
     for (int round = 0; round < 30; round++) {
         const int at = way.Below(track.NumeroPuntos());
         switch (round % 5) {
-            case 0: track.Anyade_Punto_cp(way.Next()); break;
-            case 1: track.Elimina_Punto(at, round % 2); break;
-            case 2: track.Crea_Nuevo_Tramo(at); break;
-            case 3: track.Inserta_Punto(at, At(way.Between(-999, 999), 0), true); break;
-            default: track.Invertir();
+            case 0:
+                track.Anyade_Punto_cp(way.Next());
+                break;
+            case 1:
+                track.Elimina_Punto(at, round % 2);
+                break;
+            case 2:
+                track.Crea_Nuevo_Tramo(at);
+                break;
+            case 3:
+                track.Inserta_Punto(at, At(way.Between(-999, 999), 0), true);
+                break;
+            default:
+                track.Invertir();
         }
         const TPuntoCoord place = At(way.Between(-2000, 2000), way.Between(-2000, 2000));
         const int from = way.Below(track.NumeroPuntos());
@@ -54,13 +64,15 @@ TEST_F(Searches, TheTreeAnswersAsAWalkAfterRandomEdits) {
 }
 
 TEST_F(Searches, TheNearestPointMayLieAcrossTheDateLine) {
-    for (int i = 0; i < 200; i++) track.puntos.Anyade(Point(TPuntoCoord(TPuntoGrados(178 + i * 0.01, 60)), i * 60));
+    for (int i = 0; i < 200; i++)
+        track.puntos.Anyade(Point(TPuntoCoord(TPuntoGrados(178 + i * 0.01, 60)), i * 60));
     track.Recalculate();
     EXPECT_EQ(track.Localiza_Punto(0, TPuntoCoord(TPuntoGrados(-179.99, 60)), 2000), 199);
 }
 
 TEST_F(Searches, AMobileIsFollowedOutAndBackByItsCourse) {
-    for (int i = 0; i <= 40; i++) track.puntos.Anyade(Point(At(i > 20 ? 8 : 0, 100 * (20 - std::abs(i - 20))), 10 * i));
+    for (int i = 0; i <= 40; i++)
+        track.puntos.Anyade(Point(At(i > 20 ? 8 : 0, 100 * (20 - std::abs(i - 20))), 10 * i));
     track.Crea_PuntoRoadbook(20);
     ASSERT_EQ(track.Numero(), 3);
     Advance(track, At(5, 10), 0);
@@ -94,7 +106,8 @@ TEST_F(Searches, StraightLegsAdvanceAsTheSettingSays) {
         double east, north;
         int leg;
     };
-    for (const Case& c : {Case{0, 0, 960, 1}, {1, 0, 975, 0}, {1, 0, 981, 1}, {1, 30, 1005, 1}, {3, 0, 1000, 0}}) {
+    for (const Case& c :
+         {Case{0, 0, 960, 1}, {1, 0, 975, 0}, {1, 0, 981, 1}, {1, 30, 1005, 1}, {3, 0, 1000, 0}}) {
         Config->Rutas.Algoritmo_Rutas = c.algorithm;
         index = 0.5;
         EXPECT_EQ(Advance(route, At(c.east, c.north)), c.leg == 1) << c.algorithm << ' ' << c.north;

@@ -1,0 +1,32 @@
+#pragma once
+
+// The numbers that the moving map shares with the settings and with the window.
+
+// What a mobile stands for.
+enum TTipoMovingMap : int {
+    MOBILE_Receiver = 0,  // the user's own, or a unit of a fleet
+    MOBILE_Player = 3,    // a track or route that is played
+    MOBILE_Friend = 4,
+};
+
+// `Config->Estado_Ploteo`.
+enum RecordingState : int { RECORDING_Paused = -1, RECORDING_Off = 0, RECORDING_On = 1 };
+
+// "XX_OffRoadOnRoadMode" and "Vehicle_Type".
+enum NavigationMode : int { NAVIGATION_OffRoad = 0, NAVIGATION_OnRoad = 1 };
+enum VehicleType : int { VEHICLE_Foot = 0, VEHICLE_Bicycle = 1, VEHICLE_Car = 2, VEHICLE_Boat = 3 };
+
+enum LivePort : int { PORT_All = -1, PORT_Gps = 0, PORT_SecondGps = 1, PORT_Friends = 2, PORT_Count = 3 };
+
+// The message by which the moving map calls the main thread, and its codes. The parameter is the port.
+constexpr unsigned kLiveMessage = 5178;
+enum LiveCode : unsigned {
+    LIVE_Error = 1,        // the port has given up
+    LIVE_Position = 4,     // fixes wait, or the port's state has changed
+    LIVE_DataChanged = 5,  // a mobile or a track has come
+    LIVE_SaveFailed = 6,   // of a recording
+};
+
+bool IsOnRoad();
+bool IsRecording();      // and not paused
+bool IsPortSimulated();  // the GPS is set to be a played track

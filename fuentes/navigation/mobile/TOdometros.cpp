@@ -1,0 +1,138 @@
+#include "navigation/mobile/TOdometros.h"
+
+#include "navigation/LiveModes.h"
+#include "settings/TConfig.h"
+
+namespace {
+
+constexpr double kSaveEvery = 5000, kSaveCo2Every = 1;
+constexpr double kLeastRunForSpeed = 10;
+
+TfloatConfig* TotalOf(ETiposOdometro kind) {
+    auto& live = Config->TiempoReal;
+    return kind == ODO_Total    ? &live.Total_Odometer
+           : kind == ODO_TotalB ? &live.Total_Odometro_B
+           : kind == ODO_Co2    ? &live.Counter_CO2
+                                : nullptr;
+}
+
+bool IsMoving(float speed) { return speed >= Config->TiempoReal.MinSpeed_Moving2; }
+
+double Finite(const char* text) {
+    const double number = Datof(text);
+    return std::isfinite(number) ? number : 0;
+}
+
+}  // namespace
+
+void TOdometro::Init(ETiposOdometro kind, bool kept, const char* entry) {
+    *this = {};
+    kind_ = kind, kept_ = kept;
+    if (const TPalabrasStr parts(static_cast<const DString&>(entry), ","); parts.Numero >= 3) {
+        value = run = Finite(parts[0]);
+        total.before = Finite(parts[1]) / 1000;
+        moving.before = Finite(parts[2]) / 1000;
+    }
+    if (const TfloatConfig* setting = kept ? TotalOf(kind) : nullptr) value = *setting;
+    saved_ = value;
+}
+
+void TOdometro::Guarda() {
+    saved_ = value;
+    if (TfloatConfig* setting = kept_ ? TotalOf(kind_) : nullptr) *setting = float(value);
+}
+
+bool TOdometro::CountsClimb() const {
+    return kind_ == ODO_Climb || kind_ == ODO_Descent || kind_ == ODO_SectionClimb ||
+           kind_ == ODO_SectionDescent;
+}
+
+// What is counted of a step upwards; for a descent the caller turns it round.
+double TOdometro::SettledClimb(double climb) {
+    const double noise = Config->Tracks.Minumum_Altitude_Acumulation;
+    if (climb > -noise) {
+        pendingClimb_ += climb;
+        pendingOpposite_ = climb < 0 ? pendingOpposite_ - climb : 0;
+    }
+    if (pendingClimb_ > noise) return std::exchange(pendingClimb_, 0);
+    if (climb < -noise || pendingOpposite_ > noise || pendingClimb_ < -noise) pendingClimb_ = 0;
+    return 0;
+}
+
+void TOdometro::Incre(double distance, double climb, float speed, double energy) {
+    total.watch.Start();
+    IsMoving(speed) ? moving.watch.Start() : moving.watch.Stop();
+    if (!CountsClimb() && !IsMoving(speed)) return;
+
+    const bool co2 = kind_ == ODO_Co2 || kind_ == ODO_Co2B;
+    double step = distance;
+    if (CountsClimb())
+        step = SettledClimb(kind_ == ODO_Descent || kind_ == ODO_SectionDescent ? -climb : climb);
+    if (kind_ == ODO_Energy || kind_ == ODO_EnergyB || kind_ == ODO_AveragePower) step = energy;
+    if (co2 && Config->TiempoReal.Vehicle_Type < VEHICLE_Car) return;
+    if (co2) step *= Config->TiempoReal.Comsumo_CO2_g_per_km / 1e6;
+    if (!std::isfinite(step)) return;
+
+    run += step;
+    value += countingDown ? -step : step;
+    if (std::abs(saved_ - value) > (co2 ? kSaveCo2Every : kSaveEvery)) Guarda();
+}
+
+void TOdometro::Reset(double unit, int timeUnitMs) {
+    if (unit > 0) {
+        const double whole = std::floor(std::abs(run) / unit) * unit;
+        value += countingDown ? whole : -whole;
+        run -= whole;
+    } else {
+        value = run = 0;
+    }
+    pendingClimb_ = pendingOpposite_ = 0;
+    total = {.watch = TCronometro(),
+             .before = timeUnitMs > 0 ? std::fmod(total.Seconds(), timeUnitMs / 1000.0) : 0};
+    moving = {};
+    countingDown = false;
+    Guarda();
+}
+
+double TOdometro::GetValue() const {
+    if (!CountsClimb()) return value;
+    return countingDown ? value + pendingClimb_ : std::max(value + pendingClimb_, 0.0);
+}
+
+double TOdometro::Speed(bool whileMoving) const {
+    const double seconds = (whileMoving ? moving : total).Seconds();
+    return run < kLeastRunForSpeed || seconds < 1 ? 0 : run / seconds;
+}
+
+void TOdometros::Init(bool readStored) {
+    const DString list = kept_ && readStored ? Config->TiempoReal.Append_Odometros.d_str() : DString();
+    const TPalabrasStr entries(list, ";", -1, true);
+    for (int kind = 0; kind < ODO_Count; kind++) all_[kind].Init(ETiposOdometro(kind), kept_, entries[kind]);
+}
+
+void TOdometros::Guarda() {
+    if (!kept_) return;
+    DString list;
+    for (TOdometro& odometer : all_) {
+        odometer.Guarda();
+        list << odometer.value << "," << odometer.total.Seconds() * 1000 << ","
+             << odometer.moving.Seconds() * 1000 << ";";
+    }
+    Config->TiempoReal.Append_Odometros = list;
+}
+
+void TOdometros::Incre(double distance, double climb, float speed, double energy) {
+    for (TOdometro& odometer : all_) odometer.Incre(distance, climb, speed, energy);
+}
+
+void TOdometros::StartCronos(float speed) {
+    const bool moving = IsMoving(speed);
+    for (TOdometro& odometer : all_) {
+        odometer.total.watch.Start();
+        moving ? odometer.moving.watch.Start() : odometer.moving.watch.Stop();
+    }
+}
+
+void TOdometros::StopCronos() {
+    for (TOdometro& odometer : all_) odometer.total.watch.Stop(), odometer.moving.watch.Stop();
+}

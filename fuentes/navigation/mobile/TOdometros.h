@@ -1,0 +1,79 @@
+#pragma once
+#include <array>
+
+#include "base/TTemps.h"
+
+// The counters of a mobile: distances, climbs, energies and CO2, each with its total and its moving time.
+//
+// Metres, joules, kilograms and seconds. Those of the user's own receiver are kept in the settings.
+
+enum ETiposOdometro : int {
+    ODO_Trip = 0,
+    ODO_Total = 1,
+    ODO_TotalB = 2,
+    ODO_Climb = 3,
+    ODO_Descent = 4,
+    ODO_Navigation = 5,
+    ODO_AverageSpeed = 6,
+    ODO_Energy = 7,
+    ODO_EnergyB = 8,
+    ODO_AveragePower = 9,
+    ODO_Times = 10,
+    ODO_Co2 = 11,
+    ODO_Co2B = 12,
+    ODO_Section = 13,
+    ODO_SectionClimb = 14,
+    ODO_SectionDescent = 15,
+    ODO_Count = 16,
+};
+
+class TOdometro {
+public:
+    // A stopwatch that may begin at any time.
+    struct Clock {
+        TCronometro watch;
+        double before = 0;
+        double Seconds() const { return before + watch.TiempoPasado(); }
+    };
+
+    double value = 0;
+    double run = 0;  // all that was counted since the last reset
+    bool countingDown = false;
+    Clock total, moving;
+
+    // `kept`: the totals are those of the settings, and go there. `entry` is its part of the stored list.
+    void Init(ETiposOdometro kind, bool kept, const char* entry = "");
+    void Guarda();
+    void Incre(double distance, double climb, float speed, double energy);
+    void Reset(double unit = 0, int timeUnitMs = 0);  // with a unit only whole ones are taken off
+
+    double GetValue() const;
+    double Speed(bool whileMoving) const;
+    double GetTiempoParado() const { return total.Seconds() - moving.Seconds(); }
+
+private:
+    bool CountsClimb() const;
+    double SettledClimb(double climb);
+
+    ETiposOdometro kind_ = ODO_Trip;
+    bool kept_ = false;
+    double saved_ = 0;
+    double pendingClimb_ = 0, pendingOpposite_ = 0;  // too little to be told from noise yet
+};
+
+class TOdometros {
+public:
+    explicit TOdometros(bool kept) : kept_(kept) { Init(true); }
+
+    TOdometro& operator[](ETiposOdometro kind) { return all_.at(kind); }
+
+    void Init(bool readStored);  // false: all but the totals begin anew
+    void Guarda();
+    void Incre(double distance, double climb, float speed, double energy);
+    void StartCronos(float speed);  // the moving times only when that speed counts as moving
+    void StopCronos();
+
+private:
+    const bool kept_;
+    std::array<TOdometro, ODO_Count> all_;
+};

@@ -1,0 +1,39 @@
+#pragma once
+
+class TBaliza;
+class TDatosMovilMovingMap;
+class TElementoGPS;
+class TGeoCode;
+class TTrackRutaBase;
+class TVisor_VarnoGPS;
+struct TPuntoCoord;
+
+// Starting, steering and ending the navigation of the selected mobile. Starting it also starts the GPS.
+//
+// On the roads a target is reached by a computed route, which is computed anew when the driver leaves it. The
+// routes that navigation has made go when it ends; the user's own routes and waypoints are never changed.
+
+// A waypoint of a route or track is reached along that, unless `direct`. `symbol`: the manoeuvre at the end
+// of a computed route, 0 the arrival. `silent`: it is one leg of a longer navigation.
+void Moving_Map_Goto_Waypoint(TVisor_VarnoGPS& view, TBaliza& waypoint, const TGeoCode* address = nullptr,
+                              bool direct = false, int symbol = 0, bool silent = false);
+bool Moving_Map_Goto_Geocode(TVisor_VarnoGPS& view, const TGeoCode& address);  // false: it can't be placed
+void Moving_Map_Goto_Coords(TVisor_VarnoGPS& view, const TPuntoCoord& place, const char* name);
+bool Moving_Map_Goto_Itinerary(TVisor_VarnoGPS& view);
+void Click_Command_Popup_MovingMap_Goto_a_El(TVisor_VarnoGPS& view, TElementoGPS* mobile);
+
+// From that waypoint on. `byRoad`: on the roads each waypoint is driven to in turn.
+bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoint = 0, bool byRoad = true);
+void Click_Command_MovingMap_Cancel_Navigation(TVisor_VarnoGPS& view, bool withItinerary = false,
+                                               bool stopRecording = false);
+
+void RecalculaRutaRouting(TVisor_VarnoGPS& view);  // to the same destination
+void Actu_OffRoad_OnRoad(TVisor_VarnoGPS& view);   // the mode has changed: plans again
+
+void SetHomePosition(TVisor_VarnoGPS& view, const TGeoCode& address, bool confirm);
+bool GetHomePosition(TVisor_VarnoGPS& view, TGeoCode& address);
+
+// ---- After each fix
+void Actu_Thread_Routing(TVisor_VarnoGPS& view, TDatosMovilMovingMap& mobile);
+void Verifica_Objetos_MovingMap(TVisor_VarnoGPS& view);  // drops a target that is gone
+void ForgetInGuidance(TVisor_VarnoGPS& view, TElementoGPS* e);
