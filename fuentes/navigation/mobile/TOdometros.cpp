@@ -89,7 +89,7 @@ void TOdometro::Reset(double unit, int timeUnitMs) {
     pendingClimb_ = pendingOpposite_ = 0;
     total = {.watch = TCronometro(),
              .before = timeUnitMs > 0 ? std::fmod(total.Seconds(), timeUnitMs / 1000.0) : 0};
-    moving = {};
+    moving = Clock();
     countingDown = false;
     Guarda();
 }
