@@ -17,6 +17,7 @@
 #include "maps/element/TMapa.h"
 #include "polylines/convert/Conversions.h"
 #include "polylines/feature/Pieces.h"
+#include "routing/network/TRedesMapa.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/sections/TTramoTrack.h"
 #include "waypoints/routes/TRuta.h"
@@ -70,7 +71,9 @@ int AddPart(TPolilineaCoords& feature, const TRectCoord& rect, TCjtoPolilineasCo
 
 }  // namespace
 
-TMapaVectorial::TMapaVectorial(TElementoGPS* parent) : TZonaMapa(parent, OBJ_Mapa_Vectorial) {}
+TMapaVectorial::TMapaVectorial(TElementoGPS* parent) : TZonaMapa(parent, OBJ_Mapa_Vectorial), networks_(NewNetworks()) {}
+
+TMapaVectorial::~TMapaVectorial() = default;
 
 // ---- Files
 
@@ -331,7 +334,9 @@ bool TMapaVectorial::Punto_Interior(const TPuntoCoord& point, float tolerance) {
 }
 
 void TMapaVectorial::Pinta(IDCcoord& idc, int what, int& level) {
-    if (what & PAINT_Raster) TZonaMapa::Pinta(idc, what, level);
+    if (!(what & PAINT_Raster)) return;
+    TZonaMapa::Pinta(idc, what, level);
+    networks_->Pinta(idc);
 }
 
 bool TMapaVectorial::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value,

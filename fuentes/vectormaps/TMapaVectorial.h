@@ -9,6 +9,7 @@
 class TMapaVectorial : public TZonaMapa {
 public:
     explicit TMapaVectorial(TElementoGPS* parent);
+    ~TMapaVectorial() override;
 
     // ---- Files ----
     bool Lee(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) override;
@@ -45,8 +46,21 @@ public:
     bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& params) override;
 
     double labelScale = 0;  // pixels per metre from which its loose labels fit; 0: it has none
-    // TODO(routing): its networks (TRedesMapaMPV, TRedMapaMPV), with CreaRed, Vacia_RedM, GetRedesMapa and
-    // HayInfoRed
+
+    // ---- Its road networks (roads/EditableMapRoads.cpp) ----
+    TRedesMapa* GetRedesMapa() override { return networks_.get(); }
+    TRedesMapa* CreaRed() override { return networks_.get(); }
+    bool HayInfoRed() const override;
+    // Empty ones that are filled aside while the present ones go on serving, and then take their place.
+    std::unique_ptr<TRedesMapa> NewNetworks();
+    void SetNetworks(std::unique_ptr<TRedesMapa> networks);
+    void Vacia_RedM();
+    void Vacia() override;
+    void Cambia_Datums_Todo(int from, int to) override;
+    long long Memoria_Estimada(bool recompute) override;
+    int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* params) override;
+    bool Busca_Elemento_GPS(const TElementoGPS& element) const override;
+    bool Busca_Objetos_en(const TPuntoCoord& point, float radius, VectorP<TElementoGPS>& found) override;
 
     // ---- While a plug-in keeps its file open, each change goes there at once (ImportedFile.cpp) ----
     bool SaveElement(TElementoGPS* element) override;
@@ -59,4 +73,5 @@ private:
     bool SaveShapeSideFiles(const TStringNomFitx& target, DString& error, TMonitorProc* monitor);
 
     std::unique_ptr<TVectorMapLoader> loader_;  // only while it saves single features
+    std::unique_ptr<TRedesMapa> networks_;
 };

@@ -33,6 +33,7 @@
 #include "view/tools/TLineaMedicionDistancia.h"
 #include "view/tools/TRectSelector.h"
 #include "view/tools/TRejilla.h"
+#include "view/tools/RoadFollower.h"
 #include "view/tools/ViewMouse.h"
 
 namespace {
@@ -318,8 +319,7 @@ void ViewPainter::Pinta_Objs_Encima() {
     Pinta_Objeto_Focus_Seleccionado();
     Pinta_Objeto_Focus_Senyalado();
     if (editor.lines) editor.PaintSelections();
-    // TODO(navigation): Pinta_Alternativas_Ruta, in VIEW_ChoosingRoute and while the edited line follows
-    // roads
+    view_.Tool<RoadFollower>().Pinta_Alternativas_Ruta();
     tr2d = STEP_Measuring;
     TLineaMedicionDistancia& measuring = view_.Tool<TLineaMedicionDistancia>();
     measuring.Pinta(dc);

@@ -13,7 +13,6 @@ public:
     // `refill` lists the texts anew and shows the window. -1: none is selected.
     void Activa(const VectorS<DString>& alternatives, int selected, bool refill);
 
-    // TODO(navigation): fill it from TAlternativasRuta; these are TVisor_VarnoGPS::EvSelectAlternativa and EvClickAlterntiva
     std::function<void(int index)> onSelect, onTake;
     TListBox* ListBoxAlternativas = nullptr;
 

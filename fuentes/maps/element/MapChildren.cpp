@@ -37,6 +37,7 @@ TVectorComandas EditCommands(const TMapa& map) {
     TVectorComandas menu;
     if (map.vectorMap) {
         Add(menu, {CMD_EditMap});
+        if (map.VectorialEditable()) Add(menu, {CMD_BuildRoadNetwork});
     } else {
         Add(menu, {CMD_CalibrateAgain, CMD_SaveWithBlendedBorders, CMD_ShiftCalibration});
         if (EsModoProto()) Add(menu, {CMD_SaveAtHalfSize});
@@ -56,7 +57,7 @@ void AddFullMenu(TMapa& map, TVectorComandas& menu, bool named, bool inTree, boo
     if (!in3D) AddSubmenu(menu, PtrIdiomaDef->Mapas[20704], EditCommands(map), SubmenuEdit);  // "Edit"
     TElementoGPS::Anyade_Command_Popup_SendTo(menu, &map, map.Tipo());
     map.Anyade_Submenu_AdvMultiMap(menu, in3D, inTree);
-    if (map.kind & MAPKIND_Routable) Add(menu, {CMD_StartSimulatorHere, CMD_EndSimulatorHere});
+    if (map.kind & (MAPKIND_Routable | MAPKIND_RoadNetwork)) Add(menu, {CMD_StartSimulatorHere, CMD_EndSimulatorHere});
     if (map.contextMenu) menu.Anyade_Vector_Copia(*map.contextMenu);
 }
 

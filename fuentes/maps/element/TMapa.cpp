@@ -103,8 +103,8 @@ int TMapa::ModoChartRemoto() const {
 }
 
 void TMapa::CalcTipoMapa() {
-    if (kind) return;
-    kind = MAPKIND_Any;
+    if (kind & ~(MAPKIND_Routable | MAPKIND_RoadNetwork)) return;  // a fast map's file may tell only these
+    kind |= MAPKIND_Any;
     if (vectorFile.strlen() || vectorMap) kind |= MAPKIND_Vector;
     if (imageFile.strlen() || image) kind |= MAPKIND_Raster;
     if (remote) kind |= MAPKIND_Remote;

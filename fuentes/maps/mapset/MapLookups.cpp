@@ -5,6 +5,7 @@
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
+#include "routing/network/TCacheCeldasRedMapa.h"
 #include "settings/TConfig.h"
 #include "vectormaps/TMapaVectorial.h"
 
@@ -93,7 +94,7 @@ double TCjtoCharts::Escala_Dib_Mejor(int mode) const {
 }
 
 long long TCjtoCharts::Memoria_Total_Usada() {
-    long long bytes = 0;  // TODO(routing): begin with TRedMapaRedes::MemoriaUsada
+    long long bytes = CacheCeldasRed().MemoriaUsada();
     for (TMapa& map : maps_) bytes += map.Memoria_Total_Usada(false);
     return bytes;
 }

@@ -7,6 +7,7 @@
 #include "maps/element/MapConstants.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
+#include "routing/network/TCacheCeldasRedMapa.h"
 #include "settings/TConfig.h"
 #include "vectormaps/fast/TCacheCeldas_MPVF.h"
 
@@ -88,8 +89,8 @@ bool TCjtoCharts::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, 
             return Amount(value, Cache::Memoria_Usada_Cache() / 1024, " kB");
         case CAMPO_MapVectorCacheMemory:
             return Amount(value, CacheCeldasMPVF().Memoria_Usada_Cache() / 1024, " kB");
-        case CAMPO_MapNetworkMemory:  // TODO(routing): TRedMapaRedes::MemoriaUsada() / 1024
-            return Amount(value, 0, " kB");
+        case CAMPO_MapNetworkMemory:
+            return Amount(value, static_cast<long long>(CacheCeldasRed().MemoriaUsada()) / 1024, " kB");
         case CAMPO_MapMemoryForMaps:
             return Amount(value, Config->Mapa.Maximum_MegaRAM_Cache_Maps_v25, " MB");
         case CAMPO_MapTimeLastCell:

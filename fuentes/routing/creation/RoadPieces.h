@@ -11,6 +11,8 @@ class TPolilineaCoords;
 // What a road network is made of: pieces of the map's lines, and the ends where they meet. The two name each
 // other by their places in their lists.
 
+inline constexpr int InFastNetwork = 0x40;  // among the flags of a line's TExtRoutingInfo
+
 // A stretch of road between two ends: it becomes a link.
 struct TCarretera2 {
     enum Direction : int8_t { BothWays = 0, Forward = 1, Backward = -1 };
@@ -30,7 +32,7 @@ struct TCarretera2 {
 // One that knows where it came from.
 struct TCarretera3 : TCarretera2 {
     const TPolilineaCoords* line = nullptr;  // the map's; null: it only connects
-    bool wholeLine = true;                   // it wasn't cut
+    bool firstOfLine = true;  // of those that it was cut into
     std::vector<TPointIG> geometry;          // until the ends are made
     std::array<int8_t, 2> levels{};          // of start and end: only ends of one level are joined
     int restrictionId = 0;

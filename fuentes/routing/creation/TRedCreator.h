@@ -6,6 +6,7 @@
 #include "routing/creation/RoadPieces.h"
 #include "routing/network/TRedMapa.h"
 
+class TIndiceGeoCodesMPVFCreator;
 class TMapa;
 class TMapaVectorial;
 class TMonitorProc;
@@ -69,6 +70,13 @@ public:
     const TRedMapa* reference = nullptr;  // the detailed network, whose border nodes the fast one gets too
     int compression = TRedMapa::BitPacked;
 
+    // The address index. Without a builder of the caller's, the map gets a new index when a level is given.
+    TIndiceGeoCodesMPVFCreator* indexBuilder = nullptr;
+    TStringNomFitx indexFolder;
+    int indexVersion = 0, mapCodepage = 0;
+    std::vector<TMapa*> poiMaps;
+    bool poisByLayer = false;
+
 protected:
     virtual void Rellena_Vector_TCarretera3(TMapaVectorial& map, RoadPieces& pieces, TMonitorProc& monitor,
                                             const Options& options);
@@ -77,7 +85,10 @@ protected:
     // In these two the ends of the pieces are the nodes.
     virtual void Trata_Maniobras_Prohibidas(RoadPieces&, TMonitorProc&) {}
     virtual void Trata_Signpost_Info(RoadPieces&, TMonitorProc&) {}
+    virtual void Lee_Arbol_Administrativo(TMapaVectorial& map, TIndiceGeoCodesMPVFCreator& builder);
+    virtual void Lee_Info_Geocodes(TMapaVectorial& map, RoadPieces& pieces, TIndiceGeoCodesMPVFCreator& builder, TMonitorProc& monitor);
 
 private:
-    bool Run(TMapa& map, TRedMapa& network, TMonitorProc& monitor, const Options& options, DString& error);
+    void Run(TMapa& map, TRedMapa& network, TMonitorProc& monitor, const Options& options);
+    void CreateAddressIndex(TMapaVectorial& map, TRedMapa& network, RoadPieces& pieces, TMonitorProc& monitor, int level);
 };

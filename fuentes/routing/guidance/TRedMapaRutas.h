@@ -1,6 +1,7 @@
 #pragma once
 
 class TAlternativasRuta;
+class TBaliza;
 class TMonitorProc;
 class TRedMapaRedes;
 class TRuta;
@@ -16,6 +17,7 @@ struct TPuntoCoord;
 class TRedMapaRutas {
 public:
     static constexpr int NextStretch = -1;
+    static constexpr float WaypointRadius = 0.001f;  // metres: they are passed, not reached
 
     explicit TRedMapaRutas(TRedMapaRedes& networks);
 
@@ -27,18 +29,15 @@ public:
     bool Crea_Polilinea_Camino(TDadesCamiCurt& request, bool bare);  // bare: waypoints only. False: cancelled
     // Goes on from the route's last node along the road ahead, for `count` links at least.
     bool Crea_Ruta_Virtual(TRuta& route, int count, float heading, TMonitorProc* monitor);
+    static TBaliza& AddWaypoint(TRuta& route, const TPuntoCoord& place, const char* name, int symbol);
     static void CreaRutaOffRoad(const TPuntoCoord& from, const TPuntoCoord& to, TRuta& route);
     static int Decidir_Alternativa(const TAlternativasRuta& ways, float heading,
                                    const char* name);  // -1: none
 
 private:
-    struct LegKind {
-        bool roundabout = false, junction = false;
-    };
-
-    bool Crea_Wpts_Ruta(TDadesCamiCurt& request);
+    void Crea_Wpts_Ruta(TDadesCamiCurt& request);
     bool DetailUpTo(TRuta& route, int& upTo, TMonitorProc* monitor);
-    LegKind DetailLeg(TRuta& route, int from);
+    bool DetailLeg(TRuta& route, int from);
 
     TRedMapaRedes& networks_;
     bool ignoreRestrictions_;

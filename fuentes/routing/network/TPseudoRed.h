@@ -6,7 +6,7 @@
 #include "routing/network/TNodoMapa3.h"
 
 // Nodes that exist only for one request: a start and an end in the middle of links, and a junction of many
-// short links seen as one node. The real nodes beside start and end are replaced by copies that lead to them.
+// short links seen as one node. The real nodes beside the end are replaced by copies that lead to it.
 // Its ids are joined ones (TRedMapaRedes).
 class TPseudoRed {
 public:
@@ -37,6 +37,8 @@ public:
         return id == Junction ? &junction : nullptr;
     }
     bool Shape(int from, int to, TPolilineaCoords& line) const;  // of a way to or from start or end
+
+    int BeyondStart(int node) const;  // the other node of the start's link
 
     Node junction;
 

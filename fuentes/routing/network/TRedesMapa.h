@@ -45,12 +45,13 @@ public:
     void Vacia() override;
     void Cambia_Datums_Todo(int from, int to) override;
 
-    // As those of TRedMapa.
+    // As those of TRedMapa; false without a text: cancelled.
     bool Lee_Fitx(TFicheroThreaded& file, bool lazy, int datum, TMonitorProc* monitor, DString& error);
-    bool Guarda_Fitx(TFicheroZKV& file, int compression, TMapStats* stats, TMonitorProc* monitor);
+    bool Guarda_Fitx(TFicheroZKV& file, TMapStats* stats, TMonitorProc* monitor, DString& error, int compression = TRedMapa::BitPacked);
 
     void Pinta(IDCcoord& idc);  // those that are visible
     TElementoGPS* Selecciona_Elemento_Red(const TPuntoCoord& point);
+    bool PickIfShown(const TPuntoCoord& point, VectorP<TElementoGPS>& found);  // appends that element
     void Nom__Elemento(DString& text) override { text = "Network"; }
     TDibIG* GetIcon(int& index, TStringNomFitx& file) override { return detailed_->GetIcon(index, file); }
     bool TieneHijos() const override { return true; }

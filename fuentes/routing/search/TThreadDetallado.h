@@ -7,10 +7,11 @@ class TElementoGPS;
 class TRuta;
 
 // Details the rest of a route in the background. It blocks the route for writing during each stretch, so who
-// reads it meanwhile holds a TThreadBlockElem. All calls are the main thread's; `heights` may be null.
+// reads it meanwhile holds a TThreadBlockElem. All calls are the main thread's. The new legs get their
+// heights when they are painted.
 class TThreadDetallado : public RoutingWorker {
 public:
-    TThreadDetallado(TDatos_VarnoGPS& data, TAltServer* heights);
+    TThreadDetallado(TDatos_VarnoGPS& data, TAltServer* = nullptr);
     ~TThreadDetallado() override { Finish(); }
 
     void Detalla_Ruta(TRuta* route);  // nothing while it is busy
@@ -19,6 +20,5 @@ public:
 
 private:
     TDatos_VarnoGPS& data_;
-    TAltServer* heights_;
     const TRuta* route_ = nullptr;
 };

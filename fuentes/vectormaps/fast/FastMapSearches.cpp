@@ -5,6 +5,7 @@
 #include "base/TMonitorProc.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "polylines/layers/TCapasPolilineasMain.h"
+#include "routing/network/TRedesMapa.h"
 #include "settings/TConfig.h"
 #include "vectormaps/cell/MapPlane.h"
 #include "vectormaps/fast/TMapaVectorialFast.h"
@@ -109,7 +110,7 @@ void TMapaVectorialFast::Hint_Elemento(THintElementoParams& params) {
     const Feature& f = cell.features[found.feature];
     if (cell.NombrePolilinea(f).empty()) {
         if (TCapaPolilineas* layer = layers_->Busca(f.TipoCapa)) layer->Nom__Elemento(params.texto);
-        return;
+        return AddRoadHint(found, params.texto);
     }
     for (const auto part : {TDibVect::Name, TDibVect::Phone, TDibVect::Description, TDibVect::Url}) {
         DString line = ProgramText(cell.NombrePolilinea(f, part));
@@ -118,6 +119,7 @@ void TMapaVectorialFast::Hint_Elemento(THintElementoParams& params) {
         params.texto.AddCommaSical("\r\n");
         params.texto << line;
     }
+    AddRoadHint(found, params.texto);
 }
 
 bool TMapaVectorialFast::Busca_Objetos_en(const TPuntoCoord& point, float scale,
@@ -125,7 +127,8 @@ bool TMapaVectorialFast::Busca_Objetos_en(const TPuntoCoord& point, float scale,
     TDatosBuscarPunto search;
     Localiza_Polilinea(point, search, -1, scale);
     const FoundFeature hit = FeatureOf(IndexOf(search));
-    if (!hit.cell) return TMapaVectorialBase::Busca_Objetos_en(point, scale, found);
+    const bool onNetwork = networks_->PickIfShown(point, found);
+    if (!hit.cell) return TMapaVectorialBase::Busca_Objetos_en(point, scale, found) || onNetwork;
     picked_ = std::make_unique<TPolilineaCoords>(this);
     PolilineaFast_to_PolilineaCoord(hit.cell->content, hit.feature, *picked_);
     picked_->capa = layers_->Busca(picked_->capa_id);

@@ -207,7 +207,7 @@ bool TMapaVectorialFast::ReadSections(DString& error, TMonitorProc* monitor, boo
         file_.Codepage = 0;
         layers_->fija = true;
         if (!read) return false;
-        if (in.Read<uint8_t>() && !SkipSection<long long>(file_)) return Damaged(error);  // the road networks
+        if (in.Read<uint8_t>() && !ReadNetworks(error, monitor, forIndex)) return false;
     }
     if (version_ >= mpvf::WithCodingMode) codingMode_ = in.Read<int>();
     if (version_ >= mpvf::WithCipherFields) {

@@ -13,6 +13,7 @@
 #include "maps/raster/RequestModes.h"
 #include "polylines/layers/TGestorCapas.h"
 #include "vectormaps/paint/CellPainter.h"
+#include "vectormaps/roads/MapNetworks.h"
 
 namespace {
 
@@ -24,9 +25,10 @@ constexpr int PixelsPerCell = 100 * 100;  // a large screen may show more cells
 }  // namespace
 
 TMapaVectorialFast::TMapaVectorialFast(TElementoGPS* parent)
-    : TMapaVectorialBase(OBJ_Mapa_Vectorial, parent), layers_(new TCapasPolilineasMain(this)) {}
+    : TMapaVectorialBase(OBJ_Mapa_Vectorial, parent), layers_(new TCapasPolilineasMain(this)), networks_(MakeNetworks<TRedMapaMPVF>(*this, *this)) {}
 
 TMapaVectorialFast::~TMapaVectorialFast() {
+    networks_ = nullptr;  // waits for those who route on it
     picked_ = nullptr;
     addressIndex = nullptr;  // it reads from the file
     if (!GestorCapas.Descarga(layers_, this)) delete layers_;
@@ -68,7 +70,7 @@ float TMapaVectorialFast::GetFarZoomLevel() const {
 }
 
 long long TMapaVectorialFast::Memoria_Estimada(bool) {
-    return sizeof *this + levels_.size() * sizeof(TLevelVectorialFast) +
+    return sizeof *this + levels_.size() * sizeof(TLevelVectorialFast) + networks_->Memoria_Estimada() +
            (addressIndex ? addressIndex->Memoria_Estimada() : 0);
 }
 
@@ -88,12 +90,13 @@ void TMapaVectorialFast::Elimina_Capa(TCapaPolilineas* layer, bool) {
 int TMapaVectorialFast::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*) {
     children.Anyade(*layers_);
     if (addressIndex) children.Anyade(addressIndex->AreaElement());
+    if (HayInfoRed()) children.Anyade(*networks_);
     return children.Numero();
 }
 
 bool TMapaVectorialFast::Busca_Elemento_GPS(const TElementoGPS& element) const {
     return &element == this || &element == picked_.get() || &element == layers_ ||
-           layers_->Busca_Elemento_GPS(element) ||
+           layers_->Busca_Elemento_GPS(element) || (networks_ && networks_->Busca_Elemento_GPS(element)) ||
            (addressIndex && addressIndex->AreaElement().Busca_Elemento_GPS(element));
 }
 
@@ -157,6 +160,7 @@ void TMapaVectorialFast::Pinta(IDCcoord& idc, int what, int& level) {
     int painted = LevelForScale(idc.EscalaMpix());
     while (!PaintLevel(idc, painted, painted == GetNumLevels() - 1)) painted++;
     if (level < 0) level = -1 - painted;
+    networks_->Pinta(idc);
 }
 
 // False: too many of its cells are in sight. The last level then shows those that are nearest.
@@ -192,4 +196,5 @@ void TMapaVectorialFast::Pinta_Elemento(IDCcoord& idc, TParamsSubTDib*, TTElemen
     if (!found.cell) return;
     CellPainter(idc, Plane(), *layers_, codepage_).PintaSelect(*found.cell, found.feature);
     PaintHouseNumbers(idc, found);
+    PaintForbiddenTurns(idc, found);
 }

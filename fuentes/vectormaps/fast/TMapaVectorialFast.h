@@ -41,7 +41,7 @@ public:
     bool Pintable3D(bool asScene) const override;
     bool Modificado() const override { return false; }
     void TeModifique(TeModifiqueParam*) override {}
-    void Cambia_Datums_Todo(int, int) override {}  // its points are converted as they are used
+    void Cambia_Datums_Todo(int from, int to) override;  // its points are converted as they are used
     bool Incre_Extremos(TRectCoord& rect) override { return rect.Incrementa(extent_); }
     double Escala_Mpix() const override;
     void Set_Escala_Mpix(double) override {}
@@ -93,8 +93,10 @@ public:
     bool Extract_PolylineId(int level, const TPuntoCoord& a, const TPuntoCoord& b, int id,
                             TPolilineaCoords& road);
 
-    // TODO(routing): its networks (TRedesMapa of two TRedMapaMPVF over NearestRoad and Extract_PolylineId),
-    // read in ReadSections; HayInfoRed, GetNetCategory
+    // ---- Its road networks (roads/FastMapRoads.cpp) ----
+    TRedesMapa* GetRedesMapa() override { return networks_.get(); }
+    bool HayInfoRed() const override;
+    bool GetNetCategory(const TPuntoCoord& point, int& category) override;
 
 private:
     struct Country {
@@ -111,6 +113,9 @@ private:
     bool ReadIcons(bool forIndex);
     bool ReadSections(DString& error, TMonitorProc* monitor, bool forIndex);
     bool ReadAddressIndex(TMonitorProc* monitor, bool forIndex);
+    bool ReadNetworks(DString& error, TMonitorProc* monitor, bool forIndex);
+    void AddRoadHint(const FoundFeature& road, DString& hint);
+    void PaintForbiddenTurns(IDCcoord& idc, const FoundFeature& road);
     bool ReadLevels();
     bool Damaged(DString& error) const;
 
@@ -147,4 +152,5 @@ private:
     int forcedLevel_ = 0;            // 0: by the scale
     std::vector<HeldCell> inSight_;  // those of the last picture stay in the cache
     std::unique_ptr<TPolilineaCoords> picked_;
+    std::unique_ptr<TRedesMapa> networks_;
 };

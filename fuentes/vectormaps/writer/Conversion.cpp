@@ -35,7 +35,8 @@ bool AddFeatures(TMapaVectorialFastCreator& creator, const TCjtoPolilineasCoords
 bool Crea_Vectorial_Fast(TZonaMapa& source, const TStringNomFitx& target, const TProyeccion& wanted,
                          TParamsCreateVect params, TRectCoord part, DString& error, TMonitorProc* monitor) {
     const TCjtoPolilineasCoords& features = source.features;
-    if (!part.lleno && source.Incre_Extremos(part)) {
+    const bool whole = !part.lleno;  // a network can't be cut
+    if (whole && source.Incre_Extremos(part)) {
         double west, south, east, north;
         part.Exporta_LatLon84(west, south, east, north);
         const double margin = MarginMetres / 111320;
@@ -58,7 +59,8 @@ bool Crea_Vectorial_Fast(TZonaMapa& source, const TStringNomFitx& target, const 
         TMapaVectorialFastCreator creator;
         creator.layers = features.capas;
         creator.layers.Reset_num_entidades();
-        creator.addressIndex = source.addressIndex.get();
+        creator.addressIndex = whole ? source.addressIndex.get() : nullptr;
+        creator.networks = whole ? source.GetRedesMapa() : nullptr;
         creator.nominalScale = source.Escala_Mpix();
         if (!creator.Crea(target, part, projection, error, params) ||
             !AddFeatures(creator, features, error, monitor))

@@ -9,7 +9,9 @@
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
 #include "geocoding/builder/TIndiceGeoCodesMPVFCreator.h"
+#include "maps/element/TChartBase.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
+#include "routing/network/TRedesMapa.h"
 #include "vectormaps/fast/MpvfFormat.h"
 
 namespace {
@@ -264,7 +266,7 @@ void TMapaVectorialFastCreator::WriteHeader(TFicheroZKV& file) const {
     WriteCorner(file, rect_.ExtremoNE());
     file << projectionText << projectedRect_.left << projectedRect_.bottom << projectedRect_.right
          << projectedRect_.top;
-    file << nominalScale << params_.flags;
+    file << nominalScale << (params_.flags | (networks && networks->EsOk() ? MAPKIND_Routable : 0));
     if (version >= mpvf::WithCodepage) file << DString().GetCodepage();
     if (version >= mpvf::WithLanguages) {
         const VectorS<DString> none, &languages = addressIndex ? addressIndex->languageCodes : none;
@@ -295,7 +297,18 @@ void TMapaVectorialFastCreator::WriteAddressIndex(TFicheroZKV& file) const {
     file.Posicionate64(end);
 }
 
-void TMapaVectorialFastCreator::WriteSections(TFicheroZKV& file) {
+bool TMapaVectorialFastCreator::WriteNetworks(TFicheroZKV& file, TMonitorProc* monitor, DString& error) const {
+    const bool present = networks && networks->EsOk();
+    file << present;
+    if (!present) return true;
+    const long long start = file.PosActual64();
+    file << 0LL;
+    if (!networks->Guarda_Fitx(file, nullptr, monitor, error)) return false;
+    RewritePositions(file, start, {file.PosActual64() - start});
+    return true;
+}
+
+bool TMapaVectorialFastCreator::WriteSections(TFicheroZKV& file, TMonitorProc* monitor, DString& error) {
     constexpr double creationValue = 31536000;
     constexpr int oddVersion = 17, oddLayerForm = 14, oldLayerForm = 17, newestLayerForm = 0;
     const int version = params_.version;
@@ -314,12 +327,13 @@ void TMapaVectorialFastCreator::WriteSections(TFicheroZKV& file) {
                    : version == oddVersion          ? oddLayerForm
                                                     : oldLayerForm,
                    "", 0);
-    file << false;                          // no road network
+    if (!WriteNetworks(file, monitor, error)) return false;
     file << params_.codingMode << 0 << "";  // not enciphered
     WriteAddressIndex(file);
     TTempsUTC now;
     now.Set_Ahora();
     file << now.Anyo << now.Mes << now.Dia << creationValue << "";
+    return true;
 }
 
 bool TMapaVectorialFastCreator::Guarda_Celdas(TFicheroZKV& file, size_t index, TMonitorProc* monitor,
@@ -367,7 +381,7 @@ bool TMapaVectorialFastCreator::Cierra(TMonitorProc* monitor, DString& error) {
         return false;
     try {
         WriteHeader(file);
-        WriteSections(file);
+        if (!WriteSections(file, monitor, error)) return file.CierraEx(false), false;
     } catch (const std::runtime_error& failure) {
         return file.CierraEx(false), Fail(error, failure.what());
     }

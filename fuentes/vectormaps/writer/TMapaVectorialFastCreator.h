@@ -9,6 +9,7 @@
 class TFicheroZKV;
 class TIndiceGeoCodesMPVF;
 class TPolilineaCoords;
+class TRedesMapa;
 
 // What a caller knows of a road beyond its feature.
 struct TDatosExtraAnyade {
@@ -38,10 +39,9 @@ public:
     double nominalScale = 0;      // metres per pixel
     int internationalId = 0, seriesId = 0;
     int overflowedLevel = -1;  // after Cierra failed: a cell of this level was too full
-    // TODO(routing): the road networks (TRedesMapa), written into the header by WriteSections, with bit 0 of
-    // the flags
     TIndiceGeoCodesMPVF* addressIndex =
         nullptr;  // not owned; in the program's code page; a builder also has places
+    TRedesMapa* networks = nullptr;  // the caller's, whose segment ids are the ids of the roads here
     // TODO(mapimport): Guarda_Pincelada (bands of rows), AddCellMPV, the texture pass, and statistics in a
     // TMapStats
 
@@ -56,8 +56,9 @@ private:
                 TLevelVectorialFastCreator& level) const;
 
     void WriteHeader(TFicheroZKV& file) const;
-    void WriteSections(TFicheroZKV& file);
     void WriteAddressIndex(TFicheroZKV& file) const;
+    bool WriteSections(TFicheroZKV& file, TMonitorProc* monitor, DString& error);
+    bool WriteNetworks(TFicheroZKV& file, TMonitorProc* monitor, DString& error) const;
     bool Guarda_Celdas(TFicheroZKV& file, size_t level, TMonitorProc* monitor, DString& error);
 
     TStringNomFitx target_;

@@ -2,6 +2,7 @@
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "vectormaps/TMapaVectorialBase.h"
 
+class TFicheroThreaded;
 class TRuta;
 
 // A drawing that is held whole in memory: polygons, lines and points with their layers. Outlines of map
@@ -40,6 +41,7 @@ public:
     }
     long long Memoria_Estimada(bool recompute) override;
     void Importa_Poligono_Ruta(const TRuta& route);
+    virtual TRedesMapa* CreaRed() { return nullptr; }  // for the road networks of its file; null: it has no use for them
     void Append(const TZonaMapa& other);
     bool Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& params, DString& error) override;
     void TeModifique(TeModifiqueParam* param = nullptr) override;
@@ -100,6 +102,7 @@ private:
     bool ReadPlace(TFicheroZKV& file, EProyeccion& form, DString& error);
     bool ReadLayers(TFicheroZKV& file, DString& error, TMonitorProc* monitor, bool forIndex);
     bool Lee_Poligonos(TFicheroZKV& file, EProyeccion form, TMonitorProc* monitor);
+    bool ReadNetworks(TFicheroThreaded& file, int fileDatum, TMonitorProc* monitor);
     bool ReadForeign(const TStringNomFitx& file, DString& error, TMonitorProc* monitor, bool headerOnly);
     void ReadAddressIndex(TFicheroZKV& file, const TStringNomFitx& name);
     bool WriteAddressIndex(TFicheroZKV& file, DString& error);

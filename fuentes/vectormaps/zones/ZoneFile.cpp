@@ -1,6 +1,7 @@
 // A zone's own file, ZNA or MPV, and the others that it is read from.
 #include "base/TMonitorProc.h"
-#include "files/TFicheroZKV.h"
+#include "files/Warning_VarnoGPS.h"
+#include "files/io/TFicheroThreaded.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/zones/ZoneFiles.h"
 #include "geo/datums/TListaDatums.h"
@@ -8,6 +9,7 @@
 #include "mapindex/import/DrawingFiles.h"
 #include "polylines/convert/TDibujoVectorial.h"
 #include "polylines/set/TLabelCoord.h"
+#include "routing/network/TRedesMapa.h"
 #include "settings/TConfig.h"
 #include "vectormaps/zones/TZonaMapa.h"
 
@@ -20,6 +22,7 @@ enum ZoneVersion {
     WithMarker = 4,
     WithSecondOutline = 5,
     WithOutline = 6,
+    WithNetworks = 7,
     WithLabels = 8,
     WithMemory = 9,
     WithSecondCount = 10,
@@ -29,6 +32,7 @@ enum ZoneVersion {
     With3DFlag = 19,
     WithLevels = 23,
     WithFlagB = 24,
+    WithAddressIndex = 25,
     WithProjectionText = 27,
     WithIconsLast = 29,
     WithUtf8 = 32,
@@ -122,7 +126,7 @@ bool TZonaMapa::ReadForeign(const TStringNomFitx& file, DString& error, TMonitor
 
 bool TZonaMapa::Lee__ZNA(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, bool headerOnly,
                          bool forIndex) {
-    TFicheroZKV file;
+    TFicheroThreaded file;
     if (!file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, &error)) return false;
     file >> fileVersion_;
     if (fileVersion_ > Newest) return Fail(error, PtrIdiomaDef->DudazUZI[49]);  // "It needs a newer version"
@@ -136,13 +140,24 @@ bool TZonaMapa::Lee__ZNA(const TStringNomFitx& name, DString& error, TMonitorPro
     if (marker == EncipheredBlock)
         return Fail(error, DString("Error 43 reading polygons section: the file is enciphered. ") << name);
     if (!Lee_Poligonos(file, form, monitor)) return false;
-    // TODO(routing): from version 7 read the road network (CreaRed), warning when it can't be; from 25 the
-    // address index
+    const int fileDatum = datum;
     if (const int internal = Config->Coordenadas.Datum; datum != internal) {
         features.Cambia_Datums_Todo(datum, internal);
         datum = internal;
     }
-    return true;
+    if (ReadNetworks(file, fileDatum, monitor) && fileVersion_ >= WithAddressIndex) ReadAddressIndex(file, name);
+    return !TMonitorProc::HayStop(monitor);
+}
+
+// The map is of use without them. False: what follows them can't be found.
+bool TZonaMapa::ReadNetworks(TFicheroThreaded& file, int fileDatum, TMonitorProc* monitor) {
+    constexpr int warningNumber = 100003;
+    TRedesMapa* networks = fileVersion_ >= WithNetworks ? CreaRed() : nullptr;
+    if (!networks || file.FileSize64() - file.PosActual64() <= 1) return false;
+    DString error;
+    if (networks->Lee_Fitx(file, false, fileDatum, monitor, error)) return true;
+    if (error.strlen()) Warning_VarnoGPS(warningNumber, error << ": " << file.Nombre(), 1);
+    return false;
 }
 
 bool TZonaMapa::ReadHeader(TFicheroZKV& file, EProyeccion& form, DString& error, TMonitorProc* monitor,
@@ -281,10 +296,9 @@ bool TZonaMapa::GravateComo(const TStringNomFitx& name, DString& error, TMonitor
     file.Codepage = Utf8;
     WriteHeader(file, Newest);
     file << PlainBlock;
-    const bool whole = Guarda_Poligonos(file, Newest, monitor);
-    // TODO(routing): write the road network's block here, an empty one without a network, and the address
-    // index
-    file << false;
+    TRedesMapa none;
+    TRedesMapa& networks = GetRedesMapa() ? *GetRedesMapa() : none;
+    const bool whole = Guarda_Poligonos(file, Newest, monitor) && networks.Guarda_Fitx(file, nullptr, monitor, error) && WriteAddressIndex(file, error);
     if (!file.CierraEx(whole, &error) || !whole) return false;
     nombre = target;
     fileVersion_ = Newest;

@@ -271,7 +271,6 @@ CommandRows LineCommands() {
                 [](Editing& e, CommandCall&) { e.lines.Enviar_Select_Delante(); }),
         LineRow(CMD_MoveToActiveLayer, CurrentLine, Click_Command_EditPol_Popup_Cambia_a_CapaActiva),
         LineRow(CMD_EditLineLayer, CurrentLine, Click_Command_EditPol_Popup_Editar_Capa),
-        // TODO(routing): CMD_BuildRoadNetwork, CMD_FollowRoads
         // TODO(dem3d): CMD_NewReliefLine, CMD_NewEdge, CMD_NewRiver, CMD_ChangeElevationsInPolygon
     };
     for (const auto id : {CMD_JoinLineHere, CMD_JoinAllThatTouch, CMD_JoinWithNearestLine,

@@ -105,6 +105,7 @@ CommandRows RouteCommands() {
          [](CommandCall& call) { CloseAllOf(call.view, call.view.Datos().Rutas()); },
          [](Call call) { return CommandState{call.view.Datos().Rutas().Numero() > 0}; }},
         {CMD_NewRoute, TABLE_Desktop, NewRoute},
+        {CMD_NewRoadRoute, TABLE_Desktop, NewRoute},
         {CMD_NewRouteFromHere, TABLE_Desktop, Click_Command_Popup_Rutas_Empezar_Nueva_Aqui, WithMap},
         {CMD_EditRoute, TABLE_Element, Click_Command_Popup_Rutas_Editar, editable},
         {CMD_EditRouteOfWaypoint, TABLE_Element, Click_Command_Popup_Rutas_Editar, editable},
@@ -115,6 +116,5 @@ CommandRows RouteCommands() {
          [](CommandCall& call) { call.view.Muestra_Graficas(RouteOf(call)); },
          [](Call call) { return CommandState{RouteOf(call) && call.view.Window().onMuestraGraficas}; }},
         // TODO(navigation): CMD_NavigateThisRoute
-        // TODO(routing): CMD_NewRoadRoute
     };
 }

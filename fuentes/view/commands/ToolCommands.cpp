@@ -31,7 +31,6 @@ CommandRow LineModeRow(TComandasVarnoGPS id, CommandTable table, LineEditor::Mod
         LineEditor& editor = call.view.Tool<LineEditor>();
         call.view.Anula_ZoomPan();
         editor.mode = editor.mode == mode ? LineEditor::Plain : mode;
-        // TODO(commands): Actu_Alternativas_TrackEdit
         call.view.Repaint();
         call.view.Actu_Checks_Global();
     };

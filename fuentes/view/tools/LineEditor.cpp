@@ -14,6 +14,7 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/editors/TEditTrack.h"
 #include "view/tools/Removals.h"
+#include "view/tools/RoadFollower.h"
 #include "view/tools/ViewMouse.h"
 
 namespace {
@@ -225,6 +226,7 @@ void LineEditor::Move(const TPointIG& p, bool held) {
         return;
     }
     if (!held) pointGrabbed = false;
+    if (mode == AlongRoads) view_.Tool<RoadFollower>().MouseOver(p);
     if (!FollowsMouse()) return;
     located_ = Magnet(p);
     if (TPuntoCoord place; mode == Inserting && !pointGrabbed && view_.GetCoordsPantallaSuperf(p, place)) {
@@ -254,7 +256,10 @@ int LineEditor::PreguntaModoUnionPoligonos() {
 }
 
 bool LineEditor::Release(const TPointIG& p) {
-    // TODO(navigation): along roads, a release on one of the alternatives grows the track by it
+    if (DistanciaTx(p, view_.Tool<ViewMouse>().press) <= kShortestDrag && view_.Tool<RoadFollower>().Click(p)) {
+        view_.Anula_ZoomPan();
+        return true;
+    }
     if (!drawing_) return false;
     if (const TPolilineaCoords* line = lines->Selected(); line && drawn_.size() > 1) {
         const int operation = line->tipo == POLIL__POLIGONO        ? PreguntaModoUnionPoligonos()
@@ -320,7 +325,7 @@ void LineEditor::CtrlRelease(const TPointIG& p) {
     if (!line || !GroundAt(p, place)) return;
     if (line->tipo == POLIL__PUNTO && line->puntos.Numero() == 1) return AddPointLike(*line, place);
     RememberCurrentLine();
-    // TODO(navigation): along roads, Navega_TrackEdit_Hasta(place) instead
+    if (mode == AlongRoads) return view_.Tool<RoadFollower>().Navega_TrackEdit_Hasta(place);
     const Located snap = Magnet(p);
     const bool isPoint = line->tipo == POLIL__PUNTO;
     if (!lines->Click_Crecer_Linea(place, snap.line, snap.point, view_.idc, true)) return;

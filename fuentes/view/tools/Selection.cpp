@@ -139,7 +139,6 @@ bool TVisor_VarnoGPS::Verifica_Objeto(const TElementoGPS* e) {
         if (LineEditor& editor = Tool<LineEditor>(); editor.lines && editor.Holds(*e)) return true;
     }
     // TODO(dem3d): the camera's glide and the 3D simulator
-    // TODO(navigation): the alternatives of a route
     const TConfigManagerMain* options = GetConfigManagerMain(false);
     return (options && options->Busca_Elemento_GPS(*e)) || Singletons_Verifica_Objeto(e);
 }

@@ -1,0 +1,102 @@
+// What else a new network takes from the map's lines: the location codes of traffic messages, and addresses.
+#include "files/TFicheroZKV.h"
+#include "geocoding/builder/TIndiceGeoCodesMPVFCreator.h"
+#include "maps/element/TMapa.h"
+#include "routing/creation/CreationSteps.h"
+#include "routing/creation/TRedCreator.h"
+#include "routing/network/TTablaTMCGlobal.h"
+#include "vectormaps/TMapaVectorial.h"
+
+namespace {
+
+std::string_view CodeOf(const TCarretera3& piece) {
+    return piece.line && piece.line->ext_routing ? piece.line->ext_routing->tmc.Vista() : "";
+}
+
+struct Location {
+    int code;
+    TPuntoCoord centre;
+};
+
+int LocationCode(std::string_view text) {
+    const size_t plus = text.find('+', text.find_first_not_of('+'));
+    int code = -1;
+    if (plus != text.npos) std::from_chars(text.data() + plus + 1, text.data() + text.size(), code = 0);
+    return code;
+}
+
+bool WriteLocations(TStringNomFitx name, std::vector<Location> locations) {
+    constexpr uint8_t One = 1;
+    constexpr uint16_t TableNumber = 3601;
+    constexpr int HeadBytes = 10;
+    constexpr double UnitsPerDegree = 100000;
+    name.Cambia_Ext("TMCTables.dat");
+    TFicheroZKV file;
+    if (!name.Path_Absoluto() || !file.Abre(name, file.MF_Escribe | file.MF_Binario)) return false;
+    std::ranges::stable_sort(locations, {}, &Location::code);
+    file << One << One << TableNumber << uint16_t(locations.size()) << HeadBytes;
+    for (const auto& [code, centre] : locations)
+        file << uint16_t(code) << uint16_t(code) << uint16_t(code) << int(float(centre.Lat() * UnitsPerDegree))
+             << int(float(centre.Lon() * UnitsPerDegree)) << 0;
+    return file.CierraEx();
+}
+
+}  // namespace
+
+bool TRedCreator::Lee_Extras_TMC(TRedMapa& network, TMapa& map, TMonitorProc& monitor, RoadPieces& pieces) {
+    CreationStep step(monitor, "Compiling TMC Step 1 (", pieces.size());
+    std::set<std::string_view> known = {""};
+    for (const TCarretera3& piece : pieces) known.insert(CodeOf(piece));
+    const std::vector<std::string> codes(known.begin(), known.end());
+    std::vector<Location> locations;
+    for (TCarretera3& piece : pieces) {
+        step.Next();
+        piece.tmc = int(std::lower_bound(codes.begin(), codes.end(), CodeOf(piece)) - codes.begin());
+        if (TPuntoCoord centre; piece.tmc && piece.firstOfLine && piece.line->rect.PuntoCentral(centre))
+            locations.push_back({LocationCode(CodeOf(piece)), centre});
+    }
+    if (network.tmc) codes.size() > 1 ? network.tmc->Compila_GTMC(codes) : network.tmc->Vacia();
+    return WriteLocations(map.nombre, std::move(locations));
+}
+
+// ---- Addresses
+
+// A line that was cut has its house numbers once, from its first node on.
+void TRedCreator::Lee_Info_Geocodes(TMapaVectorial&, RoadPieces& pieces, TIndiceGeoCodesMPVFCreator& builder, TMonitorProc& monitor) {
+    CreationStep step(monitor, "Step 9a.", pieces.size());
+    for (const TCarretera3& piece : pieces) {
+        step.Next();
+        const TExtRoutingInfo* road = piece.line && piece.firstOfLine ? piece.line->ext_routing.get() : nullptr;
+        if (!road || (!road->TieneStreetNums() && !road->left_area_id)) continue;
+        if (const StreetPiece street(*piece.line, piece.segment, piece.start); street.name.strlen())
+            builder.Anyade_Tramo(street, int32_t(road->left_area_id), int32_t(road->right_area_id), false);
+    }
+}
+
+void TRedCreator::Lee_Arbol_Administrativo(TMapaVectorial& map, TIndiceGeoCodesMPVFCreator& builder) {
+    TStringNomFitx file = map.nombre;
+    file.Cambia_Ext("admxml");
+    builder.Lee_Arbol_Admin_Xml(file);
+}
+
+void TRedCreator::CreateAddressIndex(TMapaVectorial& map, TRedMapa& network, RoadPieces& pieces, TMonitorProc& monitor, int level) {
+    std::unique_ptr<TIndiceGeoCodesMPVFCreator> own;
+    if (!indexBuilder && level >= 0 && level != 1) own = std::make_unique<TIndiceGeoCodesMPVFCreator>(&network, mapCodepage, mapCodepage);
+    TIndiceGeoCodesMPVFCreator* builder = own ? own.get() : indexBuilder;
+    if (!indexBuilder && network.detailed) map.addressIndex = nullptr;  // its nodes were those of the former network
+    if (!builder) return;
+    const bool withStreets = level != 1 && builder->HasGeocoginfInformation(map);
+    if (withStreets) {
+        builder->folder = indexFolder;
+        builder->mapRect = area;
+        if (!builder->CreateAdministrativeTree(monitor, &map)) throw std::runtime_error("Error generatin Administrative Tree");
+        Lee_Info_Geocodes(map, pieces, *builder, monitor);
+        builder->CleanAdministrativeTree();
+        builder->UnificaEstructura();
+        monitor.Proceso = "Indice.Crea_Estructura_Compilada";
+    }
+    for (TMapa* places : poiMaps) builder->AddPOIs(*places, monitor, poisByLayer);
+    if (!withStreets) return;
+    if (DString error; !builder->Crea_Estructura_Compilada(error, indexVersion)) throw std::runtime_error(error.c_str());
+    if (own) map.addressIndex = std::move(own);
+}

@@ -1,0 +1,121 @@
+#include "routing/creation/TRedCreator.h"
+
+#include "maps/element/TMapa.h"
+#include "routing/creation/CreationSteps.h"
+#include "routing/network/TRedesMapa.h"
+#include "vectormaps/TMapaVectorial.h"
+
+namespace {
+
+constexpr double DegreesPerMetre = 90 / 1e7, UnitsPerDegree = (1 << 30) / 180.0;
+
+double ToleranceUnits(const TRedCreator::Options& options) { return std::max(options.tolerance, 0.0) * DegreesPerMetre * UnitsPerDegree; }
+
+int SpeedCodeOf(const TCapaPolilineas& layer) {
+    const double steps = layer.velocidad / SpeedStep;
+    return steps >= 0 && steps <= HighestSpeedCode ? std::max(int(std::lround(steps)), 1) : HighestSpeedCode;
+}
+
+bool IsRoad(const TPolilineaCoords& line) {
+    return (line.tipo == POLIL__LINEA || line.tipo == POLIL__LINEA_CERRADA) && line.Vertices().size() > 1;
+}
+
+void EmptyButForVersion(TRedMapa& network) {
+    if (auto* set = dynamic_cast<TRedesMapa*>(network.padre)) set->Withdraw();
+    const int version = network.version;
+    network.Vacia();
+    network.version = version;
+}
+
+void Simplify(LineEnds& ends, RoadPieces& pieces, TMonitorProc& monitor) {
+    for (TCarretera3& piece : pieces) piece.direction = TCarretera2::BothWays, piece.bannedTurns = {};
+    ConectaFerrys(ends, pieces, monitor);
+    monitor.Proceso = "Step 8eb4. ....";
+    Elimina_Nodos1_Cortos(ends, pieces);
+    Simplifica_Grafo(ends, pieces, monitor);
+    Simplifica_Grafo(ends, pieces, monitor);
+}
+
+}  // namespace
+
+// Start would take back a cancel.
+CreationStep::CreationStep(TMonitorProc& monitor, const char* text, size_t count) : monitor_(monitor) {
+    monitor.Numero = SaturaInt(int64_t(count));
+    monitor.Proceso = std::string_view(text).ends_with('(') ? DString(text) << count << ")" : DString(text);
+    Look();
+}
+
+void CreationStep::Look() {
+    monitor_.Posicion = done_;
+    if (!monitor_.Incre(0)) throw CreationCancelled();
+}
+
+void TRedCreator::Rellena_Vector_TCarretera3(TMapaVectorial& map, RoadPieces& pieces, TMonitorProc& monitor, const Options& options) {
+    constexpr int FerryLayer = 26;
+    CreationStep step(monitor, "Step 1. copying vectors (", map.Numero());
+    const auto layers = map.features.capas.ById();
+    for (int i = 0; i < map.Numero(); i++, step.Next()) {
+        TPolilineaCoords& line = map.features[i];
+        const auto layer = layers.find(line.capa_id);
+        if (!IsRoad(line) || layer == layers.end() || !layer->second->clase_ruta ||
+            (options.level != AllLevels && line.nivel != options.level) || (area.lleno && !area.Rect_Contacto(line.rect)))
+            continue;
+        TCarretera3 piece;
+        piece.category = layer->second->clase_ruta;
+        piece.speed = uint8_t(SpeedCodeOf(*layer->second));
+        piece.Rellena_cx(line);
+        piece.segment = firstSegment + (useLineIds ? line.id_origen : i);
+        if (piece.segment < 0 || piece.segment >= NoSegment) throw std::runtime_error("The map has too many lines for a road network");
+        if (options.level == 1 && line.capa_id == FerryLayer) piece.levels = {-1, -1}, piece.category = ROAD_Ferry;
+        line.ForEachRing([&](int first, int count) {
+            if (count < 2) return;
+            TCarretera3& part = pieces.emplace_back(piece);
+            for (const TPuntoCoord& vertex : line.Vertices().subspan(first, count)) part.geometry.emplace_back(vertex.lon, vertex.lat);
+            if (line.IsClosedKind()) part.geometry.push_back(TPointIG(part.geometry.front()));
+            part.Elimina_Puntos_Repetidos(ToleranceUnits(options));
+        });
+    }
+}
+
+void TRedCreator::Run(TMapa& map, TRedMapa& network, TMonitorProc& monitor, const Options& options) {
+    RoadPieces pieces;
+    TMapaVectorial* vectors = map.GetMapaVectorialEd();
+    if (vectors) Rellena_Vector_TCarretera3(*vectors, pieces, monitor, options);
+    Efectua_Cortes(pieces, ToleranceUnits(options), options.useIntersections, monitor);
+    LineEnds ends = JoinEnds(pieces, ToleranceUnits(options), monitor);
+    if (pieces.empty()) throw std::runtime_error("You should activate 'usable for routing' in some layers");
+    Calcula_Extremos_Frontera(ends, pieces, monitor);
+    if (reference) MarkBorderEnds(ends, pieces, *reference);
+    if (options.level > 0) Simplify(ends, pieces, monitor);
+    Separa_Nodos_8(ends, pieces);
+    if (ends.size() > NodeMask) throw std::runtime_error("The map has too many junctions for a road network");
+    if (options.createTMC && network.detailed) Lee_Extras_TMC(network, map, monitor, pieces);
+
+    if (!ends.empty()) {  // nothing may be left of a few main roads
+        cells_ = Separa_Por_Celdas(ends, pieces, options.maxNodes < 1 ? UsualCellNodes : options.maxNodes, monitor);
+        Crea_RedDefinitiva(network, cells_, std::exchange(ends, {}), pieces, monitor);
+        monitor.Proceso = "Step 9a.";
+        Trata_Maniobras_Prohibidas(pieces, monitor);
+        Trata_Signpost_Info(pieces, monitor);
+        network.tolerance = options.tolerance * DegreesPerMetre;
+        network.SetCells(std::exchange(cells_, {}));
+        monitor.Proceso = "Guarda la red en archivo temporal";
+        if (!network.Guarda_En_Temporal(compression, &monitor)) throw std::runtime_error(monitor.HayStop() ? "" : "Error!");
+    }
+    CreateAddressIndex(*vectors, network, pieces, monitor, options.level);
+}
+
+bool TRedCreator::Crea_InformacionRed(TMapa& map, TRedMapa& network, TMonitorProc& monitor, const Options& options, DString& error) {
+    EmptyButForVersion(network);
+    try {
+        Run(map, network, monitor, options);
+        monitor.Proceso = "";
+        return true;
+    } catch (const CreationCancelled&) {
+    } catch (const std::exception& failure) {
+        error = failure.what();
+    }
+    cells_.clear();
+    EmptyButForVersion(network);
+    return false;
+}

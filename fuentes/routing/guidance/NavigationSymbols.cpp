@@ -1,0 +1,157 @@
+#include "routing/guidance/NavigationSymbols.h"
+
+#include "files/archives/Zip.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/folders/TGestorArchivosTemporales.h"
+#include "files/translations/TIdiomaDef.h"
+#include "settings/TConfig.h"
+#include "waypoints/TBaliza.h"
+
+namespace {
+
+struct SymbolFiles {
+    int symbol;
+    const char* picture;
+    const char* words = nullptr;
+};
+
+// Those of numbered exits are put together.
+constexpr SymbolFiles Files[] = {{NAV_Straight, "strait", "straight"},
+                                 {NAV_BearRight, "right_light", "bearright"},
+                                 {NAV_TurnRight, "right", "turnright"},
+                                 {NAV_SharpRight, "right_strong", "turnright"},
+                                 {NAV_RightLane, "right_lane", "lnright"},
+                                 {NAV_BearLeft, "left_light", "bearleft"},
+                                 {NAV_TurnLeft, "left", "turnleft"},
+                                 {NAV_SharpLeft, "left_strong", "turnleft"},
+                                 {NAV_LeftLane, "left_lane", "lnright"},
+                                 {NAV_Start, "start"},
+                                 {NAV_End, "end", "arrive"},
+                                 {NAV_RoundaboutStraight, "Roundpoint_straight"},
+                                 {NAV_RoundaboutRight, "Roundpoint_right"},
+                                 {NAV_RoundaboutLeft, "Roundpoint_left"},
+                                 {NAV_RoundaboutUTurn, "Roundpoint_Uturn"},
+                                 {NAV_LeftRoundaboutStraight, "Roundpoint_straight_L"},
+                                 {NAV_LeftRoundaboutRight, "Roundpoint_right_L"},
+                                 {NAV_LeftRoundaboutLeft, "Roundpoint_left_L"},
+                                 {NAV_LeftRoundaboutUTurn, "Roundpoint_Uturn_L"},
+                                 {NAV_Then, nullptr, "then"},
+                                 {NAV_EnterHighway, "enter_hw_right", "mwenter"},
+                                 {NAV_HighwayExitRight, "right_hw_exit", "mwexitright"},
+                                 {NAV_HighwayExitLeft, "left_hw_exit", "mwexitleft"},
+                                 {NAV_KeepRight, "follow_hw_right", "bearright"},
+                                 {NAV_KeepLeft, "follow_hw_left", "bearleft"},
+                                 {NAV_NowOnRoad, "now_onroad", "onroad"},
+                                 {NAV_NowOffRoad, "now_offroad", "offroad"},
+                                 {NAV_ContinueRight, "continue_derecha"},
+                                 {NAV_ContinueLeft, "continue_izquierda"},
+                                 {NAV_StayInLeftLane, "permanezca_carril_izquierdo"},
+                                 {NAV_StayInRightLane, "permanezca_carril_derecho"},
+                                 {NAV_FirstRight, "tome_primera_derecha"},
+                                 {NAV_SecondRight, "tome_segunda_derecha"},
+                                 {NAV_ThirdRight, "tome_tercera_derecha"},
+                                 {NAV_FirstLeft, "tome_primera_izquierda"},
+                                 {NAV_SecondLeft, "tome_segunda_izquierda"},
+                                 {NAV_ThirdLeft, "tome_tercera_izquierda"},
+                                 {NAV_ExitLeft, "tome_salida_izquierda"},
+                                 {NAV_ExitRight, "tome_salida_derecha"},
+                                 {NAV_Ferry, "tome_coja_ferry"},
+                                 {NAV_WaypointReached, "waypoint_default", "arrivalwpt"},
+                                 {NAV_SecondLeftRoundabout, "Roundpoint2_L"}};
+
+// "": it has none.
+DString NameOf(int symbol, const char* SymbolFiles::*kind) {
+    if (EsSimboloEntraRotonda(symbol, false))
+        return DString(kind == &SymbolFiles::picture ? "Roundpoint_" : "rbexit")
+               << symbol - (EsSimboloEntraRotonda(symbol, true) ? NAV_LeftRoundaboutExit1 : NAV_RoundaboutExit1) + 1;
+    const SymbolFiles* row = std::ranges::find(Files, symbol, &SymbolFiles::symbol);
+    return row != std::end(Files) && row->*kind ? row->*kind : "";
+}
+
+TStringNomFitx PictureArchive() {
+    const char* name = Config->Windows.Vision_Nocturna ? "navigation_night.zip" : "navigation.zip";
+    TStringNomFitx own = Config->Directorios.IconosBalizas_Tot_2.d_str(), shipped = name;
+    own.Set_Final_Slash();
+    shipped.Set_Path_ExeD("symbols");
+    return own.Path_Absoluto() && TFitxUtils::Verifica_Existencia_Archivo(own << name) ? own : shipped;
+}
+
+// A voice or a language without a pack falls back on the first voice, and on English.
+TStringNomFitx VoicePack() {
+    TStringNomFitx pack;
+    for (const char* language : {TIdiomaDef::NomCurtIdioma2(), "en"})
+        for (const int voice : {int(Config->General.voice), 1}) {
+            pack = DString(language) << voice << ".tar";
+            pack.Set_Path_ExeD("symbols/sounds/store");
+            if (TFitxUtils::Verifica_Existencia_Archivo(pack)) return pack;
+        }
+    return pack;
+}
+
+void Say(const char* name, VectorS<TStringNomFitx>& files) {
+    TStringNomFitx file;
+    Set_Voice_Sound_Path(name, file, false);
+    files.Anyade(file);
+}
+
+}  // namespace
+
+bool EsSimboloEntraRotonda(int symbol, bool onlyLeft) {
+    const auto from = [&](int first) { return symbol >= first && symbol < first + MostRoundaboutExits; };
+    return from(NAV_LeftRoundaboutExit1) || (!onlyLeft && from(NAV_RoundaboutExit1));
+}
+
+// ---- Pictures
+
+bool GetNavigateSymbol(int symbol, TStringNomFitx& file) {
+    const DString name = NameOf(symbol, &SymbolFiles::picture);
+    if (name.strlen()) file = DString(PictureArchive()) << "/" << name;
+    return name.strlen();
+}
+
+void SetNavigationSymbolWpt(TBaliza& waypoint) {
+    TStringNomFitx picture, overlay;
+    if (!GetNavigateSymbol(waypoint.Codigo, picture) || (waypoint.SubCodigo && !GetNavigateSymbol(waypoint.SubCodigo, overlay)))
+        return;
+    waypoint.SetSubString(TBaliza::Overlay, overlay);
+    waypoint.SetSubString(TBaliza::Symbol, picture);
+}
+
+// ---- Words
+
+void Set_Voice_Sound_Path(const char* name, TStringNomFitx& file, bool extract) {
+    const TStringNomFitx pack = VoicePack(), entry = DString(name) << ".mp3";
+    file = DString(pack) << "/" << entry;
+    if (!extract) return;
+    file = GestorArchivosTemporales.Nuevo(entry);
+    Desen_TAR(pack, entry, file);
+}
+
+bool GetNavigateSound(int symbol, TStringNomFitx& file) {
+    const DString name = NameOf(symbol, &SymbolFiles::words);
+    if (name.strlen()) Set_Voice_Sound_Path(name, file, false);
+    return name.strlen();
+}
+
+bool GetNavigateSounds(int symbol, VectorS<TStringNomFitx>& files, int second) {
+    constexpr const char* Turns[] = {"straight", "turnright", "turnleft", "takethe"};
+    const DString name = NameOf(symbol, &SymbolFiles::words);
+    if (EsSimboloEntraRotonda(symbol, false)) {
+        Say("rbcross", files);
+        if (second >= NAV_RoundaboutStraight && second <= NAV_LeftRoundaboutUTurn)
+            Say(Turns[(second - NAV_RoundaboutStraight) % std::size(Turns)], files);
+    }
+    if (name.strlen()) Say(name, files);
+    return name.strlen();
+}
+
+bool GetDistanceSounds(float metres, VectorS<TStringNomFitx>& files) {
+    constexpr float Kilometre = 1000, SomeKilometres = 1500, NearerToEighty = 65;
+    constexpr int MostHundreds = 8;
+    Say("after", files);
+    if (metres >= Kilometre) return Say(metres > SomeKilometres ? "3Km" : "1Km", files), true;
+    const int hundreds = std::min(int(metres + 1) / 100, MostHundreds);
+    Say(DString() << (hundreds > 0 ? hundreds * 100 : metres > NearerToEighty ? 80 : 50), files);
+    Say("meters", files);
+    return true;
+}

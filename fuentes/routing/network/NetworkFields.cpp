@@ -1,0 +1,157 @@
+// A road network, and what is picked on it, in the data tree and the property sheet.
+#include "commands/Commands.h"
+#include "elements/fields/TCampos.h"
+#include "elements/fields/TValCampo.h"
+#include "routing/network/TElementoRedSeleccionado.h"
+#include "routing/network/TRedMapa.h"
+#include "routing/network/TTablaTMCGlobal.h"
+#include "waypoints/WaypointTools.h"
+
+namespace {
+
+constexpr int TreeIcon = 19;
+
+template <class Count>
+size_t SumOfLoaded(const TRedMapa& network, Count count) {
+    size_t sum = 0;
+    for (const HeldNodes& cell : network.LoadedCells())
+        for (const TDataCeldaNodos::Signpost& signpost : cell->signposts) sum += count(signpost);
+    return sum;
+}
+
+size_t LargestCell(const TRedMapa& network) {
+    int most = 0;
+    for (int cell = 0; cell < network.CellCount(); cell++) most = std::max(most, network.Numero_Nodos_Celda(cell));
+    return most;
+}
+
+DString LinkedMaps(const TRedMapa& network) {
+    constexpr int HighestId = 999;
+    std::set<int> ids;
+    for (const TNodoMapaEx& border : network.borderNodes) ids.insert(border.idInternacional);
+    DString text;
+    for (const int id : ids)
+        if (id >= 1 && id <= HighestId) text << id << ",";
+    return text;
+}
+
+struct NetworkField {
+    const char *key, *caption;
+    size_t (*count)(const TRedMapa&);  // null: the text of LinkedMaps
+
+    TEnumCampo Id() const { return RegistraCampo(key, caption, count ? MAG_Contador : MAG_Nula, -1, -1, 1); }
+};
+
+using Network = const TRedMapa&;
+constexpr NetworkField NetworkFields[] = {
+    {"RedMapa::NumCeldas", "Number of Cells", [](Network n) -> size_t { return n.CellCount(); }},
+    {"RedMapa::NumNodos", "Number of Nodes", [](Network n) -> size_t { return n.NodeCount(); }},
+    {"RedMapa::idInternacional", "idInternational", [](Network n) -> size_t { return n.idInternacional; }},
+    {"RedMapa::idSerie", "idSerie", [](Network n) -> size_t { return n.idSerie; }},
+    {"RedMapa::NodosInter", "Intern. Nodes", [](Network n) { return n.borderNodes.size(); }},
+    {"RedMapa::NodosInterKO", "Intern. Nodes Not Linked",
+     [](Network n) -> size_t { return std::ranges::count(n.borderNodes, 0, &TNodoMapaEx::idInternacional); }},
+    {"RedMapa::PaisesVecinos", "Linked To:", nullptr},
+    {"RedMapa::NumTMC", "Number of TMC ids", [](Network n) -> size_t { return n.tmc ? n.tmc->Numero() : 0; }},
+    {"RedMapa::HaySignpost", "Num Signpost", [](Network n) { return SumOfLoaded(n, [](auto&) { return 1; }); }},
+    {"RedMapa::CharsSignpost", "Chars Signpost",
+     [](Network n) { return SumOfLoaded(n, [](auto& signpost) { return signpost.text.strlen() + 1; }); }},
+    {"RedMapa::MaxNodosCelda", "Max Nodes per Cell", LargestCell}};
+
+TEnumCampo NodeField() { return RegistraCampo("RedMapa::IdNodo", "IdNodo", MAG_Contador, -1, -1, 1); }
+TEnumCampo SegmentField() { return RegistraCampo("RedMapa::IdTramo", "IdTramo", MAG_Contador, -1, -1, 1); }
+TEnumCampo SpeedField() { return RegistraCampo("RedMapa::TramoSpeed", "Speed", MAG_Contador, -1, -1, 1); }
+
+bool Answer(TValCampo& value, long long number) {
+    value.valor = double(number);
+    value.texto = DString() << number;
+    return true;
+}
+
+}  // namespace
+
+// ---- The network
+
+TDibIG* TRedMapa::GetIcon(int& index, TStringNomFitx& file) {
+    index = TreeIcon;
+    file = "";
+    return nullptr;
+}
+
+void TRedMapa::Obten_Campos_Props(TCampos& fields) {
+    for (const NetworkField& field : NetworkFields) fields.Anyade(field.Id());
+}
+
+bool TRedMapa::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo&) {
+    if (field == CAMPO_ElementMemoryInUse) return Answer(value, Memoria_Estimada());
+    const auto* known = std::ranges::find(NetworkFields, field, &NetworkField::Id);
+    if (known == std::end(NetworkFields)) return false;
+    if (known->count) return Answer(value, static_cast<long long>(known->count(*this)));
+    value.texto = LinkedMaps(*this);
+    return true;
+}
+
+int TRedMapa::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
+    AddCommands(menu, {CMD_Properties});
+    if (!detailed) AddCommands(menu, {CMD_BuildDetailedRoadNetwork});
+    return true;
+}
+
+TElementoGPS* TRedMapa::Selecciona_Elemento_Red(const TPuntoCoord& point) try {
+    constexpr double FarthestDistance2 = 0.01;
+    TElementoRedSeleccionado& picked = ElementoRedSeleccionado();
+    double distance2 = FarthestDistance2;
+    picked.network = nullptr, picked.node = NoNode;
+    if (!Localiza_Nodo_o_Carretera(point, distance2, false, picked.node, picked.onRoad)) return nullptr;
+    picked.network = this;
+    return &picked;
+} catch (const TXErrorRouting&) {
+    return nullptr;
+}
+
+// ---- What is picked
+
+TElementoRedSeleccionado& ElementoRedSeleccionado() {
+    static auto& picked = *new TElementoRedSeleccionado;  // outlives every network
+    return picked;
+}
+
+void TElementoRedSeleccionado::Nom__Elemento(DString& text) {
+    text = "";
+    if (network) network->Nom__Elemento(text);
+    text << " " << (node == NoNode ? onRoad.segment : node);
+}
+
+void TElementoRedSeleccionado::Obten_Campos_Props(TCampos& fields) {
+    fields.Anyade(node == NoNode ? SegmentField() : NodeField());
+    if (node == NoNode) fields.Anyade(SpeedField());
+}
+
+bool TElementoRedSeleccionado::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo&) try {
+    if (field == NodeField()) return Answer(value, node);
+    if (field == SegmentField()) return Answer(value, onRoad.segment);
+    if (field != SpeedField() || !network || !onRoad.Found()) return false;
+    TNodoMapa3 from;
+    network->GetNodo3(onRoad.from, from);
+    const int entry = from.BuscaEnlaceAi_tramo(onRoad.to, onRoad.segment);
+    return entry >= 0 && Answer(value, from.Link(entry).speed * KmhPerSpeedCode);
+} catch (const TXErrorRouting&) {
+    return false;
+}
+
+bool TElementoRedSeleccionado::Campo_Global_Editable(TEnumCampo field) const { return field == SpeedField(); }
+
+// A link between two cells stands in both.
+bool TElementoRedSeleccionado::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& error) try {
+    if (field != SpeedField() || !network || !onRoad.Found()) return false;
+    const int code = std::clamp(value.AsInteger() / KmhPerSpeedCode, 1, HighestSpeedCode);
+    for (const auto& [from, to] : {std::pair(onRoad.from, onRoad.to), std::pair(onRoad.to, onRoad.from)}) {
+        TNodoMapa3 view;
+        network->GetNodo3(from, view);
+        if (const int entry = view.BuscaEnlaceAi_tramo(to, onRoad.segment); entry >= 0) network->SetSpeed(from, entry, code);
+    }
+    return true;
+} catch (const TXErrorRouting& failure) {
+    error = failure.what();
+    return false;
+}

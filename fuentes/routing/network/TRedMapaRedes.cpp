@@ -1,0 +1,325 @@
+#include "routing/network/TRedMapaRedes.h"
+
+#include <future>
+
+#include "base/threads/TProcesosLentos.h"
+#include "mapindex/index/TIndiceMapas.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "routing/network/TCacheCeldasRedMapa.h"
+#include "routing/search/TAlternativasRuta.h"
+#include "vectormaps/TMapaVectorialBase.h"
+
+namespace {
+
+constexpr float HeadingMetres = 5;
+
+// Layers of other maps have any ids: their roads are ranked by what the network knows of them.
+int LineType(int layer, const TUnion2& link) {
+    constexpr int HighestPolishType = 0x2b, Motorway = 1, Ramp = 8, Lane = 10, Trail = 0x16;
+    constexpr std::pair<int, int> TypesFromKmh[] = {{80, 2}, {60, 3}, {0, 6}};
+    if (layer >= 0 && layer <= HighestPolishType) return layer;
+    switch (link.category) {
+        case ROAD_Highway:
+        case ROAD_Toll:
+            return Motorway;
+        case ROAD_Ramp:
+            return Ramp;
+        case ROAD_Backroad:
+            return Lane;
+        case ROAD_Walking:
+            return Trail;
+        default:
+            return std::ranges::find_if(TypesFromKmh, [&](auto row) { return link.speed * KmhPerSpeedCode >= row.first; })->second;
+    }
+}
+
+DString WayText(int number, const TPolilineaCoords& line, int speedCode) {
+    const double km = line.longitud / 1000;
+    DString text;
+    text.Dsprintf("%d: (%.*f Km) ", number, km < 0.1 ? 3 : km < 1 ? 2 : 1, km);
+    return text << line.nombre << "  (" << speedCode * KmhPerSpeedCode << "Km/h)";
+}
+
+}  // namespace
+
+TRedMapaRedes::TRedMapaRedes(TCjtoCharts& maps) : maps_(maps) { Refresh(); }
+
+// ---- The maps
+
+auto TRedMapaRedes::Describe(TMapa& map) -> OpenMap {
+    OpenMap open;
+    if (!map.vectorMap || !map.vectorMap->HayInfoRed()) return open;
+    open.gate = map.vectorMap->GetRedesMapa()->Gate();
+    map.vectorMap->Incre_Extremos(open.extent);
+    return open;
+}
+
+void TRedMapaRedes::Refresh() {
+    if (uses_) return;
+    open_.clear();
+    for (TMapa* map : maps_.DisplayOrder())
+        if (OpenMap open = Describe(*map); open.gate) open_.push_back(std::move(open));
+}
+
+TRedMapaRedes::Use::Use(TRedMapaRedes& networks) : networks_(networks) {
+    if (networks.uses_++) return;
+    for (OpenMap& map : networks.open_) map.networks = map.gate->Enter();
+    std::erase_if(networks.open_, [](const OpenMap& map) { return !map.networks; });
+}
+
+TRedMapaRedes::Use::~Use() {
+    if (--networks_.uses_) return;
+    networks_.Forget();
+    for (OpenMap& map : networks_.open_) map.gate->Leave(), map.networks = nullptr;
+}
+
+void TRedMapaRedes::Check() const {
+    if (std::ranges::any_of(open_, [](const OpenMap& map) { return map.gate->Closing(); })) throw TXErrorRouting();
+}
+
+// The main thread may be waiting for this one, so the wait ends on a cancel; the call is then not made.
+TRedesMapa* TRedMapaRedes::Open(const std::function<TMapa*()>& open, const TMonitorProc* monitor) {
+    constexpr std::chrono::milliseconds Slice(10);
+    const auto call = std::make_shared<std::packaged_task<OpenMap()>>([open] {
+        TMapa* map = open();
+        return map ? Describe(*map) : OpenMap();
+    });
+    std::future<OpenMap> answer = call->get_future();
+    if (TThreadZKV::InMainThreadNow() || !TProcesosLentosCB::Publica)
+        (*call)();
+    else
+        TProcesosLentosCB::Publica([wanted = std::weak_ptr(call)] {
+            if (const auto call = wanted.lock()) (*call)();
+        });
+    while (answer.wait_for(Slice) != std::future_status::ready) {
+        Check();
+        if (TMonitorProc::HayStop(monitor)) return nullptr;
+    }
+    OpenMap map = answer.get();
+    if (!map.gate || !(map.networks = map.gate->Enter())) return nullptr;
+    return open_.emplace_back(std::move(map)).networks;
+}
+
+TRedesMapa* TRedMapaRedes::OpenMapAt(const TPuntoCoord& point, const TMonitorProc* monitor) {
+    if (!maps_.mapIndex) return nullptr;
+    return Open(
+        [&maps = maps_, point]() -> TMapa* {
+            VectorP<TMapa> listed;
+            maps.mapIndex->Busca_Lista_Mapas_En(point, listed, false, nullptr, false, MAPKIND_Routable | MAPKIND_RoadNetwork);
+            std::vector<TStringNomFitx> files;
+            for (const TMapa& map : listed) files.push_back(map.nombre);
+            for (const TStringNomFitx& file : files)
+                if (TMapa* map = maps.Busca_Mapa(file) ? nullptr : maps.CargaMapa(file)) return map;
+            return nullptr;
+        },
+        monitor);
+}
+
+void TRedMapaRedes::DescargaCeldas() {
+    const Use use(*this);
+    for (const OpenMap& map : open_)
+        for (const bool fast : {false, true}) map.networks->GetRed(fast).DescargaCeldas();
+}
+
+long long TRedMapaRedes::MemoriaUsada() { return static_cast<long long>(CacheCeldasRed().MemoriaUsada()); }
+
+// ---- Choosing networks
+
+bool TRedMapaRedes::CanJoin(const TRedMapa& a, const TRedMapa& b) {
+    return &a == &b || (std::min(a.idInternacional, b.idInternacional) >= FirstMapId && a.idSerie == b.idSerie &&
+                        a.idInternacional != b.idInternacional);
+}
+
+void TRedMapaRedes::Forget() {
+    pseudo.Reset();
+    members_ = {};
+    cells_.clear();
+    start_ = end_ = nullptr;
+    monitor_ = nullptr;
+}
+
+void TRedMapaRedes::Join(TRedMapa& network) {
+    Member& member = members_[SetMaskNodos(0, network) >> NodeBits];
+    if (!member.network && network.EsOk() && CanJoin(*start_, network)) member.network = &network;
+}
+
+void TRedMapaRedes::InitPreCalc(bool fast, TRedMapa& start, TRedMapa& end, const TMonitorProc* monitor) {
+    Forget();
+    fast_ = fast, start_ = &start, end_ = &end, monitor_ = monitor;
+    Join(start), Join(end);
+    for (const OpenMap& map : open_) Join(map.networks->GetRed(fast));
+}
+
+bool TRedMapaRedes::InitPreDetallar(int fingerprint) {
+    for (const OpenMap& map : open_) {
+        TRedMapa& network = map.networks->GetRedFastTrack();
+        if (network.Fingerprint() == fingerprint) return InitPreCalc(false, network, network), true;
+    }
+    return false;
+}
+
+// A map is asked for once.
+TRedMapa* TRedMapaRedes::CargaMapa_idInternacional(int id) {
+    Member& member = members_[id];
+    if (member.network || id < FirstMapId || std::exchange(member.sought, true)) return member.network;
+    const auto open = [&maps = maps_, id, series = start_->idSerie] { return maps.CargaMapa_idInternacional(id, series); };
+    if (TRedesMapa* networks = Open(open, monitor_)) Join(networks->GetRed(fast_));
+    return member.network;
+}
+
+// ---- Nodes
+
+auto TRedMapaRedes::MaskRedNodo(int id) -> Member& {
+    if (id < 0 || (!members_[id >> NodeBits].network && !CargaMapa_idInternacional(id >> NodeBits))) throw TXErrorRouting();
+    return members_[id >> NodeBits];
+}
+
+auto TRedMapaRedes::CellOf(int id) -> TUsadosCelda& {
+    Member& member = MaskRedNodo(id);
+    const int cell = member.network->BuscaCeldaNodo(id);
+    if (cell < 0) throw TXErrorRouting();
+    if (member.cells.empty()) member.cells.resize(member.network->CellCount());
+    if (!member.cells[cell]) {
+        Check();
+        member.cells[cell] = &cells_.emplace_back(TUsadosCelda{member.network->Carga(cell), member.network, {}, {}});
+    }
+    return *member.cells[cell];
+}
+
+void TRedMapaRedes::Reset_Usados() {
+    for (TUsadosCelda& cell : cells_) cell.cheapest.clear(), cell.closed.clear();
+}
+
+int TRedMapaRedes::GetNodo3(int id, TNodoMapa3& view) {
+    if (const TPseudoRed::Node* node = pseudo.GetNodo(id)) return node->View(view), view.Numero();
+    const TUsadosCelda& cell = CellOf(id);
+    const int i = (id & NodeMask) - cell.data->firstNode;
+    view.id = id, view.place = cell.data->places[i], view.entries = cell.data->Entries(i);
+    view.links = cell.data->links.data(), view.network = cell.network;
+    return view.Numero();
+}
+
+TPointIG TRedMapaRedes::GetNodoCoordsI(int id) {
+    TNodoMapa3 view;
+    GetNodo3(id, view);
+    return view.place;
+}
+
+int TRedMapaRedes::AcrossBorder(const TNodoMapa3& view) {
+    int map = 0, twin = 0;
+    if (!view.network->GetDataNodoEx(view.id, map, twin) || map < FirstMapId || map >= MapIds) return NoNode;
+    const TRedMapa* other = CargaMapa_idInternacional(map);
+    return other && twin >= 0 && twin < other->NodeCount() ? SetMaskNodos(twin, *other) : NoNode;
+}
+
+// The link that holds the end leads there, and no longer to its other node.
+int TRedMapaRedes::EntryTo(const TNodoMapa3& view, int id, int segment) {
+    if (id == TPseudoRed::Start) id = pseudo.BeyondStart(view.id);
+    int first = -1, onLine = -1;
+    for (int i = 0; id != NoNode && i < view.Numero(); i++) {
+        const int neighbour = vecinos_nodeEx(view, i);
+        const bool sameLine = view.Link(i).segment == segment;
+        if (neighbour == id && sameLine) return i;
+        if (neighbour == id && first < 0) first = i;
+        if (sameLine && neighbour < NoNode) onLine = i;
+    }
+    return first >= 0 ? first : onLine;
+}
+
+// ---- Roads
+
+bool TRedMapaRedes::Shape(const TNodoMapa3& view, int i, TPolilineaCoords& line) {
+    const int from = view.id == TPseudoRed::Junction ? pseudo.junction.origins[i] : view.id, to = vecinos_nodeEx(view, i);
+    if (std::min(from, to) < NoNode && pseudo.Shape(from, to, line)) return true;
+    const TPuntoCoord a = GetNodoCoords(from), b = to == NoNode ? a : GetNodoCoords(to);
+    if (!view.entries[i].otherMap && view.network->GetPolilineaMapa(view.Link(i).segment, a, b, line)) return true;
+    line.SetVertices(std::array{a, b});
+    line.VerticesChanged();
+    line.Calcula_Longitud();
+    return false;
+}
+
+auto TRedMapaRedes::vecinos_rumbo_nom(const TNodoMapa3& view, int i) -> Way {
+    TPolilineaCoords line;
+    const bool known = Shape(view, i, line);
+    return {float(line.RumboPunto(0, HeadingMetres)), line.nombre, LineType(known ? line.capa_id : -1, view.Link(i))};
+}
+
+DString TRedMapaRedes::vecinos_signpost(const TNodoMapa3& view, int i) {
+    return view.id < 0 ? DString() : view.network->vecinos_signpost(view.id, i);
+}
+
+void TRedMapaRedes::GetAlternativasNodo(int id, TAlternativasRuta& ways, bool all) {
+    TNodoMapa3 view;
+    GetNodo3(id, view);
+    ways.Vacia();
+    ways.Nodo = view.GetCoords();
+    ways.Via_Origen = id;
+    for (int i = 0; i < view.Numero(); i++) {
+        if (view.entries[i].otherMap) continue;
+        ways.Num_Vias++;
+        auto way = std::make_unique<TAlternativaRuta>();
+        if ((!all && !view.vecinos_speed(i)) || !Shape(view, i, way->Polilinea)) continue;
+        way->Id_Nodo = vecinos_nodeEx(view, i);
+        way->Polilinea.Vertices().front() = ways.Nodo;
+        way->Polilinea.Vertices().back() = way->Nodo_Fin = GetNodoCoords(way->Id_Nodo);
+        way->Polilinea.VerticesChanged();
+        way->Polilinea.Calcula_Longitud();
+        way->Texto = WayText(i + 1, way->Polilinea, view.vecinos_speed(i));
+        way->category = view.vecinos_cat(i);
+        way->Senyal = vecinos_signpost(view, i);
+        ways.Alternativas.Anyade(way.release());
+    }
+}
+
+// ---- Pseudo nodes
+
+void TRedMapaRedes::Crea_PseudoRed(int& start, const TCarretPunt& startPoint, int& end, const TCarretPunt& endPoint) {
+    pseudo.Reset();
+    const auto place = [&](int node, const TCarretPunt& at, TRedMapa& network, int pseudoId) {
+        if (node != NoNode) return SetMaskNodos(node, network);
+        TNodoMapa3 from, to;
+        network.GetNodo3(SetMaskNodos(at.from, network), from);
+        network.GetNodo3(SetMaskNodos(at.to, network), to);
+        pseudo.AddPoint(pseudoId, at, from, to);
+        return pseudoId;
+    };
+    start = place(start, startPoint, *start_, TPseudoRed::Start);
+    end = place(end, endPoint, *end_, TPseudoRed::End);
+}
+
+// The nodes that junction links connect.
+void TRedMapaRedes::AnyadeNodoPj(int id, std::vector<int>& members, int excluded) {
+    constexpr size_t LargestJunction = 64;
+    if (id < 0 || id == excluded || members.size() == LargestJunction || std::ranges::count(members, id)) return;
+    members.push_back(id);
+    TNodoMapa3 view;
+    GetNodo3(id, view);
+    for (int i = 0; i < view.Numero(); i++)
+        if (view.Link(i).pj && !view.entries[i].otherMap) AnyadeNodoPj(vecinos_nodeEx(view, i), members, excluded);
+}
+
+int TRedMapaRedes::CreaPseudoNodoPJ(int first, int excluded, int last) {
+    std::vector<int> members;
+    AnyadeNodoPj(first, members, excluded);
+    const TPointIG middle((GetNodoCoordsI(first).vec2D() + GetNodoCoordsI(last < 0 ? first : last).vec2D()) / 2);
+    TPseudoRed::Node junction{TPseudoRed::Junction, middle, start_, {}, {}, {}};
+    for (const int member : members) {
+        TNodoMapa3 view;
+        GetNodo3(member, view);
+        junction.network = view.network;
+        for (int i = 0; i < view.Numero(); i++) {
+            const TVecinoCarrEx& entry = view.entries[i];
+            if (entry.otherMap || std::ranges::count(members, vecinos_nodeEx(view, i))) continue;
+            const auto known = std::ranges::find(junction.entries, entry.node, &TVecinoCarrEx::node);
+            if (known != junction.entries.end()) {
+                known->allowed |= entry.allowed;
+            } else if (junction.entries.size() < TPseudoRed::MostJunctionEntries) {
+                junction.Add({.node = entry.node, .allowed = entry.allowed}, view.Link(i));
+                junction.origins.push_back(member);
+            }
+        }
+    }
+    pseudo.junction = std::move(junction);
+    return TPseudoRed::Junction;
+}

@@ -1,0 +1,107 @@
+#include "routing/search/TAlternativasRuta.h"
+
+#include "base/TRegistroUsuario.h"
+#include "canvas/IDCcoord.h"
+#include "canvas/TAltServer.h"
+#include "geo/positions/Distances.h"
+#include "maps/raster/RequestModes.h"
+
+// ---- One road
+
+// The arrow points at where the road is some way ahead, not along its first bend.
+bool TAlternativaRuta::Calcula_PuntFin(IDCcoord& idc, TPointIG& start, TPointIG& tip) const {
+    constexpr double AheadPixels = 100, AheadMetres = 100, ArrowPixels = 40;
+    const std::span<const TPuntoCoord> line = Polilinea.Vertices();
+    vector2D from, ahead;
+    if (line.size() < 2 || !idc.cvar(line[0], from)) return false;
+    double metres = 0;
+    for (size_t i = 1; i < line.size(); i++) {
+        if (!idc.cvar(line[i], ahead)) return false;
+        metres += Distancia(line[i - 1], line[i]);
+        if (distancia(from, ahead) >= AheadPixels && metres >= AheadMetres) break;
+    }
+    vector2D along = ahead - from;
+    start = TPointIG(from);
+    tip = TPointIG(along.Normalizate() ? from + along * ArrowPixels : ahead);
+    return true;
+}
+
+void TAlternativaRuta::Pinta(IDCcoord& idc, bool highlighted) {
+    constexpr int HeadLength = 15, HeadWidth = 10, OutlineWidth = 5, ArrowWidth = 3, SignpostOffset = 50;
+    constexpr float HeadAngle = std::numbers::pi / 8, GroundWidth = 0.1f;
+    TPointIG start, tip;
+    if (!Calcula_PuntFin(idc, start, tip)) return;
+    TAttrLines& style = Polilinea.Act_AttrLines();
+    style.ancho_pix = 1, style.ancho_metros = GroundWidth;
+    Polilinea.Pinta(idc, highlighted ? PAINT_Highlighted : PAINT_Normal, -1, -1, nullptr, false);
+    idc.Desactiva_Matrix4x4_OpenGL();
+    for (const auto& [colour, width] : {std::pair(TColoresIG::White, OutlineWidth),
+                                        std::pair(highlighted ? TColoresIG::LtRed : TColoresIG::Black, ArrowWidth)}) {
+        idc.SetPen(colour, width);
+        idc.SetBrush(colour);
+        idc.Flecha(start, tip, HeadLength, HeadWidth, true, 0, -1, HeadAngle);
+    }
+    if (!highlighted || !EsModoProto()) return;
+    idc.SetTextColor(TColoresIG::Black);
+    idc.TextOut(start.x + SignpostOffset, start.y + SignpostOffset, Senyal);
+}
+
+// ---- All of them
+
+void TAlternativasRuta::Vacia() {
+    Alternativas.Vacia();
+    Senyalado = Via_Origen = -1;
+    Num_Vias = 0;
+}
+
+void TAlternativasRuta::Pinta(IDCcoord& idc) {
+    constexpr float DiscRadius = 7;
+    if (!Alternativas.Numero()) return;
+    if (int pending = 0; idc.modo == VIEW_Scene && idc.alt_server) ApoyaSuelo(*idc.alt_server, &pending);
+    for (int i = 0; i < Alternativas.Numero(); i++)
+        if (i != Senyalado) Alternativas[i].Pinta(idc, false);
+    if (Alternativas.Existe(Senyalado)) Alternativas[Senyalado].Pinta(idc, true);
+    idc.SetPen(TColoresIG::White);
+    idc.SetBrush(TColoresIG::Black);
+    if (TPointIG at; idc.cvar(Nodo, at)) idc.CircleSolid(at, DiscRadius);
+}
+
+int TAlternativasRuta::Busca(IDCcoord& idc, const TPointIG& pixel) const {
+    constexpr int ReachPixels = 20;
+    for (int i = 0; i < Alternativas.Numero(); i++)
+        if (TPointIG start, tip; Alternativas[i].Calcula_PuntFin(idc, start, tip) &&
+                                 std::abs(int64_t{tip.x} - pixel.x) + std::abs(int64_t{tip.y} - pixel.y) < ReachPixels)
+            return i;
+    return -1;
+}
+
+bool TAlternativasRuta::Pinta_MouseOver(IDCcoord& idc, const TPointIG& pixel) {
+    const int pointed = Busca(idc, pixel);
+    return std::exchange(Senyalado, pointed) != pointed;
+}
+
+void TAlternativasRuta::SetSenyaladoPrioritario() {
+    const int count = Alternativas.Numero();
+    Senyalado = !count ? -1 : count > 1 && Alternativas[0].Id_Nodo == Id_Excluido;
+    for (int i = 0; i < count; i++)
+        if (Alternativas[i].preferred && Alternativas[i].Id_Nodo != Id_Excluido) Senyalado = i;
+}
+
+void TAlternativasRuta::Convierte_Datum(int from, int to) {
+    Nodo.Convierte_Datum(from, to);
+    for (TAlternativaRuta& way : Alternativas) way.Polilinea.Cambia_Datums_Todo(from, to), way.Nodo_Fin.Convierte_Datum(from, to);
+}
+
+void TAlternativasRuta::ApoyaSuelo(TAltServer& heights, int* pending) {
+    int own = 0;
+    heights.FillAltsCoord(Nodo, pending ? *pending : own);
+    for (TAlternativaRuta& way : Alternativas) way.Polilinea.ApoyaSuelo(heights, pending);
+}
+
+bool TAlternativasRuta::GetCoordsView(int, TPuntoCoord& point, float& heading, bool& unturned, float& speed,
+                                      EPreferedPosView& place, int, float&) {
+    constexpr float NoHeading = -10;
+    if (!Nodo.Rellenado() || !Alternativas.Numero()) return false;
+    point = Nodo, heading = NoHeading, unturned = true, speed = -1, place = POSV_Centro;
+    return true;
+}

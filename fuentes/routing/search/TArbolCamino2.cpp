@@ -1,0 +1,272 @@
+#include "routing/search/TArbolCamino2.h"
+
+#include "geo/positions/Distances.h"
+#include "routing/search/Corridor.h"
+#include "routing/search/TDadesCamiCurt.h"
+#include "settings/TConfig.h"
+#include "waypoints/routes/TRutaOnRoad.h"
+
+namespace {
+
+enum Vehicle : int { OnFoot, Bicycle, Car };
+constexpr int TopSpeedsKmh[] = {5, 20, 160, 80, 80};
+constexpr float Settled = -1;  // as the cheapest cost
+
+// Metres, roughly and quickly.
+int Estimate(TPointIG p, TPointIG q) {
+    constexpr float MetresPerUnit = 1.6763806e-7f * 0.017453292f * 6371000;
+    return int(float(std::abs(int64_t{p.y} - q.y) + std::abs(((int64_t{p.x} - q.x) >> 4) * 11)) * MetresPerUnit);
+}
+
+int OptionFor(int category) {
+    constexpr int options[] = {0, 0, ROUTE_Highways, 0, ROUTE_Ferries, ROUTE_OnFoot, ROUTE_Tolls, ROUTE_Backroads};
+    return options[category];
+}
+
+}  // namespace
+
+RoutingRules::RoutingRules()
+    : options(Config->Rutas.Params_Shortest_Route | (Config->TiempoReal.Modo_Emergencia ? ROUTE_Tolls : 0)),
+      fastest(Config->Rutas.Algorithm_Shortest_Route == 1), vehicle(Config->TiempoReal.Vehicle_Type),
+      topSpeedKmh(TopSpeedsKmh[size_t(vehicle) < std::size(TopSpeedsKmh) ? vehicle : Car]) {}
+
+// ---- The beginning
+
+bool TArbolCamino2::Box::Holds(TPointIG p) const {
+    return std::max(std::abs(int64_t{p.x} - centre.x), std::abs(int64_t{p.y} - centre.y)) < reach;
+}
+
+void TArbolCamino2::SetBoxes(const TPuntoCoord& start, const TPuntoCoord& end) {
+    constexpr double NarrowMetres = 2000, WideMetres = 4000, WiderByMetres = 10000, UnitsPerMetre = (1 << 30) / 20015088.0;
+    constexpr size_t ShortGuide = 3;
+    const std::span<const TPuntoCoord> guide = pass_.corridor->points;
+    const auto fill = [&](const TPuntoCoord& place, const TPuntoCoord& onGuide, Box& box, Box& wide) {
+        const double metres = (narrow_ ? NarrowMetres : WideMetres) + (guide.size() > ShortGuide ? 2 * Distancia(place, onGuide) : 0);
+        box = {{place.lon, place.lat}, int64_t(metres * UnitsPerMetre)};
+        wide = {box.centre, narrow_ ? box.reach : int64_t((2 * metres + WiderByMetres) * UnitsPerMetre)};
+    };
+    fill(start, guide.front(), startBox_, wideStartBox_);
+    fill(end, guide.back(), endBox_, wideEndBox_);
+}
+
+void TArbolCamino2::SetOrigen(int start, int end, const Pass& pass) {
+    constexpr float NarrowBelow = 1.9f;
+    constexpr int EllipseFromMetres = 110000, EllipseMarginMetres = 10000;
+    networks_.Reset_Usados();
+    pass_ = pass, end_ = end;
+    startPlace_ = networks_.GetNodoCoordsI(start), endPlace_ = networks_.GetNodoCoordsI(end);
+    distance_ = remaining_ = Estimate(startPlace_, endPlace_);
+    farLimit_ = 2 * distance_;
+    narrow_ = pass.factor < NarrowBelow;
+    ellipseLimit_ = distance_ > EllipseFromMetres ? int(distance_ * pass.factor) + EllipseMarginMetres : 0;
+    if (pass.corridor) SetBoxes(PlaceAt(startPlace_), PlaceAt(endPlace_));
+
+    elements_ = {{.node = start}};
+    live_ = mostLive_ = 1;
+    TNodoMapa3 view;
+    networks_.GetNodo3(start, view);
+    if (!Anyade_Candidatos_Vecinos(0, view, pass.heading) && pass.heading >= 0)
+        Anyade_Candidatos_Vecinos(0, view, TDadesCamiCurt::NoHeading);
+}
+
+// ---- What was visited
+
+// Of a node's entries, or of the node itself; null for a pseudo node.
+float* TArbolCamino2::CheapestOf(int id, bool ofEntries) {
+    if (id < 0) return nullptr;
+    TRedMapaRedes::TUsadosCelda& cell = networks_.CellOf(id);
+    const TDataCeldaNodos& data = *cell.data;
+    if (cell.cheapest.empty()) cell.cheapest.assign(ofEntries ? data.entries.size() : data.places.size(), HUGE_VALF);
+    const int i = (id & NodeMask) - data.firstNode;
+    return cell.cheapest.data() + (ofEntries ? data.firstEntry[i] : i);
+}
+
+bool TArbolCamino2::NodoUsado(int id) {
+    if (!anyClosed_ || id < 0) return false;
+    const TRedMapaRedes::TUsadosCelda& cell = networks_.CellOf(id);
+    return !cell.closed.empty() && cell.closed[(id & NodeMask) - cell.data->firstNode];
+}
+
+auto TArbolCamino2::Close(int id) -> Standing {
+    if (id >= 0) {
+        TRedMapaRedes::TUsadosCelda& cell = networks_.CellOf(id);
+        cell.closed.resize(cell.data->NodeCount());
+        cell.closed[(id & NodeMask) - cell.data->firstNode] = anyClosed_ = true;
+    }
+    return {.usable = false};
+}
+
+// ---- Pruning
+
+auto TArbolCamino2::WithinEllipse(const TElemArbolCamino2& from, int neighbour, const TUnion2& link) -> Standing {
+    constexpr int NearEndMetres = 4000, MainRoadsFromMetres = 50000, TollsAndHighways = ROUTE_Tolls | ROUTE_Highways;
+    const TPointIG place = networks_.GetNodoCoordsI(neighbour);
+    const int toEnd = Estimate(place, endPlace_), toStart = Estimate(place, startPlace_);
+    if (toStart + toEnd > ellipseLimit_ || (narrow_ && toEnd > farLimit_)) return Close(neighbour);
+    Standing standing{.nearEnd = toEnd < NearEndMetres};
+    if (narrow_ && pass_.restricted && std::min(toStart, toEnd) > MainRoadsFromMetres && link.category != ROAD_Ferry) {
+        const int least = (rules_.options & TollsAndHighways) == TollsAndHighways ? 1 : 2;
+        const int earlier = from.parent < 0 ? 0 : elements_[from.parent].layerCategory;
+        standing.usable = link.layerCategory <= least || (earlier <= least && link.layerCategory - 1 <= least);
+    }
+    return standing;
+}
+
+auto TArbolCamino2::WithinCorridor(int neighbour, const TUnion2& link, bool crossing) -> Standing {
+    constexpr int YoungSearch = 100, FewMainRoads = 50, UnknownClass = 8, LeastLayerCategory = 3;
+    const TPointIG place = networks_.GetNodoCoordsI(neighbour);
+    Standing standing{.nearEnd = endBox_.Holds(place)};
+    if (standing.nearEnd || startBox_.Holds(place)) return standing;
+    standing.main = crossing || link.levelUp;
+    if ((standing.main && (wideStartBox_.Holds(place) || wideEndBox_.Holds(place))) || mostLive_ < YoungSearch ||
+        mainRoads_ < FewMainRoads)
+        return standing;
+    if (!standing.main) return {.usable = false};
+    standing.nearEnds = false;
+    int guideClass = UnknownClass;
+    if (!pass_.guide->Dentro(place, guideClass) && live_ >= YoungSearch) return Close(neighbour);
+    if (pass_.restricted && narrow_ && link.category != ROAD_Ferry)
+        standing.usable = guideClass == TRedMapaBitsGuia::LongSegment ? link.layerCategory == LeastLayerCategory
+                                                                      : link.layerCategory <= guideClass;
+    return standing;
+}
+
+// ---- Costs
+
+int TArbolCamino2::Permiso_Via_Actual_Config(int& speedCode, int category, int layerCategory, bool toll) const {
+    constexpr int HighestRank = 4;
+    speedCode = std::min(speedCode, rules_.topSpeedKmh / KmhPerSpeedCode);
+    if (!speedCode && !(rules_.options & ROUTE_AgainstOneWay)) return Forbidden;
+    speedCode = std::max(speedCode, 1);
+    if (pass_.relaxed) return HighestRank - layerCategory;
+    if (toll && !(rules_.options & ROUTE_Tolls) && networks_.StartNetwork().hasRestrictions) return AvoidedToll;
+    if (OptionFor(category) & ~rules_.options) return Avoided;
+    if ((rules_.vehicle == OnFoot || rules_.vehicle == Bicycle) &&
+        (category == ROAD_Ramp || category == ROAD_Highway || category == ROAD_Toll))
+        return Unsuitable;
+    return rules_.vehicle == OnFoot ? 1 : HighestRank - layerCategory;
+}
+
+int TArbolCamino2::Distancia_Via_Actual_Config(int metres, int speedCode, int permission, bool nearEnd) const {
+    struct Penalty {
+        float onDistance, onTime;
+    };
+    constexpr Penalty Penalties[] = {{32, 4}, {8, 0.5}, {2, 2}};  // from Avoided on
+    constexpr int BonusNearEnd[] = {1, 6, 8, 10}, Bonus[] = {-1, 8, 10, 18};  // on the speed code, by rank
+    constexpr int CostOfNothing = 2;
+    if (!rules_.fastest) return permission < 0 ? int(metres * Penalties[permission - Avoided].onDistance) : metres;
+    int cost;
+    if (permission < 0) {
+        cost = int(metres * Penalties[permission - Avoided].onTime);
+    } else {
+        const int divisor = speedCode + (nearEnd ? BonusNearEnd : Bonus)[std::min<int>(permission, std::size(Bonus)) - 1];
+        cost = divisor > 0 ? metres / divisor : metres;
+    }
+    return cost ? cost : CostOfNothing;
+}
+
+// ---- Growing
+
+// An arrival that costs no less than a like one would never be settled, and isn't kept.
+bool TArbolCamino2::Anyade_Candidato(int element, const TNodoMapa3& view, int entry, int neighbour, float* cheapest) {
+    constexpr int FewBranches = 50;
+    const TElemArbolCamino2& from = elements_[element];
+    const bool crossing = view.entries[entry].otherMap;
+    TUnion2 link = view.Link(entry);
+    int speedCode = view.vecinos_speed(entry);
+    if (crossing) link.category = ROAD_Highway, link.layerCategory = 0, link.toll = false, speedCode = 1;
+    // Who starts or ends on a road has chosen it.
+    if (view.id < 0 || neighbour < 0) link.category = ROAD_Street, link.toll = false;
+    const Standing standing = pass_.corridor  ? WithinCorridor(neighbour, link, crossing)
+                              : ellipseLimit_ ? WithinEllipse(from, neighbour, link)
+                                              : Standing();
+    if (!standing.usable) return false;
+
+    const int8_t signedSpeed = int8_t(speedCode);
+    int permission = Permiso_Via_Actual_Config(speedCode, link.category, from.layerCategory, link.toll);
+    if (permission == Forbidden || (permission == Avoided && !standing.nearEnd && branches_ > FewBranches)) return false;
+    if (standing.nearEnds && standing.main && permission > 0) permission++;
+    const float cost = from.cost + Distancia_Via_Actual_Config(link.Metres(), speedCode, permission, standing.nearEnd);
+    mainRoads_ += standing.main;
+    if (cheapest && cost >= *cheapest) return false;
+    if (cheapest) *cheapest = cost;
+
+    candidates_.Anyade(cost, int(elements_.size()));
+    elements_.push_back({cheapest, element, neighbour, link.segment, link.Metres(), cost, 0, 0, int8_t(link.layerCategory),
+                         signedSpeed, int8_t(standing.nearEnd && permission < 0 ? permission - 1 : 0)});
+    return true;
+}
+
+int TArbolCamino2::Anyade_Candidatos_Vecinos(int element, const TNodoMapa3& view, float heading) {
+    constexpr double WidestTurn = std::numbers::pi / 2;
+    const int parent = elements_[element].parent, previous = parent < 0 ? NoNode : elements_[parent].node;
+    const bool byLinks = view.network->detailed, fromStart = previous == TPseudoRed::Start;
+    const int arrival = fromStart || view.TieneManiobrasX() ? networks_.EntryTo(view, previous, elements_[element].segment) : -1;
+    float* const ofEntries = byLinks ? CheapestOf(view.id, true) : nullptr;
+    int added = 0;
+    for (int i = 0; i < view.Numero(); i++) {
+        if (i == arrival || (ofEntries && ofEntries[i] == Settled)) continue;
+        const int neighbour = networks_.vecinos_nodeEx(view, i);
+        if (neighbour == NoNode || neighbour == previous || NodoUsado(neighbour) ||
+            (arrival >= 0 && view.GetPermisos(arrival, i) == TURN_Forbidden) ||
+            (heading >= 0 && std::abs(Diferencia_Rumbos(networks_.vecinos_rumbo_nom(view, i).heading, heading)) > WidestTurn))
+            continue;
+        added += Anyade_Candidato(element, view, i, neighbour,
+                                  ofEntries ? ofEntries + i : byLinks ? nullptr : CheapestOf(neighbour, false));
+    }
+    return elements_[element].pending = int8_t(added);
+}
+
+// Branches that lead nowhere no longer count as alive.
+void TArbolCamino2::Purga_Elemento(int element) {
+    while (elements_[element].parent >= 0 && !elements_[element].children && !elements_[element].pending) {
+        live_--;
+        element = elements_[element].parent;
+        branches_ -= elements_[element].children-- > 1;
+    }
+}
+
+int TArbolCamino2::Obten_Siguiente_Nodo() {
+    constexpr int DetourMetres = 200000;
+    while (!candidates_.Empty()) {
+        const int element = candidates_.Saca_Menor();
+        const TElemArbolCamino2 arrival = elements_[element];
+        elements_[arrival.parent].pending--;
+        if (arrival.cheapest && *arrival.cheapest != arrival.cost) {
+            Purga_Elemento(arrival.parent);
+            continue;
+        }
+        if (arrival.cheapest) *arrival.cheapest = Settled;
+        last_ = element;
+        if (arrival.node == end_) return end_;
+
+        TNodoMapa3 view;
+        networks_.GetNodo3(arrival.node, view);
+        if (const int estimate = Estimate(view.place, endPlace_); estimate < remaining_)
+            remaining_ = estimate, farLimit_ = estimate + DetourMetres;
+        mostLive_ = std::max(mostLive_, ++live_);
+        if (Anyade_Candidatos_Vecinos(element, view, TDadesCamiCurt::NoHeading)) {
+            branches_ += ++elements_[arrival.parent].children > 1;
+        } else {
+            live_--;
+            Purga_Elemento(arrival.parent);
+        }
+        return arrival.node;
+    }
+    return NoNode;
+}
+
+int TArbolCamino2::Retorna_Camino_A(TRutaOnRoad& path) const {
+    constexpr int UnknownSpeedKmh = 60;
+    constexpr float KmhPerMetreSecond = 3.6f;
+    const int fingerprint = networks_.StartNetwork().Fingerprint();
+    int lowest = 0;
+    for (int i = last_; i >= 0; i = elements_[i].parent) {
+        const TElemArbolCamino2& arrival = elements_[i];
+        const int kmh = std::min(arrival.speedCode ? arrival.speedCode * KmhPerSpeedCode : UnknownSpeedKmh, rules_.topSpeedKmh);
+        path.Anyade(arrival.node, arrival.segment, float(arrival.length), kmh / KmhPerMetreSecond, arrival.layerCategory, fingerprint);
+        lowest = std::min<int>(lowest, arrival.permissionCode);
+    }
+    path.Invierte();
+    return lowest;
+}

@@ -1,0 +1,114 @@
+#include "routing/search/TRedMapaCalculos.h"
+
+#include "base/Platform.h"
+#include "base/TMonitorProc.h"
+#include "base/TRegistroUsuario.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geo/positions/Distances.h"
+#include "routing/DebugFolder.h"
+#include "routing/guidance/TRedMapaRutas.h"
+#include "waypoints/routes/TRuta.h"
+
+TDadesCamiCurt::TDadesCamiCurt() = default;
+TDadesCamiCurt::~TDadesCamiCurt() = default;
+
+bool TRedMapaCalculos::Calcula_CaminoC(const TRuta* guide, bool bare) {
+    const auto onRoad = [](const TLocalizedRedNodoCarret& located, TRedMapa& network) {
+        return located.node == NoNode ? located.onRoad.point : network.GetNodoCoords(located.node);
+    };
+    monitor_.Proceso = "...";
+    request_.Texto_Error = "";
+    request_.Inicio_En_Via = onRoad(request_.Localizado_Inicio, networks_.StartNetwork());
+    request_.Fin_En_Via = onRoad(request_.Localizado_Fin, networks_.EndNetwork());
+    const TPuntoCoord &start = request_.Punto_Inicio, &end = request_.Punto_Fin;
+    request_.endsOffRoad = false;
+    request_.onRoad = Distancia(start, end) >= std::max(Distancia(start, request_.Inicio_En_Via), Distancia(end, request_.Fin_En_Via));
+    if (!request_.onRoad)
+        TRedMapaRutas::CreaRutaOffRoad(start, end, *request_.Ruta);
+    else if (!Calcula_Camino_4x(guide, bare))
+        return false;
+    networks_.pseudo.Reset();
+    if (request_.Alternativas && !request_.endsOffRoad) ListWaysFromEnd();
+    return true;
+}
+
+void TRedMapaCalculos::ListWaysFromEnd() {
+    const TLocalizedRedNodoCarret& end = request_.Localizado_Fin;
+    if (end.node == NoNode)
+        networks_.EndNetwork().GetAlternativasUnion(end.onRoad, *request_.Alternativas);
+    else
+        networks_.GetAlternativasNodo(networks_.SetMaskNodos(end.node, networks_.EndNetwork()), *request_.Alternativas, false);
+}
+
+bool TRedMapaCalculos::Calcula_Camino_4x(const TRuta* guide, bool bare) {
+    const unsigned began = GetTickCount();
+    int start = request_.Localizado_Inicio.node, end = request_.Localizado_Fin.node;
+    networks_.Crea_PseudoRed(start, request_.Localizado_Inicio.onRoad, end, request_.Localizado_Fin.onRoad);
+    networks_.pseudo.JoinDirectly(rules_.options & ROUTE_AgainstOneWay);
+    const unsigned prepared = GetTickCount();
+    if (!Calcula_Camino(start, end, guide)) return false;
+    request_.Tiempos.preparing = int(prepared - began);
+    request_.Tiempos.searching = int(GetTickCount() - prepared) - request_.Tiempos.writingPath;
+    monitor_.Proceso = ">>>";
+    return TRedMapaRutas(networks_).Crea_Polilinea_Camino(request_, bare);
+}
+
+bool TRedMapaCalculos::Calcula_Camino(int start, int end, const TRuta* guide) {
+    constexpr double NarrowMargin = 0.0001, WideMargin = 0.01;  // degrees
+    constexpr float WideFactor = 2;
+    TArbolCamino2::Pass pass{.heading = request_.Rumbo_Inicio};
+    std::optional<TPolilineaCoordsCajas> corridor;
+    TRedMapaBitsGuia picture;
+    if (guide) {
+        pass.corridor = &corridor.emplace(*guide), pass.guide = &picture;
+        corridor->CreaCajas(picture, NarrowMargin, false);
+        if (EsModoProto()) picture.Exporta_Rmap(DebugFile("", true));
+    }
+    const auto mayRetry = [&] {
+        if (monitor_.HayStop()) return false;
+        request_.Tiempos.failedPasses++;
+        return request_.Reintentar != 0;
+    };
+    if (Calcula_Camino_Ints(start, end, pass)) return true;
+    if (!mayRetry()) return false;
+    pass.restricted = false;
+    if (Calcula_Camino_Ints(start, end, pass)) return true;
+    if (!mayRetry()) return false;
+    if (corridor) corridor->CreaCajas(picture, WideMargin, true);
+    pass.heading = TDadesCamiCurt::NoHeading, pass.factor = WideFactor, pass.relaxed = true;
+    return Calcula_Camino_Ints(start, end, pass);
+}
+
+bool TRedMapaCalculos::Calcula_Camino_Ints(int start, int end, const TArbolCamino2::Pass& pass) {
+    constexpr int MostNodes = 1'000'000, NodesNearEnd = 50'000, NearEndMetres = 1000, NodesBetweenLooks = 128;
+    request_.Texto_Error = "";
+    request_.Ruta->ClearWaypoints();
+    request_.Ruta->roadPath = nullptr;
+    TArbolCamino2 search(networks_, rules_);
+    search.SetOrigen(start, end, pass);
+    monitor_.Numero = search.Distance();
+    int settled = 0, limit = MostNodes, node = start;
+    for (bool near = false; node != end && node != NoNode && settled < limit;) {
+        node = search.Obten_Siguiente_Nodo();
+        if (++settled % NodesBetweenLooks) continue;
+        networks_.Check();
+        Actu_Monitor_Camino_Ints(search);
+        if (monitor_.HayStop()) return false;
+        if (search.Remaining() < NearEndMetres && !std::exchange(near, true)) limit = settled + NodesNearEnd;
+    }
+    monitor_.Proceso = "....";
+    if (node != end) return request_.Texto_Error = PtrIdiomaDef->MovingMap[129], false;  // "No route was found"
+    const unsigned found = GetTickCount();
+    request_.Ruta->roadPath = std::make_unique<TRutaOnRoad>();
+    request_.Restriccion = search.Retorna_Camino_A(*request_.Ruta->roadPath);
+    request_.Tiempos.settledNodes = settled;
+    request_.Tiempos.writingPath = int(GetTickCount() - found);
+    return true;
+}
+
+void TRedMapaCalculos::Actu_Monitor_Camino_Ints(const TArbolCamino2& search) {
+    const int done = search.Distance() - search.Remaining();
+    if (monitor_.Posicion.exchange(done) == done) return;
+    monitor_.Proceso = DString() << search.Remaining() / 1000 << "Km ";
+    monitor_.Refresca();
+}

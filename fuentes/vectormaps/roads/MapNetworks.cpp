@@ -1,0 +1,64 @@
+#include "vectormaps/roads/MapNetworks.h"
+
+#include "polylines/set/TCjtoPolilineasCoords.h"
+#include "vectormaps/fast/TMapaVectorialFast.h"
+
+// ---- Of an editable map
+
+void TRedMapaMPV::Filled() {
+    roads_.assign(detailed && EsOk() ? lines_.Numero() : 0, nullptr);
+    const auto layers = lines_.capas.ById();
+    std::vector<BoxIndex::Entry> boxes;
+    for (int i = 0; i < std::ssize(roads_); i++) {
+        const TPolilineaCoords& line = lines_[i];
+        const auto layer = layers.find(line.capa_id);
+        if (layer == layers.end() || !layer->second->clase_ruta || line.IsArea() || line.Vertices().size() < 2) continue;
+        roads_[i] = std::make_shared<RoadShape>(line);
+        const auto [west, east] = std::ranges::minmax(line.Vertices(), {}, &TPuntoCoord::lon);
+        const auto [south, north] = std::ranges::minmax(line.Vertices(), {}, &TPuntoCoord::lat);
+        boxes.push_back({{west.Lon(), south.Lat(), east.Lon(), north.Lat()}, BoxIndex::Id(i)});
+    }
+    index_.Build(boxes);
+}
+
+HeldRoad TRedMapaMPV::Road(int segment, const TPuntoCoord&, const TPuntoCoord&) {
+    return size_t(segment) < roads_.size() ? roads_[segment] : nullptr;
+}
+
+bool TRedMapaMPV::NearestRoadPlace(const TPuntoCoord& point, double metres, TPuntoCoord& place) {
+    double distance2 = std::pow(metres * 90 / 1e7, 2);
+    bool found = false;
+    index_.ForEachByDistance(point.Lon(), point.Lat(), [&](BoxIndex::Id road, double distance) {
+        float position;
+        if (distance * distance >= distance2) return false;
+        found |= DistanciaPolyGr(roads_[road]->vertices, point, distance2, place, position);
+        return true;
+    });
+    return found;
+}
+
+// ---- Of a fast map
+
+void TRedMapaMPVF::Filled() { recent_ = {}; }
+
+HeldRoad TRedMapaMPVF::Road(int segment, const TPuntoCoord& a, const TPuntoCoord& b) {
+    auto& slot = recent_[unsigned(segment) % recent_.size()];
+    if (const std::lock_guard lock(lock_); slot.second && slot.first == segment) return slot.second;
+    // A node on the border of a cell may have its road in the next one.
+    constexpr int MarginUnits = 300;
+    const TPuntoCoord low = PlaceAt({std::min(a.lon, b.lon) - MarginUnits, std::min(a.lat, b.lat) - MarginUnits});
+    const TPuntoCoord high = PlaceAt({std::max(a.lon, b.lon) + MarginUnits, std::max(a.lat, b.lat) + MarginUnits});
+    TPolilineaCoords line;
+    if (!map_.Extract_PolylineId(0, low, high, segment, line)) return nullptr;
+    HeldRoad road = std::make_shared<RoadShape>(line);
+    const std::lock_guard lock(lock_);
+    slot = {segment, road};
+    return road;
+}
+
+bool TRedMapaMPVF::NearestRoadPlace(const TPuntoCoord& point, double metres, TPuntoCoord& place) {
+    TMapaVectorialFast::RoadHit hit;
+    if (!map_.NearestRoad(point, metres, -1, hit)) return false;
+    place = hit.place;
+    return true;
+}

@@ -1,0 +1,134 @@
+#include "WithRoads.h"
+#include "elements/attachments/TContenedor.h"
+#include "files/TFicheroZKV.h"
+#include "routing/guidance/TRedMapaRutas.h"
+
+namespace {
+
+class Guidance : public WithRoads {
+protected:
+    static Spot Towards(double degrees, double metres) {
+        return Spot(std::sin(degrees * std::numbers::pi / 180), std::cos(degrees * std::numbers::pi / 180)) * metres;
+    }
+
+    static std::string Words(const VectorS<TStringNomFitx>& files) {
+        std::string words;
+        for (const TStringNomFitx& file : files) {
+            TFicheroZKV sound;
+            EXPECT_TRUE(sound.Abre(file, sound.MF_Lee | sound.MF_Binario) && sound.FileSize() > 1000) << file.c_str();
+            words += std::string(words.empty() ? "" : " ") + file.nom_fitx_sinext().c_str();
+        }
+        return words;
+    }
+};
+
+TEST_F(Guidance, TurnsByTheirAngles) {
+    const std::pair<int, std::vector<int>> cases[] = {{2, {}},
+                                                      {30, {NAV_BearRight}}, {90, {NAV_TurnRight}}, {130, {NAV_SharpRight}},
+                                                      {-30, {NAV_BearLeft}}, {-90, {NAV_TurnLeft}}, {-130, {NAV_SharpLeft}}};
+    Road("Main", {{0, -300}, {0, 0}, Towards(2, 300)});
+    for (const auto& [degrees, said] : cases)
+        if (!said.empty()) Road(DString() << degrees, {{0, 0}, Towards(degrees, 300)});
+    Build();
+    for (const auto& [degrees, said] : cases) {
+        ASSERT_TRUE(Find(Spot(0, -200), Towards(degrees, 200)));
+        EXPECT_EQ(Instructions(), said) << degrees;
+    }
+}
+
+TEST_F(Guidance, ATurnHasItsRoadPictureArrowAndWords) {
+    Road("Long Road", {{0, -650}, {0, 0}, {0, 300}});
+    Road("Mill Lane", {{0, 0}, {300, 0}});
+    Build();
+    ASSERT_TRUE(Find(Spot(0, -650.5), Spot(300, 0)));
+    TBaliza& turn = route[1];
+    EXPECT_STREQ(turn.nombre, "Mill Lane");
+    EXPECT_THAT(turn.GetSubString(TBaliza::Symbol), testing::EndsWith("symbols/navigation.zip/right"));
+    const TPolilineaCoords& arrow = *(*route.roadPath)[1].geometry;
+    EXPECT_LT(Distancia(arrow.puntos[0], At({0, -30})), 1);
+    EXPECT_LT(Distancia(arrow.puntos[arrow.puntos.Numero() - 4], At({38, 0})), 1);
+    std::vector<std::pair<float, bool>> warnings;
+    for (const TAvisoProximidad& warning : turn.Contenedor->avisos) warnings.emplace_back(warning.distancia, warning.indicador);
+    EXPECT_THAT(warnings, ElementsAre(std::pair(600.f, false), std::pair(300.f, true), std::pair(60.f, false)));
+}
+
+TEST_F(Guidance, MotorwaysAreLeftWithAWordAndJoinedWithout) {
+    Road("A1", {{0, -900}, {0, 0}, {0, 900}, {0, 1800}}, Motorway, 1);
+    Road("Exit", {{0, 0}, {60, 300}, {60, 600}, {0, 900}}, Street, 1);
+    Build();
+    ASSERT_TRUE(Find(Spot(0, -900), Spot(60, 400)));
+    EXPECT_THAT(Instructions(), ElementsAre(NAV_HighwayExitRight));
+    ASSERT_TRUE(Find(Spot(60, 400), Spot(0, 1800)));
+    EXPECT_THAT(Instructions(), ElementsAre());
+}
+
+TEST_F(Guidance, RoundaboutExitsAreCountedWithTrafficOnEitherSide) {
+    for (const int sense : {-1, 1}) {
+        Maps().Vacia(), map = nullptr;
+        std::vector<Spot> ring;
+        for (int degrees = 0; degrees <= 360; degrees += 30) ring.push_back(Towards(sense * degrees, 25));
+        Road("", ring, Roundabout, 1);
+        for (const int arm : {0, 90, 180, 270}) Road(DString() << arm, {Towards(arm, 25), Towards(arm, 300)});
+        Road("Only in", {Towards(180 + sense * 30, 300), Towards(180 + sense * 30, 25)}, Street, 1);
+        Build();
+        const int first = sense < 0 ? NAV_RoundaboutExit1 : NAV_LeftRoundaboutExit1;
+        const std::vector<int> ways = sense < 0 ? std::vector<int>{NAV_RoundaboutRight, NAV_RoundaboutStraight, NAV_RoundaboutLeft}
+                                                : std::vector<int>{NAV_LeftRoundaboutLeft, NAV_LeftRoundaboutStraight, NAV_LeftRoundaboutRight};
+        for (int exit = 0; exit < 3; exit++) {
+            ASSERT_TRUE(Find(Spot(0, -200), Towards(180 + sense * 90 * (exit + 1), 200)));
+            EXPECT_THAT(Instructions(), ElementsAre(first + exit, NAV_RoundaboutExitTaken));
+            EXPECT_EQ(route[1].SubCodigo, ways[exit]);
+        }
+    }
+}
+
+TEST_F(Guidance, DetailingInStretchesEndsWithTheSameRoute) {
+    std::vector<Spot> stairs{{0, 0}};
+    for (int i = 0; i < 90; i++) {
+        stairs.push_back(stairs.back() + (i / 3 % 2 ? Spot(100, 0) : Spot(0, 100)));
+        Road("", {stairs.back(), stairs.back() + Spot(-30, 30)});
+    }
+    Road("Stairs", stairs);
+    Build();
+    const auto arrows = [&] { return std::ranges::count_if(route.roadPath->entries.Bloque(), [](auto& point) { return bool(point.geometry); }); };
+    const Spot start(0, 50), end = stairs.back() + Spot(-50, -60);
+    ASSERT_TRUE(Find(start, end));
+    const auto whole = std::tuple(Instructions(), arrows(), std::round(route.Distancia_Total()));
+    EXPECT_GE(arrows(), 29);
+    ASSERT_TRUE(Find(start, end, -1, 5));
+    EXPECT_FALSE(route[20].Polilinea);
+    for (int upTo; route.roadPath->detailedLegs < route.Numero();)
+        ASSERT_TRUE(TRedMapaRutas(Maps().GetRedes()).Detalla_Ruta(route, upTo = TRedMapaRutas::NextStretch, nullptr));
+    EXPECT_EQ(std::tuple(Instructions(), arrows(), std::round(route.Distancia_Total())), whole);
+}
+
+TEST_F(Guidance, SentencesAreSpokenFromThePacks) {
+    for (const auto& [metres, said] : {std::pair(1600, "after 3Km"), {1200, "after 1Km"}, {950, "after 800 meters"},
+                                       {299, "after 300 meters"}, {98, "after 80 meters"}, {65, "after 50 meters"}}) {
+        VectorS<TStringNomFitx> files;
+        GetDistanceSounds(float(metres), files);
+        EXPECT_EQ(Words(files), said);
+    }
+    VectorS<TStringNomFitx> files;
+    GetNavigateSounds(NAV_RoundaboutExit1 + 2, files, NAV_LeftRoundaboutUTurn);
+    EXPECT_EQ(Words(files), "rbcross takethe rbexit3");
+}
+
+TEST_F(Guidance, EverySymbolsFilesAreShipped) {
+    for (const int night : {0, 1}) {
+        Config->Windows.Vision_Nocturna = night;
+        int pictures = 0;
+        for (int symbol = 0; symbol <= NAV_SecondLeftRoundabout; symbol++) {
+            VectorS<TStringNomFitx> sounds;
+            GetNavigateSounds(symbol, sounds, 0);
+            Words(sounds);
+            TStringNomFitx file;
+            if (!GetNavigateSymbol(symbol, file)) continue;
+            pictures += TFicheroZKV().Abre(DString(file) << ".png", TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario);
+            EXPECT_EQ(file.strstr("night") >= 0, night == 1);
+        }
+        EXPECT_EQ(pictures, 57);
+    }
+}
+
+}  // namespace

@@ -1,0 +1,193 @@
+#include <fstream>
+#include <thread>
+
+#include "WithRoads.h"
+#include "elements/fields/TCampos.h"
+#include "elements/fields/TValCampo.h"
+#include "geocoding/TListaGeoCodes.h"
+#include "routing/search/TAlternativasRuta.h"
+#include "routing/search/TThreadDetallado.h"
+#include "routing/search/TThreadRouting.h"
+
+namespace {
+
+using Search = WithRoads;
+constexpr float East = std::numbers::pi / 2, West = 3 * East;
+
+void WaitFor(const RoutingWorker& worker) {
+    while (worker.Busy()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+}
+
+TEST_F(Search, EachWishGetsItsOwnRoad) {
+    Road("West", {{-200, 0}, {0, 0}});
+    Road("East", {{3000, 0}, {3200, 0}});
+    Road("Path", {{0, 0}, {3000, 0}}, Footpath);
+    Road("Lane", {{0, 0}, {1500, 300}, {3000, 0}}).RoutingInfo().net_category = 3;
+    Road("Toll", {{0, 0}, {1500, -600}, {3000, 0}}, Motorway).RoutingInfo() = {.flags = TExtRoutingInfo::Toll, .net_category = 3};
+    Road("Free", {{0, 0}, {1500, 900}, {3000, 0}}, MainRoad).RoutingInfo().net_category = 3;
+    Build();
+    const struct {
+        int options, fastest;
+        double metres;
+    } wishes[] = {{ByCar, 0, 3459}, {ByCar, 1, 3631}, {ByCar & ~ROUTE_Tolls, 1, 3899}, {ROUTE_OnFoot | ROUTE_AgainstOneWay, 0, 3400}};
+    for (const auto& wish : wishes) {
+        Config->Rutas.Params_Shortest_Route = wish.options;
+        Config->Rutas.Algorithm_Shortest_Route = wish.fastest;
+        EXPECT_NEAR(Metres({-200, 0}, {3200, 0}), wish.metres, 5) << wish.options << " " << wish.fastest;
+    }
+}
+
+TEST_F(Search, OneWayStreetsHoldAlsoWithinOneLink) {
+    Road("One way", {{0, 0}, {500, 50}, {1000, 0}}, Street, 1);
+    Road("Back", {{1000, 0}, {1000, -300}, {0, -300}, {0, 0}});
+    Build();
+    EXPECT_NEAR(Metres({200, 20}, {800, 20}), 603, 2);
+    EXPECT_EQ(route.Numero(), 2);
+    EXPECT_NEAR(Metres({800, 20}, {200, 20}), 2002, 3);
+    Config->Rutas.Params_Shortest_Route = ROUTE_AgainstOneWay;
+    EXPECT_NEAR(Metres({800, 20}, {200, 20}), 603, 2);
+}
+
+TEST_F(Search, TheHeadingAndForbiddenTurnsAreDrivenRound) {
+    Grid(3, 100);
+    Build();
+    EXPECT_NEAR(Metres({150, 100}, {0, 100}, West), 150, 2);
+    EXPECT_NEAR(Metres({150, 100}, {0, 100}, East), 450, 3);
+
+    Maps().Vacia(), map = nullptr;
+    Road("From", {{0, -100}, {0, 0}}).RoutingInfo() = {.id = 1, .end_restrict_1 = 2};
+    Road("Left", {{0, 0}, {-100, 0}}).RoutingInfo().id = 2;
+    Road("Block", {{0, 0}, {0, 100}, {100, 100}, {100, 0}, {0, 0}});
+    Build();
+    SaveAndReopen("banned.mpvf");
+    EXPECT_NEAR(Metres({0, -100}, {-100, 0}), 600, 5);
+    EXPECT_NEAR(Metres({-100, 0}, {0, -100}), 200, 3);
+}
+
+TEST_F(Search, EndsOffTheRoads) {
+    Road("Road", {{0, 0}, {1000, 0}, {1000, 1000}});
+    Road("Side", {{1000, 0}, {2000, 0}});
+    Build();
+    EXPECT_NEAR(Metres({100, 55}, {1100, 500}), 55 + 1400 + 100, 3);
+    EXPECT_THAT(Instructions(), ElementsAre(NAV_NowOnRoad, NAV_TurnLeft, NAV_NowOffRoad));
+    EXPECT_NEAR(Metres({100, 500}, {130, 500}), 30, 1);
+    EXPECT_FALSE(route.roadPath);
+    EXPECT_FALSE(Find(Spot(0, 9000), Spot(0, 0)));
+    EXPECT_STREQ(error, PtrIdiomaDef->MovingMap[170]);
+    EXPECT_FALSE(Find(Spot(0, 0), Spot(0, 9000)));
+    EXPECT_STREQ(error, PtrIdiomaDef->MovingMap[169]);
+    EXPECT_NEAR(Metres({0, 0}, {0, 0}), 0, 1);
+}
+
+TEST_F(Search, AFastNetworkThatLeadsNowhereDoesNotFailTheRequest) {
+    Road("", {{0, 0}, {20000, 0}});
+    Road("", {{0, 0}, {6000, 0}}, MainRoad).nivel = 1;
+    Road("", {{14000, 0}, {20000, 0}}, MainRoad).nivel = 1;
+    Build({.level = 0}), Build({.level = 1});
+    EXPECT_NEAR(Metres({0, 0}, {20000, 0}), 20000, 10);
+    EXPECT_EQ(route.roadPath->statistics.retriesPartial, 1);
+}
+
+TEST_F(Search, MapsOfOneSeriesAreJoinedAtTheirBorder) {
+    struct WithBorder : TRedCreator {
+        void Calcula_Extremos_Frontera(LineEnds& ends, RoadPieces&, TMonitorProc&) override {
+            for (TExtremoLinea& end : ends) end.international = std::abs(end.position.x - 9.5) < 1e-4;
+        }
+    };
+    std::vector<TRedMapa*> networks;
+    for (const int side : {-1, 1}) {
+        map = nullptr;
+        Road("", {{0, 0}, {side * 5000.0, 0}});
+        Build({}, WithBorder());
+        networks.push_back(&Network());
+    }
+    EXPECT_FALSE(Find(Spot(-4000, 0), Spot(4000, 0)));
+    EXPECT_STREQ(error, PtrIdiomaDef->MovingMap[196]);
+    for (const int i : {0, 1}) {
+        networks[i]->idInternacional = 2 + i;
+        networks[i]->borderNodes.at(0).idInternacional = 3 - i;
+        networks[i]->borderNodes[0].otherNode = networks[!i]->borderNodes.at(0).node;
+    }
+    EXPECT_NEAR(Metres({-4000, 0}, {4000, 0}), 8000, 5);
+    EXPECT_NEAR(Metres({4000, 0}, {-4000, 0}), 8000, 5);
+}
+
+TEST_F(Search, AnEditedSpeedOutlivesTheCache) {
+    Road("", {{0, 0}, {1000, 0}});
+    Build();
+    TElementoGPS* picked = Network().Selecciona_Elemento_Red(At({500, 5}));
+    ASSERT_TRUE(picked);
+    TCampos fields;
+    picked->Obten_Campos_Props(fields);
+    TValCampo speed(72, "72", nullptr);
+    ASSERT_TRUE(picked->Modifica_Campo_Global2(fields[1].campo, speed, error));
+    Maps().DescargaCeldasRouting();
+    ASSERT_TRUE(Find(Spot(0, 0), Spot(1000, 0)));
+    EXPECT_NEAR(route.roadPath->DuracionTotal(), 1000 / (70 / 3.6), 0.2);
+    EXPECT_EQ(Names(*Children(*map).back()), "Red0");
+}
+
+TEST_F(Search, WaysFromAPlaceAndItineraries) {
+    Grid(3, 100);
+    Build();
+    TAlternativasRuta ways;
+    TPuntoCoord onRoad;
+    ASSERT_TRUE(Maps().BuscaPuntoVectorial(At({100, 100}), -1, 1e-4, false, onRoad, &ways));
+    EXPECT_EQ(ways.Alternativas.Numero(), 4);
+    ASSERT_TRUE(Maps().BuscaPuntoVectorial(At({130, 104}), -1, 1e-4, false, onRoad, &ways));
+    EXPECT_NEAR(ways.Alternativas[0].Polilinea.longitud * ways.Alternativas[1].Polilinea.longitud, 30 * 70, 50);
+
+    TListaGeoCodes list;
+    for (const Spot spot : {Spot(200, 0), {200, 200}, {9000, 9000}}) list.entries[list.entries.Anyade(new TGeoCode)].position = At(spot);
+    EXPECT_FALSE(Maps().RefreshItinerary(list, At({0, 0}), -1, nullptr));
+    EXPECT_NEAR(list.entries[1].distance, 400, 5);
+    EXPECT_NEAR(list.entries[1].itinerary_time, 48, 1);
+    EXPECT_EQ(list.entries[2].itinerary_time, TGeoCode::NoRouteFound);
+}
+
+TEST_F(Search, TheThreadHandsOverANewRouteAndSurvivesAClosedMap) {
+    Grid(60, 100);
+    Build();
+    ASSERT_TRUE(Find(Spot(0, 0), Spot(5900, 5900)));
+    TThreadRouting thread(*document, nullptr);
+    ASSERT_TRUE(thread.Recalcula_Ruta(route, At({3000, 5900}), East));
+    EXPECT_FALSE(thread.Recalcula_Ruta(route, At({0, 0}), East));
+    WaitFor(thread);
+    ASSERT_EQ(thread.Actu_Ruta(), &route);
+    TThreadDetallado detailing(*document);
+    detailing.Detalla_Ruta(&route);
+    WaitFor(detailing);
+    EXPECT_EQ(route.Numero(), 2);
+    EXPECT_NEAR(route.Distancia_Total(), 2900, 10);
+
+    ASSERT_TRUE(thread.Recalcula_Ruta(route, At({0, 0}), East));
+    thread.Cancel();
+    EXPECT_FALSE(thread.Actu_Ruta());
+    ASSERT_TRUE(thread.Recalcula_Ruta(route, At({0, 0}), East));
+    Maps().Vacia(), map = nullptr;
+    WaitFor(thread);
+    thread.Cancel();
+
+    Road("Ahead", {{0, 0}, {500, 0}, {1000, 0}});
+    Road("Aside", {{500, 0}, {800, 300}});
+    Build();
+    route.route_flag = true;
+    ASSERT_TRUE(thread.Recalcula_Ruta(route, At({100, 0}), East));
+    WaitFor(thread);
+    ASSERT_TRUE(thread.Actu_Ruta());
+    EXPECT_NEAR(route.Distancia_Total(), 900, 2);
+    EXPECT_LT(Distancia(route[1].Coord, At({1000, 0})), 1);
+}
+
+TEST_F(Search, TheQualityCheckReportsAndLeavesTheOptions) {
+    Grid(3, 100);
+    Build();
+    ASSERT_TRUE(Maps().QualityControl(*map, monitor));
+    std::ifstream report(raiz / "Quality/roads.mpvf_quality", std::ios::binary);
+    EXPECT_THAT(std::string(std::istreambuf_iterator<char>(report), {}),
+                testing::StartsWith("Routing test 100 attempts\r\n\t0 errors\r\n\t0 retrys\r\n\t0 slow routes\r\nRouting test 1000"));
+    EXPECT_TRUE(std::filesystem::exists(Path(appdata) / "debug/roads_100.wpt"));
+    EXPECT_EQ(Config->Rutas.Params_Shortest_Route, ByCar);
+}
+
+}  // namespace
