@@ -19,7 +19,9 @@ TEST_F(Creation, LinesMeetAtInnerVerticesOnlyWithIntersections) {
 
 TEST_F(Creation, AJunctionKeepsAllItsRoads) {
     constexpr int Lines = 8;
-    const auto tip = [](int i) { return Spot(std::cos(i * std::numbers::pi / Lines), std::sin(i * std::numbers::pi / Lines)) * 300; };
+    const auto tip = [](int i) {
+        return Spot(std::cos(i * std::numbers::pi / Lines), std::sin(i * std::numbers::pi / Lines)) * 300;
+    };
     for (int i = 0; i < Lines; i++) Road(DString() << i, {tip(i), {0, 0}, tip(i + Lines)});
     Build();
     for (int i = 1; i < 2 * Lines; i++) {
@@ -85,9 +87,9 @@ TEST_F(Creation, AFailureOrCancelLeavesNoNetwork) {
 
 TEST_F(Creation, TheFastNetworkIsSimplified) {
     const std::vector<std::pair<std::vector<Spot>, int>> roads = {
-        {{{0, 0}, {6000, 0}}, MainRoad},       {{{6000, 0}, {12000, 100}}, MainRoad},  // passed through
-        {{{6000, 0}, {6000, 4900}}, MainRoad},                                         // a short dead end
-        {{{12000, 100}, {12150, 100}}, Street},                                        // near nodes
+        {{{0, 0}, {6000, 0}}, MainRoad},          {{{6000, 0}, {12000, 100}}, MainRoad},  // passed through
+        {{{6000, 0}, {6000, 4900}}, MainRoad},                                            // a short dead end
+        {{{12000, 100}, {12150, 100}}, MainRoad},                                         // near nodes
         {{{12150, 100}, {20000, 100}}, Motorway}, {{{22000, 100}, {40000, 100}}, Ferry}};
     for (const auto& [spots, layer] : roads) Road("", spots, layer).nivel = 1;
     Build({.level = 1});

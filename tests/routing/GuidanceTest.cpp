@@ -8,14 +8,16 @@ namespace {
 class Guidance : public WithRoads {
 protected:
     static Spot Towards(double degrees, double metres) {
-        return Spot(std::sin(degrees * std::numbers::pi / 180), std::cos(degrees * std::numbers::pi / 180)) * metres;
+        return Spot(std::sin(degrees * std::numbers::pi / 180), std::cos(degrees * std::numbers::pi / 180)) *
+               metres;
     }
 
     static std::string Words(const VectorS<TStringNomFitx>& files) {
         std::string words;
         for (const TStringNomFitx& file : files) {
             TFicheroZKV sound;
-            EXPECT_TRUE(sound.Abre(file, sound.MF_Lee | sound.MF_Binario) && sound.FileSize() > 1000) << file.c_str();
+            EXPECT_TRUE(sound.Abre(file, sound.MF_Lee | sound.MF_Binario) && sound.FileSize() > 1000)
+                << file.c_str();
             words += std::string(words.empty() ? "" : " ") + file.nom_fitx_sinext().c_str();
         }
         return words;
@@ -24,8 +26,12 @@ protected:
 
 TEST_F(Guidance, TurnsByTheirAngles) {
     const std::pair<int, std::vector<int>> cases[] = {{2, {}},
-                                                      {30, {NAV_BearRight}}, {90, {NAV_TurnRight}}, {130, {NAV_SharpRight}},
-                                                      {-30, {NAV_BearLeft}}, {-90, {NAV_TurnLeft}}, {-130, {NAV_SharpLeft}}};
+                                                      {30, {NAV_BearRight}},
+                                                      {90, {NAV_TurnRight}},
+                                                      {130, {NAV_SharpRight}},
+                                                      {-30, {NAV_BearLeft}},
+                                                      {-90, {NAV_TurnLeft}},
+                                                      {-130, {NAV_SharpLeft}}};
     Road("Main", {{0, -300}, {0, 0}, Towards(2, 300)});
     for (const auto& [degrees, said] : cases)
         if (!said.empty()) Road(DString() << degrees, {{0, 0}, Towards(degrees, 300)});
@@ -48,8 +54,10 @@ TEST_F(Guidance, ATurnHasItsRoadPictureArrowAndWords) {
     EXPECT_LT(Distancia(arrow.puntos[0], At({0, -30})), 1);
     EXPECT_LT(Distancia(arrow.puntos[arrow.puntos.Numero() - 4], At({38, 0})), 1);
     std::vector<std::pair<float, bool>> warnings;
-    for (const TAvisoProximidad& warning : turn.Contenedor->avisos) warnings.emplace_back(warning.distancia, warning.indicador);
-    EXPECT_THAT(warnings, ElementsAre(std::pair(600.f, false), std::pair(300.f, true), std::pair(60.f, false)));
+    for (const TAvisoProximidad& warning : turn.Contenedor->avisos)
+        warnings.emplace_back(warning.distancia, warning.indicador);
+    EXPECT_THAT(warnings,
+                ElementsAre(std::pair(600.f, false), std::pair(300.f, true), std::pair(60.f, false)));
 }
 
 TEST_F(Guidance, MotorwaysAreLeftWithAWordAndJoinedWithout) {
@@ -72,8 +80,10 @@ TEST_F(Guidance, RoundaboutExitsAreCountedWithTrafficOnEitherSide) {
         Road("Only in", {Towards(180 + sense * 30, 300), Towards(180 + sense * 30, 25)}, Street, 1);
         Build();
         const int first = sense < 0 ? NAV_RoundaboutExit1 : NAV_LeftRoundaboutExit1;
-        const std::vector<int> ways = sense < 0 ? std::vector<int>{NAV_RoundaboutRight, NAV_RoundaboutStraight, NAV_RoundaboutLeft}
-                                                : std::vector<int>{NAV_LeftRoundaboutLeft, NAV_LeftRoundaboutStraight, NAV_LeftRoundaboutRight};
+        const std::vector<int> ways =
+            sense < 0 ? std::vector<int>{NAV_RoundaboutRight, NAV_RoundaboutStraight, NAV_RoundaboutLeft}
+                      : std::vector<int>{NAV_LeftRoundaboutLeft, NAV_LeftRoundaboutStraight,
+                                         NAV_LeftRoundaboutRight};
         for (int exit = 0; exit < 3; exit++) {
             ASSERT_TRUE(Find(Spot(0, -200), Towards(180 + sense * 90 * (exit + 1), 200)));
             EXPECT_THAT(Instructions(), ElementsAre(first + exit, NAV_RoundaboutExitTaken));
@@ -90,7 +100,11 @@ TEST_F(Guidance, DetailingInStretchesEndsWithTheSameRoute) {
     }
     Road("Stairs", stairs);
     Build();
-    const auto arrows = [&] { return std::ranges::count_if(route.roadPath->entries.Bloque(), [](auto& point) { return bool(point.geometry); }); };
+    const auto arrows = [&] {
+        int count = 0;
+        for (const TPuntRutaOnRoad& point : route.roadPath->entries) count += point.geometry != nullptr;
+        return count;
+    };
     const Spot start(0, 50), end = stairs.back() + Spot(-50, -60);
     ASSERT_TRUE(Find(start, end));
     const auto whole = std::tuple(Instructions(), arrows(), std::round(route.Distancia_Total()));
@@ -98,13 +112,18 @@ TEST_F(Guidance, DetailingInStretchesEndsWithTheSameRoute) {
     ASSERT_TRUE(Find(start, end, -1, 5));
     EXPECT_FALSE(route[20].Polilinea);
     for (int upTo; route.roadPath->detailedLegs < route.Numero();)
-        ASSERT_TRUE(TRedMapaRutas(Maps().GetRedes()).Detalla_Ruta(route, upTo = TRedMapaRutas::NextStretch, nullptr));
+        ASSERT_TRUE(
+            TRedMapaRutas(Maps().GetRedes()).Detalla_Ruta(route, upTo = TRedMapaRutas::NextStretch, nullptr));
     EXPECT_EQ(std::tuple(Instructions(), arrows(), std::round(route.Distancia_Total())), whole);
 }
 
 TEST_F(Guidance, SentencesAreSpokenFromThePacks) {
-    for (const auto& [metres, said] : {std::pair(1600, "after 3Km"), {1200, "after 1Km"}, {950, "after 800 meters"},
-                                       {299, "after 300 meters"}, {98, "after 80 meters"}, {65, "after 50 meters"}}) {
+    for (const auto& [metres, said] : {std::pair(1600, "after 3Km"),
+                                       {1200, "after 1Km"},
+                                       {950, "after 800 meters"},
+                                       {299, "after 300 meters"},
+                                       {98, "after 80 meters"},
+                                       {65, "after 50 meters"}}) {
         VectorS<TStringNomFitx> files;
         GetDistanceSounds(float(metres), files);
         EXPECT_EQ(Words(files), said);
@@ -124,7 +143,8 @@ TEST_F(Guidance, EverySymbolsFilesAreShipped) {
             Words(sounds);
             TStringNomFitx file;
             if (!GetNavigateSymbol(symbol, file)) continue;
-            pictures += TFicheroZKV().Abre(DString(file) << ".png", TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario);
+            pictures +=
+                TFicheroZKV().Abre(DString(file) << ".png", TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario);
             EXPECT_EQ(file.strstr("night") >= 0, night == 1);
         }
         EXPECT_EQ(pictures, 57);

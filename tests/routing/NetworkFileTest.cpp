@@ -23,10 +23,12 @@ TEST_F(NetworkFile, EveryVersionIsReadAsItWasWritten) {
             Anyade_Info_Signpost_Nodo(0, pieces[0].end, 2, "Vaduz, Zürich");
         }
     };
-    Road("In", {{0, -100}, {0, 0}}, Street, 1).RoutingInfo() = {.speed = 35, .flags = TExtRoutingInfo::Toll};
+    TExtRoutingInfo& in = Road("In", {{0, -100}, {0, 0}}, Street, 1).RoutingInfo();
+    in.speed = 35, in.flags = in.Toll;
     Road("Left", {{0, 0}, {-100, 0}});
     Road("Right", {{0, 0}, {70000, 0}}, Motorway);
-    for (const auto& [version, compression] : {std::pair(55, 1), {56, 1}, {57, 1}, {57, 8}, {58, 1}, {59, 8}}) {
+    for (const auto& [version, compression] :
+         {std::pair(55, 1), {56, 1}, {57, 1}, {57, 8}, {58, 1}, {59, 8}}) {
         SCOPED_TRACE(version);
         WithRules creator;
         creator.compression = compression;
@@ -76,7 +78,9 @@ TEST_F(NetworkFile, OpeningReadsNoCellAndADamagedOneFailsOnlyItsRequests) {
         damaged[from + random() % (round % 3 ? first.packedSize : 200)] = char(random());
         std::ofstream(file.c_str(), std::ios::binary) << damaged;
         auto opened = std::make_unique<TMapa>(&Maps());
-        if (!opened->Lee(file, error, &monitor) || !Maps().Anyade_Chart(opened.get(), error, &monitor, nullptr)) continue;
+        if (!opened->Lee(file, error, &monitor) ||
+            !Maps().Anyade_Chart(opened.get(), error, &monitor, nullptr))
+            continue;
         map = opened.release();
         Find(Spot(50, 0), Spot(900, 450));
     }
@@ -99,10 +103,12 @@ TEST(MapStats, ReportsSharesTotalsAndTheRemainder) {
     root.Add("Cell").Add(300LL).HideIt();
     DString text;
     root.ToString(text, false);
-    EXPECT_STREQ(text,
-                 "\r\nMap\r\n Size: 1000\r\n Unknown Size: 600"
-                 "\r\n\tCell\r\n\t Size: 100 Original Size: 400 %Compression Ratio: 25.0% %Size (Parent): 10.0% %Size (Total): 10.0%"
-                 "\r\n\tTotal Map [Num Elements: 2]\r\n\t Size: 400 %Size (Parent): 40.0% %Size (Total): 40.0%");
+    EXPECT_STREQ(
+        text,
+        "\r\nMap\r\n Size: 1000\r\n Unknown Size: 600"
+        "\r\n\tCell\r\n\t Size: 100 Original Size: 400 %Compression Ratio: 25.0% %Size (Parent): 10.0% %Size "
+        "(Total): 10.0%"
+        "\r\n\tTotal Map [Num Elements: 2]\r\n\t Size: 400 %Size (Parent): 40.0% %Size (Total): 40.0%");
 }
 
 }  // namespace

@@ -14,12 +14,14 @@ class RealRoads : public WithRoads {
 protected:
     void SetUp() override {
         WithRoads::SetUp();
-        if (!std::filesystem::exists(Extract)) GTEST_SKIP() << "cmake/fetch-road-extract couldn't fetch " << Extract;
+        if (!std::filesystem::exists(Extract))
+            GTEST_SKIP() << "cmake/fetch-road-extract couldn't fetch " << Extract;
         ListaMapasPlugIn->Init("", "", error);
     }
 
     std::string Run(const std::string& command) {
-        const int ignored [[maybe_unused]] = std::system(("cd " + raiz.string() + " && (" + command + ") >output 2>errors").c_str());
+        const int ignored [[maybe_unused]] =
+            std::system(("cd " + raiz.string() + " && (" + command + ") >output 2>errors").c_str());
         std::ifstream output(raiz / "output");
         return {std::istreambuf_iterator<char>(output), {}};
     }
@@ -27,27 +29,36 @@ protected:
     // With no tags but those that both routers understand alike.
     void OpenCarRoads() {
         Run("osmium tags-filter " + Extract +
-            " w/highway=motorway,motorway_link,trunk,trunk_link,primary,primary_link,secondary,secondary_link,tertiary,"
+            " w/"
+            "highway=motorway,motorway_link,trunk,trunk_link,primary,primary_link,secondary,secondary_link,"
+            "tertiary,"
             "tertiary_link,unclassified,residential,living_street,service -f opl | "
             R"(awk '{ for (i = 2; i <= NF; i++) if ($i ~ /^T/) { n = split(substr($i, 2), tags, ","); $i = "T";
                 for (k = 1; k <= n; k++) if ($1 ~ /^w/ && tags[k] ~ /^(highway|oneway|junction|name)=/) $i = $i ($i == "T" ? "" : ",") tags[k] } print }')"
-            " | osmium cat -F opl -o cars.osm && planetsplitter --prune-none --tagging=/usr/share/routino/tagging.xml cars.osm");
+            " | osmium cat -F opl -o cars.osm && planetsplitter --prune-none "
+            "--tagging=/usr/share/routino/tagging.xml cars.osm");
         OpenMap((raiz / "cars.osm").c_str());
     }
 
     // Summed from the points that it lists; -1: it finds no route.
     double OtherRoutersMetres(const TPuntoCoord& from, const TPuntoCoord& to) {
-        DString command = "routino-router --shortest --exact-nodes-only --profile=motorcar --quiet --output-text-all --output-stdout";
-        for (const char* road : {"motorway", "trunk", "primary", "secondary", "tertiary", "unclassified", "residential", "service"})
+        DString command =
+            "routino-router --shortest --exact-nodes-only --profile=motorcar --quiet --output-text-all "
+            "--output-stdout";
+        for (const char* road : {"motorway", "trunk", "primary", "secondary", "tertiary", "unclassified",
+                                 "residential", "service"})
             command << " --highway-" << road << "=100";
         for (const char* property : {"paved", "multilane", "bridge", "tunnel", "footroute", "bicycleroute"})
             command << " --property-" << property << "=50";
-        command << DString().Dsprintf(" --lon1=%.7f --lat1=%.7f --lon2=%.7f --lat2=%.7f", from.Lon(), from.Lat(), to.Lon(), to.Lat());
+        command << DString().Dsprintf(" --lon1=%.7f --lat1=%.7f --lon2=%.7f --lat2=%.7f", from.Lon(),
+                                      from.Lat(), to.Lon(), to.Lat());
         std::istringstream listed(Run(command.c_str()));
         double metres = -1, lat, lon;
         TPuntoCoord last;
         for (std::string line; std::getline(listed, line);)
-            if (std::istringstream(line) >> lat >> lon) metres = last.Rellenado() ? metres + Distancia(last, Place(lon, lat)) : 0, last = Place(lon, lat);
+            if (std::istringstream(line) >> lat >> lon)
+                metres = last.Rellenado() ? metres + Distancia(last, Place(lon, lat)) : 0,
+                last = Place(lon, lat);
         return metres;
     }
 
@@ -55,7 +66,8 @@ protected:
         std::mt19937 random(36);
         const auto junction = [&] {
             TNodoMapa3 node;
-            while (Network().GetNodo3(int(random() % Network().NodeCount()), node) < 3) {}
+            while (Network().GetNodo3(int(random() % Network().NodeCount()), node) < 3) {
+            }
             return node.GetCoords();
         };
         std::vector<std::pair<TPuntoCoord, TPuntoCoord>> pairs(100);
@@ -69,7 +81,9 @@ protected:
         const auto layers = lines.capas.ById();
         for (int i = 0, count = lines.Numero(); i < count; i++) {
             lines[i].nivel = 0;
-            if (layers.at(lines[i].capa_id)->velocidad * 3.6 < 55 && !(lines[i].RoutingInfo().flags & TExtRoutingInfo::Roundabout)) continue;
+            if (layers.at(lines[i].capa_id)->velocidad * 3.6 < 55 &&
+                !(lines[i].RoutingInfo().flags & TExtRoutingInfo::Roundabout))
+                continue;
             lines[i].RoutingInfo().flags |= InFastNetwork;
             TPolilineaCoords& copy = lines.NewFeature();
             copy.CopyExactly(lines[i]);
@@ -92,14 +106,16 @@ TEST_F(RealRoads, ShortestRoutesAreThoseOfAnotherRouter) {
     std::set<std::array<int, 4>> wrongWays;
     for (const TPolilineaCoords& line : Vectors().features.lineas)
         for (int i = 1; line.sentido && i < line.puntos.Numero(); i++) {
-            const TPuntoCoord &a = line.puntos[line.sentido > 0 ? i : i - 1], &b = line.puntos[line.sentido > 0 ? i - 1 : i];
+            const TPuntoCoord &a = line.puntos[line.sentido > 0 ? i : i - 1],
+                              &b = line.puntos[line.sentido > 0 ? i - 1 : i];
             wrongWays.insert({a.lon, a.lat, b.lon, b.lat});
         }
     const auto pairs = RandomJunctions();
     std::vector<double> expected;
     for (const auto& [from, to] : pairs) {
         const double metres = expected.emplace_back(OtherRoutersMetres(from, to));
-        SCOPED_TRACE(DString().Dsprintf("%.6f,%.6f to %.6f,%.6f", from.Lat(), from.Lon(), to.Lat(), to.Lon()).c_str());
+        SCOPED_TRACE(
+            DString().Dsprintf("%.6f,%.6f to %.6f,%.6f", from.Lat(), from.Lon(), to.Lat(), to.Lon()).c_str());
         EXPECT_NEAR(Find(from, to) ? route.Distancia_Total() : -1, metres, metres * 0.005 + 10);
         ExpectNoWrongWay(wrongWays);
     }
@@ -129,9 +145,10 @@ TEST_F(RealRoads, BalzersToRuggellOnTheEditedAndTheConvertedMap) {
         ASSERT_TRUE(Find(Place(9.5025, 47.0665), Place(9.5265, 47.2385))) << error.c_str();
         EXPECT_NEAR(route.Distancia_Total(), 22500, 2000);
         EXPECT_NEAR(route.Distancia_Total(), route.roadPath->DistanciaTotal(), 300);
-        EXPECT_GE(std::ranges::count_if(Instructions(), [](int symbol) { return EsSimboloEntraRotonda(symbol, false); }), 3);
+        EXPECT_GE(std::ranges::count_if(Instructions(),
+                                        [](int symbol) { return EsSimboloEntraRotonda(symbol, false); }),
+                  3);
         EXPECT_LT(route.Numero(), 60);
-        if (getenv("SHOW")) for (const TBaliza& w : route) printf("%d %d %s %.0f\n", w.Codigo, w.SubCodigo, w.nombre.c_str(), w.Polilinea ? w.Polilinea->longitud : 0);
     }
 }
 

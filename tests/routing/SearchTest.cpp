@@ -23,13 +23,17 @@ TEST_F(Search, EachWishGetsItsOwnRoad) {
     Road("East", {{3000, 0}, {3200, 0}});
     Road("Path", {{0, 0}, {3000, 0}}, Footpath);
     Road("Lane", {{0, 0}, {1500, 300}, {3000, 0}}).RoutingInfo().net_category = 3;
-    Road("Toll", {{0, 0}, {1500, -600}, {3000, 0}}, Motorway).RoutingInfo() = {.flags = TExtRoutingInfo::Toll, .net_category = 3};
+    TExtRoutingInfo& toll = Road("Toll", {{0, 0}, {1500, -600}, {3000, 0}}, Motorway).RoutingInfo();
+    toll.flags = toll.Toll, toll.net_category = 3;
     Road("Free", {{0, 0}, {1500, 900}, {3000, 0}}, MainRoad).RoutingInfo().net_category = 3;
     Build();
     const struct {
         int options, fastest;
         double metres;
-    } wishes[] = {{ByCar, 0, 3459}, {ByCar, 1, 3631}, {ByCar & ~ROUTE_Tolls, 1, 3899}, {ROUTE_OnFoot | ROUTE_AgainstOneWay, 0, 3400}};
+    } wishes[] = {{ByCar, 0, 3459},
+                  {ByCar, 1, 3631},
+                  {ByCar & ~ROUTE_Tolls, 1, 3899},
+                  {ROUTE_OnFoot | ROUTE_AgainstOneWay, 0, 3400}};
     for (const auto& wish : wishes) {
         Config->Rutas.Params_Shortest_Route = wish.options;
         Config->Rutas.Algorithm_Shortest_Route = wish.fastest;
@@ -55,7 +59,8 @@ TEST_F(Search, TheHeadingAndForbiddenTurnsAreDrivenRound) {
     EXPECT_NEAR(Metres({150, 100}, {0, 100}, East), 450, 3);
 
     Maps().Vacia(), map = nullptr;
-    Road("From", {{0, -100}, {0, 0}}).RoutingInfo() = {.id = 1, .end_restrict_1 = 2};
+    TExtRoutingInfo& from = Road("From", {{0, -100}, {0, 0}}).RoutingInfo();
+    from.id = 1, from.end_restrict_1 = 2;
     Road("Left", {{0, 0}, {-100, 0}}).RoutingInfo().id = 2;
     Road("Block", {{0, 0}, {0, 100}, {100, 100}, {100, 0}, {0, 0}});
     Build();
@@ -135,10 +140,12 @@ TEST_F(Search, WaysFromAPlaceAndItineraries) {
     ASSERT_TRUE(Maps().BuscaPuntoVectorial(At({100, 100}), -1, 1e-4, false, onRoad, &ways));
     EXPECT_EQ(ways.Alternativas.Numero(), 4);
     ASSERT_TRUE(Maps().BuscaPuntoVectorial(At({130, 104}), -1, 1e-4, false, onRoad, &ways));
-    EXPECT_NEAR(ways.Alternativas[0].Polilinea.longitud * ways.Alternativas[1].Polilinea.longitud, 30 * 70, 50);
+    EXPECT_NEAR(ways.Alternativas[0].Polilinea.longitud * ways.Alternativas[1].Polilinea.longitud, 30 * 70,
+                50);
 
     TListaGeoCodes list;
-    for (const Spot spot : {Spot(200, 0), {200, 200}, {9000, 9000}}) list.entries[list.entries.Anyade(new TGeoCode)].position = At(spot);
+    for (const Spot spot : {Spot(200, 0), {200, 200}, {9000, 9000}})
+        list.entries[list.entries.Anyade(new TGeoCode)].position = At(spot);
     EXPECT_FALSE(Maps().RefreshItinerary(list, At({0, 0}), -1, nullptr));
     EXPECT_NEAR(list.entries[1].distance, 400, 5);
     EXPECT_NEAR(list.entries[1].itinerary_time, 48, 1);
@@ -184,8 +191,10 @@ TEST_F(Search, TheQualityCheckReportsAndLeavesTheOptions) {
     Build();
     ASSERT_TRUE(Maps().QualityControl(*map, monitor));
     std::ifstream report(raiz / "Quality/roads.mpvf_quality", std::ios::binary);
-    EXPECT_THAT(std::string(std::istreambuf_iterator<char>(report), {}),
-                testing::StartsWith("Routing test 100 attempts\r\n\t0 errors\r\n\t0 retrys\r\n\t0 slow routes\r\nRouting test 1000"));
+    EXPECT_THAT(
+        std::string(std::istreambuf_iterator<char>(report), {}),
+        testing::StartsWith(
+            "Routing test 100 attempts\r\n\t0 errors\r\n\t0 retrys\r\n\t0 slow routes\r\nRouting test 1000"));
     EXPECT_TRUE(std::filesystem::exists(Path(appdata) / "debug/roads_100.wpt"));
     EXPECT_EQ(Config->Rutas.Params_Shortest_Route, ByCar);
 }

@@ -27,7 +27,7 @@ int LocationCode(std::string_view text) {
 
 bool WriteLocations(TStringNomFitx name, std::vector<Location> locations) {
     constexpr uint8_t One = 1;
-    constexpr uint16_t TableNumber = 3601;
+    constexpr uint16_t TableNumber = 3601, Padding = 0;  // a record has 20 bytes
     constexpr int HeadBytes = 10;
     constexpr double UnitsPerDegree = 100000;
     name.Cambia_Ext("TMCTables.dat");
@@ -36,8 +36,9 @@ bool WriteLocations(TStringNomFitx name, std::vector<Location> locations) {
     std::ranges::stable_sort(locations, {}, &Location::code);
     file << One << One << TableNumber << uint16_t(locations.size()) << HeadBytes;
     for (const auto& [code, centre] : locations)
-        file << uint16_t(code) << uint16_t(code) << uint16_t(code) << int(float(centre.Lat() * UnitsPerDegree))
-             << int(float(centre.Lon() * UnitsPerDegree)) << 0;
+        file << uint16_t(code) << uint16_t(code) << uint16_t(code)
+             << int(float(centre.Lat() * UnitsPerDegree)) << int(float(centre.Lon() * UnitsPerDegree)) << 0
+             << Padding;
     return file.CierraEx();
 }
 
@@ -62,11 +63,13 @@ bool TRedCreator::Lee_Extras_TMC(TRedMapa& network, TMapa& map, TMonitorProc& mo
 // ---- Addresses
 
 // A line that was cut has its house numbers once, from its first node on.
-void TRedCreator::Lee_Info_Geocodes(TMapaVectorial&, RoadPieces& pieces, TIndiceGeoCodesMPVFCreator& builder, TMonitorProc& monitor) {
+void TRedCreator::Lee_Info_Geocodes(TMapaVectorial&, RoadPieces& pieces, TIndiceGeoCodesMPVFCreator& builder,
+                                    TMonitorProc& monitor) {
     CreationStep step(monitor, "Step 9a.", pieces.size());
     for (const TCarretera3& piece : pieces) {
         step.Next();
-        const TExtRoutingInfo* road = piece.line && piece.firstOfLine ? piece.line->ext_routing.get() : nullptr;
+        const TExtRoutingInfo* road =
+            piece.line && piece.firstOfLine ? piece.line->ext_routing.get() : nullptr;
         if (!road || (!road->TieneStreetNums() && !road->left_area_id)) continue;
         if (const StreetPiece street(*piece.line, piece.segment, piece.start); street.name.strlen())
             builder.Anyade_Tramo(street, int32_t(road->left_area_id), int32_t(road->right_area_id), false);
@@ -79,17 +82,21 @@ void TRedCreator::Lee_Arbol_Administrativo(TMapaVectorial& map, TIndiceGeoCodesM
     builder.Lee_Arbol_Admin_Xml(file);
 }
 
-void TRedCreator::CreateAddressIndex(TMapaVectorial& map, TRedMapa& network, RoadPieces& pieces, TMonitorProc& monitor, int level) {
+void TRedCreator::CreateAddressIndex(TMapaVectorial& map, TRedMapa& network, RoadPieces& pieces,
+                                     TMonitorProc& monitor, int level) {
     std::unique_ptr<TIndiceGeoCodesMPVFCreator> own;
-    if (!indexBuilder && level >= 0 && level != 1) own = std::make_unique<TIndiceGeoCodesMPVFCreator>(&network, mapCodepage, mapCodepage);
+    if (!indexBuilder && level >= 0 && level != 1)
+        own = std::make_unique<TIndiceGeoCodesMPVFCreator>(&network, mapCodepage, mapCodepage);
     TIndiceGeoCodesMPVFCreator* builder = own ? own.get() : indexBuilder;
-    if (!indexBuilder && network.detailed) map.addressIndex = nullptr;  // its nodes were those of the former network
+    if (!indexBuilder && network.detailed)
+        map.addressIndex = nullptr;  // its nodes were those of the former network
     if (!builder) return;
     const bool withStreets = level != 1 && builder->HasGeocoginfInformation(map);
     if (withStreets) {
         builder->folder = indexFolder;
         builder->mapRect = area;
-        if (!builder->CreateAdministrativeTree(monitor, &map)) throw std::runtime_error("Error generatin Administrative Tree");
+        if (!builder->CreateAdministrativeTree(monitor, &map))
+            throw std::runtime_error("Error generatin Administrative Tree");
         Lee_Info_Geocodes(map, pieces, *builder, monitor);
         builder->CleanAdministrativeTree();
         builder->UnificaEstructura();
@@ -97,6 +104,7 @@ void TRedCreator::CreateAddressIndex(TMapaVectorial& map, TRedMapa& network, Roa
     }
     for (TMapa* places : poiMaps) builder->AddPOIs(*places, monitor, poisByLayer);
     if (!withStreets) return;
-    if (DString error; !builder->Crea_Estructura_Compilada(error, indexVersion)) throw std::runtime_error(error.c_str());
+    if (DString error; !builder->Crea_Estructura_Compilada(error, indexVersion))
+        throw std::runtime_error(error.c_str());
     if (own) map.addressIndex = std::move(own);
 }

@@ -9,15 +9,25 @@
 
 namespace {
 
-constexpr int JunctionMark = 10000;  // on the symbols of a junction's ends, until their arrow is drawn
+constexpr int JunctionMark = 10000;    // on the symbols of a junction's ends, until their arrow is drawn
 constexpr int AtStart = 0, AtEnd = 1;  // of a line, for its heading
 constexpr float UsualHeadingMetres = 20;
+
+// An end in the middle of a link is forgotten after the request; the link's other node then stands for it.
+int NodeAfter(TRedMapaRedes& networks, const TRutaOnRoad& path, int k) {
+    const int next = path[k + 1].node;
+    if (next != TPseudoRed::End || networks.pseudo.GetNodo(next)) return next;
+    TNodoMapa3 view;
+    networks.GetNodo3(path[k].node, view);
+    return networks.SetMaskNodos(view.vecinos_node_tramo(path[k].leg.link), *view.network);
+}
 
 // ---- Needless waypoints
 
 class Thinning {
 public:
-    Thinning(TRuta& route, int first, int end) : route_(route), first_(first), needless_(std::max(end - first, 0)) {}
+    Thinning(TRuta& route, int first, int end)
+        : route_(route), first_(first), needless_(std::max(end - first, 0)) {}
 
     // How many went.
     int Run() {
@@ -34,16 +44,20 @@ private:
     bool Needless(int k) const { return size_t(k - first_) < needless_.size() && needless_[k - first_]; }
 
     int NextKept(int k) const {
-        while (Needless(++k)) {}
+        while (Needless(++k)) {
+        }
         return k;
     }
 
     void Judge(int k) {
-        constexpr int Silent[] = {NAV_None, NAV_JunctionFirst, NAV_JunctionLast, NAV_JunctionInside, NAV_RoundaboutNoExit, NAV_RoundaboutExitPassed};
+        constexpr int Silent[] = {NAV_None,           NAV_JunctionFirst,    NAV_JunctionLast,
+                                  NAV_JunctionInside, NAV_RoundaboutNoExit, NAV_RoundaboutExitPassed};
         const int symbol = route_[k].Codigo;
-        needless_[k - first_] = symbol % JunctionMark == NAV_Doubtful ? !DecideByBend(k) : std::ranges::count(Silent, symbol) > 0;
+        needless_[k - first_] =
+            symbol % JunctionMark == NAV_Doubtful ? !DecideByBend(k) : std::ranges::count(Silent, symbol) > 0;
         if (!Needless(k) || symbol < JunctionMark) return;
-        if (const int next = NextKept(k); route_[next].Codigo == NAV_JunctionLast + JunctionMark && size_t(next - first_) < needless_.size())
+        if (const int next = NextKept(k); route_[next].Codigo == NAV_JunctionLast + JunctionMark &&
+                                          size_t(next - first_) < needless_.size())
             needless_[next - first_] = true;
     }
 
@@ -59,7 +73,8 @@ private:
     bool DecideByBend(int k) {
         constexpr double LeastBend = 40, BeforeRoundaboutMetres = 30;
         if (!route_[k - 1].Polilinea) return false;
-        const double bend = TurnDegrees(route_[k - 1].Polilinea->RumboPunto(AtEnd, UsualHeadingMetres), HeadingFrom(k));
+        const double bend =
+            TurnDegrees(route_[k - 1].Polilinea->RumboPunto(AtEnd, UsualHeadingMetres), HeadingFrom(k));
         if (std::abs(bend) < LeastBend) return false;
         const TBaliza& next = route_[NextKept(k)];
         if (route_[k].Codigo >= JunctionMark && EsSimboloEntraRotonda(next.Codigo, false) &&
@@ -110,10 +125,14 @@ private:
 
     // The leg before an undecided waypoint may still grow.
     bool IsDue(int k) const {
-        const auto isLine = [&](int leg) { return route_[leg].Polilinea && route_[leg].Polilinea->puntos.Numero() > 1; };
+        const auto isLine = [&](int leg) {
+            return route_[leg].Polilinea && route_[leg].Polilinea->puntos.Numero() > 1;
+        };
         const int symbol = route_[k].Codigo;
-        return path_[k].arrows != TPuntRutaOnRoad::ArrowMerged && isLine(k - 1) && isLine(k) && symbol != NAV_None &&
-               (route_[k + 1].Codigo != NAV_Undecided || symbol >= JunctionMark || symbol == NAV_RoundaboutExitTaken);
+        return path_[k].arrows != TPuntRutaOnRoad::ArrowMerged && isLine(k - 1) && isLine(k) &&
+               symbol != NAV_None &&
+               (route_[k + 1].Codigo != NAV_Undecided || symbol >= JunctionMark ||
+                symbol == NAV_RoundaboutExitTaken);
     }
 
     void Make(int k) {
@@ -145,15 +164,20 @@ private:
     void ShowWayThrough(TBaliza& entry, double headingIn) {
         TBaliza* exit = std::exchange(exit_, nullptr);
         if (!exit) return;
-        exit->SubCodigo = entry.SubCodigo = int16_t(Calcula_Giro_Rotonda(headingIn, exitHeading_, entry.Codigo));
+        exit->SubCodigo = entry.SubCodigo =
+            int16_t(Calcula_Giro_Rotonda(headingIn, exitHeading_, entry.Codigo));
         SetNavigationSymbolWpt(entry);
-        for (const int text : {TBaliza::Overlay, TBaliza::Symbol}) exit->SetSubString(text, entry.GetSubString(text));
+        for (const int text : {TBaliza::Overlay, TBaliza::Symbol})
+            exit->SetSubString(text, entry.GetSubString(text));
     }
 
     static void AddHead(TPolilineaCoords& arrow) {
         constexpr double BarbRadians = 2.4434612, BarbMetres = 14.424, TipMetres = 8, HeadingMetres = 1;
-        constexpr std::pair<double, double> Corners[HeadVertices] = {
-            {BarbRadians, BarbMetres}, {0, TipMetres}, {-BarbRadians, BarbMetres}, {std::numbers::pi, TipMetres}, {BarbRadians, BarbMetres}};
+        constexpr std::pair<double, double> Corners[HeadVertices] = {{BarbRadians, BarbMetres},
+                                                                     {0, TipMetres},
+                                                                     {-BarbRadians, BarbMetres},
+                                                                     {std::numbers::pi, TipMetres},
+                                                                     {BarbRadians, BarbMetres}};
         const TPuntoCoord end = arrow.Vertices().back();
         const double heading = arrow.RumboPunto(AtEnd, HeadingMetres);
         for (const auto& [turn, metres] : Corners) {
@@ -165,7 +189,8 @@ private:
     }
 
     bool JoinLater(int k) {
-        if (later_ < 0 || !path_[k].geometry->Anyade_Flecha(path_[later_].geometry.get(), HeadVertices)) return false;
+        if (later_ < 0 || !path_[k].geometry->Anyade_Flecha(path_[later_].geometry.get(), HeadVertices))
+            return false;
         TPuntRutaOnRoad& merged = path_[std::exchange(later_, -1)];
         merged.geometry = nullptr;
         merged.arrows = TPuntRutaOnRoad::ArrowMerged;
@@ -184,10 +209,13 @@ private:
 // The farthest first. The flag asks to add what comes after the turn.
 std::vector<TAvisoProximidad> Warnings(const TRuta& route, int k) {
     constexpr float Far = 800, Middle = 300, RoomForBoth = 500, NearWhenFast = 100, NearWhenSlow = 60;
-    if (!k) return route[k].Codigo == NAV_Start ? std::vector<TAvisoProximidad>() : std::vector<TAvisoProximidad>{{NearWhenSlow, true}};
+    if (!k)
+        return route[k].Codigo == NAV_Start ? std::vector<TAvisoProximidad>()
+                                            : std::vector<TAvisoProximidad>{{NearWhenSlow, true}};
     const TBaliza& before = route[k - 1];
     const float near = (*route.roadPath)[k - 1].leg.fast ? NearWhenFast : NearWhenSlow;
-    const float leg = before.Polilinea ? before.Polilinea->longitud : float(Distancia(before.Coord, route[k].Coord));
+    const float leg =
+        before.Polilinea ? before.Polilinea->longitud : float(Distancia(before.Coord, route[k].Coord));
     const float rounded = leg > 100 ? std::floor(leg / 100) * 100 : std::floor(leg);
     if (leg > RoomForBoth) return {{std::min(rounded, Far), false}, {Middle, true}, {near, false}};
     if (leg > Middle) return {{rounded, true}, {near, false}};
@@ -211,9 +239,11 @@ void Calcula_PJs(TRedMapaRedes& networks, TRuta& route, int from, int to, bool i
         int last = first + 1;
         while (last <= to && route[last].Codigo == NAV_JunctionInside) last++;
         if (last > to || route[last].Codigo != NAV_JunctionLast) continue;
-        const int next = last < to ? path[last + 1].node : NoNode;
+        const int next = last < to ? NodeAfter(networks, path, last) : NoNode;
+        int previous = path[first].previousNode;
+        if (previous == TPseudoRed::Start) previous = networks.pseudo.BeyondStart(path[first].node);
         const int junction = networks.CreaPseudoNodoPJ(path[first].node, next, path[last].node);
-        route[first].Codigo = GetAccionEnNodo(networks, {junction, path[first].previousNode, next}, ignoreRestrictions);
+        route[first].Codigo = GetAccionEnNodo(networks, {junction, previous, next}, ignoreRestrictions);
         if (Config->TiempoReal.DrawOnRoadRouteArrows && route[first].Codigo != NAV_None)
             route[first].Codigo += JunctionMark, route[last].Codigo += JunctionMark;
         first = last;
@@ -232,7 +262,8 @@ void Calcula_Rotondas(TRuta& route, int from, int to) {
             if (passed != NAV_RoundaboutExitPassed) break;
         }
         if (exits >= 1 && exits <= MostRoundaboutExits)
-            symbol = (symbol == NAV_RoundaboutEntry ? NAV_RoundaboutExit1 : NAV_LeftRoundaboutExit1) + exits - 1;
+            symbol =
+                (symbol == NAV_RoundaboutEntry ? NAV_RoundaboutExit1 : NAV_LeftRoundaboutExit1) + exits - 1;
     }
 }
 
@@ -248,7 +279,9 @@ int Calcula_Giro_Rotonda(double headingIn, double headingOut, int entrySymbol) {
     return left ? symbol - NAV_RoundaboutStraight + NAV_LeftRoundaboutStraight : symbol;
 }
 
-void Elimina_Balizas_Innecesarias(TRuta& route, int from, int& to) { to -= Thinning(route, std::max(from, 1), to).Run(); }
+void Elimina_Balizas_Innecesarias(TRuta& route, int from, int& to) {
+    to -= Thinning(route, std::max(from, 1), to).Run();
+}
 
 // The two turns before the stretch may still wait for their arrow, or for the one to join.
 void Genera_Indicaciones(TRuta& route, int from, int& to) {

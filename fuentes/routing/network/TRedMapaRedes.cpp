@@ -29,7 +29,9 @@ int LineType(int layer, const TUnion2& link) {
         case ROAD_Walking:
             return Trail;
         default:
-            return std::ranges::find_if(TypesFromKmh, [&](auto row) { return link.speed * KmhPerSpeedCode >= row.first; })->second;
+            return std::ranges::find_if(TypesFromKmh,
+                                        [&](auto row) { return link.speed * KmhPerSpeedCode >= row.first; })
+                ->second;
     }
 }
 
@@ -74,7 +76,8 @@ TRedMapaRedes::Use::~Use() {
 }
 
 void TRedMapaRedes::Check() const {
-    if (std::ranges::any_of(open_, [](const OpenMap& map) { return map.gate->Closing(); })) throw TXErrorRouting();
+    if (std::ranges::any_of(open_, [](const OpenMap& map) { return map.gate->Closing(); }))
+        throw TXErrorRouting();
 }
 
 // The main thread may be waiting for this one, so the wait ends on a cancel; the call is then not made.
@@ -105,7 +108,8 @@ TRedesMapa* TRedMapaRedes::OpenMapAt(const TPuntoCoord& point, const TMonitorPro
     return Open(
         [&maps = maps_, point]() -> TMapa* {
             VectorP<TMapa> listed;
-            maps.mapIndex->Busca_Lista_Mapas_En(point, listed, false, nullptr, false, MAPKIND_Routable | MAPKIND_RoadNetwork);
+            maps.mapIndex->Busca_Lista_Mapas_En(point, listed, false, nullptr, false,
+                                                MAPKIND_Routable | MAPKIND_RoadNetwork);
             std::vector<TStringNomFitx> files;
             for (const TMapa& map : listed) files.push_back(map.nombre);
             for (const TStringNomFitx& file : files)
@@ -126,8 +130,8 @@ long long TRedMapaRedes::MemoriaUsada() { return static_cast<long long>(CacheCel
 // ---- Choosing networks
 
 bool TRedMapaRedes::CanJoin(const TRedMapa& a, const TRedMapa& b) {
-    return &a == &b || (std::min(a.idInternacional, b.idInternacional) >= FirstMapId && a.idSerie == b.idSerie &&
-                        a.idInternacional != b.idInternacional);
+    return &a == &b || (std::min(a.idInternacional, b.idInternacional) >= FirstMapId &&
+                        a.idSerie == b.idSerie && a.idInternacional != b.idInternacional);
 }
 
 void TRedMapaRedes::Forget() {
@@ -162,7 +166,9 @@ bool TRedMapaRedes::InitPreDetallar(int fingerprint) {
 TRedMapa* TRedMapaRedes::CargaMapa_idInternacional(int id) {
     Member& member = members_[id];
     if (member.network || id < FirstMapId || std::exchange(member.sought, true)) return member.network;
-    const auto open = [&maps = maps_, id, series = start_->idSerie] { return maps.CargaMapa_idInternacional(id, series); };
+    const auto open = [&maps = maps_, id, series = start_->idSerie] {
+        return maps.CargaMapa_idInternacional(id, series);
+    };
     if (TRedesMapa* networks = Open(open, monitor_)) Join(networks->GetRed(fast_));
     return member.network;
 }
@@ -170,7 +176,8 @@ TRedMapa* TRedMapaRedes::CargaMapa_idInternacional(int id) {
 // ---- Nodes
 
 auto TRedMapaRedes::MaskRedNodo(int id) -> Member& {
-    if (id < 0 || (!members_[id >> NodeBits].network && !CargaMapa_idInternacional(id >> NodeBits))) throw TXErrorRouting();
+    if (id < 0 || (!members_[id >> NodeBits].network && !CargaMapa_idInternacional(id >> NodeBits)))
+        throw TXErrorRouting();
     return members_[id >> NodeBits];
 }
 
@@ -181,7 +188,8 @@ auto TRedMapaRedes::CellOf(int id) -> TUsadosCelda& {
     if (member.cells.empty()) member.cells.resize(member.network->CellCount());
     if (!member.cells[cell]) {
         Check();
-        member.cells[cell] = &cells_.emplace_back(TUsadosCelda{member.network->Carga(cell), member.network, {}, {}});
+        member.cells[cell] =
+            &cells_.emplace_back(TUsadosCelda{member.network->Carga(cell), member.network, {}, {}});
     }
     return *member.cells[cell];
 }
@@ -214,7 +222,8 @@ int TRedMapaRedes::AcrossBorder(const TNodoMapa3& view) {
 
 // The link that holds the end leads there, and no longer to its other node.
 int TRedMapaRedes::EntryTo(const TNodoMapa3& view, int id, int segment) {
-    if (id == TPseudoRed::Start) id = pseudo.BeyondStart(view.id);
+    const bool fromStart = id == TPseudoRed::Start;
+    if (fromStart) id = pseudo.BeyondStart(view.id);
     int first = -1, onLine = -1;
     for (int i = 0; id != NoNode && i < view.Numero(); i++) {
         const int neighbour = vecinos_nodeEx(view, i);
@@ -223,16 +232,18 @@ int TRedMapaRedes::EntryTo(const TNodoMapa3& view, int id, int segment) {
         if (neighbour == id && first < 0) first = i;
         if (sameLine && neighbour < NoNode) onLine = i;
     }
-    return first >= 0 ? first : onLine;
+    return first < 0 || (fromStart && onLine >= 0) ? onLine : first;
 }
 
 // ---- Roads
 
 bool TRedMapaRedes::Shape(const TNodoMapa3& view, int i, TPolilineaCoords& line) {
-    const int from = view.id == TPseudoRed::Junction ? pseudo.junction.origins[i] : view.id, to = vecinos_nodeEx(view, i);
+    const int from = view.id == TPseudoRed::Junction ? pseudo.junction.origins[i] : view.id,
+              to = vecinos_nodeEx(view, i);
     if (std::min(from, to) < NoNode && pseudo.Shape(from, to, line)) return true;
     const TPuntoCoord a = GetNodoCoords(from), b = to == NoNode ? a : GetNodoCoords(to);
-    if (!view.entries[i].otherMap && view.network->GetPolilineaMapa(view.Link(i).segment, a, b, line)) return true;
+    if (!view.entries[i].otherMap && view.network->GetPolilineaMapa(view.Link(i).segment, a, b, line))
+        return true;
     line.SetVertices(std::array{a, b});
     line.VerticesChanged();
     line.Calcula_Longitud();
@@ -242,7 +253,8 @@ bool TRedMapaRedes::Shape(const TNodoMapa3& view, int i, TPolilineaCoords& line)
 auto TRedMapaRedes::vecinos_rumbo_nom(const TNodoMapa3& view, int i) -> Way {
     TPolilineaCoords line;
     const bool known = Shape(view, i, line);
-    return {float(line.RumboPunto(0, HeadingMetres)), line.nombre, LineType(known ? line.capa_id : -1, view.Link(i))};
+    return {float(line.RumboPunto(0, HeadingMetres)), line.nombre,
+            LineType(known ? line.capa_id : -1, view.Link(i))};
 }
 
 DString TRedMapaRedes::vecinos_signpost(const TNodoMapa3& view, int i) {
@@ -274,7 +286,8 @@ void TRedMapaRedes::GetAlternativasNodo(int id, TAlternativasRuta& ways, bool al
 
 // ---- Pseudo nodes
 
-void TRedMapaRedes::Crea_PseudoRed(int& start, const TCarretPunt& startPoint, int& end, const TCarretPunt& endPoint) {
+void TRedMapaRedes::Crea_PseudoRed(int& start, const TCarretPunt& startPoint, int& end,
+                                   const TCarretPunt& endPoint) {
     pseudo.Reset();
     const auto place = [&](int node, const TCarretPunt& at, TRedMapa& network, int pseudoId) {
         if (node != NoNode) return SetMaskNodos(node, network);
@@ -291,18 +304,21 @@ void TRedMapaRedes::Crea_PseudoRed(int& start, const TCarretPunt& startPoint, in
 // The nodes that junction links connect.
 void TRedMapaRedes::AnyadeNodoPj(int id, std::vector<int>& members, int excluded) {
     constexpr size_t LargestJunction = 64;
-    if (id < 0 || id == excluded || members.size() == LargestJunction || std::ranges::count(members, id)) return;
+    if (id < 0 || id == excluded || members.size() == LargestJunction || std::ranges::count(members, id))
+        return;
     members.push_back(id);
     TNodoMapa3 view;
     GetNodo3(id, view);
     for (int i = 0; i < view.Numero(); i++)
-        if (view.Link(i).pj && !view.entries[i].otherMap) AnyadeNodoPj(vecinos_nodeEx(view, i), members, excluded);
+        if (view.Link(i).pj && !view.entries[i].otherMap)
+            AnyadeNodoPj(vecinos_nodeEx(view, i), members, excluded);
 }
 
 int TRedMapaRedes::CreaPseudoNodoPJ(int first, int excluded, int last) {
     std::vector<int> members;
     AnyadeNodoPj(first, members, excluded);
-    const TPointIG middle((GetNodoCoordsI(first).vec2D() + GetNodoCoordsI(last < 0 ? first : last).vec2D()) / 2);
+    const TPointIG middle((GetNodoCoordsI(first).vec2D() + GetNodoCoordsI(last < 0 ? first : last).vec2D()) /
+                          2);
     TPseudoRed::Node junction{TPseudoRed::Junction, middle, start_, {}, {}, {}};
     for (const int member : members) {
         TNodoMapa3 view;

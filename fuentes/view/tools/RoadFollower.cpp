@@ -9,9 +9,9 @@
 #include "routing/search/TDadesCamiCurt.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "view/Messages.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/editors/TEditTrack.h"
-#include "view/Messages.h"
 #include "view/tools/LineEditor.h"
 #include "waypoints/routes/TRuta.h"
 
@@ -32,10 +32,11 @@ bool RoadFollower::Actu_Alternativas_TrackEdit() {
     ways.Vacia();
     shownEnd_ = TrackEnd();
     TPuntoCoord onRoad;
-    const bool found = shownEnd_.Rellenado() &&
-                       view_.Datos().Mapas().BuscaPuntoVectorial(shownEnd_, NoNode, FarthestDistance2, false, onRoad, &ways);
+    const bool found =
+        shownEnd_.Rellenado() &&
+        view_.Datos().Mapas().BuscaPuntoVectorial(shownEnd_, NoNode, FarthestDistance2, false, onRoad, &ways);
     if (LineEditor& editor = view_.Tool<LineEditor>(); !found && editor.mode == LineEditor::AlongRoads)
-        editor.mode = LineEditor::Plain, shownEnd_ = {};
+        editor.mode = LineEditor::Plain, shownEnd_ = TPuntoCoord();
     ShowList(true);
     return found;
 }
@@ -87,7 +88,8 @@ void RoadFollower::Navega_TrackEdit_Hasta(const TPuntoCoord& place) {
     request.Punto_Inicio = TrackEnd(), request.Punto_Fin = place;
     request.Puntos_Detalle = 0;
     request.Ruta = &route;
-    if (!request.Punto_Inicio.Rellenado() || !view_.Datos().Mapas().BuscaTramoVectorial(request)) return void(ShowMessage(request.Texto_Error, MB_Error));
+    if (!request.Punto_Inicio.Rellenado() || !view_.Datos().Mapas().BuscaTramoVectorial(request))
+        return void(ShowMessage(request.Texto_Error, MB_Error));
     TPolilineaCoords way;
     Convierte_Ruta_Polilinea(route, way);
     Append(way.Vertices());
