@@ -3,6 +3,7 @@
 #include "devices/garmin/GarminLink.h"
 #include "devices/garmin/TObjetoGarmin.h"
 #include "devices/mlr/TPaqueteMLR.h"
+#include "devices/nmea/TComandaNMEA.h"
 #include "support/Mutations.h"
 
 namespace {
@@ -68,6 +69,32 @@ TEST_F(BadInput, OfGarminsFramesAndRecords) {
     survives({D201, D202}, TRuta());
     survives({D600}, TTempsUTC());
     survives({D800, kSatelliteList}, TDatosGPSActual());
+}
+
+TEST_F(BadInput, OfTheSentencesOfDownloads) {
+    TBaliza waypoint;
+    TPuntVol point;
+    TComandaNMEA sentence;
+    int total = 0, index = 0;
+    const std::function<void()> readers[] = {
+        [&] { sentence.Lee_Baliza_Mag(waypoint); },
+        [&] { sentence.Lee_Baliza_MLR(waypoint); },
+        [&] { sentence.Lee_Baliza_Galileo(waypoint); },
+        [&] { sentence.Lee_Punt_Track_Mag(point); },
+        [&] { sentence.Lee_Punt_Track_MLR(point, index); },
+        [&] { sentence.Lee_Ruta_Mag(route, places, total, index, true); },
+        [&] { sentence.Lee_Ruta_MLR(route, places, total, index); }};
+    for (const char* valid : {"$PMGNTRK,4100.000,N,00200.000,E,100,M,120000.00,A,,010623",
+                              "$GPWPL,4100.000,N,00200.000,E,TR0001FA 000110 120010 010623",
+                              "$PMGNRTE,1,1,c,3,HOME,LAKE,PEAK,HOME,LAKE"})
+        ForEachMutation(valid, 100, [&](const std::string& line) {
+            for (const auto& read : readers) {
+                try {
+                    if (TErrorPr problem; sentence.Lee(line.c_str(), problem)) read();
+                } catch (const TErrorPr&) {
+                }
+            }
+        });
 }
 
 TEST_F(BadInput, OfMlrsPackets) {

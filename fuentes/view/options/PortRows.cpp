@@ -73,6 +73,7 @@ struct Speeds {
         LProtocolos->Of(settings).Obten_Velocidades(offered, shown, remark);
         for (const int speed : offered)
             if (speed == settings.velocidad) shown = speed, chosen = true;
+        if (!offered.Numero()) shown = settings.velocidad;  // any may be typed
     }
 
     VectorS<int> offered;
