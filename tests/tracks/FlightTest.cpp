@@ -71,7 +71,10 @@ TEST_P(Flight, WhatMakesAndEndsAThermal) {
                                                         {circling({150}), "T"},
                                                         {circling({150, -100, 150}), "T"},
                                                         {circling({150, -101, 150}), "TT"}};
-    for (const auto& [flight, kinds] : cases) Read(flight), EXPECT_EQ(Kinds(track), kinds);
+    for (const auto& [flight, kinds] : cases) {
+        Read(flight);
+        EXPECT_EQ(Kinds(track), kinds);
+    }
     EXPECT_EQ(Thermal(0).last, 49);
 }
 
@@ -122,7 +125,9 @@ TEST_P(Flight, WallsStandAroundTheAxis) {
         Config->_3D.See_3d_Thermals = shown;
         context.gl().IniPaint();
         context.gl().SetClearColor(TColoresIG::White);
-        track.tramos->Pinta(view);
+        TDatosPintarTrack request;
+        request.fin = 1;  // without the line, which circles in front of the wall
+        track.Pinta(view, request);
         EXPECT_NE(bool(Looks(context.At(middle.x, middle.y), TColoresIG::White)), shown);
     }
     EXPECT_EQ(Thermal(0).walls.size(), 5 * 8u);
@@ -191,7 +196,7 @@ TEST_P(Flight, WhatIsNoFlightGivesNothing) {
         Read(*flight);
         EXPECT_EQ(Kinds(track), "");
         track.Calcula_Vientos();
-        if (flight != &flat) EXPECT_EQ(track.puntos.Last().VelViento(), -1);
+        EXPECT_EQ(track.puntos.Last().VelViento() >= 0, flight == &flat);
     }
     Read(MadeFlight().Circle(5, 50, 2));
     for (TPuntVol& point : track.puntos) point.Temps = 0;
@@ -200,6 +205,14 @@ TEST_P(Flight, WhatIsNoFlightGivesNothing) {
     EXPECT_EQ(Kinds(track), "");
     EXPECT_EQ(track.puntos.Last().VelViento(), -1);
     EXPECT_TRUE(std::isfinite(track.puntos[50].VelAire() + track.Calcula_VelocidadMcCready(50)));
+}
+
+TEST_P(Flight, SpeedsInHundredthsAndSlowSinkingReadTrue) {
+    Read(track,
+         "AABC\nHFDTE151123\nI023640GSP4145VAR\nB1200004100000N00300000EA010000100010800-0004\n"
+         "B1200014100000N00300021EA010000100010800-0009\n");
+    EXPECT_NEAR(track.Velocidad_Punto(0), 30, 1e-3);
+    EXPECT_EQ(Text(track.puntos[0], CAMPO_VerticalSpeed), "-0.4");
 }
 
 // ---- Polars

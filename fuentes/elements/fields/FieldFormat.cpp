@@ -101,7 +101,8 @@ static void Escribe_Numero(DString& texto, double n, int decimales) {
         return;
     }
     const double subida = subidas[std::min(decimales, 3)];
-    n = n > 0 ? n + subida : n <= -1 ? n - subida : 0;
+    const double least_negative = decimales > 0 ? std::pow(10.0, -decimales) / 2 : 1;  // never "-0"
+    n = n > 0 ? n + subida : n <= -least_negative ? n - subida : 0;
     char t[400];
     const char* fin = std::to_chars(t, t + sizeof t, n, std::chars_format::fixed, decimales).ptr;
     if (decimales == 1 && fin - t >= 3 && fin[-1] == '0') fin -= 2;

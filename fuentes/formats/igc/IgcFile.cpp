@@ -163,6 +163,20 @@ void DropUnmeasuredAltitudes(TVolGPS& track) {
     }
 }
 
+// Some recorders fill the wide columns of speeds with hundredths, which only their size betrays.
+void ScaleSpeedsInHundredths(TVolGPS& track) {
+    constexpr float kImpossibleSpeed = 500;  // m/s
+    const auto faster = [&](float speed) {
+        return std::ranges::count_if(
+            track.puntos, [=](const TPuntVol& p) { return std::max(p.VelSuelo, p.VelAire()) > speed; });
+    };
+    if (const auto impossible = faster(kImpossibleSpeed); !impossible || impossible < faster(0) / 4) return;
+    for (TPuntVol& point : track.puntos) {
+        point.VelSuelo /= 100;
+        point.SetVelAire(point.VelAire() / 100);
+        }
+}
+
 class IgcReader {
 public:
     IgcReader(TVolGPS& track, TFicheroZKV& file, TMonitorProc* monitor, bool headerOnly)
@@ -186,6 +200,7 @@ public:
         track_.b_longitud_fija = shortest_ == longest_;
 
         DropUnmeasuredAltitudes(track_);
+        if (track_.campos_punto.Numero()) ScaleSpeedsInHundredths(track_);
         MoveBreaksToSections(track_);
         if (track_.firmado) CheckSignature();
         return true;

@@ -165,8 +165,9 @@ vector3D InSpace(const TCoordSinCos& p) {
 template <class Reach, class Visit>
 bool ForClosePairs(Fixes fixes, const Way& turns, TMonitorProc& monitor, Reach reach, Visit visit) {
     constexpr int kSamples = 500;
-    constexpr double kRoundingError = 1;  // metres
-    const int first = turns.front(), last = turns.back();
+    constexpr double kRoundingError = 1;           // metres
+    const int first = std::max(turns.front(), 1);  // a flight may begin at its first turn point
+    const int last = turns.back();
     const int start_step = std::max(first / kSamples, 1),
               end_step = std::max((int(fixes.size()) - last) / kSamples, 1);
     std::vector<vector3D> ends;

@@ -512,6 +512,7 @@ bool TVolGPS::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TPar
     value.valor = *number;
     value.texto << TruncInt(*number);  // for fields without a magnitude
     if (field == CAMPO_TrackPace || field == CAMPO_TrackPaceInMovement) value.unidad = UNI_Minuto_Kilometro;
+    if (field == CAMPO_TrackAverageThermalRadius) value.unidad = Unidades.Unidad_Por_Defecto(MAG_Altitud);
     Prepara_String_Campo(field, value, p);
     return true;
 }

@@ -129,6 +129,19 @@ int TTermica::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int)
     return true;
 }
 
+bool TTermica::Retorna_Descripcion_Listas(DString& text) {
+    const auto shown = [&](TEnumCampo field) {
+        TValCampo value;
+        Retorna_Val_Campo_Global1(field, value, false, true);
+        return value.texto;
+    };
+    if (mean_radius <= 0) return text = shown(CAMPO_TrackVerticalSpeed), true;  // fewer than two circles
+    text.Dsprintf(PtrIdiomaDef->Vuelos[21804],
+                  shown(CAMPO_TrackVerticalSpeed).c_str(),  // "%s, r %s, %d turns"
+                  shown(CAMPO_TrackRadiusOfThermal).c_str(), left_circles + right_circles);
+    return true;
+}
+
 void TTermica::Obten_Campos_Props(TCampos& fields) {
     AddFields(fields,
               {CAMPO_SectionKind, CAMPO_TrackVerticalSpeed, CAMPO_TrackTurns, CAMPO_TrackDuration,
@@ -167,7 +180,9 @@ bool TTermica::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TPa
     const std::optional<double> number = OwnNumber(field);
     if (!number) return TTramoTrack::Retorna_Val_Campo_Global2(field, value, p);
     value.valor = *number;
-    value.texto << TruncInt(*number);  // for the counts
+    if (field == CAMPO_TrackRadiusOfThermal)
+        value.unidad = Unidades.Unidad_Por_Defecto(MAG_Altitud);  // not km
+    value.texto << TruncInt(*number);                             // for the counts
     Prepara_String_Campo(field, value, p);
     return true;
 }

@@ -37,6 +37,8 @@ public:
     TDibIG* GetIcon(int& index, TStringNomFitx& file) override;
     int Dragable(int, int) override { return 1; }
     int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) override;
+    bool Retorna_Descripcion_Listas(DString& text) override;  // its climb, radius and turns
+    bool Pinta_Descripcion_Listas(IDC&, const TRectIG&) override { return false; }  // that text will do
     void Obten_Campos_Props(TCampos& fields) override;
     bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) override;
 

@@ -106,6 +106,7 @@ void TTermica::Pinta_Paredes(IDCcoord& dc) const {
 
 void TTermica::Pinta(IDCcoord& dc) {
     if (!Config->_3D.See_3d_Thermals || dc.modo != kView3D || !dc.EnOpenGL()) return;
+    dc.Set_Z_Level_OpenGL(1, 1);
     dc.EnOpenGL()->LineWidth(1);
     if (walls_projection_ != dc.hProyeccion()) Calcula_Caras(dc);
     Pinta_Paredes(dc);
