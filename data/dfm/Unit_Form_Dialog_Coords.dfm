@@ -8,6 +8,7 @@ object Form_Dialog_Coords: TForm_Dialog_Coords
     object EditPk: TEdit { Width = 70 }
   end
   object PanelButtons: TButtonsPanel
+    object BotGeoCodeToCoords: TButton { Caption = '{H21613}'; OnClick = BotGeoCodeToCoordsClick }
     object BotOk: TButton { Kind = bkOK; OnClick = BotOkClick }
     object BotCancel: TButton { Kind = bkCancel }
   end

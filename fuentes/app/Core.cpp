@@ -2,7 +2,9 @@
 
 #include "app/MyFrame.h"
 #include "app/OwnWindows.h"
+#include "dialogs/choosers/TForm_Propiedades_Subtrack.h"
 #include "document/TDatos_VarnoGPS_PC.h"
+#include "frames/lists/TCFrame_Listas.h"
 #include "frames/map/TFrame_Transparencia.h"
 #include "frames/web/TCFrame_Web_Navigator.h"
 #include "settings/TConfig.h"
@@ -40,9 +42,21 @@ void Connect(TVisor_VarnoGPS& view, MyFrame& window) {
     w.onStartWebNav = [&](const char* page) {
         TCFrame_Web_Navigator::Start_Web_Navigator(window.Frames(), view, page);
     };
-    w.onAddButtonClick = [&] { view.Ejecuta_Comanda(CMD_MenusToolbarsAndKeys, false, DString() << TC_Botones); };
+    w.onAddButtonClick = [&] {
+        view.Ejecuta_Comanda(CMD_MenusToolbarsAndKeys, false, DString() << TC_Botones);
+    };
     w.onActu_Favoritos = [&](bool) { window.Actu_Botones_Configurables(); };
-    w.onMuestraFrTransp = [&](TElementoGPS*) { TCFrame_Transparencia::EvMuestraFrameTransparencias(window.Frames(), view); };
+    w.onMuestraFrTransp = [&](TElementoGPS*) {
+        TCFrame_Transparencia::EvMuestraFrameTransparencias(window.Frames(), view);
+    };
+    w.onMuestraLista = [&](TElementoGPS* e, TCampos* fields, const char* title, int kind, int mode) {
+        return e && window.Hay_Formularios() &&
+               TCFrame_Listas::ShowList(window.Frames(), view, *e, fields, title, kind, mode);
+    };
+    w.onMuestraImgLib = [&] { Ejecuta_Ventana_Propia(window, CMD_IconLibrary, ""); };
+    w.onSubtrackChanged = [&] {
+        if (auto* analysis = TForm_Propiedades_Subtrack::Of(view, false)) analysis->Actualiza();
+    };
     w.onisFramePropsVis = [&] { return window.Frames().Busca(CMD_Properties) != nullptr; };
     w.onMuestraProps = [&](TElementoGPS* e, bool modal, int field) {
         return ShowProperties(window, e, modal, field);

@@ -2,6 +2,7 @@
 
 #include "app/MyFrame.h"
 #include "dialogs/TForm_Opciones_New.h"
+#include "frames/TFrame_Image_Library.h"
 #include "frames/calendar/TCFrame_Calendario.h"
 #include "frames/map/TCFrame_2D.h"
 #include "frames/properties/TCFrame_Propiedades.h"
@@ -19,6 +20,7 @@ struct Panel {
 };
 const std::vector<Panel> paneles = {
     {CMD_Calendar, [](MyFrame&) -> TFrameFlotante* { return new TCFrame_Calendario; }},
+    {CMD_IconLibrary, [](MyFrame& v) -> TFrameFlotante* { return new TCFrame_Image_Library(*v.Visor()); }},
     {CMD_DataTree,
      [](MyFrame& v) -> TFrameFlotante* {
          auto* panel = new TCFrame_Arbol_Datos;

@@ -2,21 +2,31 @@
 
 #include <wx/fontdlg.h>
 
+#include "dialogs/TForm_Show_Frame.h"
+#include "dialogs/choosers/TForm_Seleccion_Campos.h"
 #include "dialogs/coordinates/TForm_Dialog_Coords.h"
 #include "dialogs/coordinates/TForm_Proyeccion.h"
 #include "dialogs/coordinates/TFrame_Coordenada_Angular.h"
-#include "dialogs/TForm_Show_Frame.h"
+#include "dialogs/search/TFrame_GeoCodes.h"
+#include "elements/TElementoGPS.h"
+#include "elements/colours/TColorVariableHipsometrico.h"
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/TElemsIO.h"
-#include "elements/TElementoGPS.h"
 #include "frames/properties/ElementEditing.h"
+#include "frames/properties/TFrame_Edit_Color_Variable.h"
 #include "frames/properties/TPropertyEditorZKV.h"
+#include "geocoding/TGeoCode.h"
+#include "settings/TConfig.h"
+#include "vcl/controls/Buttons.h"
+#include "view/TVisor_VarnoGPS.h"
 
 // Changes the field's own record: what it is for stays the same.
-static bool Elige_Letra(TElementoGPS&, TEnumCampo, TValCampo& val) {
+static bool Elige_Letra(TElementoGPS&, TEnumCampo field, TValCampo& val) {
     constexpr int negrita = 33;
+    static TFontIG firstOwn;  // of a waypoint that has none yet, which copies it
+    if (!val.objeto && field != CAMPO_WaypointFont) return false;
+    if (!val.objeto) val.objeto = &(firstOwn = Config->Balizas.Fuente.f2());
     auto* letra = static_cast<TFontIG*>(val.objeto);
-    if (!letra) return false;
     wxFontInfo info(std::max(1, (std::abs(letra->lfHeight) * 3 + 2) / 4));
     info.FaceName(letra->GetName()).Bold(letra->lfWeight > 0);
     wxFontData datos;
@@ -32,6 +42,7 @@ static bool Elige_Letra(TElementoGPS&, TEnumCampo, TValCampo& val) {
     nueva.lfWeight = elegida.GetWeight() > wxFONTWEIGHT_MEDIUM ? negrita : 0;
     *letra = nueva;
     val.texto = nueva.GetName();
+    if (field == CAMPO_WaypointFont) val.objeto = &(firstOwn = nueva);  // each of several copies it
     return true;
 }
 
@@ -44,7 +55,8 @@ static DString FieldName(TEnumCampo field) {
 
 static bool ChoosePosition(TElementoGPS&, TEnumCampo field, TValCampo& value) {
     auto* point = static_cast<TPuntoCoord*>(value.objeto);
-    return point && Ejecuta_TDialogUTM(*point, FieldName(field), false, false, false, -1, nullptr, nullptr, DatosAbiertos());
+    return point && Ejecuta_TDialogUTM(*point, FieldName(field), false, false, false, -1, nullptr, nullptr,
+                                       DatosAbiertos());
 }
 
 // One coordinate, in the system that the element tells.
@@ -66,12 +78,44 @@ static bool ChooseProjection(TElementoGPS&, TEnumCampo, TValCampo& value) {
     return projection && TForm_Proyeccion().Ejecuta(*projection, &DatumExport);
 }
 
+static bool ChooseAddress(TElementoGPS&, TEnumCampo, TValCampo& value) {
+    auto* address = static_cast<TGeoCode*>(value.objeto);
+    TGeoCode chosen;
+    if (!address || !TFrame_GeoCodes::Ejecuta(DatosAbiertos(), chosen) || !chosen.position.Rellenado())
+        return false;
+    (*address = chosen).A_StrTot(value.texto);
+    return true;
+}
+
+// The scale stores itself, and the map follows each change: there is no value to write.
+static bool EditHeightColours(TElementoGPS&, TEnumCampo field, TValCampo&) {
+    TForm_Show_Frame dialog;
+    auto* frame = new TFrame_Edit_Color_Variable(&dialog);  // the dialog's
+    frame->Init(colores_hipsometricos);
+    frame->onChange = [] {
+        TVisor_VarnoGPS* view = MainView();
+        if (!view) return;
+        view->Config_SetValorStr("Colores", "Hypsometric_Colors", Config->Colores.Hypsometric_Colors.d_str());
+        view->InvalidateAll();
+    };
+    dialog.Caption = FieldName(field);
+    dialog.GetVCL_control<TButton>("BotCancel")->Visible = false;
+    dialog.canAccept = [frame] { return frame->EndEdit(); };
+    dialog.ShowModalFrame(frame, true);
+    return false;
+}
+
 void Registra_Dialogos() {
     auto& dialogs = TPropertyEditorZKV::Dialogos;
     dialogs[MAG_Tipo_Letra] = Elige_Letra;
     dialogs[MAG_Coordenada] = ChoosePosition;
     dialogs[MAG_Coordenada_Angulo] = dialogs[MAG_Coordenada_Proyeccion] = ChooseCoordinate;
     dialogs[MAG_Tipo_Proyeccion] = ChooseProjection;
+    dialogs[MAG_Direccion] = ChooseAddress;
+    dialogs[MAG_Hipsometrico] = EditHeightColours;
+    TElemsIO::EligeCampos = [](TCampos& chosen, const TCampos& offered) {
+        return TForm_Seleccion_Campos().Ejecuta(chosen, offered, true, false);
+    };
     TElemsIO::EligeProyeccion = [](TProyeccion& projection, int& datum) {
         return TForm_Proyeccion().Ejecuta(projection, &datum);
     };

@@ -1,7 +1,12 @@
 #include "dialogs/coordinates/TForm_Dialog_Coords.h"
 
+#include "base/TRegistroUsuario.h"
 #include "dialogs/coordinates/TFrame_Coordenadas.h"
+#include "dialogs/search/TFrame_GeoCodes.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "frames/properties/ElementEditing.h"
+#include "geocoding/TGeoCode.h"
+#include "vcl/controls/Buttons.h"
 #include "vcl/controls/TextControls.h"
 
 bool Ejecuta_TDialogUTM(TPuntoCoord& point, const char* subject, bool, bool, bool focusAltitude, int datum,
@@ -17,11 +22,13 @@ void TForm_Dialog_Coords::DeclareControls() {
     Find(EditPk, "EditPk");
     DeclareEventVCL(&TForm_Dialog_Coords::BotOkClick, "TForm_Dialog_Coords::BotOkClick");
     Embed(Frame_Coordenadas1, "Frame_Coordenadas1");
-    // TODO(geocoding): in prototype mode a button BotGeoCodeToCoords shows the position that
-    // TFrame_GeoCodes::Ejecuta finds
+    Find(BotGeoCodeToCoords, "BotGeoCodeToCoords");
+    DeclareEventVCL(&TForm_Dialog_Coords::BotGeoCodeToCoordsClick,
+                    "TForm_Dialog_Coords::BotGeoCodeToCoordsClick");
 }
 
 void TForm_Dialog_Coords::Calcula_Alturas_Con(TDatos_VarnoGPS& document) {
+    document_ = &document;
     Frame_Coordenadas1->Calcula_Alturas_Con([&document](const TPuntoCoord& point) {
         return document.Altura_Suelo(point, true, TFrame_Coordenadas::NoAltitude);
     });
@@ -30,6 +37,8 @@ void TForm_Dialog_Coords::Calcula_Alturas_Con(TDatos_VarnoGPS& document) {
 bool TForm_Dialog_Coords::Ejecuta(TPuntoCoord& point, const char* subject, bool, bool, bool focusAltitude,
                                   int datum, const char* postCaption, DString* post) {
     point_ = point;
+    datum_ = datum;
+    BotGeoCodeToCoords->Visible = Registro.EsModoProto();
     DString title = subject;
     title.Elimina_Umpersand();
     LabelPunto->Caption = DString(Caption) == title ? "" : title.c_str();
@@ -46,6 +55,13 @@ bool TForm_Dialog_Coords::Ejecuta(TPuntoCoord& point, const char* subject, bool,
     point = point_;
     if (withPost) *post = DString(EditPk->Text);
     return true;
+}
+
+void TForm_Dialog_Coords::BotGeoCodeToCoordsClick(TvclObject*) {
+    TGeoCode address;
+    if (!TFrame_GeoCodes::Ejecuta(document_ ? document_ : DatosAbiertos(), address)) return;
+    point_ = address.position;
+    Frame_Coordenadas1->Activa(TPuntoCoordE(point_), PROY_Ninguna, false, datum_);
 }
 
 void TForm_Dialog_Coords::BotOkClick(TvclObject*) {

@@ -2,6 +2,7 @@
 #include "geo/positions/TPuntoCoord.h"
 #include "vcl/forms/Forms.h"
 
+class TButton;
 class TDatos_VarnoGPS;
 class TEdit;
 class TFrame_Coordenadas;
@@ -27,10 +28,14 @@ public:
 
     TLabel *LabelPunto = nullptr, *LabelPk = nullptr;
     TEdit* EditPk = nullptr;
+    TButton* BotGeoCodeToCoords = nullptr;  // in prototype mode
     TFrame_Coordenadas* Frame_Coordenadas1 = nullptr;
 
 private:
+    void BotGeoCodeToCoordsClick(TvclObject*);
     void BotOkClick(TvclObject*);
 
     TPuntoCoord point_;
+    int datum_ = -1;
+    TDatos_VarnoGPS* document_ = nullptr;
 };

@@ -1,8 +1,7 @@
 #include "dialogs/maps/TFrame_Calibrar_Punto.h"
 
-#include <wx/choicdlg.h>
-
 #include "canvas/IDC_VarnoGPS.h"
+#include "dialogs/choosers/TForm_Seleccion_Baliza.h"
 #include "dialogs/coordinates/TFrame_Coordenadas.h"
 #include "dialogs/maps/TCFrame_Calibrar_Inferior.h"
 #include "document/TDatos_VarnoGPS.h"
@@ -172,20 +171,10 @@ bool TFrame_Calibrar_Punto::Click_Punto(const vector2D& pixel, const TPuntoCoord
 
 void TFrame_Calibrar_Punto::BotUsarWaypointClick(TvclObject*) {
     if (!panel_->Map()) return;
-    wxArrayString names;
-    std::vector<TPuntoCoord> places;
-    for (TBaliza& waypoint : *panel_->View().Datos().Balizas().BalizasUserC()) {
-        DString name;
-        waypoint.Nom__Elemento(name);
-        names.Add(name);
-        places.push_back(waypoint.Coord);
-    }
-    if (names.empty()) return forms::ShowError(PtrIdiomaDef->Balizas[20905]);  // "There are no waypoints"
-    // TODO(frames): let TForm_Seleccion_Baliza choose
-    const wxString title = wxControl::GetLabelText(DString(PtrIdiomaDef->Mapas[5]));  // "Use a waypoint"
-    const int chosen = wxGetSingleChoiceIndex(wxString(), title, names, this);
-    if (chosen < 0 || !panel_->Map()) return;
-    Take(places[chosen]);
+    const TBaliza* chosen =
+        TForm_Seleccion_Baliza().Ejecuta(*panel_->View().Datos().Balizas().BalizasUserC(), true);
+    if (!chosen || !panel_->Map()) return;
+    Take(chosen->Coord);
     panel_->Lee_Pagina(!x_.Empty());
 }
 

@@ -1,59 +1,160 @@
 #include "frames/lists/TPaginaWEBTabla.h"
 
-#include "files/TFicheroZKV.h"
+#include "drawing/bitmaps/TDibIGyMask.h"
+#include "files/archives/Zip.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/folders/TGestorArchivosTemporales.h"
+#include "settings/TConfig.h"
 
-TPaginaWEBTabla::TPaginaWEBTabla(const char* titulo) {
-    Linea("<!DOCTYPE html PUBLIC \"http://www.w3.org/TR/xhtml1/DTD/xhtml1-transitional.dtd\">");
-    Linea("<html>");
-    Linea("<head>");
-    Linea("<meta name=\"GENERATOR\" content=\"VarnoGPS\">");
-    Linea(DString("<title>") << Escapa(titulo) << "</title>");
-    Linea("</head>");
-    Linea("<body>");
+namespace {
+
+constexpr int kUtf8 = 65001;
+constexpr const char* kPictureFolder = "images";
+
+DString Escaped(DString text) {
+    text.ChangeCodepage(kUtf8);
+    if (!std::strpbrk(text, "&<>\"")) return text;
+    for (const auto& [sign, entity] :
+         {std::pair("&", "&amp;"), {"<", "&lt;"}, {">", "&gt;"}, {"\"", "&quot;"}})
+        text.Sustituye(sign, entity);
+    return text;
 }
 
-DString TPaginaWEBTabla::Escapa(const DString& texto) {
-    DString t = texto;
-    for (const auto& [signo, codigo] : {std::pair("&", "&amp;"), {"<", "&lt;"}, {">", "&gt;"}})
-        t.Sustituye(signo, codigo);
-    t.Sustituye('\t', ' ');
-    return t;
+DString AsAddress(DString path) {
+    path.Codifica_String_url(true, false);
+    return path;
 }
 
-void TPaginaWEBTabla::Anyade_Header(const char* nombre, int peso) { columnas_.Anyade({nombre, peso}); }
+}  // namespace
 
-void TPaginaWEBTabla::Celda(int columna, const DString& contenido) {
-    int suma = 0;
-    for (const THeaderTabla& c : columnas_) suma += c.peso;
-    const int tanto = columnas_[columna].peso * 100 / std::max(suma, 1);
-    Linea(DString("   <td width=\"") << tanto << "%\">&nbsp;" << contenido << "</td>");
+TPaginaWEBTabla::TPaginaWEBTabla(const char* title, const TStringNomFitx& file, bool temporary)
+    : name_(file), temporary_(temporary) {
+    failed_ = !file_.Abre(file, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro,
+                          &error_);
+    Line("<!DOCTYPE html PUBLIC \"http://www.w3.org/TR/xhtml1/DTD/xhtml1-transitional.dtd\">");
+    Line("<html>");
+    Line("<head>");
+    Line("<meta http-equiv=\"Content-Type\" content=\"text/html; charset=utf-8\">");
+    Line("<meta name=\"GENERATOR\" content=\"VarnoGPS\">");
+    Line(DString("<title>") << Escaped(title) << "</title>");
+    Line("</head>");
+    Line("<body>");
 }
 
-void TPaginaWEBTabla::Empieza_Tabla() {
-    if (std::exchange(empezada_, true)) return;
-    Linea("<table border=\"1\" cellspacing=\"1\" width=\"100%\" id=\"AutoNumber1\">");
-    Linea("<tr>");
-    for (int i = 0; i < columnas_.Numero(); i++) Celda(i, columnas_[i].nombre);
-    Linea("</tr>");
+TPaginaWEBTabla::~TPaginaWEBTabla() {
+    if (file_.Abierto()) file_.CierraEx(false);
 }
 
-void TPaginaWEBTabla::Anyade_Linea_Tabla(const DString& linea) {
-    Empieza_Tabla();
-    VectorS<DString> celdas;
-    linea.Separa_En_Palabras("\t", celdas, -1, true);
-    Linea("<tr>");
-    for (int i = 0; i < columnas_.Numero(); i++) Celda(i, celdas.Existe(i) ? celdas[i] : DString());
-    Linea("</tr>");
+void TPaginaWEBTabla::Line(const DString& markup) {
+    failed_ = failed_ || !file_.PonTokenBin(markup.c_str(), markup.strlen()) || !file_.PonTokenBin("\r\n", 2);
 }
+
+void TPaginaWEBTabla::Anyade_Header(const char* name, int weight) { columns_.push_back({name, weight}); }
+
+void TPaginaWEBTabla::BeginTable() {
+    if (std::exchange(tableBegun_, true)) return;
+    int sum = 0;
+    for (const THeaderTabla& column : columns_) sum += column.weight;
+    Line("<table border=\"1\" cellspacing=\"1\" width=\"100%\" id=\"AutoNumber1\">");
+    Line("<tr>");
+    for (size_t i = 0; i < columns_.size(); i++) {
+        columns_[i].percent = columns_[i].weight * 100 / std::max(sum, 1);
+        WriteCell(i, Escaped(columns_[i].name));
+    }
+    Line("</tr>");
+}
+
+void TPaginaWEBTabla::WriteCell(size_t column, const DString& markup) {
+    if (column >= columns_.size()) return;
+    Line(DString("   <td width=\"") << columns_[column].percent << "%\">&nbsp;" << markup << "</td>");
+}
+
+void TPaginaWEBTabla::AddCell(const DString& markup) {
+    BeginTable();
+    if (!items_) Line("<tr>");
+    WriteCell(items_++, markup);
+}
+
+void TPaginaWEBTabla::Anyade_Item_Tabla(const DString& text) { AddCell(Escaped(text)); }
+
+void TPaginaWEBTabla::Fin_Linea() {
+    if (std::exchange(items_, 0)) Line("</tr>");
+}
+
+void TPaginaWEBTabla::Anyade_Linea_Tabla(const DString& line) {
+    std::string_view rest = line.Vista();
+    for (size_t column = 0; column < columns_.size(); column++) {
+        const std::string_view cell = rest.substr(0, rest.find('\t'));
+        Anyade_Item_Tabla(DString(cell.data(), int(cell.size()), line.Codepage_Propia()));
+        rest.remove_prefix(std::min(cell.size() + 1, rest.size()));
+    }
+    Fin_Linea();
+}
+
+// ---- Pictures
+
+void TPaginaWEBTabla::AddImage(const DString& source, int height, int width) {
+    AddCell(DString("<img src=\"") << source << "\" height=\"" << height << "\"  width=\"" << width
+                                   << "\" border=\"0\" >");
+}
+
+// Where a picture is to be written, under a name that no other one of this page has.
+TStringNomFitx TPaginaWEBTabla::NewPicture(const DString& name, DString& source) {
+    TStringNomFitx unused = name;
+    for (int number = 2; !pictureNames_.insert(unused.c_str()).second; number++) {
+        unused = name;
+        unused.StrcatNom(DString("_") << number);
+    }
+    source = AsAddress(temporary_ ? DString(unused) : DString(kPictureFolder) << "/" << unused);
+    if (temporary_) return GestorArchivosTemporales.Nuevo(unused);
+    TStringNomFitx path = name_.Obten_Carpeta();
+    TFitxUtils::Crea_Carpeta(path << kPictureFolder);
+    return path << unused;
+}
+
+bool TPaginaWEBTabla::Anyade_Imagen_Tabla(const TDibIG& picture, DString& error) {
+    DString& source = pictureSources_[&picture];
+    if (!source.strlen() && !failed_) {
+        DString name = picture.nom_fitx.nom_fitx_sinext();
+        if (!name.strlen()) name << autonum_bmp++;
+        TDibIGyMask symbol;
+        symbol.Asigna(picture);
+        const TStringNomFitx path = NewPicture(name_.nom_fitx_sinext() << "_" << name << ".png", source);
+        if (!symbol.Save_BMP(path, TColoresIG::White, error)) return pictureSources_.erase(&picture), false;
+    }
+    AddImage(source, std::abs(picture.Height()), picture.Width());
+    return true;
+}
+
+// One that lies in an archive is copied out of it. Empty: there is no such picture.
+DString TPaginaWEBTabla::SourceOf(const TStringNomFitx& picture) {
+    const TZiperReaderT packed(picture, true, true, Config->Directorios.Temporal.d_str());
+    if (!packed.abierto)
+        return TFitxUtils::Verifica_Existencia_Archivo(picture) ? AsAddress(picture) : DString();
+    DString source;
+    const DString name = packed.nom_zip.nom_fitx_sinext() << "_" << picture.nom_fitx_ext();
+    return TFitxUtils::Copy_File(packed.nom_fitx, NewPicture(name, source)) ? source : AsAddress(picture);
+}
+
+void TPaginaWEBTabla::Anyade_Imagen_Tabla(const TStringNomFitx& picture, int height, int width) {
+    const auto [known, isNew] = fileSources_.try_emplace(picture.c_str());
+    if (isNew && picture.strlen() && !failed_) known->second = SourceOf(picture);
+    if (known->second.strlen())
+        AddImage(known->second, height, width);
+    else
+        Anyade_Item_Tabla(picture.nom_fitx_sinext());
+}
+
+// ---- The end
 
 void TPaginaWEBTabla::Termina_Fichero() {
-    if (empezada_) Linea("</table>");
-    Linea("</body>");
-    Linea("</html>");
+    if (tableBegun_) Line("</table>");
+    Line("</body>");
+    Line("</html>");
 }
 
-bool TPaginaWEBTabla::Guarda(const TStringNomFitx& nombre, DString& error) const {
-    TFicheroZKV f;
-    if (!f.Abre(nombre, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario, &error)) return false;
-    return f.PonTokenBin(texto_.c_str(), texto_.strlen()) & f.CierraEx(true, &error);
+bool TPaginaWEBTabla::Guarda(DString& error) {
+    const bool saved = file_.Abierto() && file_.CierraEx(true, &error_);
+    if (!saved) error = error_;
+    return saved;
 }

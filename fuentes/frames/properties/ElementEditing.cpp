@@ -29,10 +29,10 @@ void Selecciona_Objeto(TElementoGPS* e) {
     VentanaPrincipal->Actu_Checks_Global();
 }
 
-bool Recuerda_Elemento(TElementoGPS& e) {
+int Recuerda_Elemento(TElementoGPS& e) {
     TDatos_VarnoGPS* datos = DatosAbiertos();
-    return datos && datos->Verifica_Objeto(&e) &&
-           datos->undo.Empila(e, TUndoEditElementoGPS::MODIFICA, false);
+    return datos && (&e == &datos->seleccion || datos->Verifica_Objeto(&e)) ? RememberWhole(datos->undo, e)
+                                                                            : 0;
 }
 
 bool Modifica_Campo_Global3(TElementoGPS& e, TEnumCampo campo, TValCampo& val) {

@@ -15,8 +15,8 @@ TDatos_VarnoGPS* DatosAbiertos();  // the document, or null
 TVisor_VarnoGPS* MainView();       // the controller of the window's map view, or null
 
 // Before something that a value only refers to is changed in place, such as a position: undo needs the
-// element as it was. True: there is a new step.
-bool Recuerda_Elemento(TElementoGPS& e);
+// element as it was. Answers how many steps are new.
+int Recuerda_Elemento(TElementoGPS& e);
 // Gives a field another value, in the user's units. False: refused, and the user knows why. A value with an
 // `objeto` has changed the element already: see above.
 bool Modifica_Campo_Global3(TElementoGPS& e, TEnumCampo campo, TValCampo& val);

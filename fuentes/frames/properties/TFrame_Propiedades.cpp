@@ -98,6 +98,8 @@ void TFrame_Propiedades::Actualiza() {
     TElementoGPSMultipleProps* varios = Seleccion();
     TElementoGPS* e = panel_.elemento;
     if (varios && e != varios && varios->elems.Busca_Numero(e) < 0) varios = nullptr;
+    constexpr int kMostToChooseFrom = 500;
+    if (varios && varios->elems.Numero() > kMostToChooseFrom) varios = nullptr;
     if (varios) {
         ComboBoxMultiple->Items->Clear();
         for (TElementoGPS& uno : varios->elems) {
@@ -372,7 +374,7 @@ void TFrame_Propiedades::MenuExportWEBClick() {
     TElementoGPS* e = panel_.elemento;
     TStringNomFitx nombre;
     if (!e || !Get_Nombre_Archivo(TA_Html, nombre, GNA_Guardar, PtrIdiomaDef->Menu[51])) return;
-    TPaginaWEBTabla pagina("Properties");
+    TPaginaWEBTabla pagina("Properties", nombre);
     pagina.Anyade_Header("", 50);
     pagina.Anyade_Header("", 50);
     TCampos campos;
@@ -381,29 +383,27 @@ void TFrame_Propiedades::MenuExportWEBClick() {
     Anyade_Campos_WEB(0, campos, pagina);
     pagina.Termina_Fichero();
     DString error;
-    if (!pagina.Guarda(nombre, error)) ShowError(error);
+    if (!pagina.Guarda(error)) ShowError(error);
 }
 
 void TFrame_Propiedades::Anyade_Campos_WEB(int nivel, const TCampos& campos, TPaginaWEBTabla& pagina) const {
-    const auto imagen = [](const DString& camino) {
-        return DString("<img border=\"0\" src=\"")
-               << TPaginaWEBTabla::Escapa(camino) << "\" width=\"32\" height=\"32\">";
-    };
+    constexpr int kPictureSide = 32;
     for (const TDatosCampo& d : campos) {
-        DString linea, nombre, celda;
-        for (int i = 0; i < nivel; i++) linea << "&nbsp;&nbsp;&nbsp;&nbsp;";
-        Nombre_Campo(d.campo, nombre, 1);
+        DString indent, name, error;
+        for (int i = 0; i < nivel; i++) indent << "\u00A0\u00A0\u00A0\u00A0";
+        Nombre_Campo(d.campo, name, 1);
+        pagina.Anyade_Item_Tabla(indent << name);
+
         TValCampo val;
         TCFrame_Propiedades::Retorna_Val_Campo_Global(*panel_.elemento, d.campo, val);
         if (d.campo == CAMPO_TrackIcon3D) {
-            DString icono = val.texto;
-            if (!icono.strlen()) icono = Config->TiempoReal.Nom_3DIcon_MovingMap_Anim.d_str();
-            icono << ".bmp";
-            if (TFitxUtils::Verifica_Existencia_Archivo(icono)) celda = imagen(icono);
-        } else {
-            celda = val.dib ? imagen(val.texto) : TPaginaWEBTabla::Escapa(val.texto);
+            DString icon =
+                val.texto.strlen() ? val.texto : Config->TiempoReal.Nom_3DIcon_MovingMap_Anim.d_str();
+            pagina.Anyade_Imagen_Tabla(icon << ".bmp", kPictureSide, kPictureSide);
+        } else if (!val.dib || !pagina.Anyade_Imagen_Tabla(*val.dib, error)) {
+            pagina.Anyade_Item_Tabla(val.texto);
         }
-        pagina.Anyade_Linea_Tabla(linea << TPaginaWEBTabla::Escapa(nombre) << "\t" << celda);
+        pagina.Fin_Linea();
         if (d.subcampos) Anyade_Campos_WEB(nivel + 1, *d.subcampos, pagina);
     }
 }

@@ -4,6 +4,7 @@
 
 #include "base/System.h"
 #include "canvas/IDC_VarnoGPS.h"
+#include "dialogs/choosers/TForm_Seleccion_Campos.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/TElementoGPS.h"
 #include "elements/fields/Fields.h"
@@ -170,6 +171,7 @@ bool TPropertyEditorZKV::Activate(const TRectIG& r, TElementoGPS* e, TEnumCampo 
     if (tecla && !Admite_Tecla(magnitud_, campo)) return false;
     TValCampo val;
     e->Retorna_Val_Campo_Global1(campo, val, false, true);
+    if (EditFieldList()) return true;
     switch (magnitud_) {
         case MAG_Campo_Comanda:
             return Ejecuta_Boton();
@@ -203,6 +205,15 @@ bool TPropertyEditorZKV::Activate(const TRectIG& r, TElementoGPS* e, TEnumCampo 
     return true;
 }
 
+// False: the field is no list of fields.
+bool TPropertyEditorZKV::EditFieldList() {
+    TstringConfig* offered = nullptr;
+    TstringConfigRtng* chosen = nullptr;
+    if (!elemento_->Get_DataField_List(campo_, offered, chosen)) return false;
+    if (TForm_Seleccion_Campos().Ejecuta_Generico(*offered, *chosen)) Cambiado(), Modificado_Objetos(nullptr);
+    return true;
+}
+
 bool TPropertyEditorZKV::Ejecuta_Boton() {
     DString param;
     const int comanda = elemento_->GetComandaCampo(campo_, param);
@@ -213,9 +224,9 @@ bool TPropertyEditorZKV::Ejecuta_Boton() {
 
 bool TPropertyEditorZKV::Ejecuta_Dialogo(TValCampo& val) {
     const TDialogo dialogo = Dialogos[magnitud_];
-    const bool apilado = val.objeto && Recuerda_Elemento(*elemento_);
+    int steps = val.objeto || magnitud_ == MAG_Tipo_Letra ? Recuerda_Elemento(*elemento_) : 0;
     if (!dialogo(*elemento_, campo_, val)) {
-        if (apilado && elemento_) DatosAbiertos()->undo.UndoCancel(*elemento_);
+        for (; steps > 0 && elemento_; steps--) DatosAbiertos()->undo.UndoCancel(*elemento_);
         return false;
     }
     Modifica_Campo_Global2(val, true);

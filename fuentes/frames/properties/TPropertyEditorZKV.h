@@ -52,6 +52,7 @@ private:
         if (onCambio) onCambio();
     }
     IDCcoord* Contexto() const;  // of the map view, or null
+    bool EditFieldList();
     bool Ejecuta_Boton();
     bool Ejecuta_Dialogo(TValCampo& val);
     bool Elige_Carpeta(TValCampo& val);

@@ -144,10 +144,12 @@ bool TGestorFormsPpal::Muestra_Frame(TFrameFlotante* panel, int comanda) {
     panel->comanda = comanda;
     const int lugar = panel->GetDefaultPos();
     const auto sitio = sitios_.find(comanda);
-    if (lugar < 2 && sitio == sitios_.end()) return Set_Frame_Inferior_new(panel);
+    if (lugar == 0 && sitio == sitios_.end()) return Set_Frame_Inferior_new(panel);
     wxAuiPaneInfo info = Info(*panel, Nombre(*panel), ventana_);
     if (lugar == 4)
         info.Left();
+    else if (lugar == 1)
+        info.Bottom().Position(int(paneles_.size()));
     else
         info.Right().Position(lugar == 3 ? 1 : 0);
     if (sitio != sitios_.end()) Pon_Sitio(aui_, sitio->second, info);

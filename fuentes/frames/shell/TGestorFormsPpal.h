@@ -52,7 +52,9 @@ public:
     // What the panel is. Construct makes the inner frame; the container's window stands by then.
     virtual void Construct() = 0;
     virtual void GetTitle(DString& titulo) = 0;
-    virtual int GetDefaultPos() { return 0; }  // 0, 1: the lower panel; 2: right; 3: right, below; 4: left
+    // 0: the lower panel, in the place of the last one; 1: below, beside it; 2: right; 3: right, below; 4:
+    // left
+    virtual int GetDefaultPos() { return 0; }
     virtual TFrame* GetFrame() { return nullptr; }
     virtual TElementoGPS* GetMainElem() { return nullptr; }                              // the element shown
     virtual void GetRecomendedSizes(int& ancho, int& alto) { ancho = 300, alto = 200; }  // 0: the full width
@@ -79,7 +81,7 @@ public:
     virtual void Pinta_2D(IDCcoord&) {}       // adds its marks whenever the map is painted
     virtual bool EvTimer() { return false; }  // a step of an animation; true: go on
     virtual void Actu_Checks_Global_Frame() {}
-    virtual void Actu_Botones() {}  // command sets were edited, or the theme has changed
+    virtual void Actu_Botones() {}           // command sets were edited, or the theme has changed
     virtual void Actu_Paneles_Nocturno() {}  // day or night colours
     virtual void Traduce() {}                // the language has changed; the title is seen to
     virtual void FormMainMoved() {}

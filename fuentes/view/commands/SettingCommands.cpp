@@ -222,7 +222,6 @@ CommandRows SettingCommands() {
          }},
         {CMD_ShowMessage, TABLE_Global, Click_Command_Ayuda_Show_Message},
         {CMD_DebugCommand, TABLE_Global, DebugCommand},
-        // TODO(frames): CMD_MenusToolbarsAndKeys, CMD_DataFields (Click_Command_Options_Edit_Campos),
-        // CMD_FieldsOfGraphs
+        // TODO(frames): CMD_MenusToolbarsAndKeys
     };
 }

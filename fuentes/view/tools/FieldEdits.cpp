@@ -11,6 +11,7 @@ namespace {
 enum UndoKeeps { KEEPS_Nothing = 0, KEEPS_Field = 1, KEEPS_Parent = 3 };
 
 void RememberBefore(TUndoEditElementoGPS& undo, TElementoGPS& e, TEnumCampo field) {
+    if (e.Tipo() == OBJ_Multiple) return void(RememberWhole(undo, e));
     const int keeps = e.PuedeEmpilarPropUndo(field);
     if (keeps == KEEPS_Field)
         undo.Empila_Propiedad(e, field);
@@ -20,14 +21,24 @@ void RememberBefore(TUndoEditElementoGPS& undo, TElementoGPS& e, TEnumCampo fiel
 
 }  // namespace
 
+int RememberWhole(TUndoEditElementoGPS& undo, TElementoGPS& e) {
+    auto* several = dynamic_cast<TElementoGPSMultipleProps*>(&e);
+    if (!several) return undo.Empila(e, TUndoEditElementoGPS::MODIFICA, false);
+    int steps = 0;
+    for (TElementoGPS& member : several->elems)
+        steps += undo.Empila(member, TUndoEditElementoGPS::MODIFICA, steps > 0);
+    return steps;
+}
+
 bool ChangeField(TDatos_VarnoGPS* document, TElementoGPS& e, TEnumCampo field, TValCampo& value) {
-    const bool open = document && document->Verifica_Objeto(&e);
+    const bool open = document && (&e == &document->seleccion || document->Verifica_Objeto(&e));
     if (open && field == CAMPO_FileName && e.IsFile()) {
         if (!document->Renombra_Elemento(&e, value.texto)) return false;
     } else {
         TValCampo before;
         e.Retorna_Val_Campo_Global1(field, before, false, true);
-        if (open && !value.objeto && !(before.texto == value.texto)) RememberBefore(document->undo, e, field);
+        const bool same = before.texto == value.texto && e.Tipo() != OBJ_Multiple;
+        if (open && !value.objeto && !same) RememberBefore(document->undo, e, field);
         value.Cambia_Unidades_SI(field);
         if (DString error; !e.Modifica_Campo_Global2(field, value, error) && error.strlen())
             return ShowMessage(error, MB_Error), false;

@@ -2,6 +2,7 @@
 
 class TDatos_VarnoGPS;
 class TElementoGPS;
+class TUndoEditElementoGPS;
 class TValCampo;
 enum TEnumCampo : int;
 
@@ -11,3 +12,7 @@ enum TEnumCampo : int;
 // options, are simply changed, also without a document. A value with an `objeto` has changed the element
 // already.
 bool ChangeField(TDatos_VarnoGPS* document, TElementoGPS& e, TEnumCampo field, TValCampo& value);
+
+// Keeps the element as it is, or each member of a multiple selection, as one action. Answers the steps
+// pushed.
+int RememberWhole(TUndoEditElementoGPS& undo, TElementoGPS& e);

@@ -1,0 +1,150 @@
+#include "dialogs/search/FileSearch.h"
+
+#include "base/threads/TProcesosLentos.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geocoding/TGeoCode.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "waypoints/TBalizas.h"
+
+namespace {
+
+// A file of several kinds of data may be any of them.
+int KindsOf(const TItemElemRectRet& item) {
+    switch (item.kind) {
+        case OBJ_Track:
+            return FIND_Tracks;
+        case OBJ_Ruta:
+            return FIND_Routes;
+        case OBJ_Balizas:
+            return FIND_WaypointFiles;
+        case OBJ_Intercambio:
+            return FIND_Tracks | FIND_Routes | FIND_WaypointFiles;
+        case OBJ_Fotos:
+            return FIND_Photos;
+        case OBJ_Dem:
+        case OBJ_Relieve:
+            return FIND_ElevationModels;
+        default:
+            return item.remote ? FIND_WebMaps : FIND_Maps;
+    }
+}
+
+// An address names its map by the bare file name.
+TStringNomFitx FileOf(TDatos_VarnoGPS& document, const TGeoCode& address) {
+    TStringNomFitx file = address.source;
+    for (const TMapa* map : document.Mapas().DisplayOrder())
+        if (map->nombre.nom_fitx_ext() == file.nom_fitx_ext()) return map->nombre;
+    if (!file.Path_Absoluto() && !document.Mapas().mapIndex->Busca_Mapa_ConNombre(file)) return {};
+    return file;
+}
+
+void FindAddresses(TDatos_VarnoGPS& document, const TGeoCode& query, SearchKinds sort,
+                   std::vector<FoundItem>& found) {
+    constexpr int kMostAddresses = 100;
+    VectorP<TGeoCode> addresses(kMostAddresses, kMostAddresses);
+    DString nextLetters;
+    document.Geocode_a_Coords(query, addresses, SEARCH_Positions, kMostAddresses, nextLetters);
+    for (const TGeoCode& address : addresses) {
+        if (address.IsMoreMarker() || found.size() >= FileSearch::kMostResults) continue;
+        FoundItem& item = found.emplace_back();
+        item.file = FileOf(document, address);
+        item.kind = OBJ_Direccion;
+        item.sort = sort;
+        address.A_StrTot(item.name);
+        if (address.position.Rellenado()) item.extent.Incrementa(address.position);
+    }
+}
+
+}  // namespace
+
+std::vector<FoundItem> FileSearch::Run(TDatos_VarnoGPS& document, const Question& question) {
+    const TIndiceMapas& index = *document.Mapas().mapIndex;
+    const bool named = question.name.strlen() > 0;
+    std::vector<FoundItem> found;
+    for (const TItemElemRectRet& item :
+         index.Busca_Lista_Objetos_En(question.point, question.name, named ? -1 : question.radius)) {
+        const int kinds = KindsOf(item);
+        if (kinds & question.kinds && TFitxUtils::Verifica_Existencia_Archivo(item.file))
+            found.push_back({item, {}, SearchKinds(kinds & -kinds)});
+    }
+    if (!named) return found;
+
+    if (question.kinds & FIND_Waypoints) {
+        std::vector<TIndexElemRect> files;
+        for (const TIndexElemRect* entry : index.Busca_Lista_Objetos_EnK(question.point, nullptr, -1))
+            if (entry->kind == OBJ_Balizas || entry->kind == OBJ_Intercambio) files.push_back(*entry);
+        DString capitals = question.name, error;
+        capitals.A_Mayusculas();
+        std::function<void(TMonitorProc*)> job = [&](TMonitorProc* m) {
+            FindWaypoints(files, capitals, found, m);
+        };
+        const auto func_Actu_Lista = [](void* data, DString&, TMonitorProc* monitor) {
+            return (*static_cast<decltype(job)*>(data))(monitor), true;
+        };
+        Ejecuta_Proceso_Lento(func_Actu_Lista, &job, error, PtrIdiomaDef->DudazUZI[182],
+                              PtrIdiomaDef->DudazUZI[1]);
+    }
+    if (TGeoCode query; question.kinds & FIND_Addresses && query.ParseString(question.name))
+        FindAddresses(document, query, FIND_Addresses, found);
+    if (question.kinds & FIND_Places) {
+        TGeoCode query;
+        query.poi_name = question.name;
+        FindAddresses(document, query, FIND_Places, found);
+    }
+    return found;
+}
+
+void FileSearch::FindWaypoints(const std::vector<TIndexElemRect>& files, const DString& name,
+                               std::vector<FoundItem>& found, TMonitorProc* monitor) {
+    TMonitorProc::Start(monitor, int(files.size()));
+    DString capitals;
+    for (const TIndexElemRect& entry : files) {
+        if (found.size() >= kMostResults || TMonitorProc::HayStop(monitor)) return;
+        const std::vector<Waypoint>* waypoints = WaypointsOf(entry.file, monitor);
+        for (size_t i = 0; waypoints && i < waypoints->size() && found.size() < kMostResults; i++) {
+            const Waypoint& waypoint = (*waypoints)[i];
+            (capitals = waypoint.text).A_Mayusculas();
+            if (capitals.strstr(name) < 0) continue;
+            FoundItem& item = found.emplace_back();
+            item.file = entry.file;
+            item.kind = OBJ_Baliza;
+            item.date = entry.date;
+            item.sort = FIND_Waypoints;
+            item.name = waypoint.text;
+            item.extent.Incrementa(waypoint.position);
+        }
+    }
+}
+
+// Null: the file is gone, or the user has cancelled.
+const std::vector<FileSearch::Waypoint>* FileSearch::WaypointsOf(const TStringNomFitx& file,
+                                                                 TMonitorProc* monitor) {
+    if (monitor) monitor->Detalle = file.nom_fitx_ext();
+    TMonitorProcHijo step(monitor, 1);
+    std::error_code gone;
+    KnownFile now{std::filesystem::last_write_time(file.c_str(), gone),
+                  std::filesystem::file_size(file.c_str(), gone),
+                  {}};
+    const auto before = known_.find(file.c_str());
+    if (gone) return nullptr;
+    if (before != known_.end() && before->second.changed == now.changed && before->second.size == now.size)
+        return &before->second.waypoints;
+
+    const TElemsIO::Unattended askNothing;
+    TBalizas read;
+    DString error;
+    filesRead++;
+    if (!read.Lee(file, error, &step)) read.ClearWaypoints();
+    if (step.HayStop()) return nullptr;
+    now.waypoints.reserve(size_t(read.Numero()));
+    for (const TBaliza& waypoint : read) {
+        DString text = waypoint.nombre;
+        if (const char* description = waypoint.GetSubString(TBaliza::Description); *description)
+            text << "  " << description;
+        now.waypoints.push_back({std::move(text), waypoint.Coord});
+    }
+    return &(known_[file.c_str()] = std::move(now)).waypoints;
+}

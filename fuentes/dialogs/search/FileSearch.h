@@ -1,0 +1,66 @@
+#pragma once
+#include <filesystem>
+#include <string>
+#include <unordered_map>
+
+#include "mapindex/index/TIndiceMapas.h"
+
+class TDatos_VarnoGPS;
+
+// Finds what the user may want to open: the files of the map index, the waypoints in them, addresses and
+// places.
+
+// The bits of the setting `Search_Objects`.
+enum SearchKinds : int {
+    FIND_Maps = 1,
+    FIND_Tracks = 2,
+    FIND_ElevationModels = 4,
+    FIND_WaypointFiles = 8,
+    FIND_Routes = 16,
+    FIND_Photos = 32,
+    FIND_WebMaps = 64,
+    FIND_Waypoints = 128,
+    FIND_Addresses = 256,
+    FIND_Places = 512,
+};
+
+struct FoundItem : TItemElemRectRet {
+    DString name;  // of what was found within the file; empty: the file itself
+    SearchKinds sort = FIND_Maps;
+
+    DString GetNom() const { return name.strlen() ? name : file.nom_fitx_ext(); }
+};
+
+// It remembers the waypoints of the files that it has read: a further search reads only those that changed.
+class FileSearch {
+public:
+    struct Question {
+        TPuntoCoord point;
+        float radius = -1;  // metres; negative, or with a name: anywhere
+        DString name;       // in any letter case; without one only files are found
+        int kinds = ~0;
+    };
+    static constexpr size_t kMostResults = 1000;  // no waypoint, address or place is added beyond them
+
+    // Main thread; files are read behind the wait window. What is gone or damaged is passed over.
+    std::vector<FoundItem> Run(TDatos_VarnoGPS& document, const Question& question);
+
+    // Any thread, but one at a time. `name` is in capitals.
+    void FindWaypoints(const std::vector<TIndexElemRect>& files, const DString& name,
+                       std::vector<FoundItem>& found, TMonitorProc* monitor);
+    int filesRead = 0;
+
+private:
+    struct Waypoint {
+        DString text;  // name, two blanks, description
+        TPuntoCoord position;
+    };
+    struct KnownFile {
+        std::filesystem::file_time_type changed;
+        uintmax_t size = 0;
+        std::vector<Waypoint> waypoints;
+    };
+    const std::vector<Waypoint>* WaypointsOf(const TStringNomFitx& file, TMonitorProc* monitor);
+
+    std::unordered_map<std::string, KnownFile> known_;
+};

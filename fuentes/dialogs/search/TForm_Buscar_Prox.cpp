@@ -1,0 +1,232 @@
+#include "dialogs/search/TForm_Buscar_Prox.h"
+
+#include "base/TRegistroUsuario.h"
+#include "canvas/TSkinVarnoGPS.h"
+#include "dialogs/FormFields.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/preview/TFileThumbPaintVarno.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TValCampo.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
+#include "frames/ImageLists.h"
+#include "frames/TFrame_PreVisualizacion.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "settings/TConfig.h"
+#include "vcl/controls/Buttons.h"
+#include "vcl/controls/TextControls.h"
+#include "vcl/lists/ListView.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "waypoints/WaypointTools.h"
+
+namespace {
+
+enum Column { kName, kFolder, kScale, kDistance };
+constexpr double kLeastScale = 1e-6;
+
+struct Kind {
+    SearchKinds bit;
+    const char* checkBox;
+    int icon;  // a cell of the elements' strip
+};
+constexpr Kind kKinds[] = {
+    {FIND_Maps, "CheckBoxMapas", 2},
+    {FIND_Tracks, "CheckBoxTracks", 3},
+    {FIND_ElevationModels, "CheckBoxRelieves", 1},
+    {FIND_WaypointFiles, "CheckBoxWaypoints", 4},
+    {FIND_Routes, "CheckBoxRutas", 5},
+    {FIND_Photos, "CheckBoxFotos", 9},
+    {FIND_WebMaps, "CheckBoxInternetMaps", 13},
+    {FIND_Waypoints, "CheckBoxWaypointIndiv", 4},
+    {FIND_Addresses, "CheckBoxGeocodes", 52},
+    {FIND_Places, "CheckBoxPOIS", 51},
+};
+
+bool IsMap(const FoundItem& item) { return item.sort == FIND_Maps || item.sort == FIND_WebMaps; }
+
+DString ScaleText(const FoundItem& item) {
+    if (item.scale <= kLeastScale) return {};
+    TValCampo value(1 / item.scale, "", nullptr);
+    TParamsRetValCampo withUnit{.con_unidad = true};
+    TElementoGPS::Prepara_String_Campo_S(CAMPO_MapScale, value, withUnit, MAG_Escala_Mapa);
+    return value.texto;
+}
+
+const FoundItem& ItemOf(const TListItem* line) { return *static_cast<const FoundItem*>(line->Data); }
+
+}  // namespace
+
+TForm_Buscar_Prox::TForm_Buscar_Prox() : painter_(std::make_unique<TFileThumbPaintVarno>()) {
+    Create_wx();
+    preview_->painter = painter_.get();
+
+    SkinVarnoGPS.InitPropiedades();
+    for (const Kind& kind : kKinds) {
+        const int side = std::abs(SkinVarnoGPS.elementos.Height());
+        const bool inStrip = (kind.icon + 1) * side <= SkinVarnoGPS.elementos.Width();
+        TDibIG icon;
+        SkinVarnoGPS.elementos.Copia_Trozo(
+            icon, TSkinVarnoGPS::Celda(SkinVarnoGPS.elementos, inStrip ? kind.icon : 0));
+        Anyade_a_ImageList(*ImageListKinds, icon);
+    }
+    ListViewObjs->SmallImages = ImageListKinds;
+
+    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 26},
+                                                   {PtrIdiomaDef->Windows[18], 18},
+                                                   {PtrIdiomaDef->DudazUZI[35], 12},
+                                                   {PtrIdiomaDef->Balizas[55], 11}};
+    ListViewObjs->DeleteAllColumns();
+    for (const auto& [title, letters] : columns)
+        ListViewObjs->AppendColumn(DString(title), wxLIST_FORMAT_LEFT,
+                                   letters * ListViewObjs->GetCharWidth());
+}
+
+TForm_Buscar_Prox::~TForm_Buscar_Prox() { preview_->painter = nullptr; }
+
+void TForm_Buscar_Prox::DeclareControls() {
+    using F = TForm_Buscar_Prox;
+    Find(ListViewObjs, "ListViewObjs");
+    Find(ImageListKinds, "ImageListKinds");
+    Find(EditSearchName, "EditSearchName");
+    Find(RadioButtonBuscarPosicion, "RadioButtonBuscarPosicion");
+    Find(RadioButtonBuscarEnTodo, "RadioButtonBuscarEnTodo");
+    DeclareEventVCL(&F::CheckBoxObjectsClick, "TForm_Buscar_Prox::CheckBoxObjectsClick");
+    DeclareEventVCL(&F::BotScanClick, "TForm_Buscar_Prox::BotScanClick");
+    DeclareEventVCL(&F::EditSearchNameKeyDown, "TForm_Buscar_Prox::EditSearchNameKeyDown");
+    DeclareEventVCL(&F::BotOkClick, "TForm_Buscar_Prox::BotOkClick");
+    DeclareEventVCL(&F::PopupOpenMapFolderClick, "TForm_Buscar_Prox::PopupOpenMapFolderClick");
+    DeclareEventVCL(&F::ListViewObjsContextPopup, "TForm_Buscar_Prox::ListViewObjsContextPopup");
+    DeclareEventVCL(&F::ListViewObjsChange, "TForm_Buscar_Prox::ListViewObjsChange");
+    DeclareEventVCL(&F::ListViewObjsColumnClick, "TForm_Buscar_Prox::ListViewObjsColumnClick");
+    DeclareEventVCL(&F::ListViewObjsCompare, "TForm_Buscar_Prox::ListViewObjsCompare");
+    Embed(preview_, "PanelPrev");
+}
+
+bool TForm_Buscar_Prox::Ejecuta2(TVisor_VarnoGPS& view, const TPuntoCoord& point,
+                                 VectorS<TStringNomFitx>& files, float radius, const char* name,
+                                 TRectCoord& area) {
+    view_ = &view;
+    point_ = point;
+    radius_ = radius;
+    Init_Dialog(name);
+    Actu_Lista();
+    if (results_.empty())
+        EditSearchName->wxTextCtrl::SetFocus();
+    else
+        ListViewObjs->wxListView::SetFocus();
+    if (!Ask()) return false;
+    const FoundItem& chosen = *Selected();
+    if (chosen.file.strlen()) files.Anyade(chosen.file);
+    if (!IsMap(chosen)) area.Incrementa(chosen.extent);
+    return true;
+}
+
+void TForm_Buscar_Prox::Init_Dialog(const char* name) {
+    EditSearchName->Text = name;
+    for (const Kind& kind : kKinds)
+        GetVCL_control<TCheckBox>(kind.checkBox)->Checked = Config->Windows.Search_Objects & kind.bit;
+    GetVCL_control<TCheckBox>("CheckBoxFotos")->Visible = Registro.EsModoProto();
+
+    DString place;
+    if (point_.Rellenado()) point_.Coord_a_String(place);
+    RadioButtonBuscarPosicion->Caption = DString(PtrIdiomaDef->Rutas[41]) << "   " << place;  // "Near"
+    RadioButtonBuscarPosicion->Enabled = place.strlen() > 0;
+    (place.strlen() && EditSearchName->IsEmpty() ? RadioButtonBuscarPosicion : RadioButtonBuscarEnTodo)
+        ->Checked = true;
+}
+
+int TForm_Buscar_Prox::Lee_Mascara_Checks() const {
+    int mask = 0;
+    for (const Kind& kind : kKinds)
+        if (GetVCL_control<TCheckBox>(kind.checkBox)->Checked) mask |= kind.bit;
+    return mask;
+}
+
+// ---- Searching
+
+void TForm_Buscar_Prox::Actu_Lista() {
+    DString name = EditSearchName->Text;
+    name.Saca_Espacios_AntesDespues();
+    const FileSearch::Question question{point_, RadioButtonBuscarEnTodo->Checked ? -1 : radius_, name,
+                                        Lee_Mascara_Checks()};
+    ListViewObjs->Items.Clear();
+    results_ = view_->Tool<FileSearch>().Run(view_->Datos(), question);
+    Rellena_Lista(NearestScale());
+}
+
+// The map that suits the view best.
+const FoundItem* TForm_Buscar_Prox::NearestScale() const {
+    const double wanted = view_->Datos().Mapas().Escala_Dib_Mejor(0);
+    const FoundItem* best = nullptr;
+    for (const FoundItem& item : results_)
+        if (item.scale > kLeastScale &&
+            (!best || std::abs(item.scale - wanted) < std::abs(best->scale - wanted)))
+            best = &item;
+    return best;
+}
+
+void TForm_Buscar_Prox::Rellena_Lista(const FoundItem* chosen) {
+    TListItem* chosenLine = nullptr;
+    for (FoundItem& item : results_) {
+        const double distance = point_.Rellenado() ? item.extent.Distancia(point_) : -1;
+        TListItem* line = ListViewObjs->Items.Add();
+        line->Data = &item;
+        line->Caption = item.GetNom();
+        line->ImageIndex = int(std::ranges::find(kKinds, item.sort, &Kind::bit) - std::begin(kKinds));
+        line->SubItems.Add(item.file.npath());
+        line->SubItems.Add(ScaleText(item));
+        line->SubItems.Add(distance >= 0 ? LengthText(distance) : DString());
+        if (&item == chosen) chosenLine = line;
+    }
+    if (sortColumn_ >= 0) ListViewObjs->AlphaSort();
+    ListViewObjs->Selected = chosenLine;
+    ListViewObjsChange(nullptr, nullptr, {});
+}
+
+void TForm_Buscar_Prox::CheckBoxObjectsClick(TvclObject*) {
+    Config->Windows.Search_Objects = Lee_Mascara_Checks();
+    Actu_Lista();
+}
+
+void TForm_Buscar_Prox::EditSearchNameKeyDown(TvclObject*, unsigned short& key, TShiftState) {
+    if (key != WXK_RETURN && key != WXK_NUMPAD_ENTER) return;
+    key = 0;
+    Actu_Lista();
+}
+
+// ---- The list
+
+const FoundItem* TForm_Buscar_Prox::Selected() const {
+    const TListItem* line = ListViewObjs->Selected;
+    return line ? &ItemOf(line) : nullptr;
+}
+
+void TForm_Buscar_Prox::BotOkClick(TvclObject*) {
+    if (Selected()) Finish();
+}
+
+void TForm_Buscar_Prox::PopupOpenMapFolderClick(TvclObject*) {
+    if (Selected()) TFitxUtils::Show_File_Explorer(Selected()->file);
+}
+
+void TForm_Buscar_Prox::ListViewObjsChange(TvclObject*, TListItem*, TItemChange) {
+    const FoundItem* item = Selected();
+    preview_->ShowFile(item ? item->file : TStringNomFitx(),
+                       item && !IsMap(*item) ? item->extent : TRectCoord());
+}
+
+void TForm_Buscar_Prox::ListViewObjsColumnClick(TvclObject*, TListColumn* column) {
+    if (column->Index < 0 || column->Index == kDistance) return;
+    ascending_ = std::exchange(sortColumn_, column->Index) != column->Index || !ascending_;
+    ListViewObjs->AlphaSort();
+}
+
+void TForm_Buscar_Prox::ListViewObjsCompare(TvclObject*, TListItem* first, TListItem* second, int,
+                                            int& order) {
+    const FoundItem &a = ItemOf(first), &b = ItemOf(second);
+    order = sortColumn_ == kName     ? a.GetNom().Strcmpi(b.GetNom())
+            : sortColumn_ == kFolder ? a.file.Strcmpi(b.file)
+                                     : (a.scale > b.scale) - (a.scale < b.scale);
+    if (!ascending_) order = -order;
+    if (!order) order = (&a > &b) - (&a < &b);
+}

@@ -1,0 +1,88 @@
+#include "dialogs/search/TFrame_GeoCodes.h"
+
+#include "dialogs/TForm_Show_Frame.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geocoding/TGeoCode.h"
+#include "vcl/controls/Buttons.h"
+#include "vcl/lists/Lists.h"
+
+bool TFrame_GeoCodes::Ejecuta(TDatos_VarnoGPS* document, TGeoCode& address) {
+    TForm_Show_Frame host;
+    auto* frame = new TFrame_GeoCodes(&host, document);  // the host's
+    frame->host_ = &host;
+    host.Caption = PtrIdiomaDef->DudazUZI[21600];  // "Find an address"
+    frame->CallAfter([frame] { frame->EditCity->wxTextCtrl::SetFocus(), frame->BotOk->SetDefault(); });
+    if (host.ShowModalFrame(frame, false) != ANSWER_Ok) return false;
+    address = frame->results_[frame->ListViewResults->ItemIndex];
+    return true;
+}
+
+TFrame_GeoCodes::TFrame_GeoCodes(TControl* parent, TDatos_VarnoGPS* document)
+    : TFrame(parent), document_(document), results_(100, 100, true) {
+    Create_wx(parent);
+    VectorS<DString> countries;
+    int usual = -1;
+    if (document) document->GetCountryList(countries, usual);
+    for (const DString& country : countries) ComboBoxPais->Items->Add(country);
+    if (countries.Numero()) ComboBoxPais->ItemIndex = std::max(usual, 0);
+    Muestra_Resultados();
+}
+
+TFrame_GeoCodes::~TFrame_GeoCodes() = default;
+
+void TFrame_GeoCodes::DeclareControls() {
+    Find(ComboBoxPais, "ComboBoxPais");
+    Find(EditCity, "EditCity");
+    Find(EditPostCode, "EditPostCode");
+    Find(EditStreetName, "EditStreetName");
+    Find(EditNumber, "EditNumber");
+    Find(ListViewResults, "ListViewResults");
+    Find(LabelKeyboardPDA, "LabelKeyboardPDA");
+    Find(BotOk, "BotOk");
+    DeclareEventVCL(&TFrame_GeoCodes::BotCalculaSitiosClick, "TFrame_GeoCodes::BotCalculaSitiosClick");
+    DeclareEventVCL(&TFrame_GeoCodes::BotOkClick, "TFrame_GeoCodes::BotOkClick");
+    DeclareEventVCL(&TFrame_GeoCodes::EditNumberKeyDown, "TFrame_GeoCodes::EditNumberKeyDown");
+}
+
+void TFrame_GeoCodes::BotCalculaSitiosClick(TvclObject*) {
+    constexpr int kMostResults = 20;
+    if (!document_) return;
+    TGeoCode query;
+    query.country = ComboBoxPais->Text;
+    query.city = EditCity->Text;
+    query.street = EditStreetName->Text;
+    query.postcode = EditPostCode->Text;
+    if (!EditNumber->IsEmpty()) query.streetnum = DString(EditNumber->Text).atoi();
+
+    DString nextLetters;
+    results_.Vacia();
+    document_->Geocode_a_Coords(query, results_, SEARCH_Positions, kMostResults, nextLetters);
+    LabelKeyboardPDA->Caption = nextLetters;
+    Muestra_Resultados();
+}
+
+// Enter searches here: the list doesn't know yet what has been typed.
+void TFrame_GeoCodes::EditNumberKeyDown(TvclObject*, unsigned short& key, TShiftState) {
+    if (key != WXK_RETURN && key != WXK_NUMPAD_ENTER) return;
+    key = 0;
+    BotCalculaSitiosClick(nullptr);
+    ListViewResults->wxVListBox::SetFocus();
+}
+
+void TFrame_GeoCodes::Muestra_Resultados() {
+    ListViewResults->Items->Clear();
+    for (const TGeoCode& address : results_) {
+        DString text, position;
+        address.A_StrTot(text, true);
+        if (address.position.Rellenado()) address.position.Coord_a_String(position);
+        ListViewResults->Items->Add(text << "  " << position);
+    }
+    if (results_.Numero()) ListViewResults->ItemIndex = 0;
+    BotOk->Enabled = results_.Numero() > 0;
+}
+
+void TFrame_GeoCodes::BotOkClick(TvclObject*) {
+    const int line = ListViewResults->ItemIndex;
+    if (host_ && results_.Existe(line) && !results_[line].IsMoreMarker()) host_->Finish();
+}

@@ -1,0 +1,205 @@
+#include "frames/lists/ListKinds.h"
+
+#include <map>
+
+#include "base/TRegistroUsuario.h"
+#include "commands/Commands.h"
+#include "elements/TElementoGPS.h"
+#include "elements/fields/TCampos.h"
+#include "files/translations/TIdiomaDef.h"
+#include "settings/TConfig.h"
+
+namespace {
+
+using enum ListButton::Target;
+constexpr ListButton kFind{CMD_FindText, WholeList}, kWebPage{CMD_SaveAsWebPage, WholeList};
+
+bool ForFlyers() { return Registro.EsVarnoGPS_Ulsen(); }
+
+template <TstringConfig decltype(TConfig::Campos)::*setting>
+TstringConfig& FieldSetting() {
+    return Config->Campos.*setting;
+}
+using Fields = decltype(TConfig::Campos);
+
+ListStyle Points() {
+    return {.offered = [](TCampos& c) { c.Set_Campos_Disponibles_ListaPuntosTrack(false, false); },
+            .setting = FieldSetting<&Fields::Lista_Puntos2>,
+            .deleteCommand = CMD_DeleteSelectedPoints};
+}
+
+ListStyle Roadbook() {
+    return {.offered = [](TCampos& c) { c.Set_Campos_Disponibles_ListaPuntosTrack(true, false); },
+            .setting = FieldSetting<&Fields::Roadbook>,
+            .buttons = {kWebPage, {CMD_ZoomToElement, SelectedRows}, kFind},
+            .deleteCommand = CMD_DeleteSelectedPoints};
+}
+
+ListStyle Sections() {
+    return {.offered =
+                [](TCampos& c) {
+                    ForFlyers() ? c.Set_Campos_Disponibles_Lista_Tramos_Ulsen()
+                                : c.Set_Campos_Disponibles_Lista_Tramos_Perdo();
+                },
+            .usual =
+                [](TCampos& c) {
+                    ForFlyers() ? c.Set_Campos_Default_Lista_Tramos_Ulsen()
+                                : c.Set_Campos_Default_Lista_Tramos_Perdo();
+                },
+            .setting = []() -> TstringConfig& {
+                return ForFlyers() ? Config->Campos.LegList_Ulsen : Config->Campos.LegList_Perdo;
+            },
+            .buttons = {kFind}};
+}
+
+ListStyle Waypoints() {
+    return {.offered = [](TCampos& c) { c.Set_Campos_ListaWP(false, true); },
+            .usual = [](TCampos& c) { c.Set_Campos_ListaWP(true, true); },
+            .setting = FieldSetting<&Fields::Campos_Lista_Waypoints>,
+            .buttons = {{CMD_NewWaypoint, WholeList},
+                        {CMD_SaveWaypoints, WholeList},
+                        {CMD_SaveWaypointsAs, WholeList},
+                        {CMD_AltitudesFromElevationModel, WholeList},
+                        {CMD_ImportWaypoints, WholeList},
+                        {CMD_ExportSelectedWaypoints, SelectedRows},
+                        kWebPage,
+                        kFind},
+            .deleteCommand = CMD_DeleteWaypoint};
+}
+
+ListStyle RouteWaypoints() {
+    return {.offered = [](TCampos& c) { c.Set_Campos_ListaWP_Ruta(false, true); },
+            .usual = [](TCampos& c) { c.Set_Campos_ListaWP_Ruta(true, true); },
+            .setting = FieldSetting<&Fields::Fields_Wpts_Rute>,
+            .buttons = {{CMD_NewRouteFromListOfWaypoints, WholeList},
+                        {CMD_NewWaypoint, WholeList},
+                        {CMD_PropertiesOfWaypoint, SelectedRows},
+                        {CMD_DeleteWaypoint, SelectedRows},
+                        {CMD_SaveRoute, WholeList},
+                        {CMD_SaveRouteAs, WholeList},
+                        kWebPage,
+                        kFind},
+            .ownOrder = true};
+}
+
+ListStyle Maps() {
+    return {.offered = [](TCampos& c) { c.Set_Campos_ListaMapas(); },
+            .buttons = {{CMD_OpenMap, Document},
+                        {CMD_CloseMap, SelectedRows},
+                        {CMD_PropertiesOfLayers, SelectedRows},
+                        {CMD_MakeMainMap, SelectedRows},
+                        kFind},
+            .ownOrder = true};
+}
+
+ListStyle Tracks() {
+    return {.offered = [](TCampos& c) { c.Set_Campos_ListaTracks(); },
+            .setting = []() -> TstringConfig& {
+                return ForFlyers() ? Config->Campos.TrackList_Ulsen : Config->Campos.TrackList_Perdo;
+            },
+            .buttons = {{CMD_OpenTracks, Document},
+                        {CMD_PropertiesOfTrack, SelectedRows},
+                        {CMD_CloseTrack, SelectedRows},
+                        {CMD_GraphsOfTrack, SelectedRows},
+                        {CMD_CloseAllOtherTracks, SelectedRows},
+                        {CMD_ZoomToElement, SelectedRows},
+                        kFind}};
+}
+
+ListStyle Routes() {
+    return {.buttons = {{CMD_NewRoadRoute, Document},
+                        {CMD_EditRoute, SelectedRows},
+                        {CMD_OpenRoutes, Document},
+                        {CMD_CloseRoute, SelectedRows},
+                        {CMD_ReceiveRoutesFromGps, Document},
+                        kFind}};
+}
+
+ListStyle Fleet(TstringConfig& (*setting)()) {
+    return {.offered = [](TCampos& c) { c.Set_Campos_Disponibles_Lista_MovingMap(); },
+            .setting = setting,
+            .buttons = {kFind}};
+}
+
+ListStyle LogBook() {
+    return {.offered = [](TCampos& c) { c.Set_Campos_Libro_Vuelo_Total(); },
+            .usual = [](TCampos& c) { c.Set_Campos_Libro_Vuelo_Defecto(); },
+            .setting = FieldSetting<&Fields::LibroVuelo>,
+            .buttons = {kFind}};
+}
+
+DString Named(const char* kind, const DString& name) { return DString(kind) << ": " << name; }
+
+}  // namespace
+
+ListKind KindOfList(const TElementoGPS& element, int asked, int mode) {
+    switch (element.Tipo()) {
+        case OBJ_Track:
+            return asked == LIST_Sections || asked == LIST_Roadbook ? ListKind(asked) : LIST_Points;
+        case OBJ_Ruta:
+            return LIST_RouteWaypoints;
+        case OBJ_Balizas:
+            return LIST_Waypoints;
+        case OBJ_Cjto_Mapas:
+            return LIST_Maps;
+        case OBJ_Cjto_Tracks:
+            return LIST_Tracks;
+        case OBJ_Cjto_Rutas:
+            return LIST_Routes;
+        case OBJ_Cjto_Relieves:
+            return LIST_ElevationModels;
+        case OBJ_Flota:
+            return mode > 0 ? LIST_FleetHistory : LIST_Fleet;
+        case OBJ_Libro_Vuelos:
+        case OBJ_Libro_Fecha:
+            return LIST_LogBook;
+        default:
+            return LIST_Children;
+    }
+}
+
+const ListStyle& StyleOf(ListKind kind) {
+    static const std::map<ListKind, ListStyle> styles = {
+        {LIST_Points, Points()},
+        {LIST_Roadbook, Roadbook()},
+        {LIST_Sections, Sections()},
+        {LIST_Waypoints, Waypoints()},
+        {LIST_RouteWaypoints, RouteWaypoints()},
+        {LIST_Maps, Maps()},
+        {LIST_Tracks, Tracks()},
+        {LIST_Routes, Routes()},
+        {LIST_ElevationModels,
+         {.buttons = {{CMD_OpenElevations, Document}, {CMD_JoinElevationModels, Document}, kFind}}},
+        {LIST_Fleet,
+         Fleet([]() -> TstringConfig& { return Config->TiempoReal.Campos_Lista_MultiMovingMap; })},
+        {LIST_FleetHistory,
+         Fleet([]() -> TstringConfig& { return Config->TiempoReal.Campos_Lista_MultiMovingMapHist__; })},
+        {LIST_LogBook, LogBook()},
+        {LIST_Children, {.buttons = {kFind}}},
+    };
+    return styles.at(kind);
+}
+
+DString TitleOfList(ListKind kind, TElementoGPS& element) {
+    const auto menuText = [](DString text) { return text.Elimina_Umpersand(), text; };
+    DString name;
+    element.Nom__Elemento(name);
+    switch (kind) {
+        case LIST_Points:
+            return Named(PtrIdiomaDef->Vuelos[4], element.nombre.nom_fitx_ext());  // "Track"
+        case LIST_RouteWaypoints:
+            return Named(PtrIdiomaDef->Rutas[35], name);  // "Route"
+        case LIST_Waypoints:
+            return Named(menuText(PtrIdiomaDef->Menu[17]), name);  // "Waypoints"
+        case LIST_Maps:
+            return menuText(PtrIdiomaDef->Menu[97]);
+        case LIST_Tracks:
+            return menuText(PtrIdiomaDef->Menu[7]);
+        case LIST_Routes:
+            return menuText(PtrIdiomaDef->Menu[19]);
+        case LIST_ElevationModels:
+            return menuText(PtrIdiomaDef->Menu[63]);
+        default:
+            return name;
+    }
+}

@@ -1,0 +1,223 @@
+#include "frames/lists/ListRows.h"
+
+#include <unordered_map>
+
+#include "elements/fields/Fields.h"
+#include "elements/fields/TValCampo.h"
+#include "tracks/TrackCache.h"
+
+namespace {
+
+bool IsHalfAPosition(TEnumCampo field) {
+    return field == CAMPO_WaypointLongitude || field == CAMPO_WaypointLatitude;
+}
+
+// The children that an element counts and numbers itself.
+class NumberedRows : public ListRows {
+public:
+    explicit NumberedRows(TElementoGPS& element) : ListRows(element) {}
+    int Count() const override { return Element() ? Element()->Numero() : 0; }
+    TElementoGPS* At(int index) const override {
+        return index >= 0 && index < Count() ? Element()->ElemN(index) : nullptr;
+    }
+    int IndexOf(const TElementoGPS& row) const override {
+        if (!Element()) return -1;
+        if (const int told = Element()->Indice_Subobjeto(&row); At(told) == &row) return told;
+        if (row.Tipo() == OBJ_Baliza || !At(0) || At(0)->Tipo() == OBJ_Baliza) return -1;  // their list knows
+        for (int i = 0, count = Count(); i < count; i++)
+            if (At(i) == &row) return i;
+        return -1;
+    }
+};
+
+// The route knows the legs.
+class RouteRows : public NumberedRows {
+public:
+    using NumberedRows::NumberedRows;
+
+private:
+    bool Fetch(int index, TEnumCampo field, TValCampo& value, bool international) const override {
+        TParamsRetValCampo request{.internacional = international, .listas = true};
+        return Element() && Element()->Retorna_Val_Campo_Punto(field, index, value, request);
+    }
+};
+
+class TrackRows : public ListRows {
+public:
+    explicit TrackRows(TVolGPS& track) : ListRows(track) { TrackRows::Reread(); }
+
+    Change Reread() override {
+        if (!Track()) return Change::Order;
+        CatchUp(*Track());
+        const bool changed = std::exchange(version_, Track()->Version()) != Track()->Version();
+        const bool moved = std::exchange(layout_, Track()->puntos.Layout()) != Track()->puntos.Layout();
+        return moved ? Change::Order : changed ? Change::Values : Change::Nothing;
+    }
+
+protected:
+    TVolGPS* Track() const { return static_cast<TVolGPS*>(Element()); }
+
+private:
+    unsigned long long version_ = 0;
+    unsigned layout_ = 0;
+};
+
+class PointRows : public TrackRows {
+public:
+    using TrackRows::TrackRows;
+    int Count() const override { return Track() ? Track()->NumeroPuntos() : 0; }
+    TElementoGPS* At(int index) const override { return Track() ? Track()->GetSubObjeto(index) : nullptr; }
+    int IndexOf(const TElementoGPS& row) const override {
+        return Track() ? Track()->Indice_Subobjeto(&row) : -1;
+    }
+    std::optional<double> Number(int index, TEnumCampo field) const override {
+        TVolGPS* track = field == CAMPO_PointCoordinates ? nullptr : Track();
+        return track ? track->PointValue(field, index) : ListRows::Number(index, field);
+    }
+};
+
+// A waypoint of a track knows the index of its point.
+class RoadbookRows : public TrackRows {
+public:
+    using TrackRows::TrackRows;
+    int Count() const override { return Track() ? Track()->Numero() : 0; }
+    TElementoGPS* At(int index) const override {
+        TVolGPS* track = Track();
+        return track && track->Existe(index) ? track->GetSubObjeto((*track)[index].Codigo) : nullptr;
+    }
+    int IndexOf(const TElementoGPS& row) const override {
+        const auto* point = dynamic_cast<const TPuntVol*>(&row);
+        const TBaliza* waypoint = point ? point->Baliza() : dynamic_cast<const TBaliza*>(&row);
+        return Track() && waypoint ? Track()->Busca(waypoint) : -1;
+    }
+    Change Reread() override { return TrackRows::Reread(), Change::Order; }
+};
+
+class SectionRows : public TrackRows {
+public:
+    using TrackRows::TrackRows;
+    int Count() const override { return Track() ? Track()->tramos->Numero() : 0; }
+    TElementoGPS* At(int index) const override {
+        return index >= 0 && index < Count() ? &(*Track()->tramos)[index] : nullptr;
+    }
+    int IndexOf(const TElementoGPS& row) const override {
+        const auto* section = dynamic_cast<const TTramoTrack*>(&row);
+        return Track() && section ? Track()->tramos->Busca_Numero(section) : -1;
+    }
+    Change Reread() override { return TrackRows::Reread(), Change::Order; }
+};
+
+// The children of an element that only lists them. Those of a log book are its flights, whatever their year.
+class ListedRows : public ListRows {
+public:
+    explicit ListedRows(TElementoGPS& element) : ListRows(element) { ListedRows::Reread(); }
+    int Count() const override { return Element() ? int(children_.size()) : 0; }
+    TElementoGPS* At(int index) const override {
+        return index >= 0 && index < Count() ? children_[size_t(index)] : nullptr;
+    }
+    int IndexOf(const TElementoGPS& row) const override {
+        const auto found = indexes_.find(&row);
+        return found != indexes_.end() && At(found->second) == &row ? found->second : -1;
+    }
+    Change Reread() override {
+        children_.clear();
+        indexes_.clear();
+        if (Element()) AddChildren(*Element());
+        return Change::Order;
+    }
+
+private:
+    void AddChildren(TElementoGPS& parent) {
+        VectorP<TElementoGPS> children(100, 1000, false);
+        parent.ObtenHijos_Adv(children, nullptr);
+        for (TElementoGPS& child : children) {
+            if (child.Tipo() == OBJ_Libro_Fecha)
+                AddChildren(child);
+            else if (indexes_.emplace(&child, int(children_.size())).second)
+                children_.emplace_back(&child);
+        }
+    }
+
+    std::vector<RefElemento> children_;
+    std::unordered_map<const TElementoGPS*, int> indexes_;  // only compared
+};
+
+}  // namespace
+
+std::unique_ptr<ListRows> ListRows::Of(TElementoGPS& element, ListKind kind) {
+    switch (kind) {
+        case LIST_Points:
+            return std::make_unique<PointRows>(dynamic_cast<TVolGPS&>(element));
+        case LIST_Roadbook:
+            return std::make_unique<RoadbookRows>(dynamic_cast<TVolGPS&>(element));
+        case LIST_Sections:
+            return std::make_unique<SectionRows>(dynamic_cast<TVolGPS&>(element));
+        case LIST_RouteWaypoints:
+            return std::make_unique<RouteRows>(element);
+        case LIST_Waypoints:
+        case LIST_Maps:
+        case LIST_Tracks:
+        case LIST_Routes:
+            return std::make_unique<NumberedRows>(element);
+        default:
+            if (kind != LIST_LogBook && element.Numero() > 0 && element.ElemN(0))
+                return std::make_unique<NumberedRows>(element);
+            return std::make_unique<ListedRows>(element);
+    }
+}
+
+bool ListRows::Fetch(int index, TEnumCampo field, TValCampo& value, bool international) const {
+    TElementoGPS* row = At(index);
+    return row && row->Retorna_Val_Campo_Global1(field, value, international, false);
+}
+
+bool ListRows::Value(int index, TEnumCampo field, TValCampo& value) const {
+    return Fetch(index, field, value, false);
+}
+
+std::optional<double> ListRows::Number(int index, TEnumCampo field) const {
+    if (IsHalfAPosition(field) || Magnitud_Campo(field) == MAG_Coordenada) {
+        const TPuntoCoord* place = At(index) ? At(index)->CoordPtr(-1) : nullptr;
+        if (!place || !place->Rellenado()) return {};
+        return field == CAMPO_WaypointLongitude ? place->Lon() : place->Lat();
+    }
+    TValCampo value;
+    if (!Fetch(index, field, value, true) || !value.comun || !value.texto.strlen()) return {};
+    return value.valor;
+}
+
+DString ListRows::Text(int index, TEnumCampo field, bool otherUnit) const {
+    TValCampo value;
+    if (!Value(index, field, value)) return {};
+    if (IsPictureField(field)) return TStringNomFitx(value.texto).nom_fitx_sinext();
+    value.texto.Sustituye('\t', ' ');
+    if (otherUnit && value.unidad > 0 && value.unidad != Unidad_Campo(field) && value.texto.strlen())
+        value.texto << " " << Unidades.Nombre_Unidad(TEnumUnidades(value.unidad));
+    return std::move(value.texto);
+}
+
+bool IsPictureField(TEnumCampo field) {
+    const TEnumTipoMagnitudes magnitude = Magnitud_Campo(field);
+    return magnitude == MAG_Icono || magnitude == MAG_Imagen;
+}
+
+bool IsNumberField(TEnumCampo field) {
+    switch (const TEnumTipoMagnitudes magnitude = Magnitud_Campo(field)) {
+        case MAG_Icono:
+        case MAG_Imagen:
+        case MAG_Icono_3D:
+        case MAG_Contenedor:
+        case MAG_Tipo_Letra:
+        case MAG_Tipo_Proyeccion:
+        case MAG_Direccion:
+            return false;
+        default:
+            return !Unidades.IsMagnitudeString(magnitude);
+    }
+}
+
+DString WithUnit(DString name, TEnumCampo field) {
+    if (const char* unit = Str_Unidad_Campo(field); *unit && !IsHalfAPosition(field))
+        name << " [" << unit << "]";
+    return name;
+}

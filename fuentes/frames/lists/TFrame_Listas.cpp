@@ -1,0 +1,237 @@
+#include "frames/lists/TFrame_Listas.h"
+
+#include "files/translations/TIdiomaDef.h"
+#include "frames/lists/TFrame_Buscar_String.h"
+#include "frames/lists/TFrame_Lista_Elementos.h"
+#include "frames/shell/Menus.h"
+#include "frames/shell/TGestorFormsPpal.h"
+#include "vcl/controls/Buttons.h"
+#include "vcl/forms/AutoLayout.h"
+#include "vcl/forms/Layout.h"
+#include "vcl/painting/TPaintBox.h"
+#include "view/commands/CommandRow.h"
+
+namespace {
+
+constexpr int kGap = 4, kLeastWide = 300;
+constexpr double kSliceMs = 20;
+constexpr int kPauseMs = 2;  // in which the window is painted
+
+DString NameOf(int command) {
+    DString name;
+    NomComanda(command, name);
+    return name;
+}
+
+}  // namespace
+
+TFrame_Listas::TFrame_Listas(TControl* parent, TFrameListasDatos& list) : TFrame(parent), list_(list) {
+    Create_wx(parent);
+    table->list = &list;
+    table->onChanged = [this] { Follow(); };
+    table->onCommand = [this](int command) { Ejecuta_Comanda_Ppal(command); };
+    table->onContextMenu = [this](const TPointIG& p, bool onHeader) { ShowContextMenu(p, onHeader); };
+    findBar->onTextoModif = [this](const DString& text, bool onlyResults, unsigned long long columns) {
+        list_.BuscarTexto(text, onlyResults, columns);
+        Follow();
+    };
+    findBar->onBuscarSiguiente = [this](int direction) {
+        list_.BuscarSiguiente(direction);
+        list_.RevealOnMap();
+        Follow();
+    };
+    findBar->onBuscarCerrar = [this] { BuscarCerrar(), table->StringGrid_SetFocus(); };
+}
+
+void TFrame_Listas::DeclareControls() {
+    Find(LabelSup, "LabelSup");
+    Find(Panel2, "Panel2");
+    Find(PanelBots1, "PanelBots1");
+    Find(PanelBots2, "PanelBots2");
+    Find(StatusBarListas, "StatusBarListas");
+    Find(ProgressBarWork, "ProgressBarWork");
+    Find(BotCancel, "BotCancel");
+    DeclareEventVCL(&TFrame_Listas::Panel2Resize, "TFrame_Listas::Panel2Resize");
+    DeclareEventVCL(&TFrame_Listas::TimerFollowTimer, "TFrame_Listas::TimerFollowTimer");
+    DeclareEventVCL(&TFrame_Listas::BotCancelClick, "TFrame_Listas::BotCancelClick");
+    Embed(table, "Frame_Lista_Elementos");
+    Embed(findBar, "Frame_Buscar_String");
+}
+
+void TFrame_Listas::Activa(TElementoGPS& element, TVisor_VarnoGPS& view, ListKind kind, const TCampos* fields,
+                           const char* title) {
+    table->EndEditor();
+    title_ = title;
+    list_.Init(element, kind, view, fields);
+    findBar->Visible = false;
+    Actu_Titulo();
+    Actu_Botones();
+    Follow();
+}
+
+void TFrame_Listas::Traduce_Todo() {
+    TranslateCaptions();
+    findBar->TranslateCaptions();
+    list_.Init_Header();
+    Actu_Titulo();
+    Actu_Botones();
+    Follow();
+}
+
+bool TFrame_Listas::IsAsking() const { return asking_ || table->IsAsking(); }
+
+bool TFrame_Listas::HasFocusInside() const {
+    const wxWindow* focus = wxWindow::FindFocus();
+    return focus && IsDescendant(const_cast<wxWindow*>(focus));
+}
+
+// ---- Following the list
+
+void TFrame_Listas::Follow() {
+    table->Invalidate2();
+    Actu_Status_Bar();
+    EnableButtons();
+    if (findBar->Visible) findBar->ShowResult(list_.HitCount(), list_.CurrentHit(), !list_.Searching());
+    if (list_.Job() && !std::exchange(working_, true))
+        PostExecuteF(&TFrame_Listas::GoOnWorking, nullptr, kPauseMs);
+}
+
+void TFrame_Listas::GoOnWorking(void*) {
+    asking_++;  // an export may end with a message
+    list_.Work(kSliceMs);
+    asking_--;
+    working_ = false;
+    Follow();
+}
+
+// A recording grows, and an element may go, without telling the panels.
+void TFrame_Listas::TimerFollowTimer(TvclObject*) {
+    if (!list_.Element()) return onElementGone ? onElementGone() : void();
+    if (list_.Outgrown() && !IsAsking()) list_.Actu_Lista(), Follow();
+    if (list_.Kind() == LIST_Fleet || list_.Kind() == LIST_FleetHistory) table->Invalidate2();
+}
+
+void TFrame_Listas::Actu_Titulo() {
+    TElementoGPS* element = list_.Element();
+    if (!element) return;
+    DString title = TitleOfList(list_.Kind(), *element);
+    if (title_.strlen()) title = DString(title_) << ": " << title;
+    title.Sustituye("&", "&&");
+    if (!(DString(LabelSup->Caption) == title)) LabelSup->Caption = title;
+}
+
+void TFrame_Listas::Actu_Status_Bar() {
+    const DString count = DString() << list_.Count() << " " << PtrIdiomaDef->DudazUZI[188];  // "rows"
+    if (!(DString(StatusBarListas->Caption) == count)) StatusBarListas->Caption = count;
+    const ListJob* job = list_.Job();
+    if (job) ProgressBarWork->Position = int(job->Share() * ProgressBarWork->Max);
+    if (BotCancel->Visible != (job != nullptr))
+        BotCancel->Visible = ProgressBarWork->Visible = job != nullptr;
+}
+
+// ---- Buttons
+
+void TFrame_Listas::Actu_Botones() {
+    for (const Button& button : std::exchange(buttons_, {})) delete button.control;
+    for (const auto [command, target] : StyleOf(list_.Kind()).buttons) {
+        if (!IsOwnCommand(command) && !TVisor_VarnoGPS::HasCommand(command)) continue;
+        auto* control = new TButtonGlobs;  // its panel's
+        control->Command = command;
+        control->Parent = PanelBots2;
+        control->Caption =
+            command == CMD_PropertiesOfWaypoint ? DString(PtrIdiomaDef->Rutas[12]) : NameOf(command);
+        control->OnClick.AddEvent_RunTime(UEventFuncts(&TFrame_Listas::EvClickPopupMenu, this));
+        buttons_.push_back({control, target});
+    }
+    Panel2Resize(nullptr);
+}
+
+void TFrame_Listas::EnableButtons() {
+    if (!list_.Element()) return;
+    for (const auto [control, target] : buttons_) {
+        const int own = Estado_Comanda(control->Command);
+        const bool hasTarget = target != ListButton::SelectedRows || list_.SelCount() > 0;
+        const bool asksView = target != ListButton::WholeList && !list_.HoldsSelectionBack() && own < 0;
+        const bool enabled =
+            hasTarget && (asksView ? list_.View().Obten_Estado_Boton_2(control->Command).enabled
+                                   : own < 0 || own & ComandaActiva);
+        if (control->Enabled != enabled) control->Enabled = enabled;
+    }
+}
+
+// Beside the table they fill columns, below it rows.
+int TFrame_Listas::PlaceButtons(const wxSize& room, bool wide) {
+    wxSize cell(0, 0);
+    for (const Button& button : buttons_) cell.IncTo(button.control->GetBestSize() + wxSize(kGap, 0));
+    if (buttons_.empty()) return 0;
+    const int count = int(buttons_.size());
+    const int inLine = std::clamp(wide ? room.y / cell.y : room.x / cell.x, 1, count);
+    const int lines = (count + inLine - 1) / inLine;
+    if (wide) cell.x = std::min(cell.x, room.x / 2 / lines);
+    if (!wide) cell.x = room.x / inLine;
+    for (int i = 0; i < count; i++) {
+        const wxPoint place = wide ? wxPoint(i / inLine, i % inLine) : wxPoint(i % inLine, i / inLine);
+        SetRectVCL(*buttons_[size_t(i)].control,
+                   {kGap + place.x * cell.x, place.y * cell.y, cell.x - kGap, cell.y});
+    }
+    return lines * (wide ? cell.x : cell.y);
+}
+
+void TFrame_Listas::Panel2Resize(TvclObject*) {
+    constexpr int kBelow = 2, kAtRight = 4;
+    if (!findBar) return;
+    const wxSize room = Panel2->GetClientSize();
+    const bool wide = room.x > kLeastWide && room.y < room.x, finding = findBar->Visible;
+    const int extent = !finding ? PlaceButtons(room, wide)
+                       : wide   ? LeastSize(*findBar).x
+                                : LeastSize(*findBar).y;
+    PanelBots2->Visible = !finding;
+    PanelBots1->Visible = extent > 0;
+    PanelBots1->Align = wide ? kAtRight : kBelow;
+    PanelBots1->SetSize(wide ? wxSize(extent, room.y) : wxSize(room.x, extent));
+    Panel2->RelayoutVCL();
+}
+
+void TFrame_Listas::EvClickPopupMenu(TvclObject* sender) {
+    const auto button = std::ranges::find_if(buttons_, [=](const Button& b) { return b.control == sender; });
+    if (button == buttons_.end() || !list_.Element()) return;
+    const int command = button->control->Command;
+    if (button->target == ListButton::WholeList && !IsOwnCommand(command)) {
+        list_.View().SetObjetoSeleccionado(list_.Element(), -1, true);
+        list_.View().Post_Ejecuta_Comanda_ObjD(command);
+    } else {
+        Ejecuta_Comanda_Ppal(command);
+    }
+}
+
+void TFrame_Listas::ShowContextMenu(const TPointIG& p, bool onHeader) {
+    TVectorComandas menu;
+    if (!list_.Carga_Menu_Popup(menu, onHeader)) return;
+    asking_++;
+    ExecContextMenu(table->PaintBoxTabla, this, menu, p, &list_.View());
+    asking_--;
+}
+
+// ---- The find bar
+
+VectorS<DString> TFrame_Listas::ColumnNames() const {
+    VectorS<DString> names;
+    for (const auto& column : list_.header) names.Anyade(column.title);
+    return names;
+}
+
+void TFrame_Listas::Click_Command_EditPol_Buscar_DBF() {
+    DString title = NameOf(CMD_FindText);
+    title.Elimina_Frase("...");
+    findBar->Visible = true;
+    findBar->Init(title, ColumnNames());
+    Panel2Resize(nullptr);
+    findBar->EditSearch->wxTextCtrl::SetFocus();
+}
+
+void TFrame_Listas::BuscarCerrar() {
+    findBar->Visible = false;
+    list_.BuscarTexto("", false, 0);
+    Panel2Resize(nullptr);
+    Follow();
+}

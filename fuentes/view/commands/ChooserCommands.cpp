@@ -1,0 +1,151 @@
+// The commands that search, that choose fields or waypoints, and that compare stretches of tracks.
+#include "canvas/IDC_VarnoGPS.h"
+#include "dialogs/choosers/TForm_Propiedades_Subtrack.h"
+#include "dialogs/choosers/TForm_Seleccion_Baliza.h"
+#include "dialogs/choosers/TForm_Seleccion_Campos.h"
+#include "dialogs/search/TForm_Buscar_Prox.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecBalizas.h"
+#include "document/collections/TVecRutas.h"
+#include "document/collections/TVecVuelos.h"
+#include "files/translations/TIdiomaDef.h"
+#include "frames/lists/ListKinds.h"
+#include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
+#include "view/commands/Edits.h"
+#include "waypoints/TBalizas.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+using Call = const CommandCall&;
+
+// ---- Searching
+
+// Around the last click, or else the middle of the view. The parameter is the name to look for.
+void Click_Comand_Popup_Vistas_Buscar(CommandCall& call) {
+    constexpr float kSmallestShown = 100;  // metres
+    TVisor_VarnoGPS& view = call.view;
+    TPuntoCoord point;
+    float radius = 0;
+    if (!view.Visor2DVacio()) {
+        float scale = 0;
+        if (call.id == CMD_Search || !view.GetClickCoord(point)) view.idc.Get_Centro_y_Escala(point, scale);
+        radius = float(view.idc.width * 0.5 * view.idc.EscalaMpix());
+    }
+    VectorS<TStringNomFitx> files;
+    TRectCoord area;
+    if (!TForm_Buscar_Prox().Ejecuta2(view, point, files, radius, call.param, area)) return;
+
+    TElementoGPS* open = files.Numero() ? view.Datos().Busca_Elemento_GPS_nom(files[0]) : nullptr;
+    if (files.Numero() && !(open && area.lleno))
+        call.made = view.Abre_Archivos(files, nullptr, area.lleno ? OPEN_KeepView : OPEN_MakeVisible);
+    if (!area.lleno) return;
+    view.Empila_Vista_Previa();
+    view.ZoomRect(area, kSmallestShown, true);
+}
+
+// ---- Fields
+
+// The parameter is the key of a setting of the section "Campos".
+void Click_Command_Options_Edit_Campos(CommandCall& call) {
+    using Form = TForm_Seleccion_Campos;
+    auto& lists = Config->Campos;
+    const std::map<std::string_view, std::function<bool(Form &&)>> editors = {
+        {"BarraStatus", &Form::Ejecuta_Barra_Status1},
+        {"Campos_Hint_Track", &Form::Ejecuta_Hint_Vuelos},
+        {"Campos_Hint_Mapa", &Form::Ejecuta_Hint_Mapas},
+        {"Campos_Resumen_Waypoint",
+         [&](Form&& form) {
+             return form.Ejecuta_Generico(lists.Fields_List_Waypoint, lists.Campos_Resumen_Waypoint);
+         }},
+        {"Campos_Resumen_Track_",
+         [&](Form&& form) {
+             return form.Ejecuta_Generico(lists.Fields_List_Track, lists.Campos_Resumen_Track_);
+         }},
+        {"Campos_Resumen_Tramo",
+         [&](Form&& form) {
+             return form.Ejecuta_Generico(lists.Fields_List_Track, lists.Campos_Resumen_Tramo);
+         }},
+    };
+    if (const auto editor = editors.find(call.param); editor != editors.end() && editor->second(Form()))
+        call.view.Datos_Modificados(nullptr);
+}
+
+// The graphs hear of it as all panels do.
+void Click_Command_Options_Graficas_Eix_Y_Fields(CommandCall& call) {
+    TCampos offered;
+    offered.Set_Campos_Disponibles_Barra();
+    if (!TForm_Seleccion_Campos().EditSetting(Config->Campos.Graficas, offered, false)) return;
+    call.view.Datos_Modificados(nullptr);
+    call.view.InvalidateAll();
+}
+
+// ---- Routes and stretches
+
+TRuta* RouteOf(Call call) {
+    return call.element ? dynamic_cast<TRuta*>(call.element->GetPadreTipo(OBJ_Ruta)) : nullptr;
+}
+
+// The chosen waypoints go to the end of the element's route; without one they make a new route.
+void Click_Command_Rutas_New_Waypoints_List(CommandCall& call) {
+    const RefElemento existing = RouteOf(call);
+    auto chosen = std::make_unique<TRuta>(&call.view.Datos().Rutas());
+    TBalizas* source =
+        call.element ? dynamic_cast<TBalizas*>(call.element->GetPadreTipo(OBJ_Balizas)) : nullptr;
+    if (!source) source = call.view.Datos().Balizas().BalizasUserC();
+    TBalizas copies;
+    if (!TForm_Seleccion_Baliza().Ejecuta(copies, *source, true) || !copies.Numero()) return;
+
+    if (auto* route = static_cast<TRuta*>(static_cast<TElementoGPS*>(existing))) {
+        ChangeElement(call.view, *route, [&] {
+            route->roadPath.reset();
+            route->Anyade(copies);
+            route->TeModifique();
+            return true;
+        });
+        return;
+    }
+    chosen->Set_Default_New_Name();
+    chosen->Anyade(copies);
+    if ((call.made = AddNewFile(call.view, std::move(chosen)))) call.view.Muestra_Lista(call.made);
+}
+
+void Click_Command_Popup_Vuelos_Subtrak_Analisis(CommandCall& call) {
+    TForm_Propiedades_Subtrack::Of(call.view, true)->Activa(call.view);
+}
+
+void Click_Command_Popup_Rutas_Subtrak_Tracks_Pant(CommandCall& call) {
+    TRuta* const route = RouteOf(call);
+    if (!route) return;
+    VectorP<TVolGPS> stretches(20, 20, true);
+    for (TVolGPS& track : call.view.Datos().Tracks()) {
+        auto stretch = std::make_unique<TVolGPS>();
+        if (!call.view.Datos().Extrae_Subtrack_por_Ruta(track, *route, *stretch)) continue;
+        stretch->nombre = track.nombre;
+        stretches.Anyade(stretch.release());
+    }
+    TForm_Propiedades_Subtrack().Ejecuta(stretches);
+}
+
+void Click_Command_Popup_Vuelos_Editar_Roadbook(CommandCall& call, TVolGPS& track) {
+    DString title = PtrIdiomaDef->Menu[21604];  // "Roadbook"
+    call.view.Muestra_Lista(&track, nullptr, title, LIST_Roadbook);
+}
+
+}  // namespace
+
+CommandRows ChooserCommands() {
+    return {
+        {CMD_Search, TABLE_Desktop, Click_Comand_Popup_Vistas_Buscar},
+        {CMD_SearchHere, TABLE_Desktop, Click_Comand_Popup_Vistas_Buscar},
+        {CMD_DataFields, TABLE_Desktop, Click_Command_Options_Edit_Campos},
+        {CMD_FieldsOfGraphs, TABLE_Desktop, Click_Command_Options_Graficas_Eix_Y_Fields},
+        {CMD_NewRouteFromListOfWaypoints, TABLE_AnyElement, Click_Command_Rutas_New_Waypoints_List},
+        {CMD_AnalyseSelection, TABLE_AnyElement, Click_Command_Popup_Vuelos_Subtrak_Analisis,
+         [](Call call) { return CommandState{!call.view.Tool<TIntervalSubtrack>().Es_NULL()}; }},
+        {CMD_RouteThroughTracksInView, TABLE_Element, Click_Command_Popup_Rutas_Subtrak_Tracks_Pant,
+         [](Call call) { return CommandState{RouteOf(call) && call.view.Datos().Tracks().Numero()}; }},
+        TrackRow(CMD_EditRoadbook, Click_Command_Popup_Vuelos_Editar_Roadbook),
+    };
+}

@@ -1,0 +1,243 @@
+#include <fstream>
+
+#include "commands/Keys.h"
+#include "dialogs/search/FileSearch.h"
+#include "elements/fields/TValCampo.h"
+#include "frames/lists/TFrameListasDatos.h"
+#include "view/WithController.h"
+#include "view/tools/FieldEdits.h"
+
+namespace {
+
+TEST(RowRanges, RunsJoinAndSplit) {
+    RowRanges rows, whole;
+    rows.Assign({7, 2, -1, 3, 2});
+    EXPECT_EQ(rows.Count(), 3);
+    EXPECT_EQ(rows.First(), 2);
+    rows.Add(4, 7);
+    whole.Add(2, 8);
+    EXPECT_EQ(rows, whole);
+    rows.Toggle(5);
+    EXPECT_TRUE(rows.Contains(4) && !rows.Contains(5) && rows.Contains(6));
+    rows.Remove(0, 7);
+    EXPECT_EQ(rows.Count(), 1);
+}
+
+class Lists : public WithController {
+protected:
+    void TearDown() override {
+        list.reset();
+        WithController::TearDown();
+    }
+    void List(TElementoGPS& element) {
+        list = std::make_unique<TFrameListasDatos>();
+        list->Resize(600, 250);
+        list->Init(element, KindOfList(element), *view);
+    }
+    void Fill(TBalizasBase& file) {
+        const std::pair<const char*, float> rows[] = {{"Río", 900},
+                                                      {"FUENTE <Ñ>", 1000},
+                                                      {"árbol", 90},
+                                                      {"La fuente", 900},
+                                                      {"Ζευς", TBaliza::NoAltitude}};
+        for (const auto& [name, altitude] : rows)
+            AddWaypoint(file, name, 2, 41 + file.Numero() * 0.01).Coord.alt = altitude;
+    }
+    TBalizas& ListWaypoints() {
+        auto* made = new TBalizas(nullptr);
+        Fill(*made);
+        Save(made, docs / "a.wpt");
+        TBalizas& file = Show<TBalizas>((docs / "a.wpt").c_str());
+        List(file);
+        Columns({CAMPO_WaypointName, CAMPO_WaypointAltitude, CAMPO_WaypointIcon});
+        return file;
+    }
+    void Columns(std::initializer_list<TEnumCampo> fields) {
+        TCampos columns;
+        for (const TEnumCampo field : fields) columns.Anyade(field);
+        list->SetColumns(columns);
+    }
+    std::string Shown() {  // the index of each row
+        while (list->Work(100)) {
+        }
+        std::string indexes;
+        for (int row = 0; row < list->RowCount(); row++) indexes += std::to_string(list->IndexAt(row));
+        return indexes;
+    }
+    void Press(int key) {
+        list->KeyArrow(key);
+        list->ActuSels_PropertyTable_to_Ppal();
+    }
+
+    std::unique_ptr<TFrameListasDatos> list;
+};
+
+TEST_F(Lists, SortingOrdersTheViewByValueAndStably) {
+    TBalizas& file = ListWaypoints();
+    list->SelectRow(1);
+    const std::pair<int, const char*> clicks[] = {{1, "20314"}, {1, "10324"}, {0, "21304"}};
+    for (const auto& [column, order] : clicks) {
+        list->Click_Reordena_Items(column);
+        EXPECT_EQ(Shown(), order);
+        EXPECT_EQ(list->GetSelPtr(), file.ElemN(1));
+    }
+    EXPECT_STREQ(file.begin()->nombre.c_str(), "Río");
+}
+
+TEST_F(Lists, FindingIgnoresCaseInEveryAlphabet) {
+    ListWaypoints();
+    const std::pair<const char*, const char*> searches[] = {{"fuente", "13"}, {"ñ", "1"},      {"ΖΕΥ", "4"},
+                                                            {"ÁRBOL", "2"},   {"nothing", ""}, {"", "01234"}};
+    for (const auto& [text, hits] : searches) {
+        list->BuscarTexto(text, true, 0);
+        EXPECT_EQ(Shown(), hits) << text;
+    }
+    list->BuscarTexto("fuente", false, 0);
+    EXPECT_EQ(Shown(), "01234");
+    list->BuscarSiguiente(1);
+    EXPECT_EQ(list->selection.First(), 3);
+}
+
+TEST_F(Lists, SeveralWaypointsGetOneColourInOneStepOfUndo) {
+    TBalizas& file = ListWaypoints();
+    const auto at = [&](int i) -> TBaliza& { return *static_cast<TBaliza*>(file.ElemN(i)); };
+    at(3).SetTextColour(TColoresIG::LtBlue);
+    const std::array before{at(1).ColorTexto, at(3).ColorTexto};
+    list->BuscarTexto("fuente", true, 0);
+    Shown();
+    Press(teclas::Ctrl | 'A');
+
+    TValCampo red;
+    red.valor = TColorIG(TColoresIG::LtRed).color;
+    red.texto << int(red.valor);
+    ASSERT_TRUE(ChangeField(document.get(), document->seleccion, CAMPO_WaypointTextColour, red));
+    EXPECT_EQ(at(1).ColorTexto, at(3).ColorTexto);
+    EXPECT_NE(at(1).ColorTexto, at(0).ColorTexto);
+    EXPECT_EQ(at(3).Coord.alt, 900);
+    view->Ejecuta_Comanda_ObjD(CMD_Undo, nullptr);
+    EXPECT_EQ((std::array{at(1).ColorTexto, at(3).ColorTexto}), before);
+}
+
+TEST_F(Lists, SelectionGoesBothWays) {
+    TVolGPS& track = Show<TVolGPS>(SavedTrack("a.trk"));
+    List(track);
+    view->SetObjetoSeleccionado(&track, 40, true);
+    list->TakeSelectionOfView(true);
+    EXPECT_EQ(list->selection.First(), 40);
+    EXPECT_GT(list->TopRow(), 25);
+
+    Press(teclas::Shift | teclas::End);
+    EXPECT_EQ(std::ranges::count_if(track.puntos, [](const TPuntVol& p) { return p.Estado.selected; }), 10);
+    Press(teclas::Home);
+    EXPECT_FALSE(track.puntos[45].Estado.selected);
+}
+
+TEST_F(Lists, ItFollowsATrackThatIsCutAndEndsWithIt) {
+    TVolGPS& track = Show<TVolGPS>(SavedTrack("a.trk", 6));
+    List(track);
+    Columns({CAMPO_Altitude});
+    list->Click_Reordena_Items(0);
+    list->Click_Reordena_Items(0);
+    EXPECT_EQ(Shown(), "543210");
+    list->selection.Add(0, 2);
+    list->ActuSels_PropertyTable_to_Ppal(true);
+    view->Ejecuta_Comanda_ObjD(CMD_DeleteSelectedPoints, nullptr);
+    list->Actu_Lista();
+    EXPECT_EQ(Shown(), "3210");
+    view->Ejecuta_Comanda_ObjD(CMD_Undo, nullptr);
+    list->Actu_Lista();
+    EXPECT_EQ(Shown(), "543210");
+
+    list->Exporta_a_Web((docs / "late.html").c_str(), false, [](bool, const DString&) { ADD_FAILURE(); });
+    answer = ANSWER_No;
+    view->DeleteElement(&track, 0);
+    RunPosted();
+    EXPECT_FALSE(list->Work(100));
+    EXPECT_FALSE(list->Element() || std::filesystem::exists(docs / "late.html"));
+}
+
+TEST_F(Lists, TheWaypointsOfARouteAreMovedNotSorted) {
+    auto* made = new TRuta(nullptr);
+    Fill(*made);
+    Save(made, docs / "a.rte");
+    TRuta& route = Show<TRuta>((docs / "a.rte").c_str());
+    List(route);
+    list->Click_Reordena_Items(0);
+    EXPECT_EQ(Shown(), "01234");
+    list->SelectRow(0);
+    EXPECT_FALSE(list->CanMoveRow(-1));
+    list->MoveRow(1);
+    EXPECT_STREQ(route.begin()->nombre.c_str(), "FUENTE <Ñ>");
+    EXPECT_EQ(list->selection.First(), 1);
+    view->Ejecuta_Comanda_ObjD(CMD_Undo, nullptr);
+    EXPECT_STREQ(route.begin()->nombre.c_str(), "Río");
+}
+
+TEST_F(Lists, ColumnsReturnWithoutWhatIsAbsurd) {
+    TBalizas& file = ListWaypoints();
+    TCampos stored;
+    stored.Anyade(CAMPO_WaypointAltitude)->ancho = 1'000'000;
+    stored.Anyade(TEnumCampo(987'654));
+    stored.Anyade(CAMPO_WaypointName);
+    DString text;
+    stored >> text;
+    Config->Campos.Campos_Lista_Waypoints = text;
+    List(file);
+    ASSERT_EQ(list->Columns().Numero(), 2);
+    EXPECT_EQ(list->header[0].width, TPropertyTable2D_ZKV::kWidest);
+
+    list->SetColumnWidth(1, 123);
+    list->ColumnMoved(1, 0);
+    List(file);
+    EXPECT_EQ(list->FieldOf(0), CAMPO_WaypointName);
+    EXPECT_EQ(list->header[0].width, 123);
+}
+
+TEST_F(Lists, ThePageHoldsTheRowsThatAreShown) {
+    ListWaypoints();
+    list->BuscarTexto("fuente", true, 0);
+    Shown();
+    const std::string page = docs / "list.html";
+    bool saved = false;
+    list->Exporta_a_Web(page.c_str(), false, [&](bool done, const DString&) { saved = done; });
+    Shown();
+    ASSERT_TRUE(saved);
+    const auto ask = [&](const std::string& path) {
+        const std::string reply = docs / "reply";
+        EXPECT_EQ(system(("xmllint --html --xpath '" + path + "' " + page + " >" + reply + " 2>&1").c_str()),
+                  0);
+        std::string line;
+        std::getline(std::ifstream(reply), line);
+        return line;
+    };
+    EXPECT_EQ(ask("count(//tr)"), "3");
+    EXPECT_EQ(ask("string((//tr)[2]/td[1])"), "FUENTE <Ñ>");
+    EXPECT_TRUE(std::filesystem::is_regular_file(docs / ask("string(//img/@src)")));
+}
+
+TEST_F(Lists, ASearchReadsOnlyFilesThatChanged) {
+    std::vector<TIndexElemRect> files(4);
+    files[0].file = (docs / "gone.wpt").c_str();
+    files[1].file = (docs / "damaged.wpt").c_str();
+    std::ofstream(docs / "damaged.wpt") << "\x01\x02";
+    files[2].file = SavedWaypoints("a.wpt");
+    files[3].file = SavedWaypoints("b.wpt");
+    FileSearch search;
+    const auto find = [&](const char* name) {
+        std::vector<FoundItem> found;
+        search.FindWaypoints(files, name, found, nullptr);
+        return found;
+    };
+    EXPECT_EQ(find("B").size(), 2u);
+
+    auto* changed = new TBalizas(nullptr);
+    Fill(*changed);
+    Save(changed, docs / "b.wpt");
+    search.filesRead = 0;
+    const std::vector<FoundItem> found = find("RÍO");
+    EXPECT_EQ(search.filesRead, 1);
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_STREQ(found[0].GetNom().c_str(), "Río");
+}
+
+}  // namespace
