@@ -3,6 +3,7 @@
 #include "dialogs/choosers/TForm_Seleccion_Baliza.h"
 #include "dialogs/choosers/TForm_Seleccion_Campos.h"
 #include "dialogs/choosers/TFrame_Seleccion_Campos.h"
+#include "dialogs/TForm_Show_Frame.h"
 #include "elements/colours/TColorVariableParams.h"
 #include "elements/fields/TCampos.h"
 #include "frames/properties/TFrame_Edit_Color_Variable.h"
@@ -46,7 +47,7 @@ TEST_F(Choosers, AColourScaleTakesOnlyNumbersAndSoundFiles) {
     scale.SetDegradadoNormal();
     scale.SetExtremos(0, 1234.9);
     const int steps = scale.degradado.Numero();
-    TForm host;
+    TForm_Show_Frame host;
     TFrame_Edit_Color_Variable frame(&host);
     frame.Init(scale);
     const std::pair<const char*, double> edits[] = {{nullptr, 1234.9}, {"high", 1234.9}, {"2000", 2000}};

@@ -81,7 +81,7 @@ TEST_F(Lists, SortingOrdersTheViewByValueAndStably) {
         EXPECT_EQ(Shown(), order);
         EXPECT_EQ(list->GetSelPtr(), file.ElemN(1));
     }
-    EXPECT_STREQ(file.begin()->nombre.c_str(), "Río");
+    EXPECT_STREQ(file[0].nombre.c_str(), "Río");
 }
 
 TEST_F(Lists, FindingIgnoresCaseInEveryAlphabet) {
@@ -107,10 +107,10 @@ TEST_F(Lists, SeveralWaypointsGetOneColourInOneStepOfUndo) {
     Shown();
     Press(teclas::Ctrl | 'A');
 
-    TValCampo red;
-    red.valor = TColorIG(TColoresIG::LtRed).color;
-    red.texto << int(red.valor);
-    ASSERT_TRUE(ChangeField(document.get(), document->seleccion, CAMPO_WaypointTextColour, red));
+    TValCampo green;
+    green.valor = TColorIG(TColoresIG::LtGreen).color;
+    green.texto << int(green.valor);
+    ASSERT_TRUE(ChangeField(document.get(), document->seleccion, CAMPO_WaypointTextColour, green));
     EXPECT_EQ(at(1).ColorTexto, at(3).ColorTexto);
     EXPECT_NE(at(1).ColorTexto, at(0).ColorTexto);
     EXPECT_EQ(at(3).Coord.alt, 900);
@@ -167,10 +167,10 @@ TEST_F(Lists, TheWaypointsOfARouteAreMovedNotSorted) {
     list->SelectRow(0);
     EXPECT_FALSE(list->CanMoveRow(-1));
     list->MoveRow(1);
-    EXPECT_STREQ(route.begin()->nombre.c_str(), "FUENTE <Ñ>");
+    EXPECT_STREQ(route[0].nombre.c_str(), "FUENTE <Ñ>");
     EXPECT_EQ(list->selection.First(), 1);
     view->Ejecuta_Comanda_ObjD(CMD_Undo, nullptr);
-    EXPECT_STREQ(route.begin()->nombre.c_str(), "Río");
+    EXPECT_STREQ(route[0].nombre.c_str(), "Río");
 }
 
 TEST_F(Lists, ColumnsReturnWithoutWhatIsAbsurd) {
@@ -211,8 +211,9 @@ TEST_F(Lists, ThePageHoldsTheRowsThatAreShown) {
         return line;
     };
     EXPECT_EQ(ask("count(//tr)"), "3");
-    EXPECT_EQ(ask("string((//tr)[2]/td[1])"), "FUENTE <Ñ>");
-    EXPECT_TRUE(std::filesystem::is_regular_file(docs / ask("string(//img/@src)")));
+    EXPECT_EQ(ask("string((//tr)[2]/td[1])"), "\u00A0FUENTE <Ñ>");
+    const std::string symbol = ask("string(//img/@src)");
+    EXPECT_TRUE(std::filesystem::is_regular_file(docs / symbol)) << symbol;
 }
 
 TEST_F(Lists, ASearchReadsOnlyFilesThatChanged) {

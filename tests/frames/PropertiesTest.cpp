@@ -1,5 +1,7 @@
 #include "frames/WithPanels.h"
 
+#include <fstream>
+
 #include "commands/Commands.h"
 #include "base/System.h"
 #include "drawing/IDC.h"
@@ -376,12 +378,17 @@ TEST_F(Propiedades, AsksInADialogUntilTheElementIsComplete) {
 }
 
 TEST(PaginaWEB, HoldsOneTable) {
-    TPaginaWEBTabla pagina("A < B");
+    const std::string file = testing::TempDir() + "one-table-" + std::to_string(getpid()) + ".html";
+    TPaginaWEBTabla pagina("A < B", file.c_str());
     pagina.Anyade_Header("Name", 30);
     pagina.Anyade_Header("Value", 10);
     pagina.Anyade_Linea_Tabla("one");
     pagina.Termina_Fichero();
-    const std::string texto = pagina.Texto().c_str();
+    DString error;
+    ASSERT_TRUE(pagina.Guarda(error));
+    std::string texto;
+    std::getline(std::ifstream(file), texto, '\0');
+    std::filesystem::remove(file);
     for (const char* parte :
          {"<title>A &lt; B</title>\r\n", "   <td width=\"75%\">&nbsp;Name</td>\r\n",
           "<tr>\r\n   <td width=\"75%\">&nbsp;one</td>\r\n   <td width=\"25%\">&nbsp;</td>",
