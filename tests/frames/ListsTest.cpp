@@ -194,7 +194,7 @@ TEST_F(Lists, ColumnsReturnWithoutWhatIsAbsurd) {
 }
 
 TEST_F(Lists, ThePageHoldsTheRowsThatAreShown) {
-    ListWaypoints();
+    ListWaypoints()[1].SetSubString(TBaliza::Symbol, "Waypoint");
     list->BuscarTexto("fuente", true, 0);
     Shown();
     const std::string page = docs / "list.html";
