@@ -28,8 +28,10 @@
 #include "vcl/dialogs/MessageBox.h"
 #include "vcl/input/DragAndDrop.h"
 #include "vcl/input/KeyCodes.h"
+#include "vcl/toolkit/ClipboardWatch.h"
 #include "view/TVisor_VarnoGPSwx.h"
 #include "view/WindowCallbacks.h"
+#include "view/files/AutomaticWorkspace.h"
 
 // What is made while the window is built, in this order. A step that fails is logged and told to the user
 // once; the window opens all the same.
@@ -226,6 +228,9 @@ void MyFrame::ActivateSplash() {
         });
     };
     FollowAppearance(*this);
+    ClipboardWatch::Get().onChange = [] {
+        VentanaPrincipal ? VentanaPrincipal->Actu_Checks_Global() : void();
+    };
     Config->Escucha(Config->Vistas.View_Scrolls, aspecto);
     Config->Escucha(Config->Vistas.Animations_Tree, aspecto);
     Config->Escucha(Config->General.num_idioma, [] {
@@ -440,6 +445,8 @@ void MyFrame::OnClose(wxCloseEvent& e) {
         return e.Veto();
     }
     cierra_luego_ = false;
+    // The session may end before a question about unsaved data is answered.
+    if (!e.CanVeto() && Visor()->Tool<AutomaticSaving>().started) SaveAutomaticWorkspace(*Visor());
     if ((!frames_->QueryClose() || !nucleo_->PuedeCerrar()) && e.CanVeto()) return e.Veto();
     beat_.Stop();
     GuardaPosicion();

@@ -2,9 +2,11 @@
 
 #include "base/Platform.h"
 #include "base/TRegistra.h"
+#include "canvas/TAltServer.h"
 #include "drawing/opengl/IDCOpenGL.h"
 #include "settings/TConfig.h"
-#include "canvas/TAltServer.h"
+
+static constexpr double kNoDrag = -10000;  // drag_start.x while nothing is dragged
 
 namespace {
 
@@ -152,7 +154,7 @@ bool IDC_VarnoGPS::IsPanning() {
         panning = false;
         RegistraGPS("IDC_VarnoGPS::IsPanning > 20 seg, force panning = false");
     }
-    return panning || (button_down && mode == PAN && drag_start.x != -10000) || inertia_active;
+    return panning || (button_down && mode == PAN && drag_start.x != kNoDrag) || inertia_active;
 }
 
 void IDC_VarnoGPS::Realizando_Panning3(const vector3D& d, bool dragging, const TTipoInvalidate* kind) {
@@ -165,7 +167,7 @@ void IDC_VarnoGPS::Realizando_Panning3(const vector3D& d, bool dragging, const T
     Invalidate(kind);
 
     const auto far = [](double x) { return std::fabs(x) >= kStartsPan; };
-    const vector2D drag = drag_start.x == -10000 ? vector2D(0, 0) : last_mouse - drag_start;
+    const vector2D drag = drag_start.x == kNoDrag ? vector2D(0, 0) : last_mouse - drag_start;
     if (far(d.x) || far(d.y) || far(d.z) || far(drag.x) || far(drag.y))
         DesactivaTemp_ModoDesplaza_MovingMap(1);
 }
@@ -174,7 +176,7 @@ void IDC_VarnoGPS::Realizado_Panning(bool repaint) {
     panning = false;
     base_image_old = true;
     if (repaint) Invalidate(nullptr);
-    const vector2D drag = drag_start.x == -10000 ? vector2D(0, 0) : last_mouse - drag_start;
+    const vector2D drag = drag_start.x == kNoDrag ? vector2D(0, 0) : last_mouse - drag_start;
     if (std::fabs(drag.x) >= kIsPan || std::fabs(drag.y) >= kIsPan) DesactivaTemp_ModoDesplaza_MovingMap(1);
 
     if (modo != 2 || !Hay_Relieve() || !Proyeccion()) return;

@@ -19,6 +19,8 @@
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 
+static constexpr int kRoadCategoryField = 218;  // not in the table of fields
+
 class TDatos_VarnoGPS::TElementoGPSvacio : public TElementoGPS {
 public:
     TElementoGPSvacio() : TElementoGPS(OBJ_Otro, nullptr) {}
@@ -151,7 +153,7 @@ bool TDatos_VarnoGPS::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val
             if (!TBaterias::GetStatus(externa, carga, estado) || carga < 0) return da(0, "--");
             return da(externa ? -std::max(carga, 1) : carga, DString(externa ? "AC " : "") << carga << "%");
         }
-        case 218:
+        case kRoadCategoryField:
             if (categoria_red < 0) return da(-1, "--");
             val.valor = categoria_red;
             return true;

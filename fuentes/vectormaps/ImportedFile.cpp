@@ -2,9 +2,29 @@
 #include "base/TMonitorProc.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/SafePaths.h"
+#include "files/folders/TGestorArchivosTemporales.h"
+#include "files/translations/TIdiomaDef.h"
+#include "formats/dbf/TDatosShapeDBF.h"
+#include "formats/dbf/TParserDBF.h"
+#include "formats/dbf/TShapesDBFParser.h"
 #include "mapindex/host/TPlugInVectorMapLoader.h"
 #include "settings/TConfig.h"
 #include "vectormaps/TMapaVectorial.h"
+
+// Writes a feature's attributes into the table beside its shape.
+static bool SaveRow(const TPolilineaCoords& feature, const TStringNomFitx& shapes, DString& error) {
+    const TDatosShapeDBF* row = feature.datos_dbf.get();
+    TStringNomFitx file;
+    if (!row || !row->parser || row->record < 0 || !FindSideFile(shapes, "dbf", file)) return true;
+    TParserDBF table;
+    if (!table.Abre(file, error, true)) return false;
+    const std::string bytes = row->parser->RawRow(row->record);
+    const int record = feature.id_origen - 1;
+    if (record < 0 || record >= table.Numero() || bytes == table.ReadRecord(record)) return true;
+    if (table.WriteRecord(record, bytes)) return table.Cierra(&error);
+    error.Dsprintf(PtrIdiomaDef->Vuelos[20504], file.nom_fitx_ext().c_str());  // "... can only be read"
+    return false;
+}
 
 bool TMapaVectorial::Import(const TStringNomFitx& file, const TProyeccion& projection, int fileDatum,
                             DString& error, TMonitorProc* monitor, const char* options) {
@@ -17,10 +37,13 @@ bool TMapaVectorial::Import(const TStringNomFitx& file, const TProyeccion& proje
     auto loader = std::make_unique<TPlugInVectorMapLoader>();
     if (!loader->Lee_Vectorial(file, projection, fileDatum, error, monitor, features, options)) return false;
 
-    // The plug-in keeps the rows in step with the shapes, so the table is only read here.
     if (monitor) monitor->Proceso = "Reading DBF...";
     if (TStringNomFitx table; FindSideFile(file, "dbf", table) && !Abre_DBF(table, monitor, error, false))
         return false;
+    // The plug-in keeps the file's rows in step with its shapes, and the features keep those of a copy.
+    if (DString readOnly; features.dbf && loader->SavingRandomAccess() &&
+                          features.dbf->table->WorkOnCopy(GestorArchivosTemporales.Nuevo("dbf"), readOnly))
+        features.AlignRows();
     if (monitor) monitor->Proceso = "Makings Rects...";
     Crea_Rects(monitor);
     Calcula_Escala_Labels();
@@ -36,7 +59,8 @@ bool TMapaVectorial::SaveElement(TElementoGPS* element) {
     if (element->Tipo() == OBJ_Capa)
         return loader_->SaveLayer(static_cast<TCapaPolilineas&>(*element), error);
     if (element->Tipo() != OBJ_Polilinea) return false;
-    if (!loader_->SavePolyline(static_cast<TPolilineaCoords&>(*element), error)) {
+    auto& feature = static_cast<TPolilineaCoords&>(*element);
+    if (!loader_->SavePolyline(feature, error) || !SaveRow(feature, loader_->openFile, error)) {
         Warning_VarnoGPS(SavingWarning, DString("Error saving polyline: ") << error, 1);
         return false;
     }

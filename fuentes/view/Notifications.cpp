@@ -133,10 +133,12 @@ void TVisor_VarnoGPS::GetTituloVarno(DString& title) {
         title << " - " << what << ": " << name;
     };
     if (TMapa* map = Datos().Mapas().HayChart() ? Datos().Mapas().Primario() : nullptr) {
+        DString name;
+        map->Nom__Elemento(name);
         if (Estado() == VIEW_Calibrating)
-            detail(PtrIdiomaDef->Mapas[20801], map->nombre.nom_fitx_ext());
+            detail(PtrIdiomaDef->Mapas[20801], name);
         else if (map->nombre.strlen() && !map->Es_Vacio() && !map->backdrop)
-            detail(PtrIdiomaDef->Mapas[20802], map->nombre.nom_fitx_ext());
+            detail(PtrIdiomaDef->Mapas[20802], name);
     }
     if (const TElementoGPS* file = Datos().Balizas().ElemN(0); file && file->nombre.strlen())
         detail(PtrIdiomaDef->Balizas[20803], file->nombre.nom_fitx_ext());

@@ -78,6 +78,7 @@ void ViewPainter::PaintHighlightedTrack(TVolGPS& track) {
     if (&track == view_.Datos().seleccionado) {
         request.resalte = TDatosPintarTrack::kSelected | TDatosPintarTrack::kMarked;
         request.sel_primero = int(view_.selectedPart);
+        request.marcar_seleccionados = true;
     }
     if (&track == view_.Objeto_Senyalado) {
         request.resalte |= TDatosPintarTrack::kPointed;

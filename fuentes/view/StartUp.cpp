@@ -44,11 +44,6 @@ private:
     TVisor_VarnoGPS& view_;
 };
 
-struct AutomaticSaving {
-    bool started = false;  // before that it would replace the last run's workspace
-    int beats = 0;
-};
-
 TMapa* FuncAbrirChartVisor(void* view, const TStringNomFitx& file, const char* options) {
     return dynamic_cast<TMapa*>(
         static_cast<TVisor_VarnoGPS*>(view)->Abre_Archivo_noThread(file, nullptr, options));

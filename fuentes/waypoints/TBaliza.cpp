@@ -134,6 +134,9 @@ void TBaliza::SetSubString(int text, const char* value) {
     if (text == Description && *GetSubString(Description) &&
         !std::strcmp(GetSubString(Description), texts[GpxComment]))
         texts[GpxComment] = nullptr;
+    // And a link's text with the link.
+    if (text == Url && *GetSubString(Url) && std::strcmp(GetSubString(Url), value ? value : ""))
+        texts[LinkText] = nullptr;
     Pack(texts);
     if (text == Symbol || text == Overlay) ForgetIcon();
 }

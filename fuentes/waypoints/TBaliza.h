@@ -22,7 +22,7 @@ struct TFontIG;
 // `Coord`, `Radio` or `NivZoom` of a listed one calls its TeModifique, or the list's after changing many.
 class TBaliza : public TElementoGPS {
 public:
-    enum EText : int { Name, Description, Symbol, Overlay, Url, GpxComment, GpxType, TextCount };
+    enum EText : int { Name, Description, Symbol, Overlay, Url, GpxComment, GpxType, LinkText, TextCount };
     enum ESelection : int { Selected = 1, Pointed = 2, Alarmed = 4 };  // bits, for painting
     enum EFound : int { FoundName = 1, FoundLatitude = 2, FoundLongitude = 4, FoundPosition = 6 };
     static constexpr float NoAltitude = -9999;

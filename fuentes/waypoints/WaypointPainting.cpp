@@ -230,15 +230,20 @@ TCampos SummaryFields() {
 // An arrow at the left of `row`, which then begins behind it.
 void PaintDirection(IDC& dc, TRectIG& row, double bearing) {
     constexpr int Indent = 15, Gap = 5;
-    constexpr double Length = 0.4;
-    const int side = row.Alto();
-    const TPointIG centre(row.left + Indent + side / 2, row.top + side / 2);
-    const TPointIG half(int(std::lround(std::sin(bearing) * side * Length)),
-                        int(std::lround(-std::cos(bearing) * side * Length)));
-    dc.SetPen(dc.text_color);
-    dc.SetBrush(dc.text_color);
-    dc.Flecha(centre - half, centre + half, side / 2, 0, true, 0, -1, 0.5f);
-    row.left += Indent + side + Gap;
+    const TDibIGyMask* arrow = CacheBMP->Carga_DIB_symbols_internal("commonMiniArrowDirection.png");
+    if (!arrow) return;
+    const TRectIG whole(0, 0, arrow->Width(), arrow->Height());
+    const int times = std::max(row.Alto() / whole.Alto(), 1);
+    const TRectIG box(row.left + Indent, row.top, row.left + Indent + whole.Ancho() * times, row.bottom);
+    TMatriz3 turned;
+    const double c = std::cos(bearing) * times, s = std::sin(bearing) * times;
+    turned.llena2D({c, s}, {-s, c});
+    const vector2D shift = box.Centro().vec2D() - turned * whole.Centro().vec2D();
+    turned.m[0][2] = shift.x, turned.m[1][2] = shift.y;
+    const TAdvStetchDIBitsData how{
+        .flags = TAdvStetchDIBitsData::Transparente, .color = {}, .matriz = &turned};
+    dc.StretchDIBits_Adv(box, whole, *arrow, &how);
+    row.left = box.right + Gap;
 }
 
 }  // namespace

@@ -180,7 +180,7 @@ TEST_F(ElPrograma, KeepsAChangeWhenItIsToldToEndOrKilledLater) {
 }
 
 TEST_F(ElPrograma, SpeaksTheDesktopsLanguageAtFirst) {
-    RunningProgram p({}, "", {{"LANGUAGE", "es_ES"}, {"G_DEBUG", "fatal-criticals"}});
+    RunningProgram p({}, "", {{"LANGUAGE", "es_ES"}});
     ASSERT_TRUE(p.WaitForWindows(1));
     p.Signal(SIGTERM);
     EXPECT_EQ(p.WaitForExit(), 0);

@@ -2,7 +2,9 @@
 
 #include "WithPlugIns.h"
 #include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/fields/TValCampo.h"
 #include "elements/filetypes/FileTypes.h"
+#include "formats/dbf/TShapesDBFParser.h"
 #include "mapindex/host/TFormatMapaPlugIn.h"
 #include "mapindex/host/TVisorPlugInRasters.h"
 #include "mapindex/import/MapImport.h"
@@ -113,10 +115,17 @@ TEST_F(Host, ShapefileKeepsRingsAndRowsAndIsExported) {
     EXPECT_THAT(Run("ogrinfo -al a.shp"),
                 testing::AllOf(HasSubstr("Feature Count: 2\n"), HasSubstr(" - (3.000000, 42.000000)")));
 
+    TValCampo name;
+    name.texto = "meadow";
+    ASSERT_TRUE(
+        vectors.features[0].Modifica_Campo_Global2(vectors.features.dbf->fields[0].campo, name, error));
+    EXPECT_THAT(Run("ogrinfo -al a.shp"), testing::ContainsRegex("= nothing.*= meadow"));
+    EXPECT_FALSE(map.bits.nuevo);
+
     ProyeccionExport.Set_Proyeccion(PROY_LatLon);
     DatumExport = 0;
     ASSERT_TRUE(vectors.GravateComo(In("b.shp"), error, nullptr, nullptr)) << error.c_str();
-    EXPECT_THAT(Run("ogrinfo -al b.shp"), testing::AllOf(HasSubstr("= field"), HasSubstr("),(2.")));
+    EXPECT_THAT(Run("ogrinfo -al b.shp"), testing::AllOf(HasSubstr("= meadow"), HasSubstr("),(2.")));
 }
 
 TEST_F(Host, FitTrackKeepsItsAltitudes) {

@@ -25,6 +25,7 @@ DString ShortFolder(const DString& folder) {
 }  // namespace
 
 void TForm_Proyeccion_Datum::DeclareControls() {
+    Find(LabelInfoProyeccion, "LabelInfoProyeccion");
     Find(EditTop, "EditTop");
     Find(EditRight, "EditRight");
     Find(EditLeft, "EditLeft");
@@ -50,6 +51,8 @@ bool TForm_Proyeccion_Datum::Ejecuta(TProyeccion& projection, int& datum, const 
     EditTop->Text = edges.top;
     EditBottom->Text = edges.bottom;
     projection_ = projection;
+    if (datum >= 0 && !projection.Es_NULL())
+        LabelInfoProyeccion->Caption = PtrIdiomaDef->Mapas[20790];  // "... come from the file ..."
     Frame_Proyecciones1->Init(projection_, datum < 0 ? Config->Coordenadas.Datum_Import : datum, true);
 
     const DString folder = file.npath();

@@ -4,6 +4,7 @@
 
 class TCheckBox;
 class TEdit;
+class TLabel;
 class TFrame_Proyecciones;
 class TStringNomFitx;
 struct TRectIGd;
@@ -22,6 +23,7 @@ public:
                  bool& layerPerFile, bool offerWholeFolder, bool allowAllInOne);
 
     TFrame_Proyecciones* Frame_Proyecciones1 = nullptr;
+    TLabel* LabelInfoProyeccion = nullptr;
     TEdit *EditTop = nullptr, *EditRight = nullptr, *EditLeft = nullptr, *EditBottom = nullptr;
     TCheckBox *CheckBoxImportWholeDir = nullptr, *CheckBoxAllFilesInOne = nullptr,
               *CheckBoxCreateLayerForFile = nullptr;

@@ -6,6 +6,7 @@
 #include "base/TCodePageHelper.h"
 #include "base/TMonitorProc.h"
 #include "files/Warning_VarnoGPS.h"
+#include "files/folders/TFitxUtils.h"
 #include "files/io/ByteReader.h"
 #include "files/translations/TIdiomaDef.h"
 
@@ -84,13 +85,18 @@ bool TParserDBF::Abre(const TStringNomFitx& name, DString& error, bool writable)
     return false;
 }
 
+bool TParserDBF::WorkOnCopy(const TStringNomFitx& copy, DString& error) {
+    return TFitxUtils::Copy(name_, copy, error, true) && Abre(copy, error, true);
+}
+
 bool TParserDBF::ReadHeader(DString& error) {
     char block[kBlockSize];
     if (!file_.LeeTokenBin(block, kBlockSize) || block[0] != kVersion) return Corrupted(error);
     ByteReader header(block + kCountPosition, kBlockSize - kCountPosition);
     const int count = header.I32(), statedSize = header.U16();
     recordLength_ = header.U16();
-    if (count < 0 || recordLength_ == 0 || 1LL * count * recordLength_ > file_.FileSize64()) return Corrupted(error);
+    if (count < 0 || recordLength_ == 0 || 1LL * count * recordLength_ > file_.FileSize64())
+        return Corrupted(error);
     if (!ReadColumns(error)) return false;
     headerSize_ = std::max(statedSize, kBlockSize * (columns.Numero() + 1) + 1);
     if (headerSize_ > file_.FileSize64()) return Corrupted(error);
@@ -125,7 +131,8 @@ bool TParserDBF::Crea(const TStringNomFitx& name, DString& error) {
     Cierra();
     name_ = name;
     recordLength_ = 1;
-    for (TCampoDBF& column : columns) column.offset = std::exchange(recordLength_, recordLength_ + column.width) - 1;
+    for (TCampoDBF& column : columns)
+        column.offset = std::exchange(recordLength_, recordLength_ + column.width) - 1;
     headerSize_ = kBlockSize * (columns.Numero() + 1) + 1;
     if (recordLength_ > kLargestSize || headerSize_ > kLargestSize) {
         TFicheroZKV::ComposeStringError(error, kCreate, name);
@@ -201,8 +208,9 @@ void TParserDBF::Cache_To_Ram(TMonitorProc* monitor, long long maxBytes) {
     if (!file_.Abierto() || (maxBytes > 0 && file_.FileSize64() > maxBytes)) return;
     if (monitor) monitor->Proceso = DString("DBF Cache_To_Ram: ") << name_.nom_fitx_ext();
     image_.resize(size_t(count_) * recordLength_);
-    cached_ = file_.Posicionate64(headerSize_) &&
-              (image_.empty() || file_.LeeTokenBin(image_.data(), std::ssize(image_), monitor, kBytesPerStep));
+    cached_ =
+        file_.Posicionate64(headerSize_) &&
+        (image_.empty() || file_.LeeTokenBin(image_.data(), std::ssize(image_), monitor, kBytesPerStep));
     if (!cached_) DeleteCache();
     if (monitor) monitor->Proceso = "";
 }
@@ -217,7 +225,8 @@ void TParserDBF::DeleteCache() {
 // ---- Cells and records
 
 long long TParserDBF::FilePosition(int record) const {
-    return headerSize_ + 1LL * recordLength_ * (size_t(record) < fileOrder_.size() ? fileOrder_[size_t(record)] : record);
+    return headerSize_ +
+           1LL * recordLength_ * (size_t(record) < fileOrder_.size() ? fileOrder_[size_t(record)] : record);
 }
 
 std::string_view TParserDBF::Bytes(int record, int offset, int size) {
@@ -225,7 +234,8 @@ std::string_view TParserDBF::Bytes(int record, int offset, int size) {
     if (exists && cached_) return {InImage(record) + offset, size_t(size)};
     buffer_.resize(size_t(size));
     if (exists && file_.LeeBytesPos(FilePosition(record) + offset, buffer_.data(), size)) return buffer_;
-    Warning_VarnoGPS(kWarningUnreadable, DString("Error reading DBF data nreg=") << record << " " << name_.nom_fitx_ext(),
+    Warning_VarnoGPS(kWarningUnreadable,
+                     DString("Error reading DBF data nreg=") << record << " " << name_.nom_fitx_ext(),
                      kRareError);
     return buffer_.assign(size_t(size), ' ');
 }
@@ -233,7 +243,8 @@ std::string_view TParserDBF::Bytes(int record, int offset, int size) {
 bool TParserDBF::Write(int record, int offset, std::string_view bytes) {
     if (!writable_ || record < 0 || (record >= count_ && !Incre_Registros(record + 1))) return false;
     if (cached_) std::ranges::copy(bytes, InImage(record) + offset);
-    return file_.Posicionate64(FilePosition(record) + offset) && file_.PonTokenBin(bytes.data(), std::ssize(bytes));
+    return file_.Posicionate64(FilePosition(record) + offset) &&
+           file_.PonTokenBin(bytes.data(), std::ssize(bytes));
 }
 
 void TParserDBF::GetValorCampo(int record, int column, DString& value) {
@@ -252,7 +263,9 @@ bool TParserDBF::SetValorCampo(int record, int column, const CDString& value) {
     return Write(record, place.offset + 1, Encode(value, codepage, place.width, ' '));
 }
 
-void TParserDBF::GetRegistro(int record, char* bytes) { std::ranges::copy(Bytes(record, 0, recordLength_), bytes); }
+void TParserDBF::GetRegistro(int record, char* bytes) {
+    std::ranges::copy(Bytes(record, 0, recordLength_), bytes);
+}
 
 std::string TParserDBF::ReadRecord(int record) { return std::string(Bytes(record, 0, recordLength_)); }
 
@@ -274,7 +287,8 @@ bool TParserDBF::Incre_Registros(int count) {
     }
     const std::string blank(size_t(recordLength_), ' ');
     bool written = file_.Posicionate64(headerSize_ + 1LL * recordLength_ * std::min(count, count_));
-    for (int record = count_; record < count && written; record++) written = file_.PonTokenBin(blank.data(), recordLength_);
+    for (int record = count_; record < count && written; record++)
+        written = file_.PonTokenBin(blank.data(), recordLength_);
     if (!written || !file_.PonTokenBin(&kEndOfRecords, 1)) return false;
     if (count > count_) sortedColumn_ = -1;
     if (cached_) image_.resize(size_t(count) * recordLength_, ' ');
@@ -286,7 +300,9 @@ bool TParserDBF::SetNumero(int count) {
     return writable_ && file_.Posicionate(kCountPosition) && file_.PonTokenBin(&count, sizeof count);
 }
 
-bool TParserDBF::CopiaRegistro(TParserDBF& source, int record) { return WriteRecord(count_, source.ReadRecord(record)); }
+bool TParserDBF::CopiaRegistro(TParserDBF& source, int record) {
+    return WriteRecord(count_, source.ReadRecord(record));
+}
 
 bool TParserDBF::RemoveRecords(std::vector<int> records) {
     std::ranges::sort(records);
@@ -299,7 +315,8 @@ bool TParserDBF::RemoveRecords(std::vector<int> records) {
 bool TParserDBF::KeepRows(std::span<const int> rows) {
     if (!writable_) return false;
     size_t first = 0;  // of those that change their place
-    while (fileOrder_.empty() && first < rows.size() && first < size_t(count_) && rows[first] == int(first)) first++;
+    while (fileOrder_.empty() && first < rows.size() && first < size_t(count_) && rows[first] == int(first))
+        first++;
 
     const size_t length = size_t(recordLength_);
     std::string moved;

@@ -54,8 +54,9 @@ public:
 
     // ---- The file (TParserDBF.cpp) ----
     bool Abre(const TStringNomFitx& name, DString& error,
-              bool writable);                               // else, or when it must, to be read
-    bool Crea(const TStringNomFitx& name, DString& error);  // with `columns`, and no records
+              bool writable);                                     // else, or when it must, to be read
+    bool WorkOnCopy(const TStringNomFitx& copy, DString& error);  // makes that file, which takes all changes
+    bool Crea(const TStringNomFitx& name, DString& error);        // with `columns`, and no records
     bool CreaCopiandoHeader(const TStringNomFitx& name, const TParserDBF& model, DString& error);
     bool Cierra(DString* error = nullptr);
     const TStringNomFitx& Name() const { return name_; }
@@ -124,7 +125,7 @@ private:
     bool writable_ = false, cached_ = false, sortedAsReal_ = false;
     int headerSize_ = 0, recordLength_ = 0, count_ = 0;
     int sortedColumn_ = -1;
-    int autoID_ = 0;  // the last number that MueveCampo gave
+    int autoID_ = 0;              // the last number that MueveCampo gave
     std::vector<char> image_;     // the records
     std::vector<int> fileOrder_;  // where each record of a sorted image is in the file
     std::string buffer_;

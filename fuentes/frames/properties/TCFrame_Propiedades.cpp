@@ -11,14 +11,6 @@
 
 namespace {
 
-enum {
-    ActionExportaWEB = 505,
-    ActionCopia = 1906,
-    ActionPega = 1908,
-    ActionCopiaValor = 1910,
-    ActionPredetermina = 2632,
-    ActionMuestraArchivo = 2609,
-};
 constexpr double cierto = 0.5;
 
 // A value is no command: whatever else stands there is taken for the name of a server.
@@ -76,7 +68,14 @@ void TCFrame_Propiedades::ReInit(TElementoGPS* e) {
 
 // ---- What happens in the window
 
-void TCFrame_Propiedades::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados) { Actu_Propiedades(); }
+void TCFrame_Propiedades::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados) {
+    // What was removed may live on in the undo store.
+    const TElementoGPS* e = elemento;
+    const bool removable =
+        e && (e->Tipo() == OBJ_Baliza || e->Tipo() == OBJ_Balizas || e->Tipo() == OBJ_Track ||
+              e->Tipo() == OBJ_Ruta || e->Tipo() == OBJ_Conjunto);
+    ReInit(removable && !propio_ && !e->padre ? nullptr : elemento);
+}
 
 void TCFrame_Propiedades::Set_Seleccionado(TElementoGPS& e, long long) {
     if (!propio_) ReInit(&e);
@@ -309,15 +308,15 @@ int TCFrame_Propiedades::Estado_Comanda(int id, const char*) {
     if (!Mio()) return -1;
     DString texto;
     switch (id) {
-        case ActionPega:
+        case CMD_Paste:
             Clipboard_GetTextBuf(texto);
             return ComandaVisible | (GetElem2() && texto.strlen() ? ComandaActiva : 0);
-        case ActionPredetermina:
+        case CMD_MakeDefault:
             return ComandaVisible | (elemento->PuedePredeterminar() ? ComandaActiva : 0);
-        case ActionExportaWEB:
-        case ActionCopia:
+        case CMD_SaveAsWebPage:
+        case CMD_Copy:
         case ActionCopiaValor:
-        case ActionMuestraArchivo:
+        case CMD_ShowInFileBrowser:
             return ComandaVisible | ComandaActiva;
         default:
             return -1;
@@ -327,20 +326,20 @@ int TCFrame_Propiedades::Estado_Comanda(int id, const char*) {
 bool TCFrame_Propiedades::Ejecuta_Comanda(int id, const char*) {
     if (!Mio() || editor.IsActive()) return false;
     switch (id) {
-        case ActionExportaWEB:
+        case CMD_SaveAsWebPage:
             frame->MenuExportWEBClick();
             return true;
-        case ActionCopia:
+        case CMD_Copy:
         case ActionCopiaValor:
             frame->MenuCopyClick();
             return true;
-        case ActionPega:
+        case CMD_Paste:
             frame->MenuPasteClick();
             return true;
-        case ActionMuestraArchivo:
+        case CMD_ShowInFileBrowser:
             frame->MenuViewExplorerClick();
             return true;
-        case ActionPredetermina:
+        case CMD_MakeDefault:
             elemento->Predeterminar();
             Modificado_Objetos(elemento);
             return true;

@@ -1,10 +1,10 @@
 #pragma once
-#include "frames/shell/TGestorFormsPpal.h"
 #include "elements/fields/TCampos.h"
 #include "elements/lifetime/RefElemento.h"
 #include "frames/properties/TPropertyEditorZKV.h"
 #include "frames/properties/TPropertyNavZKV.h"
 #include "frames/properties/TPropertyTableZKV.h"
+#include "frames/shell/TGestorFormsPpal.h"
 
 class TFrame_Propiedades;
 
@@ -54,6 +54,8 @@ public:
     TElementoGPS* GetElem2() const;  // whose field the selected row shows, if it can be edited
     // A field's value as the table shows it. False: there is none.
     static bool Retorna_Val_Campo_Global(TElementoGPS& e, TEnumCampo campo, TValCampo& val);
+
+    static constexpr int ActionCopiaValor = 1910;  // of its own menu: copies one value
 
     RefElemento elemento;
     TPropertyTableZKV tabla;

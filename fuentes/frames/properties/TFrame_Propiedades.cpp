@@ -350,7 +350,7 @@ void TFrame_Propiedades::Carga_Menu_Popup2(TEnumCampo campo, TVectorComandas& co
     if (e->nombre.Path_Absoluto() || Es_Fichero(campo)) comandas.Anyade_Comanda(CMD_ShowInFileBrowser);
     DString copia;
     NomComanda(CMD_Copy, copia);
-    comandas.Anyade_Comanda(1910, false, copia);
+    comandas.Anyade_Comanda(TCFrame_Propiedades::ActionCopiaValor, false, copia);
     if (panel_.GetElem2()) comandas.Anyade_Comanda(CMD_Paste);
 }
 

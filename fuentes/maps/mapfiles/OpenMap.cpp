@@ -68,8 +68,10 @@ bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitor
     if (file.es_extension("TOP50")) return Refuse(error, DString(PtrIdiomaDef->Mapas[20701]) << " " << file);
     if (FormatosPlugIn.EsFicheroVectImport(file)) {
         TStringNomFitx own;
-        return FindSideFile(file, "imp", own) ? map.Lee_Chart_IMP(own, error, false, nullptr)
-                                              : map.Lee_Hdr_Chart_Vectorial(file, error, monitor);
+        if (FindSideFile(file, "imp", own)) return map.Lee_Chart_IMP(own, error, false, nullptr);
+        if (!map.Lee_Hdr_Chart_Vectorial(file, error, monitor)) return false;
+        if (file.es_extension("shp")) map.bits.nuevo = false;  // it is edited in place
+        return true;
     }
     if (!HasExtension(file, {"MPV", "DBX", "TXT", "GML", "MPVF", "VMAP"}) &&
         !FormatosPlugIn.EsFicheroVectFast(file))

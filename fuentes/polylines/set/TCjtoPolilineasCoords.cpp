@@ -43,7 +43,9 @@ int TCjtoPolilineasCoords::Busca_Polilinea_Id(int roadId) const {
     return -1;
 }
 
-TPolilineaCoords& TCjtoPolilineasCoords::NewFeature() { return lineas[lineas.Anyade(new TPolilineaCoords(this))]; }
+TPolilineaCoords& TCjtoPolilineasCoords::NewFeature() {
+    return lineas[lineas.Anyade(new TPolilineaCoords(this))];
+}
 
 int TCjtoPolilineasCoords::Anyade(TPolilineaCoords& feature) {
     feature.padre = this;
@@ -57,18 +59,20 @@ int TCjtoPolilineasCoords::Anyade(TPolilineaCoords& feature) {
 
 void TCjtoPolilineasCoords::AttachRow(TPolilineaCoords& feature, int position) {
     auto row = std::make_unique<TDatosShapeDBF>(&feature);
-    if (dbf->NuevoDatosShape(*row, rowsInOrder_ ? std::min(position, dbf->Numero()) : dbf->Numero()) < 0) return;
+    if (dbf->NuevoDatosShape(*row, rowsInOrder_ ? std::min(position, dbf->Numero()) : dbf->Numero()) < 0)
+        return;
     if (feature.datos_dbf && feature.datos_dbf->parser != dbf.get()) row->Asigna(*feature.datos_dbf);
     feature.datos_dbf = std::move(row);
 }
 
-// Row i becomes that of feature i again.
 void TCjtoPolilineasCoords::AlignRows() {
     if (!dbf) return;
     std::vector<int> rows;
     for (const TPolilineaCoords& feature : lineas)
-        rows.push_back(feature.datos_dbf && feature.datos_dbf->parser == dbf.get() ? feature.datos_dbf->record : -1);
-    rowsInOrder_ = std::ranges::equal(rows, std::views::iota(0, std::max(dbf->Numero(), 0))) || dbf->KeepRows(rows);
+        rows.push_back(feature.datos_dbf && feature.datos_dbf->parser == dbf.get() ? feature.datos_dbf->record
+                                                                                   : -1);
+    rowsInOrder_ =
+        std::ranges::equal(rows, std::views::iota(0, std::max(dbf->Numero(), 0))) || dbf->KeepRows(rows);
     if (!rowsInOrder_) return;
     int record = 0;
     for (TPolilineaCoords& feature : lineas) {
@@ -241,7 +245,8 @@ double TCjtoPolilineasCoords::Calcula_Escala() const {
     for (const TPolilineaCoords& feature : lineas) {
         const std::span<const TPuntoCoord> vertices = feature.Vertices();
         points |= vertices.size() == 1;
-        for (size_t i = 1; i < vertices.size(); i++, segments++) length += Distancia(vertices[i - 1], vertices[i]);
+        for (size_t i = 1; i < vertices.size(); i++, segments++)
+            length += Distancia(vertices[i - 1], vertices[i]);
     }
     if (!segments) return points ? ofPoints : 1;
     const double mean = length / double(segments);
@@ -261,7 +266,8 @@ void TCjtoPolilineasCoords::Transforma_Puntos_Matrix(const TMatriz3& matrix, con
     for (TPolilineaCoords& feature : lineas) {
         if (!feature.Project(*projection)) continue;
         for (int i = 0; i < feature.puntos.Numero(); i++)
-            if (TPuntoCoord moved; projection->Proyeccion_a_Coords(matrix * feature.puntos_proy[i], moved, -1))
+            if (TPuntoCoord moved;
+                projection->Proyeccion_a_Coords(matrix * feature.puntos_proy[i], moved, -1))
                 feature.puntos[i].Set_xy_i({moved.lon, moved.lat});
         feature.VerticesChanged();
     }
@@ -275,14 +281,17 @@ int TCjtoPolilineasCoords::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObte
     return children.Numero();
 }
 
-bool TCjtoPolilineasCoords::Busca_Elemento_GPS(const TElementoGPS& e) const { return &e == this || Busca_Polilinea(&e) >= 0; }
+bool TCjtoPolilineasCoords::Busca_Elemento_GPS(const TElementoGPS& e) const {
+    return &e == this || Busca_Polilinea(&e) >= 0;
+}
 
 bool TCjtoPolilineasCoords::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString&) {
     if (p.copia || &child == this) return false;
     const auto take = [&](TPolilineaCoords& feature) {
         feature.UseProjection(static_cast<unsigned short>(proyeccion.GetHandle()));
         feature.Crea_Rects();
-        if (!capas.Busca(feature.capa_id)) capas.AddLayer(feature.capa_id).nombre = DString("Layer-") << feature.capa_id;
+        if (!capas.Busca(feature.capa_id))
+            capas.AddLayer(feature.capa_id).nombre = DString("Layer-") << feature.capa_id;
         Anyade(feature);
         if (feature.datos_dbf && (!dbf || feature.datos_dbf->parser != dbf.get())) feature.datos_dbf.reset();
     };

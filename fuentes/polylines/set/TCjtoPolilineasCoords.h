@@ -178,10 +178,10 @@ public:
     // False: a vertex has no place in the projection, or it was cancelled.
     [[nodiscard]] bool Guarda_Dibujo_Vectorial(TDibujoVectorial& drawing, const TProyeccion& projection,
                                                int datum, TMonitorProc* monitor, DString& error) const;
+    void AlignRows();  // row i of a writable table becomes that of feature i
 
 private:
     void AttachRow(TPolilineaCoords& feature, int position);
-    void AlignRows();
     void Reorder(std::span<const int> positions);
     void UpdateExtent();
     void Uncount(TPolilineaCoords& feature);

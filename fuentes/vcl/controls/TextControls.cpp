@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "vcl/forms/Forms.h"
+#include "vcl/toolkit/Scrollbars.h"
 
 TTextMng& TTextMng::operator=(const DString& text) {
     if (owner_.Ventana()->GetHandle())
@@ -85,6 +86,7 @@ TEdit::TPasswordCharMng& TEdit::TPasswordCharMng::operator=(const char* characte
 
 TvclObject* TMemo::Creat(TControl* parent) {
     Crea_Texto(*parent, wxTE_MULTILINE | wxTE_RICH);
+    AllowShortScrollbars(*this);
     SetMinSize({10, 10});
     return this;
 }

@@ -8,6 +8,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/filetypes/TFicheroStreamElementoGPS.h"
 #include "files/io/TFicheroZKVdatos.h"
+#include "vcl/toolkit/ClipboardWatch.h"
 
 namespace {
 
@@ -15,7 +16,8 @@ constexpr char kMark[] = "VGCF01";
 constexpr int kFirstStreamBytes = 100000;
 enum Field { Mark, Kind, Unused, Identity, FileName, HasData, FieldCount };
 
-wxDataFormat RecordFormat() { return wxDataFormat("VarnoGPS Clipboard Data Format"); }
+constexpr char kRecordFormat[] = "VarnoGPS Clipboard Data Format";
+wxDataFormat RecordFormat() { return wxDataFormat(kRecordFormat); }
 
 bool HasDesktop() { return wxAppConsole::GetInstance() && wxAppConsole::GetInstance()->IsGUI(); }
 
@@ -27,8 +29,7 @@ public:
         if (open_) wxTheClipboard->Close();
     }
     explicit operator bool() const { return open_; }
-    bool Holds(const wxDataFormat& format) const { return open_ && wxTheClipboard->IsSupported(format); }
-    bool HoldsRecord() const { return open_ && Holds(RecordFormat()); }
+    bool HoldsRecord() const { return open_ && wxTheClipboard->IsSupported(RecordFormat()); }
 
 private:
     const bool open_;
@@ -116,6 +117,7 @@ int TClipboardObjsVarno::Copy(TElementoGPS& e, const char* options) {
     forms->Add(own, true);
     if (const wxString name = text; !name.empty()) forms->Add(new wxTextDataObject(name));
     if (!wxTheClipboard->SetData(forms)) return 0;
+    ClipboardWatch::Get().Heard({kRecordFormat, text.strlen() ? ClipboardWatch::kText : ""});
     return PlacedRecord | (text.strlen() ? PlacedText : 0) | (hasData ? PlacedData : 0);
 }
 
@@ -127,6 +129,8 @@ std::unique_ptr<TElementoGPS> TClipboardObjsVarno::Paste() {
     return ReadPasteElementoGPS({static_cast<const char*>(record.GetData()), record.GetSize()});
 }
 
-bool TClipboardObjsVarno::Paste_Enabled() { return OpenClipboard().HoldsRecord(); }
+bool TClipboardObjsVarno::Paste_Enabled() {
+    return HasDesktop() && ClipboardWatch::Get().Offers(kRecordFormat);
+}
 
-bool TClipboardObjsVarno::Paste_Enabled_Text() { return OpenClipboard().Holds(wxDF_UNICODETEXT); }
+bool TClipboardObjsVarno::Paste_Enabled_Text() { return HasDesktop() && ClipboardWatch::Get().OffersText(); }

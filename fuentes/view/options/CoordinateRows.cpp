@@ -137,79 +137,79 @@ static bool Valor_Filtro_Idioma(TCampoConfigRaro&, TValCampo& val, bool) {
 }
 
 void Filas_Idioma_Coordenadas(TFilas& filas) {
-    filas[31] = {[](TCampoConfigRaro&, auto& lista) { return Lista_Idiomas(lista); },
-                 [](TCampoConfigRaro&, TValCampo& val, bool) {
-                     val.valor = Config->General.num_idioma;
-                     val.texto = Nombre_Idioma(Config->General.num_idioma);
-                     return true;
-                 },
-                 Cambia_Idioma, nullptr};
-    filas[29] = {[](TCampoConfigRaro&, auto& lista) { return Lista_Proyecciones(lista); },
-                 [](TCampoConfigRaro&, TValCampo& val, bool) {
-                     Pon_Proyeccion(val, Config->Coordenadas.Sistema);
-                     return true;
-                 },
-                 Cambia_Sistema, nullptr};
-    filas[58] = {[](TCampoConfigRaro&, auto& lista) { return Lista_Proyecciones(lista); },
-                 [](TCampoConfigRaro&, TValCampo& val, bool) {
-                     Pon_Proyeccion(val, Config->Mapa.PrimaryProjection.d_str().atoi());
-                     return true;
-                 },
-                 [](TCampoConfigRaro& f, TValCampo& val, DString&) {
-                     Config->Mapa.PrimaryProjection = DString().itoa(TruncInt(val.valor));
-                     if (f.visor) f.visor->Invalidate(nullptr);
-                     return true;
-                 },
-                 nullptr};
-    filas[30] = {Lista_Datums,
-                 [](TCampoConfigRaro&, TValCampo& val, bool) {
-                     val.valor = Config->Coordenadas.DatumDisplay;
-                     val.texto = Datums->Indica_Datum_Usado_Display();
-                     return true;
-                 },
-                 Cambia_Datum_Display, nullptr};
-    filas[44] = {Lista_Datums,
-                 [](TCampoConfigRaro&, TValCampo& val, bool) {
-                     val.valor = Config->Coordenadas.Datum;
-                     val.texto = Datums->Indica_Datum_Usado_Internal();
-                     return true;
-                 },
-                 Cambia_Datum_Interno, nullptr};
-    filas[27] = {Lista_Datums,
-                 [](TCampoConfigRaro& f, TValCampo& val, bool) {
-                     const int datum = Config->puertos[f.aux].datum;
-                     if (!Datums->Existe(datum)) return true;
-                     val.valor = datum;
-                     Datums->Obten_Str(val.texto, datum);
-                     return true;
-                 },
-                 Cambia_Datum_Puerto, nullptr};
-    filas[100] = {[](TCampoConfigRaro&, auto& lista) {
-                      Anyade_Cualquiera(lista);
-                      return Lista_Idiomas(lista);
-                  },
-                  Valor_Filtro_Idioma,
-                  [](TCampoConfigRaro&, TValCampo& val, DString&) {
-                      Config->Tracks.Filtro_Categoria_Idioma3 = TruncInt(val.valor);
-                      return true;
-                  },
-                  nullptr};
-    filas[101] = {[](TCampoConfigRaro& f, auto& lista) {
-                      Anyade_Cualquiera(lista);
-                      OpcionesHooks.Categorias(f.campo, lista);
-                      return true;
-                  },
-                  [](TCampoConfigRaro& f, TValCampo& val, bool) {
-                      const int categoria = Filtro(f.campo);
-                      val.valor = categoria;
-                      val.texto = categoria == -1 || !OpcionesHooks.Categoria
-                                      ? DString(PtrIdiomaDef->Vuelos[253])
-                                      : OpcionesHooks.Categoria(f.campo, categoria);
-                      return true;
-                  },
-                  [](TCampoConfigRaro& f, TValCampo& val, DString&) {
-                      Filtro(f.campo) = TruncInt(val.valor);
-                      return true;
-                  },
-                  [] { return OpcionesHooks.Categorias && OpcionesHooks.Categoria; }};
+    filas[ROW_Language] = {[](TCampoConfigRaro&, auto& lista) { return Lista_Idiomas(lista); },
+                           [](TCampoConfigRaro&, TValCampo& val, bool) {
+                               val.valor = Config->General.num_idioma;
+                               val.texto = Nombre_Idioma(Config->General.num_idioma);
+                               return true;
+                           },
+                           Cambia_Idioma, nullptr};
+    filas[ROW_CoordinateSystem] = {[](TCampoConfigRaro&, auto& lista) { return Lista_Proyecciones(lista); },
+                                   [](TCampoConfigRaro&, TValCampo& val, bool) {
+                                       Pon_Proyeccion(val, Config->Coordenadas.Sistema);
+                                       return true;
+                                   },
+                                   Cambia_Sistema, nullptr};
+    filas[ROW_PrimaryProjection] = {[](TCampoConfigRaro&, auto& lista) { return Lista_Proyecciones(lista); },
+                                    [](TCampoConfigRaro&, TValCampo& val, bool) {
+                                        Pon_Proyeccion(val, Config->Mapa.PrimaryProjection.d_str().atoi());
+                                        return true;
+                                    },
+                                    [](TCampoConfigRaro& f, TValCampo& val, DString&) {
+                                        Config->Mapa.PrimaryProjection = DString().itoa(TruncInt(val.valor));
+                                        if (f.visor) f.visor->Invalidate(nullptr);
+                                        return true;
+                                    },
+                                    nullptr};
+    filas[ROW_DisplayDatum] = {Lista_Datums,
+                               [](TCampoConfigRaro&, TValCampo& val, bool) {
+                                   val.valor = Config->Coordenadas.DatumDisplay;
+                                   val.texto = Datums->Indica_Datum_Usado_Display();
+                                   return true;
+                               },
+                               Cambia_Datum_Display, nullptr};
+    filas[ROW_InternalDatum] = {Lista_Datums,
+                                [](TCampoConfigRaro&, TValCampo& val, bool) {
+                                    val.valor = Config->Coordenadas.Datum;
+                                    val.texto = Datums->Indica_Datum_Usado_Internal();
+                                    return true;
+                                },
+                                Cambia_Datum_Interno, nullptr};
+    filas[ROW_PortDatum] = {Lista_Datums,
+                            [](TCampoConfigRaro& f, TValCampo& val, bool) {
+                                const int datum = Config->puertos[f.aux].datum;
+                                if (!Datums->Existe(datum)) return true;
+                                val.valor = datum;
+                                Datums->Obten_Str(val.texto, datum);
+                                return true;
+                            },
+                            Cambia_Datum_Puerto, nullptr};
+    filas[ROW_LanguageFilter] = {[](TCampoConfigRaro&, auto& lista) {
+                                     Anyade_Cualquiera(lista);
+                                     return Lista_Idiomas(lista);
+                                 },
+                                 Valor_Filtro_Idioma,
+                                 [](TCampoConfigRaro&, TValCampo& val, DString&) {
+                                     Config->Tracks.Filtro_Categoria_Idioma3 = TruncInt(val.valor);
+                                     return true;
+                                 },
+                                 nullptr};
+    filas[ROW_CategoryFilter] = {[](TCampoConfigRaro& f, auto& lista) {
+                                     Anyade_Cualquiera(lista);
+                                     OpcionesHooks.Categorias(f.campo, lista);
+                                     return true;
+                                 },
+                                 [](TCampoConfigRaro& f, TValCampo& val, bool) {
+                                     const int categoria = Filtro(f.campo);
+                                     val.valor = categoria;
+                                     val.texto = categoria == -1 || !OpcionesHooks.Categoria
+                                                     ? DString(PtrIdiomaDef->Vuelos[253])
+                                                     : OpcionesHooks.Categoria(f.campo, categoria);
+                                     return true;
+                                 },
+                                 [](TCampoConfigRaro& f, TValCampo& val, DString&) {
+                                     Filtro(f.campo) = TruncInt(val.valor);
+                                     return true;
+                                 },
+                                 [] { return OpcionesHooks.Categorias && OpcionesHooks.Categoria; }};
 }

@@ -111,9 +111,11 @@ static bool Valor_Fuente(TCampoConfigRaro&, TValCampo& val, bool) {
 
 // ---- Charts
 
-static TFilaOpciones Grafica(std::function<TintConfig&()> ajuste, int texto_0, int texto_1, bool automatic = false) {
+static TFilaOpciones Grafica(std::function<TintConfig&()> ajuste, int texto_0, int texto_1,
+                             bool automatic = false) {
     const auto lista = [=](VectorP<TValCampo>& valores) {
-        if (automatic) valores.Anyade(new TValCampo(-1, PtrIdiomaDef->Opciones[429], nullptr));  // "Automatic"
+        if (automatic)
+            valores.Anyade(new TValCampo(-1, PtrIdiomaDef->Opciones[429], nullptr));  // "Automatic"
         valores.Anyade(new TValCampo(0, PtrIdiomaDef->Opciones[texto_0], nullptr));
         valores.Anyade(new TValCampo(1, PtrIdiomaDef->Opciones[texto_1], nullptr));
         return true;
@@ -152,77 +154,85 @@ void Filas_Datos(TFilas& filas) {
         if (f.visor) f.visor->Invalidate(nullptr);
         return true;
     };
-    filas[23] = {nullptr, [](TCampoConfigRaro&, TValCampo&, bool) { return false; }, nullptr, nullptr};
-    filas[50] = {nullptr,
-                 [](TCampoConfigRaro& f, TValCampo& val, bool) {
-                     TDatos_VarnoGPS* datos = VentanaPrincipal ? VentanaPrincipal->Datos() : nullptr;
-                     TParamsRetValCampo p{false, true};
-                     if (!datos || !datos->Retorna_Val_Campo_Global2(f.campo, val, p)) return false;
-                     if (f.campo == CAMPO_Battery && val.valor < 0) val.texto = PtrIdiomaDef->DudazUZI[245];
-                     return true;
-                 },
-                 nullptr, nullptr};
-    filas[51] = {nullptr,
-                 [](TCampoConfigRaro&, TValCampo& val, bool) {
-                     val.valor = Config->TiempoReal.UseStaticNavigation_p;
-                     return true;
-                 },
-                 [](TCampoConfigRaro&, TValCampo& val, DString&) {
-                     Config->TiempoReal.UseStaticNavigation_p = TruncInt(val.valor);
-                     return true;
-                 },
-                 nullptr};
-    filas[53] = {nullptr,
-                 [](TCampoConfigRaro&, TValCampo& val, bool) {
-                     const int alto = Config->Balizas.Fuente.GetFontSize();
-                     val.valor = alto < 0 ? RoundIntI(-alto / pixeles_por_punto) : alto;
-                     return true;
-                 },
-                 [=](TCampoConfigRaro& f, TValCampo& val, DString&) {
-                     const double alto = val.valor > 0 ? -val.valor * pixeles_por_punto : val.valor;
-                     Config->Balizas.Fuente.SetFontSize(int(std::lround(alto)));
-                     return repinta(f);
-                 },
-                 nullptr};
-    filas[54] = {nullptr, Valor_Fuente,
-                 [=](TCampoConfigRaro& f, TValCampo& val, DString&) {
-                     Config->Balizas.Fuente = TFontIG(Config->Balizas.Fuente.f2());
-                     Config->Balizas.Color = int(uint32_t(TruncInt64(val.valor)));
-                     return repinta(f);
-                 },
-                 nullptr};
-    filas[56] = {nullptr,
-                 [](TCampoConfigRaro&, TValCampo& val, bool) {
-                     val.texto = Nombre_IGC();
-                     if (OpcionesHooks.Ejemplo_Track) val.texto = OpcionesHooks.Ejemplo_Track();
-                     return true;
-                 },
-                 nullptr, [] { return bool(OpcionesHooks.Ejemplo_Track); }};
-    filas[103] = {[](TCampoConfigRaro&, auto& lista) {
-                      Lista_Colorear(lista);
-                      return true;
-                  },
-                  [](TCampoConfigRaro&, TValCampo& val, bool) {
-                      val.valor = Config->Campos.Colorear;
-                      VectorP<TValCampo> lista(10, 10);
-                      Lista_Colorear(lista);
-                      for (const TValCampo& v : lista)
-                          if (v.valor == val.valor) val.texto = v.texto;
-                      return true;
-                  },
-                  [](TCampoConfigRaro&, TValCampo& val, DString&) {
-                      Config->Campos.Colorear = TruncInt(val.valor);
-                      if (VentanaPrincipal) VentanaPrincipal->Ejecuta_Comanda(CMD_ColourByValue, nullptr);
-                      return true;
-                  },
-                  nullptr};
-    filas[70] = Grafica(
+    filas[ROW_FindGps] = {nullptr, [](TCampoConfigRaro&, TValCampo&, bool) { return false; }, nullptr,
+                          nullptr};
+    filas[ROW_GlobalField] = {nullptr,
+                              [](TCampoConfigRaro& f, TValCampo& val, bool) {
+                                  TDatos_VarnoGPS* datos =
+                                      VentanaPrincipal ? VentanaPrincipal->Datos() : nullptr;
+                                  TParamsRetValCampo p{false, true};
+                                  if (!datos || !datos->Retorna_Val_Campo_Global2(f.campo, val, p))
+                                      return false;
+                                  if (f.campo == CAMPO_Battery && val.valor < 0)
+                                      val.texto = PtrIdiomaDef->DudazUZI[245];
+                                  return true;
+                              },
+                              nullptr, nullptr};
+    filas[ROW_StaticNavigation] = {nullptr,
+                                   [](TCampoConfigRaro&, TValCampo& val, bool) {
+                                       val.valor = Config->TiempoReal.UseStaticNavigation_p;
+                                       return true;
+                                   },
+                                   [](TCampoConfigRaro&, TValCampo& val, DString&) {
+                                       Config->TiempoReal.UseStaticNavigation_p = TruncInt(val.valor);
+                                       return true;
+                                   },
+                                   nullptr};
+    filas[ROW_WaypointFontSize] = {nullptr,
+                                   [](TCampoConfigRaro&, TValCampo& val, bool) {
+                                       const int alto = Config->Balizas.Fuente.GetFontSize();
+                                       val.valor = alto < 0 ? RoundIntI(-alto / pixeles_por_punto) : alto;
+                                       return true;
+                                   },
+                                   [=](TCampoConfigRaro& f, TValCampo& val, DString&) {
+                                       const double alto =
+                                           val.valor > 0 ? -val.valor * pixeles_por_punto : val.valor;
+                                       Config->Balizas.Fuente.SetFontSize(int(std::lround(alto)));
+                                       return repinta(f);
+                                   },
+                                   nullptr};
+    filas[ROW_WaypointFont] = {nullptr, Valor_Fuente,
+                               [=](TCampoConfigRaro& f, TValCampo& val, DString&) {
+                                   Config->Balizas.Fuente = TFontIG(Config->Balizas.Fuente.f2());
+                                   Config->Balizas.Color = int(uint32_t(TruncInt64(val.valor)));
+                                   return repinta(f);
+                               },
+                               nullptr};
+    filas[ROW_ExampleTrackName] = {nullptr,
+                                   [](TCampoConfigRaro&, TValCampo& val, bool) {
+                                       val.texto = Nombre_IGC();
+                                       if (OpcionesHooks.Ejemplo_Track)
+                                           val.texto = OpcionesHooks.Ejemplo_Track();
+                                       return true;
+                                   },
+                                   nullptr, [] { return bool(OpcionesHooks.Ejemplo_Track); }};
+    filas[ROW_TrackColouring] = {[](TCampoConfigRaro&, auto& lista) {
+                                     Lista_Colorear(lista);
+                                     return true;
+                                 },
+                                 [](TCampoConfigRaro&, TValCampo& val, bool) {
+                                     val.valor = Config->Campos.Colorear;
+                                     VectorP<TValCampo> lista(10, 10);
+                                     Lista_Colorear(lista);
+                                     for (const TValCampo& v : lista)
+                                         if (v.valor == val.valor) val.texto = v.texto;
+                                     return true;
+                                 },
+                                 [](TCampoConfigRaro&, TValCampo& val, DString&) {
+                                     Config->Campos.Colorear = TruncInt(val.valor);
+                                     if (VentanaPrincipal)
+                                         VentanaPrincipal->Ejecuta_Comanda(CMD_ColourByValue, nullptr);
+                                     return true;
+                                 },
+                                 nullptr};
+    filas[ROW_GraphIgnoresDay] = Grafica(
         []() -> auto& { return Config->Graficas.IgnorarDia; }, 302, 303);
-    filas[71] = Grafica(
+    filas[ROW_GraphAxis] = Grafica(
         []() -> auto& { return Config->Graficas.ParamX_Graficas; }, 304, 305, true);
-    filas[72] = Si_o_No([]() -> auto& { return Config->Graficas.CamposExtra; });
-    filas[73] = Si_o_No([]() -> auto& { return Config->Graficas.Gradient; });
-    filas[74] = Si_o_No([]() -> auto& { return Config->Tracks.Draw_LandAltitude_Graph; });
-    filas[75] = Si_o_No([]() -> auto& { return Config->Graficas.Leyenda; });
-    for (const int n : {107, 108, 115}) filas[n] = {nullptr, Valor_Campos, Cambia_Campos, nullptr};
+    filas[ROW_GraphExtraFields] = Si_o_No([]() -> auto& { return Config->Graficas.CamposExtra; });
+    filas[ROW_GraphGradient] = Si_o_No([]() -> auto& { return Config->Graficas.Gradient; });
+    filas[ROW_GraphGround] = Si_o_No([]() -> auto& { return Config->Tracks.Draw_LandAltitude_Graph; });
+    filas[ROW_GraphLegend] = Si_o_No([]() -> auto& { return Config->Graficas.Leyenda; });
+    for (const int n : {ROW_WaypointFields, ROW_TrackFields, ROW_SectionAlarmFields})
+        filas[n] = {nullptr, Valor_Campos, Cambia_Campos, nullptr};
 }

@@ -11,7 +11,7 @@ static void Dispositivos(VectorS<DString>& nombres) {
 static bool Cambia_Dispositivo(TCampoConfigRaro& f, TValCampo& val, DString&) {
     VectorS<DString> nombres;
     Dispositivos(nombres);
-    if (const int i = f.numero - 301; nombres.Existe(i))
+    if (const int i = f.numero - ROW_FirstSyncDevice; nombres.Existe(i))
         nombres[i] = val.texto;
     else
         nombres.Anyade(val.texto);
@@ -40,23 +40,23 @@ static TFilaOpciones Cuenta(const char* servicio) {
 
 void Filas_Dispositivos(TFilas& filas) {
     AddPortRows(filas);
-    filas[34] = {nullptr,
-                 [](TCampoConfigRaro& f, TValCampo& val, bool) {
-                     val.valor = Config->puertos[f.aux].altura_elipsoide;
-                     return true;
-                 },
-                 [](TCampoConfigRaro& f, TValCampo& val, DString&) {
-                     const bool elipsoide = val.valor != 0;
-                     Config->puertos[f.aux].altura_elipsoide = elipsoide;
-                     Config->Com.Usa_Altura_Elipsoidal = elipsoide;
-                     Config->puertos.Guarda();
-                     return true;
-                 },
-                 nullptr};
-    filas[112] = Cuenta("Dropbox");
-    filas[113] = Cuenta("MyDruvel");
-    filas[114] = Cuenta("Amigos");
-    for (int n = 301; n <= 305; n++)
+    filas[ROW_EllipsoidAltitude] = {nullptr,
+                                    [](TCampoConfigRaro& f, TValCampo& val, bool) {
+                                        val.valor = Config->puertos[f.aux].altura_elipsoide;
+                                        return true;
+                                    },
+                                    [](TCampoConfigRaro& f, TValCampo& val, DString&) {
+                                        const bool elipsoide = val.valor != 0;
+                                        Config->puertos[f.aux].altura_elipsoide = elipsoide;
+                                        Config->Com.Usa_Altura_Elipsoidal = elipsoide;
+                                        Config->puertos.Guarda();
+                                        return true;
+                                    },
+                                    nullptr};
+    filas[ROW_CloudAccount] = Cuenta("Dropbox");
+    filas[ROW_MakerAccount] = Cuenta("MyDruvel");
+    filas[ROW_FriendsAccount] = Cuenta("Amigos");
+    for (int n = ROW_FirstSyncDevice; n <= ROW_LastSyncDevice; n++)
         filas[n] = {[](TCampoConfigRaro&, auto& lista) {
                         OpcionesHooks.Dispositivos(lista);
                         return lista.Numero() > 0;
@@ -64,7 +64,8 @@ void Filas_Dispositivos(TFilas& filas) {
                     [](TCampoConfigRaro& f, TValCampo& val, bool) {
                         VectorS<DString> nombres;
                         Dispositivos(nombres);
-                        if (const int i = f.numero - 301; nombres.Existe(i)) val.texto = nombres[i];
+                        if (const int i = f.numero - ROW_FirstSyncDevice; nombres.Existe(i))
+                            val.texto = nombres[i];
                         return true;
                     },
                     Cambia_Dispositivo, [] { return bool(OpcionesHooks.Dispositivos); }};

@@ -66,14 +66,14 @@ static TFilaOpciones Puntero(std::function<TstringConfigRtng&()> ajuste) {
 static bool Valor_Carpeta(TCampoConfigRaro& f, TValCampo& val, bool) {
     TConfigDirs& dirs = f.GetConfigDirListAux();
     dirs.Init(false);
-    if (const int i = f.numero - 281; dirs.Existe(i)) val.texto = dirs[i];
+    if (const int i = f.numero - ROW_FirstFolder; dirs.Existe(i)) val.texto = dirs[i];
     return true;
 }
 
 static bool Cambia_Carpeta(TCampoConfigRaro& f, TValCampo& val, DString&) {
     TConfigDirs& dirs = f.GetConfigDirListAux();
     dirs.Init(false);
-    if (const int i = f.numero - 281; dirs.Existe(i))
+    if (const int i = f.numero - ROW_FirstFolder; dirs.Existe(i))
         dirs[i] = val.texto;
     else
         dirs.Anyade(val.texto);
@@ -96,32 +96,35 @@ static void Escalas_Colores(VectorP<TValCampo>& lista) {  // the user's own, and
 }
 
 void Filas_Archivos(TFilas& filas) {
-    filas[33] = Puntero([]() -> auto& { return Config->TiempoReal.Nom_Bitmap_MovingMap2; });
-    filas[45] = Puntero([]() -> auto& { return Config->TiempoReal.Nom_Bitmap_MovingMapAnim; });
-    filas[55] = Uno_De(
+    filas[ROW_Pointer] = Puntero([]() -> auto& { return Config->TiempoReal.Nom_Bitmap_MovingMap2; });
+    filas[ROW_AnimatedPointer] =
+        Puntero([]() -> auto& { return Config->TiempoReal.Nom_Bitmap_MovingMapAnim; });
+    filas[ROW_WaypointSymbols] = Uno_De(
         Packs, []() -> auto& { return Config->Directorios.IconosBalizas_Combo_2; });
-    filas[109] = Uno_De(
+    filas[ROW_RoadbookSymbols] = Uno_De(
         Packs, []() -> auto& { return Config->Directorios.CouseTrackIcons_3; });
-    filas[110] = Uno_De(
+    filas[ROW_OsmStyle] = Uno_De(
         Capas_OSM, []() -> auto& { return Config->Config.OSM_Config; });
-    filas[111] = Uno_De(
+    filas[ROW_MpStyle] = Uno_De(
         Capas_Garmin, []() -> auto& { return Config->Config.MP_Config; });
-    filas[57] = Uno_De(
+    filas[ROW_HeightColours] = Uno_De(
         Escalas_Colores, []() -> auto& { return Config->Colores.Hypsometric_Colors; });
-    filas[57].modifica = [](TCampoConfigRaro& f, TValCampo& val, DString&) {
+    filas[ROW_HeightColours].modifica = [](TCampoConfigRaro& f, TValCampo& val, DString&) {
         if (f.visor) return f.visor->Config_SetValorStr("Colores", "Hypsometric_Colors", val.texto);
         Config->Colores.Hypsometric_Colors = val.texto;
         return true;
     };
-    filas[59] = {nullptr,
-                 [](TCampoConfigRaro&, TValCampo& val, bool) {
-                     val.texto = Config->TiempoReal.Nom_3DIcon_MovingMap_Anim.d_str();
-                     return true;
-                 },
-                 [](TCampoConfigRaro&, TValCampo& val, DString&) {
-                     Config->TiempoReal.Nom_3DIcon_MovingMap_Anim = TStringNomFitx(val.texto).nom_fitx_ext();
-                     return true;
-                 },
-                 nullptr};
-    for (int n = 281; n <= 284; n++) filas[n] = {nullptr, Valor_Carpeta, Cambia_Carpeta, nullptr};
+    filas[ROW_Pointer3D] = {nullptr,
+                            [](TCampoConfigRaro&, TValCampo& val, bool) {
+                                val.texto = Config->TiempoReal.Nom_3DIcon_MovingMap_Anim.d_str();
+                                return true;
+                            },
+                            [](TCampoConfigRaro&, TValCampo& val, DString&) {
+                                Config->TiempoReal.Nom_3DIcon_MovingMap_Anim =
+                                    TStringNomFitx(val.texto).nom_fitx_ext();
+                                return true;
+                            },
+                            nullptr};
+    for (int n = ROW_FirstFolder; n <= ROW_LastFolder; n++)
+        filas[n] = {nullptr, Valor_Carpeta, Cambia_Carpeta, nullptr};
 }

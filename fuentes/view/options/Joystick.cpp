@@ -17,8 +17,9 @@ static TConfigJoystick* Conjunto(int aux) {
 
 // The command of an axis or button; null for the other rows.
 static int* Comanda(TConfigJoystick& j, int numero) {
-    if (numero >= 80 && numero <= 85) return &j.Ejes[size_t(numero - 80)];
-    if (numero >= 86 && numero <= 89) return &j.Bots[size_t(numero - 86)];
+    if (numero >= ROW_FirstAxis && numero <= ROW_LastAxis) return &j.Ejes[size_t(numero - ROW_FirstAxis)];
+    if (numero >= ROW_FirstButton && numero <= ROW_LastButton)
+        return &j.Bots[size_t(numero - ROW_FirstButton)];
     return nullptr;
 }
 
@@ -34,13 +35,13 @@ static bool Presente(int& ejes, int& botones) {
 
 bool Get_Lista_Campo_Raro_Joystick(int numero, VectorP<TValCampo>& lista) {
     VectorS<DString> textos;
-    if (numero >= 80 && numero <= 85) {
+    if (numero >= ROW_FirstAxis && numero <= ROW_LastAxis) {
         TConfigJoystick::GetListaComandas(textos);
         if (EsModoProto())
             for (const char* t : {"Left  paraglider break", "Right paraglider break", "Joy_Pan_horiz_screen",
                                   "Joy_Pan_updown_screen", "Joy_Zoom_inout_screen", "Joy_Pan_altitide"})
                 textos.Anyade(DString(t));
-    } else if (numero >= 86 && numero <= 89) {
+    } else if (numero >= ROW_FirstButton && numero <= ROW_LastButton) {
         TConfigJoystick::GetListaComandasBots(textos);
     } else {
         return false;
@@ -52,8 +53,8 @@ bool Get_Lista_Campo_Raro_Joystick(int numero, VectorP<TValCampo>& lista) {
 bool Retorna_Val_Campo_Global0_Raro_Joystick(int numero, TValCampo& val, int aux) {
     val.texto = "";
     TConfigJoystick* j = Conjunto(aux);
-    if (!j || numero < 80 || numero > 91) return false;
-    if (numero == 90) val.valor = j->Activado();
+    if (!j || numero < ROW_FirstAxis || numero > ROW_NoJoystick) return false;
+    if (numero == ROW_JoystickOn) val.valor = j->Activado();
     if (const int* comanda = Comanda(*j, numero)) {
         val.valor = *comanda;
         VectorP<TValCampo> lista(10, 10);
@@ -67,7 +68,7 @@ bool Modifica_Campo_Global_Raro_Joystick(int numero, const TValCampo& val, int a
     TConfigJoystick* j = Conjunto(aux);
     if (!j) return false;
     if (int* comanda = Comanda(*j, numero)) *comanda = TruncInt(val.valor);
-    if (numero == 90) {
+    if (numero == ROW_JoystickOn) {
         j->Activa(val.valor != 0);
         j->Graba();
     }
@@ -77,21 +78,23 @@ bool Modifica_Campo_Global_Raro_Joystick(int numero, const TValCampo& val, int a
 bool Campo_Global_Editable_Raro_Joystick(int numero, int aux) {
     TConfigJoystick* j = Conjunto(aux);
     int ejes, botones;
-    return j && numero != 91 && (numero == 90 || j->Activado()) && Presente(ejes, botones);
+    return j && numero != ROW_NoJoystick && (numero == ROW_JoystickOn || j->Activado()) &&
+           Presente(ejes, botones);
 }
 
 bool EsVisible_Raro_Joystick(int numero, int aux) {
     if (!Conjunto(aux)) return false;
     int ejes, botones;
     const bool hay = Presente(ejes, botones);
-    if (numero == 91) return !hay;
-    if (numero >= 83 && numero <= 85) return hay && ejes > numero - 80;
-    if (numero >= 86 && numero <= 89) return hay && botones > numero - 86;
+    if (numero == ROW_NoJoystick) return !hay;
+    if (numero >= ROW_FirstExtraAxis && numero <= ROW_LastAxis) return hay && ejes > numero - ROW_FirstAxis;
+    if (numero >= ROW_FirstButton && numero <= ROW_LastButton)
+        return hay && botones > numero - ROW_FirstButton;
     return hay;
 }
 
 void Filas_Joystick(TFilas& filas) {
-    for (int n = 80; n <= 91; n++)
+    for (int n = ROW_FirstAxis; n <= ROW_NoJoystick; n++)
         filas[n] = {
             [](TCampoConfigRaro& f, auto& lista) { return Get_Lista_Campo_Raro_Joystick(f.numero, lista); },
             [](TCampoConfigRaro& f, TValCampo& val, bool) {

@@ -7,8 +7,6 @@
 
 namespace {
 
-enum Row { ROW_Port = 24, ROW_Protocol = 25, ROW_Speed = 26 };
-
 TConfigPuerto& SettingsOf(const TCampoConfigRaro& row) { return Config->puertos[row.aux]; }
 
 bool Saved() {
@@ -113,5 +111,5 @@ bool ChooseSpeed(TCampoConfigRaro& row, TValCampo& value, DString&) {
 void AddPortRows(TFilas& rows) {
     rows[ROW_Port] = {ListPorts, ShowPort, ChoosePort, nullptr};
     rows[ROW_Protocol] = {ListProtocols, ShowProtocol, ChooseProtocol, nullptr};
-    rows[ROW_Speed] = {ListSpeeds, ShowSpeed, ChooseSpeed, nullptr};
+    rows[ROW_PortSpeed] = {ListSpeeds, ShowSpeed, ChooseSpeed, nullptr};
 }

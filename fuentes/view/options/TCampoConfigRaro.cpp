@@ -1,9 +1,10 @@
 #include "view/options/TCampoConfigRaro.h"
 
+#include "commands/Commands.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
-#include "view/options/SpecialRows.h"
 #include "view/options/Joystick.h"
+#include "view/options/SpecialRows.h"
 
 static TFilas& Filas() {
     static TFilas filas = [] {
@@ -26,33 +27,32 @@ static const TFilaOpciones* Fila(int numero) {
 void RegistraFila(int numero, TFilaOpciones fila) { Filas()[numero] = std::move(fila); }
 
 static constexpr bool Entre(int n, int primero, int ultimo) { return n >= primero && n <= ultimo; }
-static constexpr bool Es_Joystick(int n) { return Entre(n, 80, 91); }
-static constexpr bool Es_Carpeta(int n) { return Entre(n, 281, 284); }
+static constexpr bool Es_Joystick(int n) { return Entre(n, ROW_FirstAxis, ROW_NoJoystick); }
+static constexpr bool Es_Carpeta(int n) { return Entre(n, ROW_FirstFolder, ROW_LastFolder); }
 
+static constexpr auto kLanguageMagnitude = TEnumTipoMagnitudes(50);
 static TEnumTipoMagnitudes Magnitud_Fila(int n) {
     switch (n) {
-        case 33:
-        case 45:
+        case ROW_Pointer:
+        case ROW_AnimatedPointer:
             return MAG_Icono;
-        case 34:
-        case 51:
-        case 67:
-        case 69:
-        case 72:
-        case 73:
-        case 74:
-        case 75:
-        case 90:
+        case ROW_EllipsoidAltitude:
+        case ROW_StaticNavigation:
+        case ROW_GraphExtraFields:
+        case ROW_GraphGradient:
+        case ROW_GraphGround:
+        case ROW_GraphLegend:
+        case ROW_JoystickOn:
             return MAG_Booleano;
-        case 53:
-        case 103:
+        case ROW_WaypointFontSize:
+        case ROW_TrackColouring:
             return MAG_Contador;
-        case 54:
+        case ROW_WaypointFont:
             return MAG_Tipo_Letra;
-        case 59:
+        case ROW_Pointer3D:
             return MAG_Icono_3D;
-        case 31:
-            return TEnumTipoMagnitudes(50);
+        case ROW_Language:
+            return kLanguageMagnitude;
         default:
             return Es_Carpeta(n) ? MAG_Path : MAG_Nula;
     }
@@ -66,7 +66,7 @@ TCampoConfigRaro::TCampoConfigRaro(int numero, int aux, const char* nombre, TEnu
     DString clave;
     clave << "CnfR::" << numero;
     if (aux) clave << aux;
-    comanda = numero == 23 ? 1025 : -1;
+    comanda = numero == ROW_FindGps ? CMD_FindGps : -1;
     campo = RegistraCampo(clave, nombre, Magnitud_Fila(numero), -1, comanda, 1);
 }
 
@@ -90,15 +90,17 @@ TEnumTipoMagnitudes TCampoConfigRaro::Magnitud_Campo() const { return ::Magnitud
 
 bool TCampoConfigRaro::Campo_Global_Editable() const {
     if (Es_Joystick(numero)) return Campo_Global_Editable_Raro_Joystick(numero, aux);
-    return numero != 50 && numero != 56 && !Entre(numero, 112, 114);
+    return numero != ROW_GlobalField && numero != ROW_ExampleTrackName &&
+           !Entre(numero, ROW_CloudAccount, ROW_FriendsAccount);
 }
 
 bool TCampoConfigRaro::EsVisible(TCampoConfigBase* anterior) const {
     const TFilaOpciones* f = Fila(numero);
     if (!encontrado || !f || (f->disponible && !f->disponible())) return false;
     if (Es_Joystick(numero)) return EsVisible_Raro_Joystick(numero, aux);
-    if (numero == 51) return Config->TiempoReal.UseStaticNavigation_p != -1;
-    if (Entre(numero, 282, 284) || Entre(numero, 302, 305)) {  // once the one before it is filled
+    if (numero == ROW_StaticNavigation) return Config->TiempoReal.UseStaticNavigation_p != -1;
+    if (Entre(numero, ROW_FirstFolder + 1, ROW_LastFolder) ||
+        Entre(numero, ROW_FirstSyncDevice + 1, ROW_LastSyncDevice)) {  // once the one before it is filled
         TValCampo val;
         return anterior && anterior->Retorna_Val_Campo_Global0(val, false) && val.texto.strlen();
     }
@@ -108,32 +110,32 @@ bool TCampoConfigRaro::EsVisible(TCampoConfigBase* anterior) const {
 bool TCampoConfigRaro::EsDeletable() const {
     DString usuario;
     switch (numero) {
-        case 112:
+        case ROW_CloudAccount:
             return GetLoginCredentials("Dropbox", usuario);
-        case 113:
+        case ROW_MakerAccount:
             return GetLoginCredentials("MyDruvel", usuario);
-        case 114:
+        case ROW_FriendsAccount:
             return GetLoginCredentials("Amigos", usuario);
         default:
-            if (Entre(numero, 282, 284)) {
+            if (Entre(numero, ROW_FirstFolder + 1, ROW_LastFolder)) {
                 TConfigDirs& dirs = GetConfigDirListAux();
                 dirs.Init(false);
-                return dirs.Existe(numero - 281);
+                return dirs.Existe(numero - ROW_FirstFolder);
             }
-            return Entre(numero, 301, 305);
+            return Entre(numero, ROW_FirstSyncDevice, ROW_LastSyncDevice);
     }
 }
 
 bool TCampoConfigRaro::Get_DataField_List(TEnumCampo, TstringConfig*& ajuste, TstringConfigRtng*& perfil) {
     auto& campos = Config->Campos;
     switch (numero) {
-        case 107:
+        case ROW_WaypointFields:
             ajuste = &campos.Fields_List_Waypoint, perfil = &campos.Campos_Resumen_Waypoint;
             return true;
-        case 108:
+        case ROW_TrackFields:
             ajuste = &campos.Fields_List_Track, perfil = &campos.Campos_Resumen_Track_;
             return true;
-        case 115:
+        case ROW_SectionAlarmFields:
             ajuste = &campos.Fields_List_TrackLegChangeAlarm;
             perfil = &Config->Tracks.Campos_Resumen_TrackLegChangeAlarm;
             return true;
@@ -145,15 +147,15 @@ bool TCampoConfigRaro::Get_DataField_List(TEnumCampo, TstringConfig*& ajuste, Ts
 TConfigDirs& TCampoConfigRaro::GetConfigDirListAux() const {
     auto& d = Config->Directorios;
     switch (aux) {
-        case 3:
+        case FOLDERS_Tracks:
             return d.Vuelos;
-        case 4:
+        case FOLDERS_Waypoints:
             return d.Balizas;
-        case 5:
+        case FOLDERS_Routes:
             return d.Rutas;
-        case 6:
+        case FOLDERS_Profiles:
             return d.Perfiles;
-        case 7:
+        case FOLDERS_Photos:
             return d.Fotos;
         default:
             return d.Maps2;

@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 
+#include "view/options/RowNumbers.h"
 #include "view/options/TCampoConfigBase.h"
 
 class TConfigDirs;

@@ -132,6 +132,8 @@ bool LineEditor::Selecciona_Polilinea_Click(const TPointIG& p, bool deselect, bo
         view_.ToggleSelected((*lines)[found.line], -1);
         return true;
     }
+    const bool onMarkedRange = found.line == lines->linea_sel && lines->punto_fin_sel > 0;
+    if (deselect && mode != Freehand && onMarkedRange) return true;  // the context menu acts on it
     Edita_Polilinea(found.line, found.point);
     pointGrabbed = found.point >= 0;
     if (lines) lines->punto_arrastre = found.point;

@@ -100,7 +100,7 @@ bool TBaliza::Guarda_GPX(TItemXML& parent, const char* itemName, DString& note) 
     if (*GetURL()) {
         TItemXML& link = *item.NewItem("link");
         link.AddStr("href", GetURL(), true);
-        link.AddStr("text", GetURL());
+        link.AddStr("text", *GetSubString(LinkText) ? GetSubString(LinkText) : GetURL());
     }
     add("sym", GarminIcons.MapSourceText(GetSubString(Symbol)));
     add("type", GetSubString(GpxType));
@@ -138,7 +138,11 @@ void TBaliza::Lee_SubItem_GPX(TItemXML& item, int& found, bool& plain, bool& ext
         SetSubString(GpxType, text);
     } else if (name == "link" || name == "url") {
         if (const char* url = name == "url" ? text : item["href"]; *url) SetURL(url);
+        if (const char* label = item["text"]; *label && std::strcmp(label, GetURL()))
+            SetSubString(LinkText, label);
         plain = plain && name == "url";
+    } else if (name == "urlname") {
+        SetSubString(LinkText, text);
     } else if (name == "extensions") {
         for (int i = 0; i < item.Numero(); i++)
             if (!item[i].EsAtributo) TakeExtension(*this, item[i], begin, end, extended);
