@@ -279,7 +279,7 @@ TEST_P(OlderIndex, SurvivesAnyDamageWithOneError) {
         Answer(*index, PlaceQuery("s"));
         TGeoCode address;
         index->IdTramo_a_Geocode(Degrees(3.105, 42.105), 1, 0.5, address);
-        index->DescribeArea(3), index->CountStreets(4);
+        index->DescribeArea(3), index->Calcula_ncalles(4);
         EXPECT_LE(warnings.size(), 1u);
     });
 }

@@ -110,7 +110,7 @@ bool TAreaElemGPS::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value,
         case SubAreas:
             return number(area.subAreas);
         case Streets:
-            return number(streets_ < 0 ? streets_ = index_.CountStreets(area_) : streets_);
+            return number(streets_ < 0 ? streets_ = index_.Calcula_ncalles(area_) : streets_);
         case Keyboard:
             return text(DUString(index_.Keyboard()).Texto());
         case Postcode:

@@ -246,7 +246,7 @@ std::vector<int> TIndiceGeoCodesMPVF::ChildAreas(int area) {
     });
 }
 
-int TIndiceGeoCodesMPVF::CountStreets(int area) {
+int TIndiceGeoCodesMPVF::Calcula_ncalles(int area) {
     return Guarded(0, [&](IndexTables& tables) {
         if (!area) return tables.streetCount;
         int count = 0;

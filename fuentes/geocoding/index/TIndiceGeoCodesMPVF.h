@@ -71,7 +71,7 @@ public:
     };
     AreaFacts DescribeArea(int area);
     std::vector<int> ChildAreas(int area);  // in the order of their names
-    int CountStreets(int area);             // its own; of area 0, all
+    int Calcula_ncalles(int area);          // its own; of area 0, all
     TAreaElemGPS& AreaElement();            // the root for the data tree; main thread only
 
     bool HayPOIs() const;

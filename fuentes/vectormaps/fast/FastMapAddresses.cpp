@@ -107,7 +107,7 @@ bool TMapaVectorialFast::RoadAddress(const TPuntoCoord& point, double radius, do
 }
 
 // `radius` in metres; negative: a few steps of the grid.
-auto TMapaVectorialFast::NearestPoi(const TPuntoCoord& point, double radius, const PoiTest& wanted)
+auto TMapaVectorialFast::Localiza_POI(const TPuntoCoord& point, double radius, const PoiTest& wanted)
     -> FoundFeature {
     TLevelVectorialFast& level = *levels_[0];
     vector2D p;
@@ -142,7 +142,7 @@ bool TMapaVectorialFast::PoiAddress(const TPuntoCoord& point, double radius, boo
     name.ChangeCodepage(codepage_);
     const std::string wanted = Normalised(name.Vista(), codepage_);
     const FoundFeature found =
-        NearestPoi(point, byName ? radius : -1, [&](const TDibVect& cell, const Feature& f) {
+        Localiza_POI(point, byName ? radius : -1, [&](const TDibVect& cell, const Feature& f) {
             return !byName || ((address.poi_type < 0 || f.TipoCapa == address.poi_type) &&
                                Normalised(cell.NombrePolilinea(f), codepage_) == wanted);
         });
@@ -277,8 +277,8 @@ std::vector<bool> TMapaVectorialFast::LayersOfCategory(int category) const {
 }
 
 // Ring by ring, until `visit` has answered false for a point.
-void TMapaVectorialFast::ForEachPoiAround(const TPuntoCoord& point, int category, int rings,
-                                          TMonitorProc* monitor, const PoiTest& visit) {
+void TMapaVectorialFast::GetProximityPOIS_2(const TPuntoCoord& point, int category, int rings,
+                                            TMonitorProc* monitor, const PoiTest& visit) {
     vector2D p;
     const int centre = !levels_.empty() && layers_->Busca(category) && Plane().Project(point, p)
                            ? levels_[0]->CellAt(p)
@@ -299,16 +299,16 @@ void TMapaVectorialFast::GetProximityPOIS(const TPuntoCoord& point, int category
                                           VectorP<TGeoCode>& places, VectorP<TElementoGPS>&,
                                           TMonitorProc* monitor) {
     VectorP<TGeoCode> found;
-    ForEachPoiAround(point, category, category == AnyPoi ? RingsForAnyPoi : RingsForLayer, monitor,
-                     [&](const TDibVect& cell, const Feature& f) {
-                         auto place = std::make_unique<TGeoCode>();
-                         if (!Plane().Unproject(cell.GetPoint(f.firstPoint), place->position)) return true;
-                         DescribeFeature(cell, int(&f - cell.features.data()), *place);
-                         place->street = ProgramText(cell.NombrePolilinea(f, TDibVect::Description));
-                         place->name = place->poi_name = ProgramText(cell.NombrePolilinea(f));
-                         place->poi_type = f.TipoCapa, place->distance = Distancia(point, place->position);
-                         return found.Anyade(place.release()) + 1 < MostNearPlaces;
-                     });
+    GetProximityPOIS_2(point, category, category == AnyPoi ? RingsForAnyPoi : RingsForLayer, monitor,
+                       [&](const TDibVect& cell, const Feature& f) {
+                           auto place = std::make_unique<TGeoCode>();
+                           if (!Plane().Unproject(cell.GetPoint(f.firstPoint), place->position)) return true;
+                           DescribeFeature(cell, int(&f - cell.features.data()), *place);
+                           place->street = ProgramText(cell.NombrePolilinea(f, TDibVect::Description));
+                           place->name = place->poi_name = ProgramText(cell.NombrePolilinea(f));
+                           place->poi_type = f.TipoCapa, place->distance = Distancia(point, place->position);
+                           return found.Anyade(place.release()) + 1 < MostNearPlaces;
+                       });
     ReordenaPoisDist(found);
     while (found.Numero()) {
         SetIconPOIsGeocodes(found[0]);
@@ -320,11 +320,11 @@ void TMapaVectorialFast::GetProximityPOIS(const TPuntoCoord& point, int category
 bool TMapaVectorialFast::EvGetPoiRect(const TRectCoordi& rect, const DString& name, TPuntoCoord& point) {
     bool found = false;
     if (!rect.PuntoCentral(point)) return false;
-    ForEachPoiAround(TPuntoCoord(point), AnyPoi, RingsForTown, nullptr,
-                     [&](const TDibVect& cell, const Feature& f) {
-                         if (!found && cell.NombrePolilinea(f) == name.Vista())
-                             found = Plane().Unproject(cell.GetPoint(f.firstPoint), point);
-                         return !found;
-                     });
+    GetProximityPOIS_2(TPuntoCoord(point), AnyPoi, RingsForTown, nullptr,
+                       [&](const TDibVect& cell, const Feature& f) {
+                           if (!found && cell.NombrePolilinea(f) == name.Vista())
+                               found = Plane().Unproject(cell.GetPoint(f.firstPoint), point);
+                           return !found;
+                       });
     return found;
 }

@@ -129,14 +129,14 @@ private:
     void DescribeFeature(const TDibVect& cell, int feature, TGeoCode& address) const;
     bool RoadAddress(const TPuntoCoord& point, double radius, double heading, bool withArea,
                      TGeoCode& address);
-    FoundFeature NearestPoi(const TPuntoCoord& point, double radius, const PoiTest& wanted);
+    FoundFeature Localiza_POI(const TPuntoCoord& point, double radius, const PoiTest& wanted);
     bool PoiAddress(const TPuntoCoord& point, double radius, bool byName, TGeoCode& address);
     bool ToOwnCountry(DString& country) const;
     bool CompletePlace(TGeoCode& place, const TGeoCode& query, bool placing, const TPuntoCoord& reference);
     void SetIconPOIsGeocodes(TGeoCode& place);
     std::vector<bool> LayersOfCategory(int category) const;
-    void ForEachPoiAround(const TPuntoCoord& point, int category, int rings, TMonitorProc* monitor,
-                          const PoiTest& visit);
+    void GetProximityPOIS_2(const TPuntoCoord& point, int category, int rings, TMonitorProc* monitor,
+                            const PoiTest& visit);
     bool EvGetPoiRect(const TRectCoordi& rect, const DString& name, TPuntoCoord& point);
     void PaintHouseNumbers(IDCcoord& idc, const FoundFeature& road);
 
