@@ -267,7 +267,7 @@ TEST_F(Opciones, ChooseFilesOfTheProgram) {
 }
 
 TEST_F(Opciones, WaitForWhatOtherRoomsBring) {
-    Lee(R"(<Property name="a" extype="24"/><Property name="b" extype="112"/><Property name="c" extype="301"/>
+    Lee(R"(<Property name="a" extype="28"/><Property name="b" extype="112"/><Property name="c" extype="301"/>
            <Property name="d" extype="302"/>)");
     EXPECT_EQ(Filas(), "");
     OpcionesHooks.Credenciales = [](const char* servicio, DString& usuario) {
