@@ -34,13 +34,13 @@ object Frame_Opciones_Teclas: TFrame_Opciones_Teclas
     end
     object PanelActions: TColumnPanel
       object LabelActions: TLabel { Caption = ' ' }
-      object BotSeleccionar: TButton { Caption = '{B14}'; OnClick = BotSeleccionarClick }
-      object BotDeseleccionar: TButton { Caption = '{B15}'; OnClick = BotDeseleccionarClick }
-      object BotSubir: TButton { Caption = '{H21517}'; OnClick = BotSubirClick }
-      object BotBajar: TButton { Caption = '{H21518}'; OnClick = BotBajarClick }
-      object BotSubmenu: TButton { Caption = '{G91}'; OnClick = MenuCrearSubmenuClick }
-      object BotNombre: TButton { Caption = '{G93}'; OnClick = MenuCambiarNombreClick }
-      object BotTecla: TButton { Caption = '{H21519}'; OnClick = ListBoxBotonesDblClick }
+      object BotSeleccionar: TButton { Width = 112; Caption = '{B14}'; OnClick = BotSeleccionarClick }
+      object BotDeseleccionar: TButton { Width = 112; Caption = '{B15}'; OnClick = BotDeseleccionarClick }
+      object BotSubir: TButton { Width = 112; Caption = '{H21517}'; OnClick = BotSubirClick }
+      object BotBajar: TButton { Width = 112; Caption = '{H21518}'; OnClick = BotBajarClick }
+      object BotSubmenu: TButton { Width = 112; Caption = '{G91}'; OnClick = MenuCrearSubmenuClick }
+      object BotNombre: TButton { Width = 112; Caption = '{G93}'; OnClick = MenuCambiarNombreClick }
+      object BotTecla: TButton { Width = 112; Caption = '{H21519}'; OnClick = ListBoxBotonesDblClick }
     end
   end
   object PanelInferior: TButtonsPanel

@@ -88,8 +88,7 @@ TFrame_Opciones_Teclas::TFrame_Opciones_Teclas(TControl* parent, int kind, bool&
     icons_.Add(blank);
     for (TTreeView* tree : {TreeViewDisponibles, TreeViewBotones}) {
         tree->Images = &icons_;
-        tree->SetWindowStyle(tree->GetWindowStyle() | wxTR_NO_LINES | wxTR_FULL_ROW_HIGHLIGHT |
-                             wxBORDER_THEME);
+        tree->SetWindowStyle(tree->GetWindowStyle() | wxTR_NO_LINES | wxTR_FULL_ROW_HIGHLIGHT);
         tree->Bind(wxEVT_TREE_BEGIN_DRAG, [this, tree](wxTreeEvent& e) {
             dragged_ = tree->GetTreeNodeWX(e.GetItem());
             e.Allow();

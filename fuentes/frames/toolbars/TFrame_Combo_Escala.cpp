@@ -100,8 +100,10 @@ void TFrame_Combo_Escala::BotComboDownClick() {
     PopupMenuEscalas.Append(kTypePercentage, DString(PtrIdiomaDef->DudazUZI[110]));
     PopupMenuEscalas.Append(kTypeResolution, DString(PtrIdiomaDef->DudazUZI[111]));
     const wxWeakRef<wxWindow> alive = this;
+    PanelEscala->Hint = "";  // it would cover the menu
     const int chosen = GetPopupMenuSelectionFromUser(PopupMenuEscalas, 0, GetSize().y);
     if (!alive) return;
+    PanelEscala->Hint = hint;
     SetHovered(false);
     if (chosen == kTypePercentage) SelectEscalaPorcClick();
     if (chosen == kTypeResolution) SelectEscalaMxPClick();

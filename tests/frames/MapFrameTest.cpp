@@ -1,0 +1,204 @@
+#include "frames/WithMapFrame.h"
+#include "frames/map/MapCursors.h"
+#include "frames/map/SelectionMenu.h"
+#include "frames/map/TForm_Lupa.h"
+#include "frames/map/TForm_Vista_Total.h"
+#include "frames/map/TFrame_Transparencia.h"
+#include "dialogs/TForm_InputDialog.h"
+#include "document/collections/TVecBalizas.h"
+#include "frames/toolbars/TFrame_Combo_Escala.h"
+#include "frames/toolbars/TFrame_ToolBarVarno.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "tracks/TVolGPS.h"
+#include "vcl/controls/Buttons.h"
+#include "vcl/controls/TextControls.h"
+#include "view/ViewPainter.h"
+#include "view/tools/Removals.h"
+#include "waypoints/TBalizas.h"
+
+namespace {
+
+using MapFrame = WithMapFrame;
+
+TEST(MapCursors, EdgesHaveArrows) {
+    constexpr int kWidth = 400, kHeight = 300;
+    const std::pair<TPointIG, MapCursor> cases[] = {
+        {{3, kHeight - 5}, crCursorDownLeft}, {{kWidth - 8, 3}, crCursorUp}, {{kWidth - 7, 7}, crCursorUpRight},
+        {{8, 8}, crCursorNone}, {{100, kHeight - 9}, crCursorDown}, {{-1, 100}, crCursorNone}};
+    for (const auto& [point, cursor] : cases) EXPECT_EQ(EdgeCursor(point, kWidth, kHeight), cursor) << point.x << " " << point.y;
+    EXPECT_EQ(GetComandaPorCursor(crCursorDownLeft), 159);
+    EXPECT_EQ(GetComandaPorCursor(crCursorZoom), -1);
+}
+
+TEST_F(MapFrame, ShippedButtonsHaveIconsAndStandOnce) {
+    for (const TVectorComandas* viewBar : {&CjtoComandas_Botones2D, &CjtoComandas_Botones3D}) {
+        std::set<int> seen;
+        for (const TVectorComandas* set : std::initializer_list<const TVectorComandas*>{
+                 &CjtoComandas_Botones, &CjtoComandas_MovingMap, &CjtoComandas_EditPolilineas, viewBar})
+            for (const TItemComanda& item : *set) {
+                if (item.id == CMD_Separator || item.id == CMD_ScaleBox) continue;
+                EXPECT_TRUE(seen.insert(item.id).second) << item.id;
+                EXPECT_GE(IDiconComanda(item.id), 0) << item.id;
+            }
+    }
+}
+
+TEST_F(MapFrame, AButtonRunsWhenItIsPressedAndReleased) {
+    TFrame_ToolBarVarno& toolbar = *map->toolbar;
+    std::vector<int> run;
+    toolbar.onCommand = [&](int command, const char*) { run.push_back(command); };
+    toolbar.onState = [](int command, const char*) { return CommandState{command != CMD_Print}; };
+    TVectorComandas set;
+    for (const int command : {CMD_SaveAll, CMD_Print, CMD_Exit, CMD_ZoomIn}) set.Anyade_Comanda(command);
+    toolbar.Crea_Botones(0, TFrame_ToolBarVarno::kFixedSet, &set, view.get());
+    Espera();
+    EXPECT_EQ(toolbar.GetSize().y, 29);
+
+    Drag(*toolbar.PaintBox, {15, 14}, {73, 14});
+    Click(*toolbar.PaintBox, 44, 14);
+    EXPECT_THAT(run, testing::IsEmpty());
+    Click(*toolbar.PaintBox, 73, 14);
+    Click(*toolbar.PaintBox, 73, 14);
+    EXPECT_THAT(run, testing::ElementsAre(CMD_Exit, CMD_Exit));
+    Click(*toolbar.PaintBox, 102, 14);  // for a third of a second
+    EXPECT_GT(std::ranges::count(run, CMD_ZoomIn), 1);
+
+    toolbar.SetBarsVisible({true, true});
+    EXPECT_EQ(toolbar.Thickness(), 57);
+    toolbar.SetBarsVisible({false, false});
+    EXPECT_EQ(toolbar.Thickness(), 0);
+}
+
+TEST_F(MapFrame, TheToolbarIsPaintedOnlyWhenItChanges) {
+    OpenTrack();
+    MoveTo(*map->toolbar->PaintBox, 8, 14);
+    Espera(1000);  // until its hint stands
+    const int paints = map->toolbar->paints;
+    const double mapPainted = view->Tool<ViewPainter>().lastPaintEnd;
+    MoveTo(*map->toolbar->PaintBox, 18, 14);
+    map->Actu_Checks_Global_Frame();
+    Espera();
+    EXPECT_EQ(map->toolbar->paints, paints);
+    MoveTo(*map->toolbar->PaintBox, 44, 14);
+    EXPECT_EQ(map->toolbar->paints, paints + 1);
+    EXPECT_EQ(view->Tool<ViewPainter>().lastPaintEnd, mapPainted);
+}
+
+TEST_F(MapFrame, TheScaleBoxShowsAndTakesScales) {
+    auto& box = *new TFrame_Combo_Escala(map->toolbar->PaintBox, map->toolbar->bars);
+    std::vector<float> chosen;
+    box.onChange = [&](float scale) { chosen.push_back(scale); };
+    for (const auto& [scale, reference, label] : {std::tuple{0.5, 1.0, "50%"}, {0.1234, 1, "12%"}, {1, 0, ""}, {2.5, 2.5, "100%"}}) {
+        box.Set_Escala(scale, reference, "Alps");
+        EXPECT_STREQ(box.LabelComboEscala, label);
+    }
+    EXPECT_THAT(box.hint.c_str(), testing::HasSubstr("100% of Alps"));
+    box.MenuClick(6);
+    for (const char* typed : {"0", "-5", "much", "2"})
+        for (const auto ask : {&TFrame_Combo_Escala::SelectEscalaPorcClick, &TFrame_Combo_Escala::SelectEscalaMxPClick}) {
+            InForm<TForm_InputDialog>([=](auto& form) { form.EditRespuesta->Text = typed, Press(form, "BotOk"); });
+            (box.*ask)();
+        }
+    EXPECT_THAT(chosen, testing::ElementsAre(10, 0.05f, 0.5));
+}
+
+TEST_F(MapFrame, AnEdgePansAndKeepsTheTool) {
+    OpenTrack();
+    view->Ejecuta_Comanda(CMD_ZoomToWindow);
+    const double before = view->idc.target.x;
+    Click(*map->PaintBoxGPS, 3, 300);
+    EXPECT_LT(view->idc.target.x, before);
+    EXPECT_EQ(view->idc.default_mode, TZoomScrolls::ZOOM);
+    const double stopped = view->idc.target.x;
+    Espera(150);
+    EXPECT_EQ(view->idc.target.x, stopped);
+}
+
+TEST_F(MapFrame, TheOverviewMovesTheViewWithoutANewPicture) {
+    OpenTrack();
+    view->idc.ZoomProp(0.2f, nullptr, false);
+    for (const bool docked : {false, true}) {
+        Config->Vistas.Dock_Miniature = docked;
+        Config->Vistas.Pos_X_Mapa_Miniatura = 90000;
+        view->Ejecuta_Comanda(CMD_OverviewMap);
+        Espera(500);
+        const TPaintBox& box = *map->Overview()->PaintBoxTotal;
+        EXPECT_TRUE(wxRect(wxGetDisplaySize()).Contains(box.GetScreenRect()));
+        TDibIG& picture = view->Tool<ViewPainter>().miniature;
+        picture.SetAllBytes8(0);
+        const double before = view->idc.target.y;
+        Drag(box, {20, 100}, {30, docked ? 140 : 20});
+        EXPECT_EQ(view->idc.target.y < before, docked);
+        EXPECT_EQ(picture.GetPixel(1, 1).Green(), 0);
+        view->Ejecuta_Comanda(CMD_OverviewMap);
+        EXPECT_FALSE(box.IsShownOnScreen());
+    }
+}
+
+TEST_F(MapFrame, TheMagnifierFollowsThePointerUntilItIsFrozen) {
+    auto& track = static_cast<TVolGPS&>(OpenTrack());
+    view->Ejecuta_Comanda(CMD_MagnifyingGlass);
+    TPointIG onTrack;
+    view->idc.cvar(*track.CoordPtr(20), onTrack);
+    MoveTo(*map->PaintBoxGPS, onTrack.x - 30, onTrack.y);
+    Espera(300);
+    TForm_Lupa& magnifier = *map->Magnifier();
+    const wxPoint place = magnifier.GetPosition();
+    EXPECT_EQ(place, map->PaintBoxGPS->ClientToScreen(wxPoint(onTrack.x - 20, onTrack.y + 10)));
+    const int middle = magnifier.GetSize().x / 2;
+    EXPECT_NE(Color(magnifier, middle + 60, middle), Color(magnifier, middle + 30, middle));
+
+    view->Ejecuta_Comanda(CMD_MagnifyingGlass, false, "2");
+    MoveTo(*map->PaintBoxGPS, 50, 50);
+    EXPECT_EQ(magnifier.GetPosition(), place);
+}
+
+TEST_F(MapFrame, WhatABandSelectsIsDeletedAndComesBack) {
+    auto& track = static_cast<TVolGPS&>(OpenTrack());
+    TBalizas& waypoints = *document->Balizas().BalizasUserC();
+    for (const int point : {12, 14, 30}) waypoints.NuevaBalizaDefault(view->idc, *track.CoordPtr(point));
+    TPointIG from, to;
+    view->idc.cvar(*track.CoordPtr(10), from);
+    view->idc.cvar(*track.CoordPtr(19), to);
+    TRectIG band(from, to);
+    band.Inflate(3, 3);
+    const auto choose = [&](void (SelectionMenu::*action)()) {
+        view->Selecciona_Rect(band);
+        SelectionMenu menu(*view, band);
+        EXPECT_TRUE(std::ranges::count(menu.Items(), action, &SelectionMenu::Item::action));
+        (menu.*action)();
+        menu.PostVaciaObjsSelect();
+        EXPECT_EQ(document->seleccion.Numero(), 0);
+    };
+
+    choose(&SelectionMenu::PupupSelectCrearSubtrackClick);
+    EXPECT_NEAR(view->Tool<TIntervalSubtrack>().end_distance, track.Distancia_Total_Hasta(19), 0.1);
+    choose(&SelectionMenu::PupupSelectEliminarPuntosClick);
+    EXPECT_EQ(track.NumeroPuntos(), 31);
+    view->Ejecuta_Comanda(CMD_Undo);
+    EXPECT_EQ(track.NumeroPuntos(), 41);
+    choose(&SelectionMenu::PopupSelectEliminarWaypointsClick);
+    view->Tool<Removals>().Finish();
+    EXPECT_EQ(waypoints.Numero(), 1);
+    view->Ejecuta_Comanda(CMD_Undo);
+    EXPECT_EQ(waypoints.Numero(), 3);
+}
+
+TEST_F(MapFrame, TheTransparencyPanelGoesWithItsMap) {
+    OpenTrack();
+    TMapa& sheet = *document->Mapas().ElemN(0);
+    sheet.opacity = TMapa::Multiply;
+    TCFrame_Transparencia::EvMuestraFrameTransparencias(*panels, *view);
+    TFrame_Transparencia& frame = *panels->Find<TCFrame_Transparencia>()->frame;
+    EXPECT_TRUE(frame.CheckBoxMult->Checked);
+    Press(frame, "CheckBoxMult");
+    EXPECT_EQ(sheet.opacity, TMapa::Opaque);
+    frame.TrackBarTranspTrack->Position = 255;
+    frame.TrackBarTranspTrack->DoEvent(eOnChange);
+    EXPECT_EQ(Config->Tracks.TrackTransparency2, 254);
+
+    view->Elimina_Objeto(sheet);
+    EXPECT_TRUE(Espera_Hasta([&] { return !panels->Find<TCFrame_Transparencia>(); }));
+}
+
+}  // namespace

@@ -1,0 +1,67 @@
+#include "frames/WithMapFrame.h"
+
+#include <fstream>
+
+#include "commands/Commands.h"
+#include "frames/shell/Appearance.h"
+#include "view/WindowCallbacks.h"
+
+void WithMapFrame::SetUp() {
+    WithForms::SetUp();
+    Config->General.View2DOpenGL = false;
+    Config->Vistas.Use_Inertial_Panning_p2 = false;
+    ApplyAppearance();
+    DString error;
+    Carga_Comandas(error);
+    view = std::make_unique<TVisor_VarnoGPSwx>();
+    document = std::make_unique<TDatos_VarnoGPS_PC>(view.get());
+    view->SetDatos(document.get());
+    window = new wxFrame(nullptr, wxID_ANY, "Map", {0, 0}, {900, 700});
+    panels = std::make_unique<TGestorFormsPpal>(*window);
+    panels->Set_Centro(new TCFrame_2D(*view));
+    map = TFrame_2D::Of(*view);
+    view->Window().onActuChecks = [this] { map->Actu_Checks_Global_Frame(); };
+    view->Window().onDatosModif = [this](TElementoGPS* e, EFlgaDatosModificados what) {
+        panels->ParaCada([&](TFrameFlotante& panel) { panel.Datos_Modificados(e, what); });
+    };
+    window->Show();
+    Espera(300);
+}
+
+void WithMapFrame::TearDown() {
+    view->Window() = {};
+    panels.reset();
+    view.reset();
+    document.reset();
+    window->Destroy();
+    Espera();
+    WithForms::TearDown();
+}
+
+void WithMapFrame::MoveTo(const wxWindow& window, int x, int y) {
+    wxUIActionSimulator().MouseMove(window.ClientToScreen(wxPoint(x, y)));
+    Espera(100);
+}
+
+void WithMapFrame::Click(const wxWindow& window, int x, int y) { Drag(window, {x, y}, {x, y}); }
+
+void WithMapFrame::Drag(const wxWindow& window, const wxPoint& from, const wxPoint& to) {
+    MoveTo(window, from.x, from.y);
+    wxUIActionSimulator().MouseDown();
+    Espera(100);
+    MoveTo(window, (from.x + to.x) / 2, (from.y + to.y) / 2);
+    MoveTo(window, to.x, to.y);
+    wxUIActionSimulator().MouseUp();
+    Espera(150);
+}
+
+TElementoGPS& WithMapFrame::OpenTrack() {
+    const std::string file = folder + "line.gpx";
+    std::ofstream out(file);
+    out << "<gpx version='1.1'><trk><trkseg>";
+    for (int i = 0; i <= 40; i++) out << "<trkpt lat='" << 41 + i * 0.001 << "' lon='" << 2 + i * 0.001 << "'/>";
+    out << "</trkseg></trk></gpx>" << std::flush;
+    TElementoGPS* track = view->Abre_Archivo(TStringNomFitx(file.c_str()), nullptr, "/nothread", OPEN_ZoomToAll);
+    Espera(600);
+    return *track;
+}
