@@ -72,7 +72,8 @@ TEST_F(MapFrame, AButtonRunsWhenItIsPressedAndReleased) {
 TEST_F(MapFrame, TheToolbarIsPaintedOnlyWhenItChanges) {
     OpenTrack();
     MoveTo(*map->toolbar->PaintBox, 8, 14);
-    Espera(1000);  // until its hint stands
+    map->Actu_Checks_Global_Frame();
+    Espera();
     const int paints = map->toolbar->paints;
     const double mapPainted = view->Tool<ViewPainter>().lastPaintEnd;
     MoveTo(*map->toolbar->PaintBox, 18, 14);
