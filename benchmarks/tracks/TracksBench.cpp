@@ -184,6 +184,23 @@ void RemoveARange(TVolGPS& track) {
     track.RemovePoints([](int i) { return i >= 1000 && i < 2000; });
 }
 
+void DeleteEveryOtherPoint(TVolGPS& track) {  // includes one recomputation
+    for (int i = 0; i < track.NumeroPuntos(); i += 2) track.puntos[i].Estado.selected = true;
+    track.DeleteSelectedPoints();
+}
+
+void EraseEveryOtherRecord(benchmark::State& state) {
+    for (auto _ : state) {
+        state.PauseTiming();
+        std::vector<std::array<char, sizeof(TPuntVol)>> records(kMillion);
+        for (int i = 0; i < kMillion; i += 2) records[i][0] = true;
+        state.ResumeTiming();
+        benchmark::DoNotOptimize(std::erase_if(records, [](const auto& record) { return record[0]; }));
+    }
+}
+
+BENCHMARK(EraseEveryOtherRecord)->Unit(benchmark::kMillisecond)->Iterations(2);
+BENCHMARK_CAPTURE(OnAMillion, DeleteEveryOtherPoint, DeleteEveryOtherPoint)->Unit(benchmark::kMillisecond)->Iterations(1);
 BENCHMARK_CAPTURE(OnAMillion, LoopOfDistancia, LoopOfDistancia)->Unit(benchmark::kMillisecond)->Iterations(2);
 BENCHMARK_CAPTURE(OnAMillion, Recalculate, RecalculateBothPasses)
     ->Unit(benchmark::kMillisecond)

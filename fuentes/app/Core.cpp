@@ -5,6 +5,9 @@
 #include "dialogs/choosers/TForm_Propiedades_Subtrack.h"
 #include "document/TDatos_VarnoGPS_PC.h"
 #include "frames/lists/TCFrame_Listas.h"
+#include "base/TRegistroUsuario.h"
+#include "frames/dashboard/TFrame_Visor_Campos.h"
+#include "frames/map/TFrame_Simulador_Routing.h"
 #include "frames/map/TFrame_Transparencia.h"
 #include "frames/web/TCFrame_Web_Navigator.h"
 #include "settings/TConfig.h"
@@ -57,6 +60,11 @@ void Connect(TVisor_VarnoGPS& view, MyFrame& window) {
     w.onSubtrackChanged = [&] {
         if (auto* analysis = TForm_Propiedades_Subtrack::Of(view, false)) analysis->Actualiza();
     };
+    w.OnMuestraVisorCampos = [&] { window.Ejecuta_Comanda(CMD_LiveData, ""); };
+    w.onNewPosition = [&] {
+        if (auto* dashboard = window.Frames().Find<TCFrame_Visor_Campos>()) dashboard->frame->Actualiza();
+    };
+    if (Registro.EsModoProto()) w.onMuestraSimOnRoad = [&] { TCFrame_Simulador::Muestra_Simulador_OnRoad(view, nullptr, true); };
     w.onisFramePropsVis = [&] { return window.Frames().Busca(CMD_Properties) != nullptr; };
     w.onMuestraProps = [&](TElementoGPS* e, bool modal, int field) {
         return ShowProperties(window, e, modal, field);

@@ -4,6 +4,7 @@
 #include "dialogs/TForm_Opciones_New.h"
 #include "frames/TFrame_Image_Library.h"
 #include "frames/calendar/TCFrame_Calendario.h"
+#include "frames/dashboard/TFrame_Visor_Campos.h"
 #include "frames/map/TCFrame_2D.h"
 #include "frames/properties/TCFrame_Propiedades.h"
 #include "frames/properties/TForm_Propiedades.h"
@@ -21,6 +22,7 @@ struct Panel {
 const std::vector<Panel> paneles = {
     {CMD_Calendar, [](MyFrame&) -> TFrameFlotante* { return new TCFrame_Calendario; }},
     {CMD_IconLibrary, [](MyFrame& v) -> TFrameFlotante* { return new TCFrame_Image_Library(*v.Visor()); }},
+    {CMD_LiveData, [](MyFrame& v) -> TFrameFlotante* { return new TCFrame_Visor_Campos(*v.Visor()); }},
     {CMD_DataTree,
      [](MyFrame& v) -> TFrameFlotante* {
          auto* panel = new TCFrame_Arbol_Datos;

@@ -71,8 +71,8 @@ TEST_F(MapFrame, AButtonRunsWhenItIsPressedAndReleased) {
 
 TEST_F(MapFrame, TheToolbarIsPaintedOnlyWhenItChanges) {
     OpenTrack();
-    MoveTo(*map->toolbar->PaintBox, 8, 14);
     map->Actu_Checks_Global_Frame();
+    MoveTo(*map->toolbar->PaintBox, 8, 14);
     Espera();
     const int paints = map->toolbar->paints;
     const double mapPainted = view->Tool<ViewPainter>().lastPaintEnd;

@@ -19,12 +19,19 @@ constexpr int kFactor = 2, kPrototypeFactor = 4;
 constexpr int kGreyOutside = 0x80;
 constexpr TColorIG kRim(0x40, 0x52, 0x5E);
 
-// A row of the map's picture, from `x` on.
-void ReadRow(IDC& map, int x, int y, int count, uint32_t* pixels) {
-    if (map.EnOpenGL()) return glReadPixels(x, int(map.height) - 1 - y, count, 1, GL_BGRA, GL_UNSIGNED_BYTE, pixels);
+// Copies a part of the map's picture, its first pixel to `at` of the cut.
+void CopyPart(IDC& map, const TRectIG& part, TDibIG& cut, const TPointIG& at) {
+    const int width = part.Ancho(), height = part.Alto();
+    const auto row = [&](int y) { return reinterpret_cast<uint32_t*>(cut.mem->Row(at.y + y)) + at.x; };
+    if (map.EnOpenGL()) {
+        std::vector<uint32_t> upsideDown(size_t(width) * height);
+        glReadPixels(part.left, int(map.height) - part.bottom, width, height, GL_BGRA, GL_UNSIGNED_BYTE, upsideDown.data());
+        for (int y = 0; y < height; y++) std::copy_n(&upsideDown[size_t(height - 1 - y) * width], width, row(y));
+        return;
+    }
     const TRasterizerZKV16s* from = map.rasterizer ? map.rasterizer : map.last_rasterizer;
-    if (from && y < from->height && x + count <= from->width)
-        std::copy_n(from->pixels + int64_t{y} * from->stride + x, count, pixels);
+    if (!from || part.bottom > from->height || part.right > from->width) return;
+    for (int y = 0; y < height; y++) std::copy_n(from->pixels + int64_t{part.top + y} * from->stride + part.left, width, row(y));
 }
 
 }  // namespace
@@ -80,9 +87,9 @@ void TForm_Lupa::Crea_Vista_Lupa(IDC& map) {
     if (!IsShown() || !cut_.Crea(side, side)) return;
     cut_.SetAllBytes8(kGreyOutside);
     const TPointIG corner(point_.x - side / 2, point_.y - side / 2);
-    const int left = std::max(corner.x, 0), right = std::min(corner.x + side, int(map.width));
-    for (int y = std::max(corner.y, 0); left < right && y < std::min(corner.y + side, int(map.height)); y++)
-        ReadRow(map, left, y, right - left, reinterpret_cast<uint32_t*>(cut_.mem->Row(y - corner.y)) + left - corner.x);
+    TRectIG part(corner, TSizeIG{side, side});
+    part.ClipWith(map.GetClientRect());
+    if (part.Ancho() > 0 && part.Alto() > 0) CopyPart(map, part, cut_, {part.left - corner.x, part.top - corner.y});
     PaintBoxLupa->Invalidate();
 }
 

@@ -105,7 +105,7 @@ public:
     void GuardaDatosAcumulados();  // odometers, maxima and the chronometer, in the settings
 
     void Actualiza_Cronometro();  // it runs while the trip is recorded
-    void Reset_Cronometro() { chronometer_ = {}; }
+    void Reset_Cronometro() { chronometer_ = decltype(chronometer_)(); }
     void Reset_Odometro(ETiposOdometro kind, double unit = 0, int timeUnitMs = 0);
     bool GetOdoData(ETiposOdometro kind, double& value, bool& countingDown);
     void Reset_Altura_Maxima();

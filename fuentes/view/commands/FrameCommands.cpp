@@ -1,9 +1,14 @@
 // The commands for what lies around the map: overview, magnifier, and the user's own menus and keys.
+#include "base/TRegistroUsuario.h"
 #include "dialogs/commands/TFrame_Opciones_Teclas.h"
+#include "frames/dashboard/TForm_Alarmas_Campos.h"
 #include "frames/map/TForm_Lupa.h"
 #include "frames/map/TForm_Vista_Total.h"
 #include "frames/map/TFrame_2D.h"
+#include "frames/map/TFrame_Simulador_Routing.h"
+#include "navigation/fleet/TAlarmaCampo.h"
 #include "settings/TConfig.h"
+#include "view/ViewPainter.h"
 #include "view/commands/CommandRow.h"
 
 namespace {
@@ -32,6 +37,26 @@ void Click_Command_Options_Edit_Commands(CommandCall& call) {
     if (TFrame_Opciones_Teclas::Ejecuta(kind)) call.view.Actu_Botones_Configurables();
 }
 
+void Show_DialogFixVColor(CommandCall& call) {
+    const auto field = TEnumCampo(int(Config->Campos.Colorear));
+    if (field == CAMPO_Ninguno) return;
+    TAlarmaCampo limits("Colorv");
+    limits.LeeConfig(field);
+    TForm_Alarmas_Campos().Ejecuta(limits, field, false);
+    call.view.Tool<ViewPainter>().Set_ColorVariable(field);
+}
+
+// At the waypoint, or else at the place that was clicked.
+void Click_Command_Popup_Waypoints_StartEndSimulator(CommandCall& call) {
+    TGeoCode clicked;
+    clicked.kind = TGeoCode::MapPosition;
+    TElementoGPS* place = call.element;
+    if (!place || place->Tipo() != OBJ_Baliza) place = call.view.GetClickCoord(clicked.position) ? &clicked : nullptr;
+    if (place) TCFrame_Simulador::Muestra_Simulador_OnRoad(call.view, place, call.id == CMD_StartSimulatorHere);
+}
+
+CommandState InPrototypeMode(const CommandCall&) { return {Registro.EsModoProto()}; }
+
 }  // namespace
 
 CommandRows FrameCommands() {
@@ -41,6 +66,10 @@ CommandRows FrameCommands() {
                  [](TFrame_2D& frame, const char*) { return frame.Overview() && frame.Overview()->Active(); }),
         FrameRow(CMD_OverviewMapAsPanel, [](TFrame_2D& frame, const char*) { frame.Click_Command_Vistas_Ver_MapaTotal_Docked(); },
                  [](TFrame_2D&, const char*) -> bool { return Config->Vistas.Dock_Miniature; }),
+        {CMD_LimitsOfColourScale, TABLE_Desktop, Show_DialogFixVColor,
+         [](const CommandCall&) { return CommandState{Config->Campos.Colorear != CAMPO_Ninguno}; }},
+        {CMD_StartSimulatorHere, TABLE_AnyElement, Click_Command_Popup_Waypoints_StartEndSimulator, InPrototypeMode},
+        {CMD_EndSimulatorHere, TABLE_AnyElement, Click_Command_Popup_Waypoints_StartEndSimulator, InPrototypeMode},
         {CMD_MenusToolbarsAndKeys, TABLE_Desktop, Click_Command_Options_Edit_Commands},
     };
 }

@@ -62,7 +62,6 @@ CommandRows PanelCommands() {
         PanelRow(CMD_IconLibrary, TABLE_Desktop, &WindowCallbacks::onMuestraImgLib),
         PanelRow(CMD_RouteSimulator, TABLE_Desktop, &WindowCallbacks::onMuestraSimOnRoad),
         PanelRow(CMD_AddButton, TABLE_Desktop, &WindowCallbacks::onAddButtonClick),
-        // TODO(frames): CMD_OverviewMapAsPanel
     };
     for (const TComandasVarnoGPS id :
          {CMD_Properties, CMD_PropertiesOfMobile, CMD_PropertiesOfWaypoint, CMD_PropertiesOfElevationModel,

@@ -222,6 +222,5 @@ CommandRows SettingCommands() {
          }},
         {CMD_ShowMessage, TABLE_Global, Click_Command_Ayuda_Show_Message},
         {CMD_DebugCommand, TABLE_Global, DebugCommand},
-        // TODO(frames): CMD_MenusToolbarsAndKeys
     };
 }

@@ -1,0 +1,81 @@
+#include "frames/dashboard/TForm_Alarmas_Campos.h"
+
+#include "elements/filetypes/FileNameDialog.h"
+#include "elements/lifetime/RefElemento.h"
+#include "files/translations/TIdiomaDef.h"
+#include "navigation/fleet/TAlarmaCampo.h"
+#include "vcl/controls/Buttons.h"
+#include "vcl/controls/TextControls.h"
+
+namespace {
+
+using Limit = TForm_Alarmas_Campos::Limit;
+
+void ShowLimit(Limit& limit, bool on, double metric, TEnumTipoMagnitudes magnitude) {
+    limit.on->Checked = on;
+    limit.number.Show(limit.edit, Unidades.Convierte_a_Usuario(metric, magnitude));
+    if (!on && metric == 0) limit.edit->Text = "";  // it never had one
+    limit.unit->Caption = Unidades.Nombre_Unidad_Mag(magnitude);
+}
+
+void TakeLimit(const Limit& limit, bool& on, double& metric, TEnumTipoMagnitudes magnitude) {
+    on = limit.on->Checked;
+    if (on) metric = Unidades.Convierte_a_Metrico(limit.value, magnitude);
+}
+
+}  // namespace
+
+void TForm_Alarmas_Campos::DeclareControls() {
+    Find(maximum.on, "CheckBoxMaximo");
+    Find(maximum.edit, "EditMaximo");
+    Find(maximum.unit, "LabelUnitMaximo");
+    Find(minimum.on, "CheckBoxMinimo");
+    Find(minimum.edit, "EditMinimo");
+    Find(minimum.unit, "LabelUnitMinimo");
+    Find(CheckBoxSonidos, "CheckBoxSonidos");
+    Find(LabelNomSonido, "LabelNomSonido");
+    DeclareEventVCL(&TForm_Alarmas_Campos::Actu_Enables, "TForm_Alarmas_Campos::Actu_Enables");
+    DeclareEventVCL(&TForm_Alarmas_Campos::BotSelectSonidoClick, "TForm_Alarmas_Campos::BotSelectSonidoClick");
+    DeclareEventVCL(&TForm_Alarmas_Campos::BotOkClick, "TForm_Alarmas_Campos::BotOkClick");
+}
+
+void TForm_Alarmas_Campos::Ejecuta(TAlarmaCampo& alarm, TEnumCampo field, bool withSound) {
+    DString name;
+    Nombre_Campo(field, name);
+    GetVCL_control<TLabel>("LabelCampo")->Caption = name;
+    const TEnumTipoMagnitudes magnitude = Magnitud_Campo(field);
+    ShowLimit(maximum, alarm.maximumOn, alarm.maximum, magnitude);
+    ShowLimit(minimum, alarm.minimumOn, alarm.minimum, magnitude);
+    GetVCL_control<TPanel>("PanelSonidos")->Visible = withSound;
+    CheckBoxSonidos->Checked = alarm.soundOn;
+    sound_ = alarm.sound.strlen() ? alarm.sound : TStringNomFitx(kUsualSound);
+    Actu_Enables(this);
+    const RefElemento alive = &alarm;
+    if (!Ask() || !alive) return;
+
+    TakeLimit(maximum, alarm.maximumOn, alarm.maximum, magnitude);
+    TakeLimit(minimum, alarm.minimumOn, alarm.minimum, magnitude);
+    if (withSound) {
+        alarm.soundOn = CheckBoxSonidos->Checked;
+        alarm.sound = sound_;
+    }
+    alarm.Guarda();
+}
+
+void TForm_Alarmas_Campos::Actu_Enables(TvclObject*) {
+    for (Limit* limit : {&maximum, &minimum}) limit->edit->Enabled = limit->unit->Enabled = limit->on->Checked;
+    GetVCL_control<TButton>("BotSelectSonido")->Enabled = CheckBoxSonidos->Checked;
+    LabelNomSonido->Caption = sound_.nom_fitx_ext();
+    LabelNomSonido->Visible = CheckBoxSonidos->Checked;
+}
+
+void TForm_Alarmas_Campos::BotSelectSonidoClick(TvclObject*) {
+    if (TStringNomFitx chosen; Get_Nombre_Archivo(TA_SonidosAlarma, chosen, GNA_Abrir, PtrIdiomaDef->Opciones[98])) sound_ = chosen;
+    Actu_Enables(this);
+}
+
+void TForm_Alarmas_Campos::BotOkClick(TvclObject*) {
+    for (Limit* limit : {&maximum, &minimum})
+        if (limit->on->Checked && !limit->number.Read(limit->value)) return;
+    Finish();
+}

@@ -1,0 +1,135 @@
+#include "frames/dashboard/TFrame_Visor_Campo.h"
+
+#include "base/Platform.h"
+#include "base/System.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/fields/TValCampo.h"
+#include "frames/dashboard/TForm_Alarmas_Campos.h"
+#include "frames/dashboard/TFrame_Visor_Campos.h"
+#include "frames/dashboard/TRelojAnalogico.h"
+#include "navigation/fleet/TControlFlota.h"
+#include "navigation/services/TThreadPitidos.h"
+#include "settings/TConfig.h"
+#include "vcl/controls/PopupMenus.h"
+#include "vcl/painting/TPaintBox.h"
+#include "vcl/toolkit/DesktopTheme.h"
+#include "view/TVisor_VarnoGPS.h"
+
+namespace {
+
+constexpr const char* kModeSection = "ViewMode";
+constexpr int kCellWidth = 160, kCellHeight = 60, kWide = 2, kTall = 3;
+constexpr double kBetweenPaintsMs = 900;  // a little less than between the fixes of most receivers
+constexpr double kBetweenSoundsMs = 4000;
+
+constexpr TEnumCampo kMessageFields[] = {CAMPO_FleetNotTreatedMessages, CAMPO_FleetLastMessages};
+constexpr TEnumCampo kLargeFields[] = {CAMPO_SatellitesInView, CAMPO_NavDescriptionOfNextPoint};
+constexpr TEnumCampo kPictureFields[] = {
+    CAMPO_Compass, CAMPO_AltitudeGraph, CAMPO_ArtificialHorizon, CAMPO_Picture, CAMPO_NavDirectionOfNextPoint, CAMPO_NavSymbol,
+    CAMPO_NavSymbolOfSecondNextPoint, CAMPO_NavPreview, CAMPO_NavElevationProfile2, CAMPO_SeaBoatWindPicture, CAMPO_PictureOfAuthor};
+// Their pictures change though their own values don't.
+constexpr TEnumCampo kMovingPictures[] = {CAMPO_Compass, CAMPO_Picture, CAMPO_SeaBoatWindPicture};
+
+bool Among(TEnumCampo field, std::span<const TEnumCampo> fields) { return std::ranges::count(fields, field); }
+
+}  // namespace
+
+TFrame_Visor_Campo::TFrame_Visor_Campo(TControl* parent, TFrame_Visor_Campos& dashboard, TVisor_VarnoGPS& view, TEnumCampo field)
+    : TFrame(parent), field(field), dashboard_(dashboard), view_(view) {
+    Create_wx(parent);
+    alarm_.LeeConfig(field);
+    DString mode;
+    Config->GetValorStr(kModeSection, DString() << int(field), mode);
+    dial_ = mode.atoi() == 1 && Campo_Ok_Reloj();
+    ShowMode();
+    const auto show = [this](const char* item, bool visible) { GetVCL_control<TMenuItem>(item)->Visible = visible; };
+    show("MenuVisorDigital", Campo_Ok_Reloj());
+    show("MenuVisorReloj", Campo_Ok_Reloj());
+    show("MenuVisorResetearValor", field == CAMPO_TripDistance || field == CAMPO_TotalDistance);
+    show("MenuVisorCopiar", Among(field, kMessageFields));
+    Actualiza();
+}
+
+TFrame_Visor_Campo::~TFrame_Visor_Campo() = default;
+
+void TFrame_Visor_Campo::DeclareControls() {
+    Find(PaintBoxCampo, "PaintBoxCampo");
+    DeclareEventVCL(&TFrame_Visor_Campo::PaintBoxCampoPaint, "TFrame_Visor_Campo::PaintBoxCampoPaint");
+    DeclareEventVCL(&TFrame_Visor_Campo::MenuVisorDigitalClick, "TFrame_Visor_Campo::MenuVisorDigitalClick");
+    DeclareEventVCL(&TFrame_Visor_Campo::MenuVisorRelojClick, "TFrame_Visor_Campo::MenuVisorRelojClick");
+    DeclareEventVCL(&TFrame_Visor_Campo::MenuVisorAlarmasClick, "TFrame_Visor_Campo::MenuVisorAlarmasClick");
+    DeclareEventVCL(&TFrame_Visor_Campo::MenuVisorResetearValorClick, "TFrame_Visor_Campo::MenuVisorResetearValorClick");
+    DeclareEventVCL(&TFrame_Visor_Campo::MenuVisorCopiarClick, "TFrame_Visor_Campo::MenuVisorCopiarClick");
+    DeclareEventVCL(&TFrame_Visor_Campo::MenuVisorSelecCamposClick, "TFrame_Visor_Campo::MenuVisorSelecCamposClick");
+}
+
+wxSize TFrame_Visor_Campo::CellSize() { return {ScaledForText(kCellWidth), ScaledForText(kCellHeight)}; }
+
+// ---- The value
+
+TValCampo TFrame_Visor_Campo::ValueOf(TEnumCampo wanted) const {
+    TValCampo value;
+    return view_.Retorna_Val_Campo_Global1(wanted, value, false, true) ? value : TValCampo();
+}
+
+TDatosMovilMovingMap* TFrame_Visor_Campo::Mobile() const { return view_.Datos().Flota().MovilSeleccionado(); }
+
+void TFrame_Visor_Campo::Actualiza() {
+    if (field == CAMPO_AltitudeGraph || field == CAMPO_ArtificialHorizon) return;
+    const TValCampo now = ValueOf(field);
+    stale_ |= !(now.texto == LabelValor) || Among(field, kMovingPictures);
+    LabelValor = now.texto;
+    const bool known = now.texto.Vista().find_first_of("0123456789") != std::string_view::npos;
+    value_ = known ? std::optional(now.valor) : std::nullopt;
+    Verifica_Alarma();
+    PaintWhenDue();
+}
+
+void TFrame_Visor_Campo::PaintWhenDue() {
+    const bool followsMouse = field == CAMPO_MouseCoordinates || field == CAMPO_DistanceToCursor;
+    if (stale_ && (followsMouse || GetTickCountAdvD() - lastPaint_ > kBetweenPaintsMs)) PaintBoxCampo->Invalidate();
+}
+
+void TFrame_Visor_Campo::Verifica_Alarma() {
+    const bool beyond = value_ && alarm_.Verifica(Unidades.Convierte_a_Metrico(*value_, Magnitud_Campo(field)), nullptr, false);
+    if (std::exchange(inAlarm_, beyond) != beyond) PaintBoxCampo->Invalidate();
+    if (!beyond || !alarm_.soundOn || GetTickCountAdvD() - lastSound_ < kBetweenSoundsMs) return;
+    lastSound_ = GetTickCountAdvD();
+    ThreadPitidos->Ejecuta_WAV(alarm_.sound.strlen() ? alarm_.sound : TStringNomFitx(TForm_Alarmas_Campos::kUsualSound), WAV_Alarm);
+    alarmsSounded++;
+}
+
+// ---- Its menu
+
+bool TFrame_Visor_Campo::Campo_Ok_Reloj() const { return TRelojAnalogico::For(field, 0).has_value(); }
+
+void TFrame_Visor_Campo::ShowMode() {
+    const bool large = Among(field, kLargeFields);
+    cells = {large || Among(field, kMessageFields) ? kWide : 1, large || dial_ || Among(field, kPictureFields) ? kTall : 1};
+    GetVCL_control<TMenuItem>("MenuVisorDigital")->Checked = !dial_;
+    GetVCL_control<TMenuItem>("MenuVisorReloj")->Checked = dial_;
+}
+
+void TFrame_Visor_Campo::SetMode(bool dial) {
+    dial_ = dial && Campo_Ok_Reloj();
+    Config->SetValorStr(kModeSection, DString() << int(field), dial_ ? "1" : "0");
+    ShowMode();
+    dashboard_.TilesChanged();
+}
+
+void TFrame_Visor_Campo::MenuVisorDigitalClick(TvclObject*) { SetMode(false); }
+void TFrame_Visor_Campo::MenuVisorRelojClick(TvclObject*) { SetMode(true); }
+void TFrame_Visor_Campo::MenuVisorSelecCamposClick(TvclObject*) { dashboard_.PupupCamposSeleccionarClick(this); }
+void TFrame_Visor_Campo::MenuVisorCopiarClick(TvclObject*) { Clipboard_SetTextBuf(LabelValor); }
+
+void TFrame_Visor_Campo::MenuVisorAlarmasClick(TvclObject*) {
+    const wxWeakRef<wxWindow> alive = this;
+    TForm_Alarmas_Campos().Ejecuta(alarm_, field, true);
+    if (alive) Actualiza();
+}
+
+void TFrame_Visor_Campo::MenuVisorResetearValorClick(TvclObject*) {
+    view_.Datos().Flota().Reset_Odometro(field == CAMPO_TripDistance ? ODO_Total : ODO_Trip);
+    Actualiza();
+}

@@ -1,0 +1,131 @@
+#include "frames/dashboard/TFrame_Visor_Campos.h"
+
+#include "base/Platform.h"
+#include "canvas/TSkinVarnoGPS.h"
+#include "commands/Commands.h"
+#include "dialogs/choosers/TForm_Seleccion_Campos.h"
+#include "elements/fields/TCampos.h"
+#include "frames/dashboard/TFrame_Visor_Campo.h"
+#include "frames/dashboard/TileGrid.h"
+#include "frames/shell/MainWindow.h"
+#include "settings/TConfig.h"
+#include "vcl/controls/TScrollBox.h"
+
+namespace {
+
+constexpr double kBeatMs = 4000;
+
+}  // namespace
+
+TFrame_Visor_Campos::TFrame_Visor_Campos(TControl* parent, TVisor_VarnoGPS& view) : TFrame(parent), view_(view) {
+    Create_wx(parent);
+    PanelCampos->DatosDFM.Layout = loPlaced;
+    PanelCampos->Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
+        Reubica();
+        e.Skip();
+    });
+    Init();
+}
+
+void TFrame_Visor_Campos::DeclareControls() {
+    Find(PanelCampos, "PanelCampos");
+    DeclareEventVCL(&TFrame_Visor_Campos::TimerActuTimer, "TFrame_Visor_Campos::TimerActuTimer");
+    DeclareEventVCL(&TFrame_Visor_Campos::PupupCamposSeleccionarClick, "TFrame_Visor_Campos::PupupCamposSeleccionarClick");
+}
+
+void TFrame_Visor_Campos::Init() {
+    for (TFrame_Visor_Campo* tile : std::exchange(tiles, {})) delete tile;
+    TCampos fields;
+    shownFields_ = Config->TiempoReal.Campos_Status_MovingMap2.GetValor();
+    fields << shownFields_;
+    for (const TDatosCampo& each : fields)
+        if (each.campo != CAMPO_View3DWhileMoving) tiles.push_back(new TFrame_Visor_Campo(PanelCampos, *this, view_, each.campo));
+    Actu_Paneles_Nocturno();
+    TilesChanged();
+}
+
+void TFrame_Visor_Campos::FollowSettings() {
+    if (!(shownFields_ == Config->TiempoReal.Campos_Status_MovingMap2.GetValor())) Init();
+}
+
+void TFrame_Visor_Campos::Actu_Paneles_Nocturno() {
+    PanelCampos->Color = SkinVarnoGPS[TSkinVarnoGPS::Background];
+    Refresh();
+}
+
+void TFrame_Visor_Campos::TilesChanged() {
+    Reubica();
+    if (onTilesChanged) onTilesChanged();
+}
+
+int TFrame_Visor_Campos::TallestTile() const {
+    int cells = 1;
+    for (const TFrame_Visor_Campo* tile : tiles) cells = std::max(cells, tile->cells.y);
+    return cells * TFrame_Visor_Campo::CellSize().y;
+}
+
+void TFrame_Visor_Campos::Reubica() {
+    const wxSize room = PanelCampos->GetSize();
+    if (room.x < 1 || room.y < 1) return;
+    wxSize cell = TFrame_Visor_Campo::CellSize();
+    cell.DecTo(room);
+    std::vector<TSizeIG> sizes;
+    for (const TFrame_Visor_Campo* tile : tiles) sizes.push_back({tile->cells.x, tile->cells.y});
+    const std::vector<TPointIG> places = PackTiles(sizes, {cell.x, cell.y}, {room.x, room.y});
+    wxSize all(0, 0);
+    for (size_t i = 0; i < tiles.size(); i++) {
+        const wxRect place(places[i].x * cell.x, places[i].y * cell.y, sizes[i].cx * cell.x, sizes[i].cy * cell.y);
+        tiles[i]->SetSize({PanelCampos->CalcScrolledPosition(place.GetPosition()), place.GetSize()}, wxSIZE_ALLOW_MINUS_ONE);
+        all.IncTo({place.x + place.width, place.y + place.height});
+    }
+    PanelCampos->SetVirtualSize(all);
+}
+
+void TFrame_Visor_Campos::Actualiza() {
+    lastRefresh_ = GetTickCountAdvD();
+    for (TFrame_Visor_Campo* tile : tiles) tile->Actualiza();
+}
+
+void TFrame_Visor_Campos::TimerActuTimer(TvclObject*) {
+    if (GetTickCountAdvD() - lastRefresh_ > kBeatMs) return Actualiza();
+    for (TFrame_Visor_Campo* tile : tiles) tile->PaintWhenDue();
+}
+
+// Later: the tile whose menu asked will be gone.
+void TFrame_Visor_Campos::PupupCamposSeleccionarClick(TvclObject*) { PostExecuteF(&TFrame_Visor_Campos::pPupupCamposSeleccionarClick); }
+
+void TFrame_Visor_Campos::pPupupCamposSeleccionarClick(void*) {
+    const wxWeakRef<wxWindow> alive = this;
+    TForm_Seleccion_Campos().Ejecuta_Barra_MovingMap();
+    if (alive) Init();
+}
+
+// ---- The panel
+
+void TCFrame_Visor_Campos::Construct() {
+    frame = new TFrame_Visor_Campos(this, view_);
+    frame->onTilesChanged = [this] { CallAfter(&TCFrame_Visor_Campos::MakeRoom); };
+    frame->onTilesChanged();
+}
+
+void TCFrame_Visor_Campos::GetTitle(DString& title) { NomComanda(CMD_LiveData, title); }
+
+void TCFrame_Visor_Campos::GetRecomendedSizes(int& width, int& height) {
+    width = 2 * TFrame_Visor_Campo::CellSize().x;
+    height = TFrame_Visor_Campo::CellSize().y;
+}
+
+void TCFrame_Visor_Campos::Traduce() {
+    frame->TranslateCaptions();
+    frame->Init();
+}
+
+// A dock grows to the least size of its panels, and stays so.
+void TCFrame_Visor_Campos::MakeRoom() {
+    if (!VentanaPrincipal || GetClientSize().y >= frame->TallestTile()) return;
+    wxAuiManager& docks = VentanaPrincipal->Frames().Aui();
+    const wxSize least = docks.GetPane(this).min_size;
+    docks.GetPane(this).MinSize(least.x, frame->TallestTile());
+    docks.Update();
+    docks.GetPane(this).MinSize(least);
+}

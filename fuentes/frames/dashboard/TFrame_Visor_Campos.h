@@ -1,0 +1,57 @@
+#pragma once
+#include "frames/shell/TGestorFormsPpal.h"
+
+class TFrame_Visor_Campo;
+class TScrollBox;
+class TVisor_VarnoGPS;
+
+// The dashboard: a tile for each of the live fields that the user has chosen, in a grid that follows its size.
+//
+// The values are read every four seconds, and whenever `Actualiza` is called for a new position.
+class TFrame_Visor_Campos : public TFrame {
+public:
+    TFrame_Visor_Campos(TControl* parent, TVisor_VarnoGPS& view);  // which outlives it
+    void DeclareControls() override;
+
+    void Init();  // makes the tiles anew, from the settings
+    void FollowSettings();  // ... when the fields have been chosen elsewhere
+    void Actualiza();
+    void Actu_Paneles_Nocturno();
+    void TilesChanged();  // their sizes
+    int TallestTile() const;
+    void PupupCamposSeleccionarClick(TvclObject*);
+
+    std::vector<TFrame_Visor_Campo*> tiles;  // its child windows
+    std::function<void()> onTilesChanged;
+
+private:
+    void Reubica();
+    void TimerActuTimer(TvclObject*);
+    void pPupupCamposSeleccionarClick(void*);
+
+    TScrollBox* PanelCampos = nullptr;
+    TVisor_VarnoGPS& view_;
+    DString shownFields_;     // the setting that the tiles were made from
+    double lastRefresh_ = 0;  // tick count
+};
+
+// Its panel, which grows to show the tallest tile.
+class TCFrame_Visor_Campos : public TFrameFlotante {
+public:
+    explicit TCFrame_Visor_Campos(TVisor_VarnoGPS& view) : view_(view) {}
+    void Construct() override;
+    void GetTitle(DString& title) override;
+    int GetDefaultPos() override { return 1; }
+    void GetRecomendedSizes(int& width, int& height) override;
+    TFrame* GetFrame() override { return frame; }
+    void Actu_Paneles_Nocturno() override { frame->Actu_Paneles_Nocturno(); }
+    void Datos_Modificados(TElementoGPS*, EFlgaDatosModificados) override { frame->FollowSettings(); }
+    void Traduce() override;
+
+    TFrame_Visor_Campos* frame = nullptr;
+
+private:
+    void MakeRoom();
+
+    TVisor_VarnoGPS& view_;
+};

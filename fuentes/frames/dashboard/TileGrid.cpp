@@ -1,0 +1,50 @@
+#include "frames/dashboard/TileGrid.h"
+
+#include <algorithm>
+
+namespace {
+
+class Grid {
+public:
+    Grid(int columns, int rows) : columns_(columns), rows_(rows), taken_(size_t(columns) * rows) {}
+
+    bool Place(const TSizeIG& tile, TPointIG& at) {
+        for (at.y = 0; at.y + tile.cy <= rows_; at.y++)
+            for (at.x = 0; at.x + tile.cx <= columns_; at.x++) {
+                if (!IsFree(tile, at)) continue;
+                for (int y = 0; y < tile.cy; y++) std::fill_n(Cell(at.x, at.y + y), tile.cx, true);
+                return true;
+            }
+        return false;
+    }
+
+private:
+    char* Cell(int x, int y) { return &taken_[size_t(y) * columns_ + x]; }
+    bool IsFree(const TSizeIG& tile, const TPointIG& at) {
+        for (int y = 0; y < tile.cy; y++)
+            if (const char* row = Cell(at.x, at.y + y); std::count(row, row + tile.cx, true)) return false;
+        return true;
+    }
+
+    const int columns_, rows_;
+    std::vector<char> taken_;
+};
+
+}  // namespace
+
+std::vector<TPointIG> PackTiles(std::span<const TSizeIG> tiles, const TSizeIG& cell, const TSizeIG& room) {
+    int columns = room.cx / cell.cx, rows = room.cy / cell.cy;
+    // Where more room is left over; and always the same way, so that one scroll bar is enough.
+    const bool widens = room.cy % cell.cy < room.cx % cell.cx;
+    for (const TSizeIG& tile : tiles) {
+        columns = std::max(columns, tile.cx);
+        rows = std::max(rows, tile.cy);
+    }
+    std::vector<TPointIG> places(tiles.size());
+    for (;; widens ? columns++ : rows++) {
+        Grid grid(columns, rows);
+        size_t placed = 0;
+        while (placed < tiles.size() && grid.Place(tiles[placed], places[placed])) placed++;
+        if (placed == tiles.size()) return places;
+    }
+}

@@ -1,0 +1,11 @@
+#pragma once
+#include <span>
+#include <vector>
+
+#include "geo/plane/TPointIG.h"
+
+// Packs tiles into a grid, each at the first free place from the top left, row by row.
+//
+// Tiles and their places count in cells; `cell` and `room` in pixels. A grid that the room makes too small
+// grows to the right or downwards, until all have a place.
+std::vector<TPointIG> PackTiles(std::span<const TSizeIG> tiles, const TSizeIG& cell, const TSizeIG& room);

@@ -1,0 +1,142 @@
+#include <wx/frame.h>
+
+#include <numbers>
+
+#include "document/TDatos_VarnoGPS_PC.h"
+#include "elements/fields/TValCampo.h"
+#include "frames/dashboard/TForm_Alarmas_Campos.h"
+#include "frames/dashboard/TFrame_Visor_Campo.h"
+#include "frames/dashboard/TFrame_Visor_Campos.h"
+#include "frames/dashboard/TMapaSatelites.h"
+#include "frames/dashboard/TRelojAnalogico.h"
+#include "frames/dashboard/TileGrid.h"
+#include "frames/shell/Appearance.h"
+#include "settings/TConfig.h"
+#include "support/WithForms.h"
+#include "vcl/controls/TextControls.h"
+#include "view/TVisor_VarnoGPSwx.h"
+
+namespace {
+
+constexpr char kSky[] =
+    "$GPGSV,2,1,07,04,62,290,44,05,21,045,60,09,08,180,,12,77,120,38*7A\r\n"
+    "$GPGSV,2,2,07,24,35,250,31,25,14,320,22,29,48,075,41*4E\r\n"
+    "$GNGSV,1,1,01,04,62,290,44*5D\r\n"
+    "$GPGSA,A,3,04,05,,12,,,24,,,,,,2.5,1.3,2.1*30\r\n";
+
+TEST(TileGrid, GrowsUntilAllHaveAPlace) {
+    const std::vector<TSizeIG> seven(7, {1, 1}), tall = {{1, 1}, {2, 3}, {1, 1}};
+    EXPECT_EQ(PackTiles(seven, {100, 50}, {200, 100}).back(), TPointIG(0, 3));
+    EXPECT_EQ(PackTiles(seven, {100, 50}, {290, 100}).back(), TPointIG(2, 1));
+    EXPECT_THAT(PackTiles(tall, {100, 50}, {300, 100}), testing::ElementsAre(TPointIG(0, 0), TPointIG(1, 0), TPointIG(0, 1)));
+}
+
+TEST(Dial, PointsAlongItsScale) {
+    const std::tuple<TEnumCampo, double, double> cases[] = {
+        {CAMPO_Speed, 0, 250}, {CAMPO_Speed, 25, 125}, {CAMPO_Speed, 70, 125}, {CAMPO_Speed, 220, 0},
+        {CAMPO_Course, 90, 360}, {CAMPO_LiveVerticalSpeed, 0, 180}, {CAMPO_LiveVerticalSpeed, 5, 15}};
+    for (const auto& [field, value, degrees] : cases)
+        EXPECT_NEAR(TRelojAnalogico::For(field, value)->ValToAng(value) * 180 / std::numbers::pi, degrees, 1e-9);
+    EXPECT_EQ(TRelojAnalogico::For(CAMPO_Speed, 50)->maximum, 140);
+    EXPECT_FALSE(TRelojAnalogico::For(CAMPO_LiveAltitude, 0));
+}
+
+TEST(Satellites, AreReadFromSentences) {
+    TMapaSatelites sky;
+    sky.Lee_Satelites(kSky);
+    ASSERT_EQ(sky.satellites.size(), 7u);
+    EXPECT_THAT(sky.satellites[1], testing::FieldsAre(5, 21, 45, 100, true));
+    EXPECT_THAT(sky.satellites[6], testing::FieldsAre(29, 48, 75, 82, false));
+    EXPECT_TRUE(sky.fix3D);
+    EXPECT_EQ(sky.pdop, 2.5);
+
+    sky.Lee_Satelites("$ZKVSIRFGSV,0,12,7,nan,1e99,inf,1,0,1,1,1,1,8,500,-725,-3,0,");
+    ASSERT_EQ(sky.satellites.size(), 2u);
+    EXPECT_THAT(sky.satellites[0], testing::FieldsAre(7, 0, 1, 0, true));
+    EXPECT_THAT(sky.satellites[1], testing::FieldsAre(8, 90, -5, 0, false));
+    sky.Lee_Satelites("");
+    EXPECT_FALSE(sky.hasData || sky.hasFix);
+}
+
+class Dashboard : public WithForms {
+protected:
+    struct View : TVisor_VarnoGPSwx {
+        bool Retorna_Val_Campo_Global1(TEnumCampo field, TValCampo& value, bool, bool) override {
+            return values.contains(field) && (value = values[field], true);
+        }
+        std::map<TEnumCampo, TValCampo> values;
+    };
+
+    void Open(const char* fields) {
+        ApplyAppearance();
+        Config->TiempoReal.Campos_Status_MovingMap2 = fields;
+        view = std::make_unique<View>();
+        document = std::make_unique<TDatos_VarnoGPS_PC>(view.get());
+        view->SetDatos(document.get());
+        view->values = {{CAMPO_Speed, {42.5, "42.5 km/h", nullptr}},
+                        {CAMPO_Course, {75, "75°", nullptr}},
+                        {CAMPO_LiveVerticalSpeed, {-1.4, "-1.4 m/s", nullptr}},
+                        {CAMPO_LiveAltitude, {1234, "1234 m, and far too wide", nullptr}},
+                        {CAMPO_Coordinates, {0, "42°34'10.9\"N\t001°35'02.8\"E", nullptr}},
+                        {CAMPO_SatellitesInView, {0, kSky, nullptr}}};
+        window = new wxFrame(nullptr, wxID_ANY, "Dashboard", {0, 0}, {1160, 420});
+        panels = std::make_unique<TGestorFormsPpal>(*window);
+        panels->Set_Centro(new TCFrame_Visor_Campos(*view));
+        board = panels->Find<TCFrame_Visor_Campos>()->frame;
+        window->Show();
+        Espera(300);
+    }
+    void TearDown() override {
+        panels.reset();
+        view.reset();
+        document.reset();
+        window->Destroy();
+        Config->Windows.Vision_Nocturna = 0;
+        ApplyAppearance();
+        WithForms::TearDown();
+    }
+
+    wxFrame* window = nullptr;
+    std::unique_ptr<View> view;
+    std::unique_ptr<TDatos_VarnoGPS_PC> document;
+    std::unique_ptr<TGestorFormsPpal> panels;
+    TFrame_Visor_Campos* board = nullptr;
+};
+
+TEST_F(Dashboard, TilesMakeRoomForADialByDayAndNight) {
+    Open("21,42,22,62,49,41,19,64,47,2606,314,");
+    ASSERT_EQ(board->tiles.size(), 10u);
+    for (int i = 0; i < 3; i++) board->tiles[i]->MenuVisorRelojClick(nullptr);
+    for (const int night : {0, 1}) {
+        Config->Windows.Vision_Nocturna = night;
+        ApplyAppearance();
+        board->Init();
+        Espera(300);
+        Picture(*window, night ? "dashboard-night" : "dashboard-day");
+        EXPECT_EQ(board->tiles[0]->GetSize().y, 3 * TFrame_Visor_Campo::CellSize().y);
+        for (const auto* a : board->tiles)
+            for (const auto* b : board->tiles) EXPECT_EQ(a->GetRect().Intersects(b->GetRect()), a == b);
+    }
+}
+
+TEST_F(Dashboard, ATileIsRedBeyondItsLimitAndSoundsOnce) {
+    Open("21,");
+    InForm<TForm_Alarmas_Campos>([](auto& form) {
+        Press(form, "CheckBoxMaximo");
+        Press(form, "CheckBoxSonidos");
+        form.maximum.edit->Text = "100";
+        Press(form, "BotOk");
+    });
+    board->tiles[0]->MenuVisorAlarmasClick(nullptr);
+    board->Init();  // from the settings
+    TFrame_Visor_Campo& tile = *board->tiles[0];
+    for (const double speed : {100.0, 100.1, 120.0}) {
+        view->values[CAMPO_Speed].valor = speed;
+        board->Actualiza();
+        EXPECT_EQ(tile.InAlarm(), speed > 100) << speed;
+    }
+    EXPECT_EQ(tile.alarmsSounded, 1);
+    EXPECT_TRUE(Espera_Hasta([&] { return Color(tile, 150, 10) == TColoresIG::LtRed; }));
+}
+
+}  // namespace
