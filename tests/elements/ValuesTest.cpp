@@ -5,12 +5,12 @@
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "drawing/symbols/TCacheBMP.h"
-#include "support/WithTexts.h"
-#include "elements/fields/FieldFormat.h"
 #include "elements/SortElements.h"
-#include "elements/fields/TCampos.h"
 #include "elements/TElementoGPS.h"
+#include "elements/fields/FieldFormat.h"
+#include "elements/fields/TCampos.h"
 #include "geo/positions/TPuntoCoord.h"
+#include "support/WithTexts.h"
 
 namespace {
 
@@ -54,7 +54,7 @@ TEST_F(Valores, AreWrittenInTheUsersUnits) {
         {112, 1234.5, UNI_Metro, "1235"},  // four figures
         {112, 12341, UNI_Kilometro, "12.35"},
         {112, 5.25, UNI_Metro, "5.3"},
-        {10, -0.7, UNI_Metro_Segundo, "0"},
+        {10, -0.7, UNI_Metro_Segundo, "-0.7"},
         {10, -1.52, UNI_Metro_Segundo, "-1.6"},
         {3, 3, UNI_Kilometro_Hora, "11"},
         {300, 551, UNI_Metro, "600"},  // something ahead

@@ -168,7 +168,7 @@ TEST(WindEstimator, NeedsThirteenSectors) {
 
 TEST_P(Flight, CirclesTellTheWindAndTheSpeedToFly) {
     const std::string igc =
-        MadeFlight{.wind_east = 4}.Circle(4, 80, 1).Glide(270, 60, 0).Glide(90, 60, 0).Igc();
+        MadeFlight{.wind_east = 4}.Circle(4, 80, 1).Glide(270, 60, -2).Glide(90, 60, 0).Igc();
     Read(track, igc);
     const int last = track.NumeroPuntos() - 1, circling = last - 130, upwind = last - 90,
               downwind = last - 30;

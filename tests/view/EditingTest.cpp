@@ -84,6 +84,12 @@ TEST_F(Editing, WindAndThermalsLeaveASignedFlightAsItIs) {
     EXPECT_FALSE(track->Vuelo_Firmado());
 }
 
+TEST_F(Editing, AClaimOpensAsARoute) {
+    std::ofstream(docs / "claim.olc")
+        << "na=Gil&w0bh=N&w0bg=41&w0bm=00&w0bmd=000&w0lh=E&w0lg=2&w0lm=00&w0lmd=000&";
+    EXPECT_EQ(Show<TRuta>((docs / "claim.olc").c_str()).Numero(), 1);
+}
+
 TEST_F(Editing, ReducingTakesOnlyANumberOfTwoOrMore) {
     for (const auto& [typed, left] : {std::pair("abc", 50), {"1", 50}, {"900", 50}, {"10", 10}, {"2", 2}}) {
         RunAt(-1, CMD_ReducePoints);

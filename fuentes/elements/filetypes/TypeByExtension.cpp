@@ -36,7 +36,7 @@ TTipoObjetoGPS TipoExtension(const TStringNomFitx& nom, TTipoObjetoGPS pista, ET
         Es(e, {"ECW", "JP2"}))
         return OBJ_Mapa;
     if (EsExtension_Waypoints(nom, extension)) return OBJ_Balizas;
-    if (e == "RTE") return OBJ_Ruta;
+    if (Es(e, {"RTE", "OLC"})) return OBJ_Ruta;
     if (Es(e, {"PRF", "CJT", "XCJT"})) return OBJ_Espacio;
     if (Es(e, {"GPX", "KMZ", "KML"})) return OBJ_Intercambio;
     if (EsExtension_Track(nom, extension)) return OBJ_Track;

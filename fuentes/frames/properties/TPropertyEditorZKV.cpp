@@ -108,9 +108,11 @@ IDCcoord* TPropertyEditorZKV::Contexto() const { return visor_ ? &visor_->idc : 
 
 bool TPropertyEditorZKV::Verifica_Elem_Modificable(TElementoGPS* e, TEnumCampo campo) {
     if (!e || !e->Campo_Global_Editable(campo)) return false;
+    const bool ofPoint = e->Tipo() == OBJ_Punto_Track && e->padre;
+    TElementoGPS& file = ofPoint ? *e->padre : *e;
     const bool breaksSignature =
-        e->Tipo_Firma() == TVolGPS::kForeignSignature && TVolGPS::IsSignedField(campo);
-    return !breaksSignature || e->Pregunta_Firma_Editable(false);
+        file.Tipo_Firma() == TVolGPS::kForeignSignature && (ofPoint || TVolGPS::IsSignedField(campo));
+    return !breaksSignature || file.Pregunta_Firma_Editable(false);
 }
 
 bool TPropertyEditorZKV::Hay_Editor(TElementoGPS& e, TEnumCampo campo) {

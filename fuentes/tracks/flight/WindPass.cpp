@@ -59,6 +59,7 @@ TPolar* TVolGPS::Abre_Polar() {
 float TVolGPS::Calcula_VelocidadMcCready(int i) {
     const TPolar* polar = puntos.Existe(i) ? Abre_Polar() : nullptr;
     if (!polar) return 0;
-    return float(polar->Vel_McCready(Vario(i), Rumbo_Punto(i), Vel_Viento_Punto(i),
+    const float expected_climb = std::max(Vario(i), 0.0f);  // sinking is no reason to fly slower
+    return float(polar->Vel_McCready(expected_climb, Rumbo_Punto(i), Vel_Viento_Punto(i),
                                      Dir_Viento_Punto(i) * kRadiansPerDegree));
 }
