@@ -58,7 +58,7 @@ void TRedCreator::Rellena_Vector_TCarretera3(TMapaVectorial& map, RoadPieces& pi
         TPolilineaCoords& line = map.features[i];
         const auto layer = layers.find(line.capa_id);
         if (!IsRoad(line) || layer == layers.end() || !layer->second->clase_ruta ||
-            (options.level != AllLevels && line.nivel != options.level) || (area.lleno && !area.Rect_Contacto(line.rect)))
+            (options.level != AllLevels && (line.nivel == line.NoLevel ? 0 : line.nivel) != options.level) || (area.lleno && !area.Rect_Contacto(line.rect)))
             continue;
         TCarretera3 piece;
         piece.category = layer->second->clase_ruta;

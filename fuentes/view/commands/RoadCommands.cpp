@@ -45,6 +45,13 @@ bool AskOptions(TRedCreator::Options& options) {
     return answer == ANSWER_Yes || answer == ANSWER_No;
 }
 
+// Every map lists ten levels, whether it uses them or not.
+bool HasLevels(const TCjtoPolilineasCoords& features) {
+    for (const TPolilineaCoords& feature : features.lineas)
+        if (feature.nivel < features.LevelCount) return true;
+    return false;
+}
+
 struct NetworkJob {
     TMapa& map;
     TRedesMapa& networks;
@@ -75,7 +82,7 @@ void Click_Command_EditPol_CrearInformacionRed(CommandCall& call) {
     else if (!AskOptions(job.options))
         return;
     Config->Mapa.Intersection_Tolerance_Dist = float(job.options.tolerance);
-    if (vectors->features.niveles.lista.Numero() >= 2) {
+    if (HasLevels(vectors->features)) {
         const int both = EsModoProto() ? ShowMessage("Hacer niveles 0 y 1?", MB_YesNoCancel | MB_Question) : ANSWER_No;
         if (both == ANSWER_Cancel) return;
         job.options.level = 0, job.withFastNetwork = both == ANSWER_Yes;

@@ -4,10 +4,12 @@
 #include "document/collections/TVecVuelos.h"
 #include "elements/filetypes/FileTypes.h"
 #include "files/translations/TIdiomaDef.h"
+#include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/Edits.h"
+#include "view/tools/RoadRouteDraft.h"
 #include "waypoints/routes/TRuta.h"
 
 namespace {
@@ -64,6 +66,14 @@ void NewRoute(CommandCall& call) {
     Crea_Nueva_Ruta(call, nullptr);
 }
 
+// Without a road map it is a route like any other.
+void NewRoadRoute(CommandCall& call) {
+    if (!call.view.Datos().Mapas().HayMapasParaRouting(ROUTING_Roads)) return NewRoute(call);
+    ShowNotice(PtrIdiomaDef->Rutas[22300], Config->Windows.Mostrar_Aviso_Rutas_Cntr);  // "...start, then..."
+    Crea_Nueva_Ruta(call, nullptr);
+    call.view.Tool<RoadRouteDraft>().route = call.made;
+}
+
 void Click_Command_Popup_Rutas_Empezar_Nueva_Aqui(CommandCall& call) {
     auto first = std::make_unique<TBaliza>();
     if (const TBaliza* waypoint = call.view.Datos().Busca_Waypoint(call.element)) {
@@ -105,7 +115,7 @@ CommandRows RouteCommands() {
          [](CommandCall& call) { CloseAllOf(call.view, call.view.Datos().Rutas()); },
          [](Call call) { return CommandState{call.view.Datos().Rutas().Numero() > 0}; }},
         {CMD_NewRoute, TABLE_Desktop, NewRoute},
-        {CMD_NewRoadRoute, TABLE_Desktop, NewRoute},
+        {CMD_NewRoadRoute, TABLE_Desktop, NewRoadRoute},
         {CMD_NewRouteFromHere, TABLE_Desktop, Click_Command_Popup_Rutas_Empezar_Nueva_Aqui, WithMap},
         {CMD_EditRoute, TABLE_Element, Click_Command_Popup_Rutas_Editar, editable},
         {CMD_EditRouteOfWaypoint, TABLE_Element, Click_Command_Popup_Rutas_Editar, editable},

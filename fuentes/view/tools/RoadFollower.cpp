@@ -9,9 +9,9 @@
 #include "routing/search/TDadesCamiCurt.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
-#include "view/Messages.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/editors/TEditTrack.h"
+#include "view/navigation/RoadRequests.h"
 #include "view/tools/LineEditor.h"
 #include "waypoints/routes/TRuta.h"
 
@@ -88,8 +88,7 @@ void RoadFollower::Navega_TrackEdit_Hasta(const TPuntoCoord& place) {
     request.Punto_Inicio = TrackEnd(), request.Punto_Fin = place;
     request.Puntos_Detalle = 0;
     request.Ruta = &route;
-    if (!request.Punto_Inicio.Rellenado() || !view_.Datos().Mapas().BuscaTramoVectorial(request))
-        return void(ShowMessage(request.Texto_Error, MB_Error));
+    if (!request.Punto_Inicio.Rellenado() || !BuscaTramoVectorial_Thr(view_, request)) return;
     TPolilineaCoords way;
     Convierte_Ruta_Polilinea(route, way);
     Append(way.Vertices());

@@ -12,6 +12,7 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
 #include "view/tools/LineEditor.h"
+#include "view/tools/RoadRouteDraft.h"
 #include "view/tools/TLineaMedicionDistancia.h"
 #include "view/tools/TRectSelector.h"
 #include "waypoints/TBalizas.h"
@@ -351,5 +352,6 @@ void ViewMouse::RouteClick(const TPointIG& p) {
     view_.RefrescaElementoGPS(route);
     if (Config->Tracks.Recenter_Screen_Adding_WPT)
         view_.StartTransicionadorCoord(place, TVisor_VarnoGPS::kKeepScale, TVisor_VarnoGPS::kKeepHeading);
-    if (error.strlen()) ShowMessage(error, MB_Ok);
+    if (error.strlen()) return void(ShowMessage(error, MB_Ok));
+    view_.Tool<RoadRouteDraft>().WaypointAdded(*route);
 }

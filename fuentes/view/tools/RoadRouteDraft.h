@@ -1,0 +1,18 @@
+#pragma once
+#include "elements/lifetime/RefElemento.h"
+
+class TVisor_VarnoGPS;
+
+// A new road route in the route editor. Once it has its start and its destination, the way along the roads
+// takes their place, and the editor ends.
+class RoadRouteDraft {
+public:
+    explicit RoadRouteDraft(TVisor_VarnoGPS& view) : view_(view) {}
+
+    void WaypointAdded(TElementoGPS& edited);
+
+    RefElemento route;
+
+private:
+    TVisor_VarnoGPS& view_;
+};
