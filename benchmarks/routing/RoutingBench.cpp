@@ -89,15 +89,21 @@ BENCHMARK(Search)->Arg(1000)->Unit(benchmark::kMillisecond);
 void SearchOfBoost(benchmark::State& state) {
     TRedMapa& network = Town::Of(int(state.range())).Network();
     std::vector<std::pair<int, int>> edges;
-    std::vector<float> metres, distances(network.NodeCount());
+    struct Edge {
+        float metres;
+    };
+    std::vector<Edge> metres;
+    std::vector<float> distances(network.NodeCount());
     TNodoMapa3 view;
     for (int node = 0; node < network.NodeCount(); node++)
-        for (int i = network.GetNodo3(node, view); i-- > 0;) edges.emplace_back(node, view.vecinos_node(i)), metres.push_back(float(view.vecinos_dist(i)));
-    const boost::compressed_sparse_row_graph<boost::directedS, boost::no_property, float> graph(
+        for (int i = network.GetNodo3(node, view); i-- > 0;) edges.emplace_back(node, view.vecinos_node(i)), metres.push_back({float(view.vecinos_dist(i))});
+    const boost::compressed_sparse_row_graph<boost::directedS, boost::no_property, Edge> graph(
         boost::edges_are_sorted, edges.begin(), edges.end(), metres.begin(), network.NodeCount());
     std::vector<size_t> before(network.NodeCount());
+    const auto byNode = [&](auto& values) { return boost::make_iterator_property_map(values.begin(), get(boost::vertex_index, graph)); };
     for (auto _ : state)
-        boost::dijkstra_shortest_paths(graph, 0, boost::weight_map(get(boost::edge_bundle, graph)).distance_map(distances.data()).predecessor_map(before.data()));
+        boost::dijkstra_shortest_paths(graph, vertex(0, graph),
+                                       boost::weight_map(get(&Edge::metres, graph)).distance_map(byNode(distances)).predecessor_map(byNode(before)));
     state.SetItemsProcessed(state.iterations() * network.NodeCount());
 }
 BENCHMARK(SearchOfBoost)->Arg(1000)->Unit(benchmark::kMillisecond);
