@@ -136,7 +136,7 @@ void Pinta_SelectOver(IDCcoord& dc, int selection, const Layout& l) {
 void Pinta_Icono(const TBaliza& w, IDCcoord& dc, const TPointIG& at) {
     constexpr int CrossArm = 3;
     if (w.Icono) {
-        dc.Pinta_Icono_2D(at, *w.Icono, w.Codigo == 0);
+        dc.Pinta_Icono_2D(at, *w.Icono, true);  // the pictures of turns are made for larger fields
     } else {
         dc.SetPen(w.TextColour());
         dc.Cruz(at, int(CrossArm * dc.screen_scale));

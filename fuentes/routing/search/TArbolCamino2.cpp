@@ -192,7 +192,7 @@ bool TArbolCamino2::Anyade_Candidato(int element, const TNodoMapa3& view, int en
     if (cheapest) *cheapest = cost;
 
     candidates_.Anyade(cost, int(elements_.size()));
-    elements_.push_back({cheapest, element, neighbour, link.segment, link.Metres(), cost, 0, 0, int8_t(link.layerCategory),
+    elements_.push_back({cheapest, element, neighbour, int(link.segment), link.Metres(), cost, 0, 0, int8_t(link.layerCategory),
                          signedSpeed, int8_t(standing.nearEnd && permission < 0 ? permission - 1 : 0)});
     return true;
 }

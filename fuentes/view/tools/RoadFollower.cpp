@@ -1,5 +1,7 @@
 #include "view/tools/RoadFollower.h"
 
+#include <wx/app.h>
+
 #include "canvas/IDC_VarnoGPS.h"
 #include "dialogs/tracks/TForm_Alternativas_Ruta.h"
 #include "document/TDatos_VarnoGPS.h"
