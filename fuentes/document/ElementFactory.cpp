@@ -18,6 +18,8 @@
 #include "waypoints/TBaliza.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
+#include "dem3d/relief/TRelieves.h"
+#include "dem3d/scene/TSimulador3D.h"
 
 TElementoGPS* TDatos_VarnoGPS::CreaElementoGPS(TTipoObjetoGPS tipo, TElementoGPS* padre) {
     switch (tipo) {
@@ -47,7 +49,8 @@ TElementoGPS* TDatos_VarnoGPS::CreaElementoGPS(TTipoObjetoGPS tipo, TElementoGPS
             return new TManagerFiles(nullptr, padre);
         case OBJ_Adjunto:
             return new TFitxCont(nullptr, padre);
-        // TODO(dem3d): OBJ_Relieve, a TRelieve
+        case OBJ_Relieve:
+            return new TRelieve(padre);
         // TODO(charts): OBJ_Fotos and OBJ_Foto, a TFotos and a TFoto
         default:
             return nullptr;
@@ -164,6 +167,25 @@ ColeccionDocumento RemoteData(TElementoGPS* parent) {
     return c;
 }
 
+// The data tree lists them among the maps.
+ColeccionDocumento Reliefs(TElementoGPS* parent, TDatos_VarnoGPS& document) {
+    auto* reliefs = new TRelieves(parent, &document.Mapas());
+    document.ground = document.Mapas().reliefs = reliefs;
+    auto c = CollectionFor<TRelieve, TRelieves>(OBJ_Relieve, reliefs, 85, [](TRelieves& all, TRelieve& relief, DString&) {
+        return all.Anyade(&relief);
+    });
+    c.seccion = "Relieves";
+    c.arbol = ColeccionDocumento::NO;
+    return c;
+}
+
+ColeccionDocumento Simulator() {
+    ColeccionDocumento c;
+    c.nodo = std::make_unique<TSimulador3D>();
+    c.arbol = ColeccionDocumento::NO;
+    return c;
+}
+
 // As Crea_Colecciones adds them.
 enum Place { PLACE_Maps, PLACE_Tracks, PLACE_WaypointFiles, PLACE_Routes, PLACE_Sets, PLACE_Pois };
 
@@ -180,7 +202,8 @@ void Crea_Colecciones(TDatos_VarnoGPS& datos, TElementoGPS* padre) {
     datos.Anyade_Coleccion(Computer(padre, datos));
     datos.Anyade_Coleccion(RemoteData(padre));
     // TODO(charts): the photos. Those of its children that are files are saved, found by name and measured
-    // TODO(dem3d): the elevation models, and TCjtoCharts::reliefs; their children are saved and found by name
+    datos.Anyade_Coleccion(Reliefs(loaded, datos));
+    datos.Anyade_Coleccion(Simulator());
     // TODO(navigation): the fleet
 }
 
@@ -196,6 +219,9 @@ TConjuntoElemsGPS& TDatos_VarnoGPS::Conjuntos() {
 TVecBalizasPOIs& TDatos_VarnoGPS::POIs() {
     return static_cast<TVecBalizasPOIs&>(*colecciones_[PLACE_Pois].nodo);
 }
+
+TRelieves& TDatos_VarnoGPS::Relieves() { return static_cast<TRelieves&>(*Coleccion(OBJ_Cjto_Relieves)); }
+TSimulador3D& TDatos_VarnoGPS::Simulador3D() { return static_cast<TSimulador3D&>(*Coleccion(OBJ_Simulador3D)); }
 
 TBalizas& TDatos_VarnoGPS::MarinePois() {
     if (!marinePois_) {

@@ -29,7 +29,10 @@ class TDatosMovilMovingMap;
 class TGeoCode;
 class TLoadedElements;
 class TMapa;
+class TRelieve;
+class TRelieves;
 class TRuta;
+class TSimulador3D;
 class TTrackRutaBase;
 class TVecBalizas;
 class TVecBalizasPOIs;
@@ -38,6 +41,7 @@ class TVecVuelos;
 class TVolGPS;
 struct TDatosDiaCalendario;
 struct TMapaDownload;
+struct TRectCoordi;
 enum EAlgoritmoTrackRuta : int;
 struct TTipoInvalidate;
 
@@ -143,6 +147,7 @@ public:
     TMapa* Busca_Mapa(const TElementoGPS* e);        // sub-maps too
     TMapa* Busca_MapaRel(const TElementoGPS* e);     // ... or the map that an elevation model shows
     TDatosMovilMovingMap* Busca_MovingMap(const TElementoGPS* e);  // ... or the one that records that track
+    TRelieve* Busca_Relieve(const TElementoGPS* e);
     TBalizas* Busca_ArchivoBalizasDe(const TBaliza*);
     // The same file is the same resolved path; letter case counts.
     TElementoGPS* Busca_Elemento_GPS_nom(const TStringNomFitx& name);
@@ -161,6 +166,7 @@ public:
     // Either `waypoint` or `leg` is an index, the other -1.
     TRuta* Localiza_Ruta(const TPuntoCoord& place, float& best, int& waypoint, const TPointIG& pixel,
                          int& leg, IDCcoord& idc);
+    int Localiza_Relieve_Proximo(const TPuntoCoord& place, bool withHidden);  // in Relieves(), or -1
     // Waypoints, POIs and speed cameras whose alarm a position sets off: the nearest, or all.
     TElementoGPS* Busca_Proximidad(const TPuntoCoord& position, float course, float speed, float& distance);
     bool Busca_Proximidad(const TPuntoCoord& position, float course, float speed, float& distance,
@@ -227,6 +233,8 @@ public:
     // that the user names.
     bool CrearSubmapaSelect(TMapa* source, TMapa& target, const TRectCoord& area, bool,
                             TMonitorProc* monitor);
+    void CrearSubDEMSelect(const TRectCoordi& area);  // of the only elevation model, into a file that he names
+    void Pinta_Relieve_Vect(IDCcoord& idc);           // the outlines of the elevation models
     // The file of the map that a download script describes; only `mode` 1 is known.
     bool DescargaMapa2006(const char* script, TStringNomFitx& file, TRectCoord&, int mode, const char*);
     bool DescargaMapa2006b(TMapaDownload& download, TRectCoord*, TStringNomFitx& file);
@@ -281,6 +289,8 @@ public:
     TVecRutas& Rutas();
     TConjuntoElemsGPS& Conjuntos();
     TControlFlota& Flota();
+    TRelieves& Relieves();
+    TSimulador3D& Simulador3D();
     TBalizas& MarinePois();             // the points of marine charts that the user asked about
     TElementoGPS& NavigationPreview();  // a TDatosNavigationPreview
 
@@ -298,7 +308,7 @@ public:
 
     TPuntoCoord raton;  // the place under the mouse, empty when there is none
     TAnimador09 animador;
-    GroundHeights* ground = nullptr;  // TODO(dem3d): let TRelieves be this, in Crea_Colecciones
+    GroundHeights* ground = nullptr;  // the elevation models
     int categoria_red = -1;           // of the road under the selected mobile, -1: none
     std::unique_ptr<TEventoGPS> evento_gps;
     VectorP<TElementoGPS> provisionales{3, 3};  // stand in the tree while a branch is being listed

@@ -4,6 +4,7 @@
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
 #include "maps/rmap/TVisorVarnoGPSFormat.h"
 #include "maps/tilesets/TRasterFileTilesMultLayer.h"
+#include "dem3d/gridfiles/Dem9.h"
 
 namespace {
 
@@ -23,6 +24,15 @@ void InstallRasterHooks() {
         DrawingHooks.NuevoVisorVarnoGPS = []() -> Reader { return std::make_unique<TVisorVarnoGPSFormat>(); };
         DrawingHooks.Guarda_Formato_VarnoGPS = Guarda_Formato_VarnoGPS;
         DrawingHooks.AbreTiles = OpenTiledSet;
+        DrawingHooks.DecodificaDEM9 = [](const uint8_t* bytes, int count, TDibIG& tile) {
+            return DecodificaDEM9({bytes, size_t(std::max(count, 0))}, tile) == DEM9_Decoded;
+        };
+        DrawingHooks.ComprimeDEM9 = [](const TDibIG& tile, std::vector<uint8_t>& bytes) {
+            TDem9Compresor packer;
+            const bool packed = packer.Comprime(tile);
+            bytes = std::move(packer.output);
+            return packed;
+        };
         DrawingHooks.NuevaCacheCeldas = [](Reader source, const TParamsCacheVisor& params) -> Reader {
             return std::make_unique<TVisorVarnoGPSFormat_Cache>(std::move(source), params);
         };

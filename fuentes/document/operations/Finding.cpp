@@ -13,6 +13,7 @@
 #include "waypoints/TBaliza.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
+#include "dem3d/relief/TRelieves.h"
 
 // ---- Is it loaded?
 //
@@ -85,9 +86,19 @@ TMapa* TDatos_VarnoGPS::Busca_Mapa(const TElementoGPS* e) {
     return nullptr;
 }
 
-// TODO(dem3d): Busca_Relieve, Localiza_Relieve_Proximo, Pinta_Relieve_Vect; and here, the map of an elevation
-// model
-TMapa* TDatos_VarnoGPS::Busca_MapaRel(const TElementoGPS* e) { return Busca_Mapa(e); }
+TRelieve* TDatos_VarnoGPS::Busca_Relieve(const TElementoGPS* e) {
+    const auto found = std::ranges::find(Relieves().All(), e);
+    return found == Relieves().All().end() ? nullptr : *found;
+}
+
+int TDatos_VarnoGPS::Localiza_Relieve_Proximo(const TPuntoCoord& place, bool withHidden) {
+    return Relieves().Localiza_Relieve_Punto(place, withHidden);
+}
+
+TMapa* TDatos_VarnoGPS::Busca_MapaRel(const TElementoGPS* e) {
+    TMapa* map = Busca_Mapa(e);
+    return map ? map : Busca_Relieve(e);
+}
 
 // ---- By name
 

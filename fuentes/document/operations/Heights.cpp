@@ -49,7 +49,7 @@ int TakeGroundHeights(TVolGPS& track, GroundHeights& ground, bool asAltitudes, T
 float TDatos_VarnoGPS::Altura_Suelo(const TPuntoCoord& p, bool slow, float unknown) {
     constexpr int waitMs = 2000;
     if (!HasGround()) return unknown;
-    if (!slow) return ground->HeightAt(p, unknown, nullptr);
+    if (!slow) return ground->HeightNow(p, unknown);
     float height = unknown;
     RunHeightJob([&](TMonitorProc* monitor) { height = ground->HeightAt(p, unknown, monitor); }, waitMs);
     return height;
@@ -106,9 +106,10 @@ bool TDatos_VarnoGPS::Calcula_Alturas_Ruta(TRuta& route) {
 }
 
 bool TDatos_VarnoGPS::CalculaAlturasWaypoints(TBalizasBase& file, DString&) {
+    if (!HasGround()) return true;
     bool changed = false;
     for (TBaliza& waypoint : file)
-        if (const float height = Altura_Suelo(waypoint.Coord, false, noHeight); height > noHeight + 1)
+        if (const float height = ground->HeightAt(waypoint.Coord, noHeight, nullptr); height > noHeight + 1)
             changed |= std::exchange(waypoint.Coord.alt, height) != height;
     if (changed) file.TeModifique();
     return true;

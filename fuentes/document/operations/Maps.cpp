@@ -8,8 +8,10 @@
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "vectormaps/TMapaVectorialBase.h"
+#include "dem3d/relief/TRelieves.h"
+#include "base/threads/TProcesosLentos.h"
+#include "elements/filetypes/TElemsIO.h"
 
-// TODO(dem3d): CrearSubDEMSelect with its worker func_crear_subdem
 // TODO(navigation): RefreshNetCategory, from the selected mobile into `categoria_red`
 
 bool TDatos_VarnoGPS::MsgUnSoloMapaRaster() {
@@ -46,6 +48,29 @@ bool TDatos_VarnoGPS::CrearSubmapaSelect(TMapa* source, TMapa& target, const TRe
     if (intoFile && !cut) MessageBoxGPS(error, PtrIdiomaDef->DudazUZI[1], MB_Error);
     if (intoFile && cut) Mapas().mapIndex->Anyade_Chart_Lista_Marcos(name, false);
     return cut;
+}
+
+void TDatos_VarnoGPS::CrearSubDEMSelect(const TRectCoordi& area) {
+    if (Relieves().Numero() != 1) return;
+    struct Cut {
+        const TRelieve& source;
+        TRectCoordi area;
+        Tdem part;
+    } cut{*Relieves()[0], area, Tdem()};
+    const auto func_crear_subdem = [](void* data, DString& error, TMonitorProc* monitor) {
+        Cut& job = *static_cast<Cut*>(data);
+        return job.source.Exporta_subDEM(job.area, job.part, -1, monitor, error);
+    };
+    const char* title = PtrIdiomaDef->DudazUZI[1];
+    if (DString error; !Ejecuta_Proceso_Lento(func_crear_subdem, &cut, error, "Creating Subdem...", title))
+        return void(MessageBoxGPS(error, title, MB_Error));
+    cut.part.nombre = DString("sector-") << cut.source.nombre.nom_fitx_ext();
+    cut.part.nombre.Cambia_Ext("VDEM");
+    ElemsIO.Guarda_Elemento_Como(cut.part, TA_Ninguno);
+}
+
+void TDatos_VarnoGPS::Pinta_Relieve_Vect(IDCcoord& idc) {
+    for (TRelieve* relief : Relieves().All()) relief->Pinta_Vect(idc);
 }
 
 bool TDatos_VarnoGPS::DescargaMapa2006(const char* script, TStringNomFitx& file, TRectCoord&, int mode,

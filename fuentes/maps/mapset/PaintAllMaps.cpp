@@ -46,10 +46,7 @@ public:
     void Paint() {
         idc_.underlay = idc_.underlay_mode = 0;
         for (size_t i = RearmostSeen() + 1; i-- > 0;) Pinta_Mapa_Raster_pda(*maps_[i]);
-        // Over the elevation maps alone there is nothing to shade.
-        if (Config->Vistas.Preferred_3Dmode == 0 && idc_.modo == VIEW_Flat &&
-            Config->Mapa.DrawMapsShadingRelief && paintedRasters_ && elevations_)
-            PaintShading();
+        if (idc_.modo == VIEW_Flat && Config->Mapa.DrawMapsShadingRelief && paintedAny_ && elevations_) PaintShading();
         idc_.underlay = Underlay();
     }
 

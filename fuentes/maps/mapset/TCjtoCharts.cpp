@@ -12,6 +12,7 @@
 #include "routing/search/TThreadDetallado.h"
 #include "routing/search/TThreadRouting.h"
 #include "settings/TConfig.h"
+#include "dem3d/relief/TRelieves.h"
 
 namespace {
 
@@ -26,6 +27,12 @@ void TakeSizeOfImage(TMapa& map) {
     map.zonePixels.Vacia();
     map.CreaPoligonoZonaUtil();
     map.Calculos_Mundiales();
+}
+
+void AppendReliefLayers(TMapa& map, std::vector<TRelieve*>& layers) {
+    if (!map.subMaps) return;
+    for (TMapa& layer : map.subMaps->maps)
+        layer.AsRelieve() ? layers.push_back(layer.AsRelieve()) : AppendReliefLayers(layer, layers);
 }
 
 }  // namespace
@@ -138,7 +145,7 @@ void TCjtoCharts::Cierra_Todos_Ext(const char* extension) {
 bool TCjtoCharts::Saca_Hijo(TElementoGPS& child) {
     auto* map = dynamic_cast<TMapa*>(&child);
     if (!map) return false;
-    // TODO(dem3d): reliefs->Saca_Hijo(child) first; true when that detached it
+    if (reliefs && reliefs->Saca_Hijo(child)) return true;
     std::erase(displayOrder_, map);
     if (map == drawingMap_) drawingMap_ = nullptr;
     if (map == explicitPrimary_) explicitPrimary_ = nullptr;
@@ -147,8 +154,15 @@ bool TCjtoCharts::Saca_Hijo(TElementoGPS& child) {
 
 void TCjtoCharts::Actu_Relieves() {
     std::erase_if(displayOrder_, [&](const TMapa* map) { return !IsOpen(map); });
-    // TODO(dem3d): give `reliefs` the sub-maps that are reliefs, Actu_Lista_Refs, then append all its reliefs
-    // to displayOrder_
+    if (reliefs) {
+        std::vector<TRelieve*> layers;
+        for (TMapa* map : displayOrder_) AppendReliefLayers(*map, layers);
+        reliefs->SetMapLayers(std::move(layers));
+        // Behind the user's maps, but the world that came with the program doesn't hide them.
+        auto place = displayOrder_.end();
+        while (place != displayOrder_.begin() && place[-1]->backdrop) --place;
+        displayOrder_.insert(place, reliefs->All().begin(), reliefs->All().begin() + reliefs->OwnCount());
+    }
     if (std::ranges::find(displayOrder_, explicitPrimary_) == displayOrder_.end()) explicitPrimary_ = nullptr;
     DisplayOrderChanged();
 }

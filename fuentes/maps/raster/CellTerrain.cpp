@@ -7,6 +7,7 @@
 #include "maps/raster/TLevelRaster_BASE.h"
 #include "maps/raster/TVisorVarnoGPSFormat_BASE.h"
 #include "settings/TConfig.h"
+#include "dem3d/grid/TFiltroDibDem.h"
 
 namespace {
 
@@ -59,7 +60,7 @@ void CellTerrain::Calcula_DibDem(const TCeldaRaster_BASE& cell, TParamsSubTDib& 
         grid.Bits_Per_Pixel() == 16) {
         dem.Swap(grid);
         dib_sombras.Deletea();
-        // TODO(dem3d): fill dib_sombras (8 bits, the size of dem) by TFiltroDibDemSombras(resolution)
+        TFiltroDibDemSombras(2 * resolution).Aplica_Filtro(dem, dib_sombras, nullptr, 1, nullptr, 0, nullptr);
         heightsChanged_ = true;
     }
     dem_refresco = retry;

@@ -10,6 +10,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "net/http/HttpTransfer.h"
 #include "settings/TConfig.h"
+#include "dem3d/grid/Tdem.h"
 
 namespace {
 
@@ -32,6 +33,15 @@ DString TakeBetween(std::string_view& text, std::string_view open, char close) {
     const DString found(text.data() + start + open.size(), int(end - start - open.size()));
     text.remove_prefix(end + 1);
     return found;
+}
+
+// A file that can't be read stays as it is.
+void Elimina_Agujeros_HGT(const TStringNomFitx& file) {
+    Tdem grid;
+    DString ignored;
+    if (grid.LeeEx(file, ignored, nullptr, false, "/nofilter") &&
+        grid.Elimina_Agujeros_de_3DR(nullptr, Tdem::LowestHeight, ignored, nullptr))
+        grid.Grava_DEM(ignored, nullptr);
 }
 
 }  // namespace
@@ -131,8 +141,7 @@ bool TDescargador_Dem_HGT::DesenzipaF(const TStringNomFitx& zip, DString& error)
     result.Elimina_Ultima_Extension();
     TStringNomFitx entry = result.nom_fitx_ext();
     if (!Desenzipa(zip, entry, result, true)) return Fail(error, "Error unziping the downloaded file.");
-    // TODO(dem3d): Elimina_Agujeros_HGT: Tdem::Lee of `result`, Elimina_Agujeros_de_3DR below -9998,
-    // Grava_DEM
+    Elimina_Agujeros_HGT(result);
     return true;
 }
 
@@ -251,6 +260,15 @@ void TDescargador_Dem_Nima::AskWhereToKeep() {
         chosen.Cambia_Ext("FIL");
         MoveResultTo(chosen);
     }
-    // TODO(dem3d): Importa_DEM_TXT_Arcview of `result`, save it as "HDR" (the new result), delete the FIL and
-    // the zip
+    TProyeccion degrees;
+    degrees.Set_Proyeccion(PROY_LatLon);
+    const int wgs84 = 0;
+    TStringNomFitx header = result;
+    header.Cambia_Ext("HDR");
+    Tdem grid;
+    DString error;
+    if (bool unplaced; !grid.Importa_DEM_TXT_Arcview(result, unplaced, error, &degrees, &wgs84, nullptr) ||
+                       !grid.GravateComo(header, error, nullptr, nullptr))
+        return void(ElemsIO.MessageBoxIO(error, PtrIdiomaDef->DudazUZI[1], MB_Error));
+    TFitxUtils::Delete_File(std::exchange(result, grid.nombre));
 }

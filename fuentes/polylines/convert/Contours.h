@@ -29,5 +29,3 @@ bool TraceContours(const HeightGrid& grid, double interval, TDibujoVectorial& dr
 bool AddContours(const HeightGrid& grid, const TProyeccion& projection, double interval,
                  TCjtoPolilineasCoords& set, DString& error, TMonitorProc& monitor);
 
-// TODO(dem3d): Crea_Curvas_Nivel_Vectorial(Tdem&, TMapaVectorial&, interval, error, monitor) calls
-// AddContours

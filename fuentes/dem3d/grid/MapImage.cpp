@@ -1,0 +1,163 @@
+// A grid as a map: its heights are the pixels of an image, which a filter colours.
+#include <algorithm>
+
+#include "base/TMonitorProc.h"
+#include "canvas/IDCcoord.h"
+#include "dem3d/grid/TFiltroDibDem.h"
+#include "dem3d/grid/Tdem.h"
+#include "drawing/DrawingHooks.h"
+#include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/colours/TColorVariableParams.h"
+#include "elements/lifetime/TThreadBlockElem.h"
+#include "geo/colours/TLuzNormals.h"
+#include "maps/element/TMapa.h"
+#include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
+#include "settings/TConfig.h"
+
+namespace {
+
+// Serves the heights in memory as a top-down image of 16 bits: a pixel for each cell.
+class TDemGrandesBitmaps : public TVisorGrandesBitmaps {
+public:
+    explicit TDemGrandesBitmaps(const Tdem& grid) : grid_(grid) {
+        width = std::max(grid.columns - 1, 1);
+        height = -std::max(grid.rows - 1, 1);
+    }
+
+    void Deletea() override {}
+    bool Abre(const TStringNomFitx&, DString&, bool, const char*, TMonitorProc*) override { return true; }
+    bool RecomendableLeerloTodo() const override { return false; }
+    bool ReadsInParallel() const override { return true; }
+    int Bits_Per_Pixel() const override { return 16; }
+
+    bool Lee_Zona_Ex(const TRectIG& source, const TRectIG& target, TParamsSubTDib& params) override {
+        if (!params.dib || target.Ancho() < 1 || target.Alto() < 1 ||
+            !params.dib->Crea(target.Ancho(), -target.Alto(), 16))
+            return false;
+        const int step = std::max(source.Ancho() / target.Ancho(), 1);
+        for (int y = 0; y < target.Alto(); y++) {
+            auto* out = reinterpret_cast<int16_t*>(params.dib->mem->Row(y));
+            for (int x = 0; x < target.Ancho(); x++) {
+                const float sample = grid_.Obten_Altura(source.left + x * step, source.top + y * step);
+                out[x] = int16_t(grid_.IsHole(sample) || sample > INT16_MAX ? Tdem::Hole : sample);
+            }
+        }
+        return true;
+    }
+
+private:
+    const Tdem& grid_;  // it closes this before its heights go
+};
+
+}  // namespace
+
+void Tdem::Crea_vdem_hdr() {
+    constexpr int CellSide = 128;
+    TParamsCacheVisor params;
+    params.usar_threads = false;  // copying is quicker than handing over
+    params.calidad = 0.75;
+    params.celda_ancho = params.celda_alto = CellSide;
+    params.barritas = false;
+    auto cache = std::make_unique<TVisorVarnoGPSFormat_Cache>(std::make_unique<TDemGrandesBitmaps>(*this), params);
+    DString ignored;
+    cache->Abre("", ignored, true, nullptr, nullptr);
+    memoryRaster_ = std::make_unique<TDibIGformat>();
+    memoryRaster_->pVisorGrandesBitmaps = cache.release();
+}
+
+void Tdem::CreaChartDem(bool rebuild, TMonitorProc* monitor) {
+    if ((map_ && map_->image && !rebuild) || !BitsLoaded()) return;
+    if (monitor) monitor->Proceso = "Creating hypsometric colors...";
+    if (!map_) map_ = (ownMap_ = std::make_unique<TMapa>(this)).get();
+    const TThreadBlockElem block(*map_, true, "Tdem::CreaChartDem");
+    map_->Delete_Dib();
+    if (!raster_) Crea_vdem_hdr();
+    map_->nombre = nombre;
+    map_->image = std::make_unique<TDibIGformat>();
+    map_->image->pVisorGrandesBitmaps = (raster_ ? raster_ : memoryRaster_)->pVisorGrandesBitmaps;
+    map_->image->owns_visor = false;
+    Crea_Chart_Calibrado(*map_);
+
+    if (!filter_) filter_ = std::make_unique<TFiltroDibDem>();
+    filter_->littleEndian = littleEndian_ || !raster_;
+    filter_->twiceCell = TruncInt(2 * meanCell);
+    filter_->noData = raster_ ? TruncInt(noData) : Hole;
+    map_->image->Aplica_Filtro(filter_.get());
+    map_->image->ResetFiltro();
+}
+
+void Tdem::Crea_Chart_Calibrado(TMapa& map) const {
+    map.projection = projection;
+    map.datum = datum < 0 ? int(Config->Coordenadas.Datum) : datum;
+    map.viewProjection = nullptr;
+    if (!projection.GetUsaMetros()) {  // degrees would stretch it
+        map.viewProjection = std::make_unique<TProyeccion>();
+        map.viewProjection->Set_Proyeccion(PROY_Mercator);
+    }
+    map.imageWidth = columns, map.imageHeight = rows;
+    map.bitsPerPixel = 16;
+    map.fitMode = MT_Ejes;
+    map.projectedPoints = true;
+    map.points.Vacia();
+    const bool bottomUp = raster_ && raster_->Height() > 0;
+    for (const vector2D& node : {vector2D(0, 0), vector2D(columns, rows), vector2D(0, rows)}) {
+        TPuntoUnion& point = map.points.At(map.points.Numero());
+        point.pixel = {node.x, bottomUp ? rows - node.y : node.y};
+        point.projected = NodePlace(node.x, node.y);
+        projection.Proyeccion_a_Coords(vector3D(point.projected, 0), point.coord, datum);
+    }
+    map.zonePixels.Vacia();
+    if (DString ignored; !map.Calcula_Proyecciones_Calibracion(ignored) || !map.Crea_Matriz()) return;
+    map.CreaPoligonoZonaUtil();
+    map.Calculos_Mundiales();
+}
+
+void Tdem::HeightsChanged() {
+    lowest = highest = Hole;
+    if (memoryRaster_) CreaChartDem(true, nullptr);
+}
+
+void Tdem::CancelaFiltros() {
+    if (map_ && map_->image) map_->image->ResetFiltro();
+}
+
+void Tdem::Pinta_Vect(IDCcoord& idc) const {
+    if (!Config->DEM.Pinter_Recuadros_DEM) return;
+    const TPointIG corners[] = {{0, 0}, {columns, 0}, {columns, rows}, {0, rows}, {0, 0}};
+    std::vector<TPointIG> outline;
+    for (const TPointIG& corner : corners) {
+        TPuntoCoord place;
+        if (!Obten_Coord(corner.x, corner.y, place) || !idc.cvar(place, outline.emplace_back())) return;
+    }
+    idc.SetPen(TColoresIG::Gray, 1);
+    idc.Polyline(outline.data(), int(outline.size()));
+}
+
+std::unique_ptr<TDibIGformat> Tdem::Exporta_a_BMP(TMonitorProc* monitor) {
+    constexpr int LowestLand = 4, UsualHighest = 2000;
+    Verifica_Alturas_MaxMin();
+    TColorVariableParams scale;
+    scale.SetDegradadoMarMontanya(true);
+    highest >= lowest && highest > Hole ? scale.SetExtremos(highest, lowest) : scale.SetExtremos(UsualHighest, 0);
+    const TLuzNormals light(0.5, 0.5, vector3D(0, 1, 1) / std::sqrt(2.0));
+
+    auto picture = std::make_unique<TDibIGformat>();
+    if (!picture->Crea(columns, rows, 24)) return nullptr;
+    TMonitorProc::Start(monitor, rows);
+    std::vector<int16_t> heights(static_cast<size_t>(columns));
+    for (int row = 0; row < rows; row++) {
+        ReadRow(row, 0, heights);
+        uint8_t* out = picture->mem->Row(rows - row - 1);
+        for (int column = 0; const int height : heights) {
+            TColorIG colour = TColoresIG::LtBlue;
+            if (height >= LowestLand) {
+                colour = scale.ColorParam(height);
+                light.Modifica_Color_Luz(colour, Obten_Normal(column, row, projection, -1, -1, NORMAL_Four, -1), true);
+            }
+            for (const int channel : {colour.Blue(), colour.Green(), colour.Red()}) *out++ = uint8_t(channel);
+            column++;
+        }
+        if (monitor && !monitor->Incre()) return nullptr;
+    }
+    return picture;
+}

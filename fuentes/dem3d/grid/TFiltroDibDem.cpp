@@ -1,0 +1,173 @@
+#include "dem3d/grid/TFiltroDibDem.h"
+
+#include <algorithm>
+#include <bit>
+#include <optional>
+
+#include "dem3d/grid/Tdem.h"
+#include "elements/colours/TColorVariableHipsometrico.h"
+#include "maps/raster/TCeldaRaster_BASE.h"
+#include "settings/TConfig.h"
+
+namespace {
+
+enum LightFrom { LIGHT_None = 0, LIGHT_North = 1, LIGHT_South = 2, LIGHT_West = 3, LIGHT_East = 4 };
+enum Side { SIDE_Above, SIDE_Below, SIDE_Left, SIDE_Right };
+constexpr int LevelBrightness = 232, UnshadedBrightness = 230, DarkestColour = 10, DarkestGrey = 64;
+constexpr int LeastContourStep = 6, HoleHeight = -1, Rgb565 = 565;
+
+int ColourStep() { return TruncInt(float(Config->DEM.Salto_Color_Todo_DEM)); }
+bool WithContours() { return Config->DEM.Pintar_Curvas_Nivel_DEM && ColourStep() >= LeastContourStep; }
+
+// How much darker than level ground each sample of a tile is.
+class Slopes {
+public:
+    Slopes(std::span<const int16_t> heights, int width, double twoSamplesMetres)
+        : heights_(heights.data()),
+          width_(width),
+          height_(int(heights.size()) / width),
+          shift_(int(std::bit_width(unsigned(std::max(TruncInt(twoSamplesMetres), 0)))) - 8),
+          darkness_(size_t(width)) {
+        const int light = Config->DEM.Sombreado_Todo_DEM;
+        sideways_ = light == LIGHT_West || light == LIGHT_East;
+        sign_ = light == LIGHT_South || light == LIGHT_East ? -1 : 1;
+    }
+
+    std::span<const int> Row(int y) {
+        const int16_t* row = heights_ + y * width_;
+        if (!sideways_) {
+            const bool first = y == 0, last = y == height_ - 1;
+            Differences(first ? row : row - width_, last ? row : row + width_, 0, width_, shift_ - (first || last));
+        } else if (width_ > 1) {
+            Differences(row, row + 1, 0, 1, shift_ - 1);
+            Differences(row, row + 2, 1, width_ - 2, shift_);
+            Differences(row + width_ - 2, row + width_ - 1, width_ - 1, 1, shift_ - 1);
+        }
+        return darkness_;
+    }
+
+private:
+    void Differences(const int16_t* a, const int16_t* b, int from, int count, int shift) {
+        const int factor = sign_ << std::max(-shift, 0), right = std::max(shift, 0);
+        int* out = darkness_.data() + from;
+        for (int i = 0; i < count; i++) out[i] = (a[i] - b[i]) * factor >> right;
+    }
+
+    const int16_t* heights_;
+    int width_, height_, shift_, sign_;
+    bool sideways_;
+    std::vector<int> darkness_;
+};
+
+// The colours from `low` to `high`, so that the scale isn't locked while a tile is coloured.
+std::vector<TColorIG> ColoursBetween(int low, int high) {
+    std::vector<int16_t> heights(size_t(high - low + 1));
+    for (int height = low; int16_t& next : heights) next = int16_t(height++);
+    std::vector<TColorIG> colours(heights.size());
+    const TCriticalSectionZKVEntra lock(colores_hipsometricos.crit);
+    colores_hipsometricos.InitFast();
+    colores_hipsometricos.ColorFila(std::span<const int16_t>(heights), colours.data());
+    return colours;
+}
+
+uint16_t Packed(TColorIG colour, int brightness) {
+    const auto lit = [brightness](int channel) { return std::min(channel * brightness >> 8, 255); };
+    return uint16_t(lit(colour.Red()) >> 3 << 11 | lit(colour.Green()) >> 2 << 5 | lit(colour.Blue()) >> 3);
+}
+
+bool HoldsHeights(const TDibIG& tile) { return tile.GetBits() && tile.Bits_Per_Pixel() == 16; }
+
+}  // namespace
+
+int16_t TFiltroDibDemBase::ReduceVal(int height, int step) const {
+    if (height == noData) height = HoleHeight;
+    const int reduced = step < 2 ? height : height > 0 ? std::max(height / step * step, 1) : height / step * step;
+    return int16_t(reduced == 1 ? 2 : reduced);
+}
+
+inline int16_t TFiltroDibDemBase::Height(const TDibIG& tile, int x, int y) const {
+    const int16_t height = GetAlt(reinterpret_cast<const uint16_t*>(tile.mem->Row(y))[x]);
+    return height < Tdem::LowestHeight || height == noData ? int16_t(HoleHeight) : height;
+}
+
+std::vector<int16_t> TFiltroDibDemBase::Heights(const TDibIG& tile) const {
+    const int width = tile.Width(), rows = std::abs(tile.Height());
+    std::vector<int16_t> heights(size_t(width) * size_t(rows));
+    int16_t* out = heights.data();
+    for (int y = 0; y < rows; y++)
+        for (int x = 0; x < width; x++) *out++ = Height(tile, x, y);
+    return heights;
+}
+
+bool TFiltroDibDemBase::Shade(const TDibIG& source, TDibIG& result, double scale) const {
+    if (!HoldsHeights(source) || !result.Crea(source.Width(), source.Height(), 8)) return false;
+    result.Crea_Paleta_Grises();
+    const std::vector<int16_t> heights = Heights(source);
+    Slopes slopes(heights, source.Width(), twiceCell * scale);
+    for (int y = 0; y < result.mem->Rows(); y++)
+        std::ranges::transform(slopes.Row(y), result.mem->Row(y), [](int darkness) {
+            return uint8_t(std::clamp(LevelBrightness - darkness, DarkestGrey, 255));
+        });
+    return true;
+}
+
+bool TFiltroDibDemBase::Colour(const TDibIG& source, TDibIG& result, TDibIG** neighbours, double scale) const {
+    constexpr int Saturating = 1 << 16;
+    const int width = source.Width(), step = ColourStep();
+    if (!HoldsHeights(source) || !result.Crea(width, source.Height(), 16, Rgb565)) return false;
+    const bool shaded = Config->DEM.Sombreado_Todo_DEM != LIGHT_None && !Config->Mapa.DrawMapsShadingRelief;
+
+    const std::vector<int16_t> heights = Heights(source);
+    std::vector<int16_t> steps(heights.size());
+    std::ranges::transform(heights, steps.begin(), [&](int height) { return ReduceVal(height, step); });
+    const auto [low, high] = std::ranges::minmax(steps);
+    const std::vector<TColorIG> colours = ColoursBetween(low, high);
+
+    Slopes slopes(heights, width, twiceCell * scale);
+    for (int y = 0; y < result.mem->Rows(); y++) {
+        const int16_t* row = steps.data() + y * width;
+        const int* darkness = shaded ? slopes.Row(y).data() : nullptr;
+        auto* out = reinterpret_cast<uint16_t*>(result.mem->Row(y));
+        for (int x = 0; x < width; x++)
+            out[x] = Packed(colours[size_t(row[x] - low)],
+                            shaded ? std::clamp(LevelBrightness - darkness[x], DarkestColour, Saturating)
+                                   : UnshadedBrightness);
+    }
+    if (WithContours()) DrawContours(steps, neighbours, step, result);
+    return true;
+}
+
+// A pixel is black where it lies a step higher than one beside it.
+void TFiltroDibDemBase::DrawContours(std::span<const int16_t> steps, TDibIG** neighbours, int step,
+                                     TDibIG& result) const {
+    const int width = result.Width(), rows = result.mem->Rows();
+    const auto beyond = [&](Side side, int x, int y) -> std::optional<int> {
+        const TDibIG* tile = neighbours ? neighbours[side] : nullptr;
+        if (!tile || !HoldsHeights(*tile)) return {};
+        if (side == SIDE_Above) y = tile->mem->Rows() - 1;
+        if (side == SIDE_Left) x = tile->Width() - 1;
+        if (x >= tile->Width() || y >= tile->mem->Rows()) return {};
+        return ReduceVal(Height(*tile, x, y), step);
+    };
+    for (int y = 0; y < rows; y++) {
+        const int16_t* row = steps.data() + y * width;
+        const bool top = y == 0, bottom = y == rows - 1;
+        for (int x = top || bottom; x < width - (top || bottom); x++) {
+            const std::optional<int> above = top ? beyond(SIDE_Above, x, 0) : row[x - width];
+            const std::optional<int> below = bottom ? beyond(SIDE_Below, x, 0) : row[x + width];
+            const std::optional<int> left = x == 0 ? beyond(SIDE_Left, 0, y) : row[x - 1];
+            const std::optional<int> right = x == width - 1 ? beyond(SIDE_Right, 0, y) : row[x + 1];
+            if (above && below && left && right && row[x] > std::min({*above, *below, *left, *right}))
+                reinterpret_cast<uint16_t*>(result.mem->Row(y))[x] = 0;
+        }
+    }
+}
+
+bool TFiltroDibDem::Requiere_Vecinos(int mode) const {
+    return mode != TCeldaRaster_BASE::ReliefShading && WithContours();
+}
+
+bool TFiltroDibDem::Aplica_Filtro(const TDibIG& source, TDibIG& result, TDibIG** neighbours, double scale,
+                                  TMonitorProc*, int mode, const TMatriz3*) {
+    return mode == TCeldaRaster_BASE::Filtered ? Colour(source, result, neighbours, scale) : Shade(source, result, scale);
+}

@@ -1,0 +1,51 @@
+#pragma once
+#include <cstdint>
+#include <span>
+
+#include "drawing/bitmaps/TDibIG.h"
+
+// Filters that turn tiles of 16-bit heights into pictures. They read the settings of the section "DEM" for
+// each tile, keep nothing between calls, and may work on several tiles at once.
+class TFiltroDibDemBase : public TFiltroDib {
+public:
+    // `twiceCell`: the metres between two samples that lie two pixels apart at scale 1.
+    explicit TFiltroDibDemBase(int twiceCell = 0) : twiceCell(twiceCell) {}
+
+    int Bits_Per_Pixel_Salida(const TDibIG&) const override { return 16; }
+    bool PuedePintarNoFiltrados() const override { return false; }
+
+    int16_t GetAlt(uint16_t raw) const { return int16_t(littleEndian ? raw : __builtin_bswap16(raw)); }
+    int16_t ReduceVal(int height, int step) const;  // in steps, for colours and contour lines
+
+    bool littleEndian = true;
+    int twiceCell;
+    int noData = -9999;
+
+protected:
+    bool Shade(const TDibIG& source, TDibIG& result, double scale) const;  // 8-bit greys
+    bool Colour(const TDibIG& source, TDibIG& result, TDibIG** neighbours, double scale) const;
+
+private:
+    int16_t Height(const TDibIG& tile, int x, int y) const;  // -1 for a hole
+    std::vector<int16_t> Heights(const TDibIG& tile) const;
+    void DrawContours(std::span<const int16_t> steps, TDibIG** neighbours, int step, TDibIG& result) const;
+};
+
+// The colours of heights, with shading and contour lines; as relief shading of a map, the greys.
+class TFiltroDibDem : public TFiltroDibDemBase {
+public:
+    using TFiltroDibDemBase::TFiltroDibDemBase;
+    bool Requiere_Vecinos(int mode) const override;
+    bool Aplica_Filtro(const TDibIG& source, TDibIG& result, TDibIG** neighbours, double scale, TMonitorProc*,
+                       int mode, const TMatriz3*) override;
+};
+
+// Always the greys.
+class TFiltroDibDemSombras : public TFiltroDibDemBase {
+public:
+    using TFiltroDibDemBase::TFiltroDibDemBase;
+    bool Aplica_Filtro(const TDibIG& source, TDibIG& result, TDibIG**, double scale, TMonitorProc*, int,
+                       const TMatriz3*) override {
+        return Shade(source, result, scale);
+    }
+};

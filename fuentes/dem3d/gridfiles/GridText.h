@@ -1,0 +1,41 @@
+#pragma once
+#include <charconv>
+#include <string_view>
+
+#include "files/TFicheroZKV.h"
+#include "files/translations/TIdiomaDef.h"
+
+// What the readers and writers of grid files share.
+namespace gridtext {
+
+constexpr int ReadingText = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto;
+constexpr int ReadingBytes = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario;
+constexpr int WritingBytes = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario;
+
+inline bool Fail(DString& error, const char* reason, const char* detail = "") {
+    error = DString(reason) << detail;
+    return false;
+}
+
+inline bool Cancelled(DString& error) { return Fail(error, PtrIdiomaDef->DudazUZI[81]); }
+
+// The number that a text begins with, "nan" too; 0 without one.
+inline double Number(std::string_view text) {
+    double value = 0;
+    if (text.starts_with('+')) text.remove_prefix(1);
+    std::from_chars(text.data(), text.data() + text.size(), value);
+    return value;
+}
+
+// A trimmed header line as its first word in capitals, and the rest. False: it has no second word.
+inline bool SplitKey(const DString& line, DString& key, DString& value) {
+    const int blank = line.strchrs(0, " \t");
+    if (blank <= 0) return false;
+    key = line.SubString(0, blank);
+    key.A_Mayusculas();
+    value = line.SubString(blank);
+    value.Saca_EspaciosTabs_AntesDespues();
+    return value.strlen() > 0;
+}
+
+}  // namespace gridtext

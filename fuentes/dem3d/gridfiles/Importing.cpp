@@ -1,0 +1,200 @@
+// Grids written as text, and header sets that lack their projection.
+#include <algorithm>
+
+#include "base/TMonitorProc.h"
+#include "base/TUnidades.h"
+#include "dem3d/grid/Tdem.h"
+#include "dem3d/gridfiles/GridText.h"
+
+using namespace gridtext;
+
+namespace {
+
+// The numbers of a text file, which is read in large blocks.
+class NumberStream {
+public:
+    explicit NumberStream(TFicheroZKV& file) : file_(file), block_(BlockBytes) {}
+
+    // False at the end, and at what is no number. `whole`: it was written without decimals.
+    bool Next(double& value, bool& whole) {
+        do {
+            if (end_ - at_ < LongestNumber) Refill();
+            while (at_ < end_ && IsBlank(*at_)) at_++;
+        } while (end_ - at_ < LongestNumber && !ended_);
+        if (at_ < end_ && *at_ == '+') at_++;
+
+        int integer;
+        std::from_chars_result read = std::from_chars(at_, end_, integer);
+        whole = Ends(read);
+        if (whole)
+            value = integer;
+        else if (!Ends(read = std::from_chars(at_, end_, value)))
+            return false;
+        at_ = read.ptr;
+        return true;
+    }
+
+private:
+    static constexpr int BlockBytes = 1 << 18, LongestNumber = 128;
+
+    static bool IsBlank(char c) { return uint8_t(c) <= ' ' || uint8_t(c) == UINT8_MAX; }
+    bool Ends(const std::from_chars_result& read) const {
+        return read.ec == std::errc() && (read.ptr == end_ || IsBlank(*read.ptr));
+    }
+
+    void Refill() {
+        if (ended_) return;
+        char* const free = std::copy(at_, end_, block_.data());
+        const long long room = block_.data() + BlockBytes - free, got = std::max(file_.LeeHasta(free, room), 0LL);
+        at_ = block_.data(), end_ = free + got;
+        ended_ = got < room;
+    }
+
+    TFicheroZKV& file_;
+    std::vector<char> block_;
+    const char *at_ = nullptr, *end_ = nullptr;
+    bool ended_ = false;
+};
+
+bool Short(DString& error, const TStringNomFitx& file, int row) {
+    error = PtrIdiomaDef->Relieves[21303];  // "Heights are missing or damaged from row %d of %s on."
+    error.Sustituye("%d", DString() << row + 1);
+    error.Sustituye("%s", file.nom_fitx_ext());
+    return false;
+}
+
+bool IsGiven(const TProyeccion* projection, const int* datum) {
+    return projection && !projection->Es_NULL() && datum && *datum >= 0;
+}
+
+}  // namespace
+
+bool Tdem::Importa_DEM(const TStringNomFitx& file, bool& needsProjection, DString& error, const TProyeccion* given,
+                       const int* givenDatum, TMonitorProc* monitor) {
+    if (!file.es_extension("HDR")) return Importa_DEM_TXT_Arcview(file, needsProjection, error, given, givenDatum, monitor);
+    nombre = TStringNomFitx(file);
+    Reset();
+    noData = Hole;
+    needsProjection = false;
+    if (!Lee_HDR(error)) return false;
+    if (DString ignored; !Lee_PRJ(ignored)) {
+        needsProjection = !IsGiven(given, givenDatum);
+        if (needsProjection) return true;
+        projection = *given, datum = *givenDatum;
+    }
+    if (!Verifica_Headers(error)) return false;
+    Lee_Extras();
+    Calcula_Proyeccion();
+    return Lee_Alturas(error, monitor);
+}
+
+// ---- ASCII grids
+
+bool Tdem::Importa_DEM_TXT_Arcview(const TStringNomFitx& name, bool& needsProjection, DString& error,
+                                   const TProyeccion* given, const int* givenDatum, TMonitorProc* monitor) {
+    nombre = TStringNomFitx(name);
+    Reset();
+    TFicheroZKV file;
+    if (!file.Abre(nombre, ReadingText, &error) || !ReadAsciiHeader(file, error) || !Verifica_Headers(error)) return false;
+    needsProjection = !IsGiven(given, givenDatum);
+    if (needsProjection) return true;
+    projection = *given, datum = *givenDatum;
+    Calcula_Proyeccion();
+    if (ReadAsciiHeights(file, error, monitor)) return true;
+    Tdem::CloseBits();
+    return false;
+}
+
+bool Tdem::ReadAsciiHeader(TFicheroZKV& file, DString& error) {
+    constexpr const char* NoGrid = "This file seems not to be a TXT Arcview DEM";
+    vector2D corner;
+    cellWidth = cellHeight = 0;
+    for (DString line, key, value; key != "NODATA_VALUE";) {
+        if (!file.get_linea_CR(line) || !SplitKey(line, key, value) || value.strchrs(0, " \t") >= 0)
+            return Fail(error, NoGrid);
+        const double number = Number(value.Vista());
+        if (key == "NCOLS")
+            columns = TruncInt(number);
+        else if (key == "NROWS")
+            rows = TruncInt(number);
+        else if (key == "XLLCORNER" || key == "XLLCENTER")
+            corner.x = number;
+        else if (key == "YLLCORNER" || key == "YLLCENTER")
+            corner.y = number;
+        else if (key == "CELLSIZE")
+            cellWidth = cellHeight = number;
+        else if (key == "XCELLSIZE" || key == "XDIM" || key == "DX")
+            cellWidth = number;
+        else if (key == "YCELLSIZE" || key == "YDIM" || key == "DY")
+            cellHeight = number;
+        else if (key == "NODATA_VALUE")
+            noData = number;
+        else if (key == "3DEM")
+            return Fail(error, "VarnoGPS cannot import this DEM format. (3DEM)");
+        else
+            return Fail(error, "Unknown line: ", line);
+    }
+    if (columns < 1 || rows < 1) return Fail(error, NoGrid);
+    PlaceFirstNode(corner + vector2D(0, (rows - 1) * cellHeight));
+    return true;
+}
+
+// In whole metres, until a number comes that these can't hold.
+bool Tdem::ReadAsciiHeights(TFicheroZKV& file, DString& error, TMonitorProc* monitor) {
+    constexpr double LowestConverted = -998;
+    const long long mostNumbers = (file.FileSize64() - file.PosActual64() + 1) / 2;
+    if (1LL * columns * rows > mostNumbers) return Short(error, nombre, int(mostNumbers / columns));
+    bytesPerSample = sizeof(int16_t);
+    littleEndian_ = true;
+    if (!Crea_new_mem(error)) return false;
+    const double toMetres = Unidades.Convierte(1, MAG_Altitud, projection.Offsets().unidad_xy, UNI_Metro);
+
+    NumberStream numbers(file);
+    TMonitorProc::Start(monitor, rows);
+    for (size_t index = 0, row = 0; row < size_t(rows); row++) {
+        for (const size_t end = index + size_t(columns); index < end; index++) {
+            double height;
+            bool whole;
+            if (!numbers.Next(height, whole)) return Short(error, nombre, int(row));
+            if (height > LowestConverted && height != noData) height *= toMetres;
+            if (bytesPerSample == sizeof(int16_t) && !(whole && height >= INT16_MIN && height <= INT16_MAX) &&
+                !BecomeFloats(index, false, error))
+                return false;
+            if (bytesPerSample == sizeof(float))
+                reinterpret_cast<float*>(heights_.get())[index] = float(height);
+            else
+                reinterpret_cast<int16_t*>(heights_.get())[index] = int16_t(height);
+        }
+        if (monitor && !monitor->Incre()) return Cancelled(error);
+    }
+    return true;
+}
+
+// ---- Rimini: a sheet of the Swiss grid, from its southern row up, and then its corners
+
+bool Tdem::Lee_DEM_Rimini(DString& error) {
+    constexpr int SheetColumns = 71, SheetRows = 49;
+    constexpr double CellMetres = 250, CornerUnit = 100;
+    enum { X1 = 4, X2, Y2, Y1, Count };
+    TFicheroZKV file;
+    columns = SheetColumns, rows = SheetRows;
+    bytesPerSample = sizeof(int16_t);
+    littleEndian_ = true;
+    if (!file.Abre(nombre, ReadingBytes, &error) || !Crea_new_mem(error)) return false;
+
+    NumberStream numbers(file);
+    double height, trailer[Count];
+    bool whole;
+    for (int i = 0; i < rows * columns + Count; i++) {
+        const bool isHeight = i < rows * columns;
+        if (!numbers.Next(isHeight ? height : trailer[i - rows * columns], whole))
+            return Tdem::CloseBits(), Short(error, nombre, i / columns);
+        if (isHeight) Set_Altura(i % columns, rows - 1 - i / columns, height);
+    }
+    projection.Set_Proyeccion(PROY_Suiza);
+    datum = projection.Datum_Preferido();
+    cellWidth = cellHeight = CellMetres;
+    PlaceFirstNode(vector2D(std::min(trailer[X1], trailer[X2]), std::max(trailer[Y1], trailer[Y2])) * CornerUnit);
+    Calcula_Proyeccion();
+    return Verifica_Headers(error);
+}

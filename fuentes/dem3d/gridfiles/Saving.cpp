@@ -1,0 +1,218 @@
+// Writing a grid: as a header set, a DEM9 stream or a list of points, and its record in the map index.
+#include "base/TMonitorProc.h"
+#include "dem3d/grid/Tdem.h"
+#include "dem3d/gridfiles/Dem9.h"
+#include "dem3d/gridfiles/GridText.h"
+#include "files/folders/SafePaths.h"
+#include "files/io/FileTransaction.h"
+#include "files/io/TFicheroZKVdatos.h"
+#include "geo/datums/TListaDatums.h"
+
+using namespace gridtext;
+
+namespace {
+
+constexpr int RecordVersion = 3;
+
+// With more decimals where those wouldn't hold it.
+DString Fixed(double value, int decimals) {
+    constexpr int Plenty = 10;
+    DString text;
+    text.Dsprintf("%.*f", decimals, value);
+    if (decimals < Plenty && std::abs(Number(text.Vista()) - value) > 1e-8) text.Dsprintf("%.*f", Plenty, value);
+    return text;
+}
+
+bool WriteText(const TStringNomFitx& name, const DString& text, DString& error) {
+    TFicheroZKV file;
+    if (!file.Abre(name, WritingBytes, &error)) return false;
+    file.PonTokenBin(text.c_str(), text.strlen());
+    return file.CierraEx(true, &error);
+}
+
+// The one that exists in any letter case, or else a new one.
+TStringNomFitx SideFile(const TStringNomFitx& beside, const char* extension) {
+    TStringNomFitx name = beside;
+    if (!FindSideFile(beside, extension, name)) name.Cambia_Ext(extension);
+    return name;
+}
+
+bool HasSideFile(const TStringNomFitx& beside, const char* extension) {
+    TStringNomFitx found;
+    return FindSideFile(beside, extension, found);
+}
+
+// The one that reading will prefer.
+TStringNomFitx HeightsFile(const TStringNomFitx& header) {
+    return SideFile(header, HasSideFile(header, "BIL") ? "BIL" : "DEM");
+}
+
+DString WorldFile(const Tdem& grid) {
+    const vector2D first = grid.NodePlace(0, 0);
+    return DString().Dsprintf("%.15f\r\n0\r\n0\r\n%.15f\r\n%.15f\r\n%.15f\r\n", grid.cellWidth, -grid.cellHeight, first.x,
+                              first.y);
+}
+
+}  // namespace
+
+bool Tdem::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, const char* options) {
+    const TStringNomFitx target = name;  // it may be its own
+    if (target.es_extension("vdem")) return Grava_VDEM(target, options, error, monitor);
+    const bool known = target.es_extension("hdr") || target.es_extension("dem9") || target.es_extension("txt");
+    if (!known) return Fail(error, "Unknown dem format for saving: ", target);
+    if (!BitsLoaded()) return Fail(error, "This DEM cannot be saved. ");
+    if (target.es_extension("hdr")) return SaveHeaderSet(target, error, monitor);
+    return target.es_extension("dem9") ? Grava_DEM9(target, error, monitor) : Grava_TXT_Punts(target, error, monitor);
+}
+
+// ---- The header set
+
+DString Tdem::Grava_HDR(bool packed) const {
+    const bool floats = !packed && bytesPerSample == sizeof(float);
+    const double hole = packed || std::isnan(noData) ? Hole : noData;
+    const int decimals = projection.GetUsaMetros() ? 3 : 15;
+    const vector2D first = NodePlace(0, 0);
+    DString text;
+    text << "BYTEORDER     " << (packed || floats || littleEndian_ ? "I" : "M") << "\r\n";
+    text << "LAYOUT        BIL\r\n";
+    text << "NROWS         " << rows << "\r\n";
+    text << "NCOLS         " << columns << "\r\n";
+    text << "NBANDS        1\r\n";
+    text << "NBITS         " << (floats ? 32 : 16) << "\r\n";
+    text << "ULXMAP       " << Fixed(first.x, decimals) << "\r\n";
+    text << "ULYMAP       " << Fixed(first.y, decimals) << "\r\n";
+    text << "XDIM         " << Fixed(cellWidth, decimals) << "\r\n";
+    text << "YDIM         " << Fixed(cellHeight, decimals) << "\r\n";
+    text << "NODATA       " << DString().Dsprintf("%.10g", hole) << "\r\n";
+    // Other programs take 16 bits as signed only while the no-data value is negative.
+    if (floats || hole >= 0) text << "PIXELTYPE     " << (floats ? "FLOAT" : "SIGNEDINT") << "\r\n";
+    return text;
+}
+
+DString Tdem::Grava_PRJ() const {
+    TFicheroZKVdatos file(TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto);
+    DString ignored;
+    projection.Grava_PRJ(file, ignored, datum);
+    int size = 0;
+    const TBuferFitx bytes = file.Cierra_Retornando_Ptr(size);
+    return DString(reinterpret_cast<const char*>(bytes.get()), size);
+}
+
+// A paged grid is written as its header says with `packed`.
+bool Tdem::WriteRawHeights(const TStringNomFitx& name, DString& error, TMonitorProc* monitor) const {
+    TFicheroZKV file;
+    if (!file.Abre(name, WritingBytes, &error)) return false;
+    const bool swapped = heights_ && bytesPerSample == sizeof(int16_t) && !littleEndian_;
+    const int64_t rowBytes = int64_t{columns} * (heights_ ? bytesPerSample : int(sizeof(int16_t)));
+    std::vector<int16_t> words(size_t(rowBytes) / sizeof(int16_t));
+    TMonitorProc::Start(monitor, rows);
+    for (int row = 0; row < rows; row++) {
+        if (heights_)
+            std::memcpy(words.data(), heights_.get() + row * rowBytes, size_t(rowBytes));
+        else
+            ReadRow(row, 0, words);
+        if (swapped)
+            for (int16_t& word : words) word = int16_t(__builtin_bswap16(uint16_t(word)));
+        if (!file.PonTokenBin(words.data(), rowBytes)) break;
+        if (monitor && !monitor->Incre()) return file.CierraEx(false), Cancelled(error);
+    }
+    return file.CierraEx(true, &error);
+}
+
+bool Tdem::Grava_DEM(DString& error, TMonitorProc* monitor) {
+    if (!BitsLoaded()) return Fail(error, "This DEM cannot be saved. ");
+    const bool raw = nombre.es_extension("BIL") || nombre.es_extension("HGT");
+    return WriteRawHeights(raw ? nombre : HeightsFile(nombre), error, monitor);
+}
+
+bool Tdem::SaveHeaderSet(const TStringNomFitx& target, DString& error, TMonitorProc* monitor) {
+    TStringNomFitx header = target;
+    FindInAnyCase(target, header);
+    FileTransaction files;
+    const auto write = [&](const char* extension, const DString& text) {
+        return WriteText(files.Stage(SideFile(header, extension)), text, error);
+    };
+    const bool shifted = heights_ && (columnOffset || rowOffset);
+    const DString offsets = DString("offset_grid_x=") << (shifted ? columnOffset : 0) << "\r\noffset_grid_y="
+                                                      << (shifted ? rowOffset : 0) << "\r\n";
+    const bool saved = WriteRawHeights(files.Stage(HeightsFile(header)), error, monitor) &&
+                       WriteText(files.Stage(header), Grava_HDR(!heights_), error) && write("PRJ", Grava_PRJ()) &&
+                       (!HasSideFile(header, "BLW") || write("BLW", WorldFile(*this))) &&
+                       (!(shifted || HasSideFile(header, "EXT")) || write("EXT", offsets)) && files.Commit(error);
+    if (saved) nombre = header;
+    return saved;
+}
+
+// ---- Other forms
+
+bool Tdem::Grava_DEM9(const TStringNomFitx& target, DString& error, TMonitorProc* monitor) const {
+    constexpr int ProgressBytes = 1 << 20;
+    if (!heights_ || bytesPerSample != sizeof(int16_t)) return Fail(error, "This DEM cannot be saved. ");
+    std::vector<int16_t> copy(size_t(columns) * size_t(rows));
+    for (int row = 0; row < rows; row++) ReadRow(row, 0, std::span(copy).subspan(size_t(row) * size_t(columns), size_t(columns)));
+    TDem9Compresor packer;
+    packer.Comprime(columns, rows, columns, copy.data());
+    TFicheroZKV file;
+    if (!file.Abre(target, WritingBytes, &error)) return false;
+    return file.CierraEx(file.PonTokenBin(packer.output.data(), std::ssize(packer.output), monitor, ProgressBytes), &error) &&
+           !TMonitorProc::HayStop(monitor);
+}
+
+bool Tdem::Grava_TXT_Punts(const TStringNomFitx& target, DString& error, TMonitorProc* monitor) const {
+    constexpr float LowestWritten = -777;
+    const bool chosen = !ProyeccionExport.Es_NULL();
+    const TProyeccion& written = chosen ? ProyeccionExport : projection;
+    const int writtenDatum = chosen ? DatumExport : datum, decimals = written.GetUsaMetros() ? 3 : 7;
+    TFicheroZKV file;
+    if (!file.Abre(target, WritingBytes, &error)) return false;
+    TMonitorProc::Start(monitor, rows);
+    std::vector<float> heights(static_cast<size_t>(columns));
+    long long count = 0;
+    for (int row = 0; row < rows; row++) {
+        ReadRow(row, 0, heights);
+        for (int column = 0; column < columns; column++) {
+            const float height = heights[size_t(column)];
+            TPuntoCoord point;
+            if (!(height > LowestWritten) || !Obten_Coord(column, row, point)) continue;
+            point.Convierte_Datum(-1, writtenDatum);
+            if (vector2D at; written.Coords_a_Proyeccion(point, at, writtenDatum))
+                file.fprintf("%lld  %.*f  %.*f  %.3f  0\r\n", ++count, decimals, at.x, decimals, at.y, height);
+        }
+        if (monitor && !monitor->Incre()) return file.CierraEx(false), Cancelled(error);
+    }
+    return file.CierraEx(true, &error);
+}
+
+// ---- The record of the map index
+
+bool Tdem::Guarda_Cabecera_Binario(TFicheroZKV& file) const {
+    constexpr int Reserved = 0;
+    DString projectionText, datumName;
+    projection.Guarda_IMP(projectionText);
+    if (Datums->Existe(datum))
+        Datums->Obten_Str(datumName, datum);
+    else
+        datumName << "ErrorDatumUnknown-" << datum;
+    file << RecordVersion << rows << columns << cellWidth << cellHeight << plane.left << plane.bottom << plane.right
+         << plane.top << projectionText << datumName << Reserved << Reserved;
+    return true;
+}
+
+bool Tdem::Lee_Cabecera_Binario(TFicheroZKV& file) {
+    int version, reserved;
+    vector2D first, second;
+    DString projectionText, datumName, ignored;
+    file >> version;
+    if (version > RecordVersion) return false;
+    file >> rows >> columns >> cellWidth >> cellHeight >> first.x >> first.y >> second.x >> second.y >> projectionText >>
+        datumName;
+    for (int since = 2; since <= version; since++) file >> reserved;
+    plane = TRectIGd(first, second);
+    bytesPerSample = sizeof(int16_t);
+    paged_ = nombre.es_extension("VDEM");
+    datum = Datums->Obten_Datum_Str(datumName);
+    if (rows < 1 || columns < 1 || datum < 0 || !projection.Lee_IMP(projectionText, ignored) || !Verifica_Headers(ignored))
+        return false;
+    Calcula_Proyeccion();
+    return true;
+}
