@@ -1,0 +1,32 @@
+#include "mapindex/index/TDemIndex.h"
+
+#include "files/Warning_VarnoGPS.h"
+#include "mapindex/index/TChartIndex.h"
+
+TDemIndex::TDemIndex() {
+    tipo = OBJ_Indice_Mapa;
+    bits.visible = false;
+}
+
+bool TDemIndex::Load() {
+    constexpr int LinkWarning = 24005;
+    if (loaded) {
+        Warning_VarnoGPS(LinkWarning, "TDemIndex::Load elemL!=NULL", 1);
+        return true;
+    }
+    const RefElemento self = this;  // a scan may drop it meanwhile
+    TStringNomFitx file = nombre;
+    TElementoGPS* opened = padre ? GetMain()->LoadElement(file, nullptr, nullptr, this) : nullptr;
+    if (self) loaded = opened, bits.visible = false;
+    return opened != nullptr;
+}
+
+bool TDemIndex::UnLoad() {
+    if (loaded) return loaded->UnLoad();
+    bits.visible = false;
+    return true;
+}
+
+int TDemIndex::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
+    return SetMenuPopupIndex(menu, flags, *this);
+}

@@ -1,0 +1,280 @@
+// The commands on elevation models, and those that take heights from them.
+#include "base/TRegistroUsuario.h"
+#include "base/threads/TProcesosLentos.h"
+#include "canvas/IDC_VarnoGPS.h"
+#include "dem3d/grid/GridContours.h"
+#include "dem3d/relief/TRelieves.h"
+#include "dialogs/TForm_InputDialog.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecBalizas.h"
+#include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/filetypes/FileNameDialog.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "files/translations/TIdiomaDef.h"
+#include "mapindex/index/TIndiceMapas.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "tracks/TVolGPS.h"
+#include "vectormaps/TMapaVectorial.h"
+#include "view/Messages.h"
+#include "view/PendingDialogs.h"
+#include "view/commands/Edits.h"
+#include "view/terrain/Elevations.h"
+#include "view/terrain/HeightServer.h"
+#include "view/terrain/SlowJob.h"
+#include "view/tools/ViewMouse.h"
+#include "waypoints/TBalizas.h"
+
+namespace {
+
+using Call = const CommandCall&;
+
+TRelieves& Models(Call call) { return call.view.Datos().Relieves(); }
+CommandState WithModels(Call call) { return {Models(call).OwnCount() > 0}; }
+CommandState WithOneModel(Call call) { return {Models(call).Numero() == 1}; }
+
+TRelieve* ModelOf(Call call) {
+    TRelieve* const relief = call.view.Datos().Busca_Relieve(call.element);
+    return relief && relief->grid ? relief : nullptr;
+}
+
+CommandRow ModelRow(TComandasVarnoGPS id, void (*run)(CommandCall&, TRelieve&)) {
+    return {id, TABLE_AnyElement,
+            [run](CommandCall& call) {
+                if (TRelieve* relief = ModelOf(call)) run(call, *relief);
+            },
+            [](Call call) { return CommandState{ModelOf(call) != nullptr}; }};
+}
+
+bool AskModelName(TStringNomFitx& file) {
+    return Get_Nombre_Archivo(TA_RelievesCrear, file, GNA_Guardar, PtrIdiomaDef->Relieves[100]);
+}
+
+void Index(TVisor_VarnoGPS& view, const TStringNomFitx& file) {
+    view.Datos().Mapas().mapIndex->Anyade_Chart_Lista_Marcos(file, false);
+}
+
+void ShowChanged(TVisor_VarnoGPS& view, TRelieve& relief) {
+    view.Datos().Mapas().Actu_Relieves();
+    view.Modificado_Objetos(false, &relief);
+}
+
+// ---- The set
+
+void Click_Command_Mapa3D_Guardar(CommandCall& call) {
+    call.view.Anula_ZoomPan();
+    for (int i = 0; i < Models(call).OwnCount(); i++)
+        if (!ElemsIO.Guarda_Elemento(*Models(call).ElemN(i))) break;
+    call.view.Modificado_Objetos(false, nullptr);
+}
+
+// No kind of model can be edited on the map; the user is told why not.
+void Click_Command_Mapa3D_Editar(CommandCall& call) {
+    call.view.Anula_ZoomPan();
+    ShowMessage(PtrIdiomaDef->Relieves[Models(call).Numero() > 1 ? 37 : 38], MB_Error);
+}
+
+void Click_Command_Popup_Mapa3D_Buscar_Mejor(CommandCall& call) {
+    TPuntoCoord place = call.view.idc.GetCoordCenter();
+    if (call.flag && !call.view.GetCoordsPantallaSuperf(call.view.Tool<ViewMouse>().click, place)) return;
+    if (!OpenBestIndexedModel(call.view, place, false))
+        ShowMessage(PtrIdiomaDef->Relieves[21309], MB_Ok);  // "There is no elevation model of this place."
+}
+
+// "file, latitude, longitude, latitude, longitude, reply, level"; all may be left out.
+void Click_Command_Mapa3D_Unir(CommandCall& call) {
+    enum { File, Latitude1, Longitude1, Latitude2, Longitude2, Reply, Level };
+    const TPalabrasStr words(DString(call.param), ",", -1, true);
+    TStringNomFitx target = words.Numero > File ? TStringNomFitx(words[File]) : TStringNomFitx();
+    if (!target.strlen() && !AskModelName(target)) return;
+    TRectCoord area;
+    if (words.Numero > Longitude2) {
+        const auto degrees = [&](int word) { return std::atof(words[word]); };
+        const double west = degrees(Longitude1), south = degrees(Latitude1);
+        const double east = degrees(Longitude2), north = degrees(Latitude2);
+        area.Importa_LatLon84(std::min(west, east), std::min(south, north), std::max(west, east),
+                              std::max(south, north));
+    }
+    const int level = words.Numero > Level ? std::atoi(words[Level]) : 0;
+    const auto func_unir_dems = [&](DString& error, TMonitorProc* monitor) {
+        return Models(call).Une_DEMS(target, error, monitor, area.lleno ? &area : nullptr, level);
+    };
+    if (RunSlowJob("Merging DEMs", func_unir_dems)) Index(call.view, target);
+}
+
+void Click_Command_Mapa3D_Crear_SubDem(CommandCall& call) {
+    TRectCoord shown;
+    if (Models(call).Numero() != 1 || !call.view.Obten_Rect_Pantalla(shown)) return;
+    DString mostPoints = "-1";
+    if (Registro.EsModoProto() && !Execute_Dialog_Input("Número máximo de puntos? (-1 =ilimitado)",
+                                                        PtrIdiomaDef->DudazUZI[1], mostPoints))
+        return;
+    TRectCoordi area;
+    area.Importa_RectCoord(shown);
+    TStringNomFitx target;
+    if (!AskModelName(target)) return;
+    const auto cut = [&](DString& error, TMonitorProc* monitor) {
+        Tdem part;
+        return Models(call)[0]->Exporta_subDEM(area, part, std::atoi(mostPoints), monitor, error) &&
+               part.GravateComo(target, error, monitor, nullptr);
+    };
+    if (RunSlowJob("Creating Subdem...", cut)) Index(call.view, target);
+}
+
+// ---- One model
+
+void Click_Command_Popup_Mapa3D_Guardar_Como(CommandCall& call, TRelieve& relief) {
+    if (!ElemsIO.Guarda_Elemento_Como(relief)) return;
+    Index(call.view, relief.nombre);
+    ShowChanged(call.view, relief);
+}
+
+void FillHoles(TVisor_VarnoGPS& view, TRelieve& relief, const TRectCoordi* area) {
+    const auto fill = [&](DString& error, TMonitorProc* monitor) {
+        return relief.grid->Elimina_Agujeros_de_3DR(monitor, Tdem::LowestHeight, error, area);
+    };
+    if (RunSlowJob(PtrIdiomaDef->Relieves[21306], fill)) relief.TeModifique();  // "Filling holes"
+    ShowChanged(view, relief);
+}
+
+void Click_Command_Popup_Mapa3D_Arreglar_Agujeros(CommandCall& call, TRelieve& relief) {
+    FillHoles(call.view, relief, nullptr);
+}
+
+// Hands on the command's parameter, or else what the user answers.
+void WithAnswer(CommandCall& call, TRelieve& relief, const char* question, const char* usual,
+                void (*step)(TVisor_VarnoGPS&, TRelieve&, const DString&)) {
+    if (*call.param) return step(call.view, relief, call.param);
+    call.view.Tool<PendingDialogs>().AskText(
+        question, usual, [&view = call.view, model = RefElemento(&relief), step](const DString& answer) {
+            if (TRelieve* open = view.Datos().Busca_Relieve(model)) step(view, *open, answer);
+        });
+}
+
+void Shift(TVisor_VarnoGPS& view, TRelieve& relief, const DString& eastAndNorth) {
+    vector3D offset(0, 0, 0);
+    if (std::sscanf(eastAndNorth, "%lf%*[ ,;]%lf", &offset.x, &offset.y) < 1 ||
+        !std::isfinite(offset.x + offset.y))
+        return;
+    relief.grid->Efectua_Offset(offset);
+    relief.TeModifique();
+    view.Datos().Relieves().Actu_Lista_Refs();
+    ShowChanged(view, relief);
+}
+
+void Click_Command_Popup_Mapa3D_Desplazar(CommandCall& call, TRelieve& relief) {
+    WithAnswer(call, relief, PtrIdiomaDef->Relieves[21305], "0, 0", Shift);
+}
+
+// The user saves the new map like any other.
+void MakeContours(TVisor_VarnoGPS& view, TRelieve& relief, const DString& metres) {
+    TStringNomFitx name = relief.nombre;
+    name.Cambia_Ext("mpv");
+    auto map = std::make_unique<TMapa>();
+    const auto trace = [&](DString& error, TMonitorProc* monitor) {
+        TMonitorProc unwatched;
+        TMapaVectorial* lines =
+            map->Crea_Mapa_Vectorial(name.nom_fitx_ext(), error, nullptr, &relief.grid->projection);
+        return lines && Crea_Curvas_Nivel_Vectorial(*relief.grid, *lines, std::atof(metres), error,
+                                                    monitor ? *monitor : unwatched);
+    };
+    if (!RunSlowJob(PtrIdiomaDef->Relieves[21307], trace)) return;  // "Making contour lines"
+    map->Set_Extremos_Mapa_Vectorial();
+    map->TeModifique();
+    if (DString error; !view.Datos().Anyade_Objeto(map.get(), error)) return view.ShowError(error);
+    view.Modificado_Objetos(false, map.release());
+}
+
+void Click_Command_Popup_Mapa3D_Crear_Curvas_Nivel(CommandCall& call, TRelieve& relief) {
+    WithAnswer(call, relief, PtrIdiomaDef->Relieves[21304], "50", MakeContours);
+}
+
+// A picture of the shaded relief, and a map file beside it.
+void Click_Command_Popup_Mapa3D_Exportar_a_2D(CommandCall& call, TRelieve& relief) {
+    const char* title = PtrIdiomaDef->Relieves[21308];  // "Export as a map"
+    TStringNomFitx image = *call.param ? TStringNomFitx(call.param) : relief.nombre;
+    if (!*call.param) {
+        image.Cambia_Ext("bmp");
+        if (!Get_Nombre_Archivo(TA_Imagenes, image, GNA_Guardar, title)) return;
+    }
+    TStringNomFitx mapFile = image;
+    mapFile.Cambia_Ext("imp");
+    const auto write = [&](DString& error, TMonitorProc* monitor) {
+        const auto picture = relief.grid->Exporta_a_BMP(monitor);
+        if (!picture || !picture->Guarda(image, error, monitor)) return false;
+        TMapa map;
+        relief.grid->Crea_Chart_Calibrado(map);
+        map.bitsPerPixel = picture->Bits_Per_Pixel();
+        map.imageFile = image.nom_fitx_ext();
+        return map.GravateComo(mapFile, error, monitor, nullptr);
+    };
+    if (RunSlowJob(title, write)) call.made = call.view.Abre_Archivo(mapFile);
+}
+
+// ---- Heights for other data
+
+void Click_Command_Popup_Archivo_Calcular_Altura_Suelo(CommandCall& call) {
+    TVisor_VarnoGPS& view = call.view;
+    TVolGPS* const track = TrackOf(call);
+    TElementoGPS* const e = track ? track : call.element;
+    if (TRectCoord extent; e && e->Incre_Extremos(extent)) Carga_Mejor_DEM_Aqui(view, extent, false);
+    DString message = Models(call).HasModels() ? "" : PtrIdiomaDef->Menu[1191];  // "No elevation ..."
+    const auto take = [&] {
+        return view.Datos().Calcula_Altura_Suelo(e, &view.Tool<HeightServer>(), message, true, true) ||
+               !track;
+    };
+    const bool taken = e && !message.strlen() && ChangeElement(view, *e, take);
+    if (message.strlen()) ShowMessage(message, taken ? MB_Information : MB_Error);
+}
+
+void Click_Command_Waypoints_Calcular_Alt_Todos(CommandCall& call) {
+    TBalizas* file = dynamic_cast<TBalizas*>(call.element);
+    if (!file) file = call.view.Datos().Balizas().Active();
+    if (!file) return;
+    if (TRectCoord extent; file->Incre_Extremos(extent) && !Carga_Mejor_DEM_Aqui(call.view, extent, false))
+        return void(ShowMessage(PtrIdiomaDef->Menu[1191], MB_Error));  // "No elevation ..."
+    DString error;
+    ChangeElement(call.view, *file, [&] { return call.view.Datos().CalculaAlturasWaypoints(*file, error); });
+    call.view.ShowError(error);
+}
+
+}  // namespace
+
+void FixDemHolesRect(TVisor_VarnoGPS& view, const TRectCoordi& area) {
+    TRelieves& models = view.Datos().Relieves();
+    for (int i = 0; i < models.OwnCount(); i++)
+        if (models.ElemN(i)->grid) FillHoles(view, *models.ElemN(i), &area);
+}
+
+CommandRows ElevationCommands() {
+    return {
+        {CMD_OpenElevations, TABLE_Global,
+         [](CommandCall& call) { call.view.FileOpen(nullptr, TA_Relieves, PtrIdiomaDef->Menu[62]); }},
+        {CMD_SaveElevations, TABLE_Desktop, Click_Command_Mapa3D_Guardar, WithModels},
+        {CMD_CloseAllElevationModels, TABLE_Global,
+         [](CommandCall& call) {
+             VectorP<TElementoGPS> own(10, 10, false);
+             Models(call).ObtenHijos_Adv(own, nullptr);
+             call.view.CloseFiles(own);
+         },
+         WithModels},
+        {CMD_EditElevations, TABLE_Desktop, Click_Command_Mapa3D_Editar, WithModels},
+        {CMD_Convert3DRelief, TABLE_Desktop, Click_Command_Mapa3D_Editar,
+         [](Call call) { return CommandState{Models(call).Numero() == 1 && Models(call)[0]->Editable()}; }},
+        {CMD_CutOutElevations, TABLE_Desktop, Click_Command_Mapa3D_Crear_SubDem, WithOneModel},
+        {CMD_BestElevationModelHere, TABLE_Desktop, Click_Command_Popup_Mapa3D_Buscar_Mejor, WithMap},
+        {CMD_JoinElevationModels, TABLE_Desktop, Click_Command_Mapa3D_Unir, WithModels},
+        ModelRow(CMD_CloseElevationModel,
+                 [](CommandCall& call, TRelieve& relief) { call.view.CloseFile(relief, true); }),
+        ModelRow(CMD_SaveElevationModelAs, Click_Command_Popup_Mapa3D_Guardar_Como),
+        ModelRow(CMD_ExportAsMap, Click_Command_Popup_Mapa3D_Exportar_a_2D),
+        ModelRow(CMD_FillElevationHoles, Click_Command_Popup_Mapa3D_Arreglar_Agujeros),
+        ModelRow(CMD_ShiftElevationModel, Click_Command_Popup_Mapa3D_Desplazar),
+        ModelRow(CMD_ContourLines, Click_Command_Popup_Mapa3D_Crear_Curvas_Nivel),
+        {CMD_AltitudesFromGround, TABLE_AnyElement, Click_Command_Popup_Archivo_Calcular_Altura_Suelo,
+         WithElement},
+        {CMD_GroundAltitudes, TABLE_AnyElement, Click_Command_Popup_Archivo_Calcular_Altura_Suelo,
+         WithElement},
+        {CMD_AltitudesFromElevationModel, TABLE_Desktop, Click_Command_Waypoints_Calcular_Alt_Todos,
+         [](Call call) { return CommandState{call.view.Datos().Balizas().Numero() > 0}; }},
+    };
+}

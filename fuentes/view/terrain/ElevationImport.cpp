@@ -1,0 +1,86 @@
+// Turning ASCII grids and the like into elevation models.
+#include "base/TMonitorProc.h"
+#include "dem3d/grid/Tdem.h"
+#include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
+#include "elements/filetypes/FileNameDialog.h"
+#include "mapindex/import/MapImport.h"
+#include "settings/TConfig.h"
+#include "view/commands/CommandRow.h"
+#include "view/terrain/SlowJob.h"
+
+namespace {
+
+struct TDatosImportarDEM {
+    TStringNomFitx source, target;
+    bool needsProjection = false;
+    TProyeccion projection;
+    int datum = -1;
+    bool wholeFolder = false;
+};
+
+bool Importar_DEM(const TDatosImportarDEM& import, const TStringNomFitx& file, const TStringNomFitx& target,
+                  DString& error, TMonitorProc* monitor) {
+    if (monitor) monitor->Detalle = DString("Reading: ") << file.nom_fitx_ext();
+    Tdem grid;
+    bool stillNeeded = false;
+    return grid.Importa_DEM(file, stillNeeded, error, import.needsProjection ? &import.projection : nullptr,
+                            import.needsProjection ? &import.datum : nullptr, monitor) &&
+           grid.GravateComo(target, error, monitor, nullptr);
+}
+
+// Of a whole folder each file keeps its name; the target is then the first one's.
+bool func_Importar_DEM(TDatosImportarDEM& import, DString& error, TMonitorProc* monitor) {
+    if (!import.wholeFolder) return Importar_DEM(import, import.source, import.target, error, monitor);
+    const auto targetOf = [&](TStringNomFitx file) {
+        file.Cambia_Ext(import.target.extension());
+        TStringNomFitx target = import.target;
+        target.Set_nom_fitx_ext(file.nom_fitx_ext());
+        return target;
+    };
+    for (const TStringNomFitx& file : FilesLike(import.source))
+        if (!Importar_DEM(import, file, targetOf(file), error, monitor)) return false;
+    import.target = targetOf(import.source);
+    return true;
+}
+
+bool AskProjection(TDatosImportarDEM& import, const Tdem& grid) {
+    import.projection = grid.projection;
+    import.datum = grid.projection.Es_NULL() ? -1 : grid.datum;
+    bool join = false, layers = false;
+    const DString title =
+        WithName(PtrIdiomaDef->Mapas[73], import.source.nom_fitx_sinext());  // "Coordinate ..."
+    return TForm_Proyeccion_Datum().Ejecuta(import.projection, import.datum, title, grid.plane, true,
+                                            import.source, import.wholeFolder, join, layers, true, false);
+}
+
+void Click_Command_Mapa3D_Importar(CommandCall& call) {
+    TDatosImportarDEM import;
+    import.source = call.param;
+    auto& folder = Config->Directorios.Mapas_Import;
+    if (!*call.param && !Get_Nombre_Archivo(TA_RelievesImportar, import.source, GNA_Abrir,
+                                            PtrIdiomaDef->Relieves[99], nullptr, DString(folder.d_str())))
+        return;
+    folder = import.source.npath().c_str();
+
+    Tdem grid;
+    const auto look = [&](DString& error, TMonitorProc* monitor) {
+        return grid.Importa_DEM(import.source, import.needsProjection, error, nullptr, nullptr, monitor);
+    };
+    if (!RunSlowJob(DString("Reading: ") << import.source.nom_fitx_ext(), look)) return;
+    import.target = import.source;
+    import.target.Cambia_Ext("hdr");
+    if (!Get_Nombre_Archivo(TA_RelievesCrear, import.target, GNA_Guardar, PtrIdiomaDef->Relieves[100]) ||
+        (import.needsProjection && !AskProjection(import, grid)))
+        return;
+    const auto convert = [&](DString& error, TMonitorProc* monitor) {
+        return func_Importar_DEM(import, error, monitor);
+    };
+    if (RunSlowJob("Converting DEM file...", convert))
+        call.made = call.view.Abre_Archivo(import.target, nullptr, nullptr, OPEN_MakeVisible);
+}
+
+}  // namespace
+
+CommandRows ElevationImportCommands() {
+    return {{CMD_ImportElevations, TABLE_Desktop, Click_Command_Mapa3D_Importar}};
+}

@@ -1,0 +1,161 @@
+// Switching between the flat map, the tilted one and the 3D view; the simulator.
+#include "view/terrain/SceneCommands.h"
+
+#include "base/TRegistra.h"
+#include "canvas/IDC_VarnoGPS.h"
+#include "dem3d/relief/TRelieves.h"
+#include "dem3d/scene/TSimulador3D.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "files/translations/TIdiomaDef.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
+#include "settings/TConfig.h"
+#include "view/ViewAnimator.h"
+#include "view/WindowCallbacks.h"
+#include "view/commands/Edits.h"
+#include "view/terrain/Elevations.h"
+#include "view/terrain/HeightServer.h"
+
+namespace {
+
+using Call = const CommandCall&;
+
+// The setting "Mode3Dbutton3": through which views the button steps.
+enum ButtonSteps { STEPS_All = 1, STEPS_FlatAnd3D = 2, STEPS_ByMaps = 3, STEPS_FlatAndTilted = 4 };
+constexpr float kTiltSpeed = 1, kTilted = 0.1f;  // radians per second; radians
+
+int StepsOfButton(TVisor_VarnoGPS& view) {
+    const int steps = Config->_3D.Mode3Dbutton3;
+    if (steps != STEPS_ByMaps) return steps;
+    return view.Datos().Mapas().HayRastersNoDems() ? STEPS_FlatAnd3D : STEPS_All;
+}
+
+int NextMode(TVisor_VarnoGPS& view, int shown, int steps) {
+    if (shown == MODE_Flat) return steps == STEPS_FlatAnd3D ? MODE_3D : MODE_Tilted;
+    return shown == MODE_Tilted && steps != STEPS_FlatAndTilted && IsReal3DPosible(view) ? MODE_3D
+                                                                                         : MODE_Flat;
+}
+
+// The camera goes on looking at the same place, which now lies at the height of the ground.
+void Enter3D(TVisor_VarnoGPS& view) {
+    IDC_VarnoGPS& camera = view.idc;
+    view.Tool<HeightServer>().ResetTimer();
+    RegistraGPS("---> Entramos en modo 3D+");
+    camera.modo = MODE_3D;
+    camera.target.z = std::max(view.Datos().Altura_Suelo(camera.GetCoordCenter(), true, 0), 0.0f);
+    camera.Calcula_Ojo();
+    camera.Actualiza_Scrolls();
+}
+
+void SetViewMode(TVisor_VarnoGPS& view, int wanted) {
+    IDC_VarnoGPS& camera = view.idc;
+    ViewAnimator& animator = view.Tool<ViewAnimator>();
+    if (wanted == MODE_Flat) return animator.StartTilting(-kTiltSpeed);
+    if (wanted == MODE_3D) {
+        Enter3D(view);
+    } else if (camera.modo == MODE_3D) {
+        TVisorVarnoGPSFormat_Cache::Cierra_OpenGL();
+        camera.Cancela_Vista_3D(false);
+    }
+    Config->Vistas.Preferred_3Dmode = camera.modo = wanted;
+    if (camera.AnguloX() <= kTilted || animator.Flattening()) animator.StartTilting(kTiltSpeed);
+}
+
+// The parameter names the mode; without one it is the button's next.
+void Click_Command_Vistas_3D(CommandCall& call) {
+    TVisor_VarnoGPS& view = call.view;
+    if (view.Visor2DVacio()) return;
+    view.Anula_ZoomPan();
+    const int shown = Get3DMode(view), steps = StepsOfButton(view);
+    const bool named = *call.param && std::atoi(call.param) >= 0;
+    int wanted = named ? std::min<int>(std::atoi(call.param), MODE_3D) : NextMode(view, shown, steps);
+    if (wanted == MODE_3D && shown != MODE_3D && steps != STEPS_FlatAndTilted && !IsReal3DPosible(view) &&
+        steps == STEPS_All)
+        wanted = named ? MODE_Tilted : MODE_Flat;
+    if (wanted == shown) return;
+    SetViewMode(view, wanted);
+    view.InvalidateAll();
+    view.Actu_Checks_Global();
+}
+
+CommandState StateOf3DView(Call call) {
+    const int shown = Get3DMode(call.view);
+    return {!call.view.Visor2DVacio(), *call.param ? shown == std::atoi(call.param) : shown != MODE_Flat};
+}
+
+void Click_Command_Vistas3D_Simulador(CommandCall& call) {
+    const auto& show = call.view.Window().onMuestraSimVuelo3D;
+    if (!show) return;
+    if (!call.view.isFrameOn(CMD_Simulator3D))
+        ShowNotice(PtrIdiomaDef->Seccion3D[7],
+                   Config->Windows.Mostras_Aviso_Simulador_3D);  // how it is steered
+    show();
+}
+
+CommandState StateOfSimulator(Call call) {
+    const bool open = call.view.isFrameOn(CMD_Simulator3D);
+    return {call.view.Window().onMuestraSimVuelo3D && (open || !call.view.Visor2DVacio()), open};
+}
+
+void Click_Command_Vistas3D_VerSombras_Vuelo(CommandCall& call) {
+    if (auto& mode = Config->_3D.Modo_Pintar_Track_Suelo_3D; mode == 0 || mode == 1) mode = 1 - mode;
+    call.view.Invalidate(nullptr);
+    call.view.Actu_Checks_Global();
+}
+
+void Click_Command_Mapas_Ver_Sobreados_Dem(CommandCall& call) {
+    TboolConfig& shaded = Config->Mapa.DrawMapsShadingRelief;
+    shaded = *call.param ? std::atoi(call.param) != 0 : !shaded;
+    call.view.Datos().Relieves().CancelaFiltros();
+    call.view.Actu_Checks_Global();
+    call.view.Invalidate(nullptr);
+}
+
+}  // namespace
+
+int Get3DMode(TVisor_VarnoGPS& view) {
+    return view.Tool<ViewAnimator>().Flattening() ? int(MODE_Flat) : view.idc.modo;
+}
+
+void StartSimulator3D(TVisor_VarnoGPS& view) {
+    if (view.Visor2DVacio()) return;
+    TSimulador3D& simulator = view.Datos().Simulador3D();
+    view.Tool<HeightServer>();
+    simulator.Empieza_3Dp(view.Tool<ViewAnimator>().Hora_Actual_Play(), view.idc);
+    view.Datos().ancla_camara = &simulator;
+    view.idc.follow_suspended = 0;
+    view.StartTimerPlay(true);
+    view.Actu_Checks_Global();
+}
+
+bool AdvanceSimulator3D(TVisor_VarnoGPS& view) {
+    TSimulador3D& simulator = view.Datos().Simulador3D();
+    if (simulator.active)
+        simulator.Avanza(view.Tool<ViewAnimator>().Hora_Actual_Play(), &view.Tool<HeightServer>());
+    return simulator.active;
+}
+
+void StopSimulator3D(TVisor_VarnoGPS& view) {
+    TDatos_VarnoGPS& document = view.Datos();
+    TSimulador3D& simulator = document.Simulador3D();
+    simulator.active = simulator.recording = false;
+    simulator.track = nullptr;
+    if (document.ancla_camara == &simulator) document.ancla_camara = nullptr;
+    view.Invalidate(nullptr);
+}
+
+CommandRows SceneCommands() {
+    return {
+        {CMD_View3D, TABLE_Global, Click_Command_Vistas_3D, StateOf3DView},
+        {CMD_View3DWhileMoving, TABLE_Global, Click_Command_Vistas_3D, StateOf3DView},
+        {CMD_Simulator3D, TABLE_Desktop, Click_Command_Vistas3D_Simulador, StateOfSimulator},
+        {CMD_ShadowOfFlight, TABLE_Desktop, Click_Command_Vistas3D_VerSombras_Vuelo,
+         [](Call) {
+             return CommandState{true, Config->_3D.Modo_Pintar_Track_Suelo_3D != 0};
+         }},
+        {CMD_HillShading, TABLE_Global, Click_Command_Mapas_Ver_Sobreados_Dem,
+         [](Call) {
+             return CommandState{true, Config->Mapa.DrawMapsShadingRelief};
+         }},
+    };
+}
