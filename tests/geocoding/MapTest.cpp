@@ -37,6 +37,7 @@ protected:
         Build({.level = 0, .useIntersections = true}, std::move(creator));
         Vectors().addressIndex = std::move(builder);
     }
+    // With PICTURES set to a folder, leaves the map there.
     TStringNomFitx Convert() {
         TParamsCreateVect params;
         params.version = 26;
@@ -45,6 +46,7 @@ protected:
         EXPECT_TRUE(
             Crea_Vectorial_Fast(Vectors(), file, Vectors().Proyeccion_Display(), params, {}, error, nullptr))
             << error.c_str();
+        if (const char* kept = std::getenv("PICTURES")) std::filesystem::copy(file.c_str(), kept, std::filesystem::copy_options::overwrite_existing);
         Maps().Vacia();
         OpenMap(file);
         return file;
@@ -213,9 +215,7 @@ TEST_F(RealAddresses, EveryRoadAndHouseOfLiechtensteinIsFound) {
     }
     ASSERT_EQ(towns.size(), 11u);
     WriteTowns(towns), BuildIndex();
-    const TStringNomFitx file = Convert();
-    if (const char* kept = std::getenv("PICTURES"))
-        std::filesystem::copy(file.c_str(), kept, std::filesystem::copy_options::overwrite_existing);
+    Convert();
 
     int placed = 0;
     for (size_t i = 0; i < roads.size(); i++) {
