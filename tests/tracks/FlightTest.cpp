@@ -1,4 +1,5 @@
 #include "canvas/IDC_VarnoGPS.h"
+#include "dem3d/grid/Tdem.h"
 #include "drawing/opengl/IDCOpenGL.h"
 #include "support/GLContext.h"
 #include "support/Looks.h"
@@ -147,6 +148,22 @@ TEST(Quad, InterpolatesBetweenItsCorners) {
     quad.Set_Altura_Punt(1, 1, 500, true, nullptr);
     EXPECT_EQ(quad.corners[3].position.z, 80);
     EXPECT_EQ(quad.Altura_Provisional(1, 1), 10);
+}
+
+TEST_P(Flight, AQuadLiesOnItsCellOfTheTerrain) {
+    Tdem dem;
+    ASSERT_TRUE(dem.Create_Vacio(Named("UTM 31N"), 500000, 4500000, 500600, 4500600, 100, 100));
+    for (int node = 0; node < 36; node++)
+        dem.Set_Altura(node % 6, node / 6, node % 6 * 100);  // 45° up to the east
+    TQuadProy quad;
+    quad.dem = &dem;
+    quad.x0 = quad.y0 = 2, quad.x1 = quad.y1 = 3;
+    ASSERT_TRUE(quad.Calculate(Named("UTM 31N"), true));
+    EXPECT_EQ(quad.centre.z, 250);
+    for (const vector3D& normal : {quad.normal, quad.corners[0].normal, quad.corners[2].normal})
+        EXPECT_LT(distancia(normal, vector3D(-1, 0, 1) / std::sqrt(2)), 0.01);
+    dem.Set_Altura(3, 3, Tdem::Hole);
+    EXPECT_FALSE(quad.Calculate(Named("UTM 31N"), false));
 }
 
 // ---- Wind
