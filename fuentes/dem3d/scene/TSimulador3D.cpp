@@ -6,12 +6,14 @@
 #include "canvas/TAltServer.h"
 #include "dem3d/objects/TObjeto3D.h"
 #include "dem3d/scene/TJoystickVarno.h"
+#include "devices/TProtocolos.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/Distances.h"
 #include "maps/raster/RequestModes.h"
+#include "navigation/TDatosGPSActual.h"
 #include "settings/TConfig.h"
 #include "settings/TConfigJoystick.h"
 #include "tracks/TVolGPS.h"
@@ -35,7 +37,8 @@ TStringNomFitx SymbolFile(TStringNomFitx name) {
 // By metres towards the true east and north.
 TPuntoCoord Moved(const TPuntoCoord& from, const vector2D& metres) {
     TPuntoCoord to = from;
-    if (metres.norma2() > 0) Calcula_Punto_con_Rumbo_y_Dist(from, to, std::atan2(metres.x, metres.y), metres.norma());
+    if (metres.norma2() > 0)
+        Calcula_Punto_con_Rumbo_y_Dist(from, to, std::atan2(metres.x, metres.y), metres.norma());
     to.alt = from.alt;
     return to;
 }
@@ -65,7 +68,9 @@ void TSimulador3D::Empieza_3Dp(const TTempsUTC& now, IDC_VarnoGPS& view) {
     if (!vehicle_) Load_3DI_icon();
     TPuntoCoord centre = view.GetCoordCenter();
     if (const std::optional<float> ground = GroundAt(view.alt_server, centre))
-        centre.alt = !Flies() ? *ground : *ground + TooLow > centre.alt ? *ground + StartingHeight : centre.alt;
+        centre.alt = !Flies()                        ? *ground
+                     : *ground + TooLow > centre.alt ? *ground + StartingHeight
+                                                     : centre.alt;
     Empieza(now, centre, view.Rumbo() - view.map_angle + QuarterTurn);
     speed = StartingSpeed;
 }
@@ -111,18 +116,27 @@ void TSimulador3D::Record() {
     auto* recorded = dynamic_cast<TVolGPS*>(static_cast<TElementoGPS*>(track));
     TTempsUTC now;
     now.Set_Ahora();
-    if (!recorded || (recorded->NumeroPuntos() && now - recorded->Temps_Punt_UTC(recorded->NumeroPuntos() - 1) < 1.0))
+    if (!recorded ||
+        (recorded->NumeroPuntos() && now - recorded->Temps_Punt_UTC(recorded->NumeroPuntos() - 1) < 1.0))
         return;
     TPuntVol point(recorded);
     point.Coord = position;
     point.SetAltura(position.alt);
     point.SetTime(now, false);
     recorded->Anyade_Punto_cp(point);
-    // TODO(devices): with "Enviar_Pos_Animacion", TProtocolos::Envia_Posicion_NMEA of this position and time
+    if (const int output = Config->Play.Enviar_Pos_Animacion) {
+        constexpr int kSecondForm = 2;
+        TVecDatosGPSActual fixes;
+        fixes.Ultimo().Coord = position;
+        fixes.Ultimo().Hora = now;
+        DString ignored;
+        Protocolo.Envia_Posicion_NMEA(fixes, ignored, output == kSecondForm);
+    }
 }
 
 void TSimulador3D::Avanza_Zoom(const TPuntoCoord& place, double elevation, double bearing, double distance) {
-    position = Moved(place, vector2D(std::sin(bearing), std::cos(bearing)) * (distance * std::cos(elevation)));
+    position =
+        Moved(place, vector2D(std::sin(bearing), std::cos(bearing)) * (distance * std::cos(elevation)));
     position.alt += float(distance * std::sin(elevation) / 3);
 }
 
@@ -165,11 +179,13 @@ void TSimulador3D::Trata_Eje_Joystick(int command, double value) {
     if (command == CJ_Freno_Derecho) rightBrake_ = value;
 }
 
-void TSimulador3D::Lee_Joystick(TJoystickVarno& joystick, std::vector<int>& pressed, std::vector<int>& released) {
+void TSimulador3D::Lee_Joystick(TJoystickVarno& joystick, std::vector<int>& pressed,
+                                std::vector<int>& released) {
     constexpr size_t AxesUsed = 3;
     constexpr double Drag = 0.05, ButtonBrake = 10;
     constexpr float ButtonClimb = 10;
-    constexpr int Raises = CJB_Bajar, Lowers = CJB_Subir;  // the view's buttons move the ground; here the vehicle moves
+    constexpr int Raises = CJB_Bajar,
+                  Lowers = CJB_Subir;  // the view's buttons move the ground; here the vehicle moves
     TJoystickVarno::State state;
     joystick.Init();
     acceleration = 0;
