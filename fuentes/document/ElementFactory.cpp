@@ -11,6 +11,7 @@
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/TValCampo.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "navigation/fleet/TControlFlota.h"
 #include "online/remote/TRemoteData.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "polylines/layers/TCapasPolilineas.h"
@@ -150,6 +151,23 @@ ColeccionDocumento Pois(TElementoGPS* parent) {
     return c;
 }
 
+// While nothing is live, place and altitude are those under the mouse.
+ColeccionDocumento Fleet(TElementoGPS* parent, TDatos_VarnoGPS& document) {
+    auto* fleet = new TControlFlota(parent, document);
+    ColeccionDocumento c;
+    c.nodo.reset(fleet);
+    c.vacia = [fleet] { return !fleet->EsActivo(); };
+    c.campo = [fleet](TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
+        const bool ofMouse = field == CAMPO_MouseCoordinates || field == CAMPO_GroundAltitudeUnderCursor ||
+                             ((field == CAMPO_Coordinates || field == CAMPO_LiveAltitude) && !fleet->EsActivo());
+        return !ofMouse && fleet->Retorna_Val_Campo_Global2(field, value, p);
+    };
+    c.seccion = "MovingMap";
+    c.texto = 22203;
+    c.arbol = ColeccionDocumento::SOLA;
+    return c;
+}
+
 // TODO(StorageElements): the device list takes this node over as its first child
 ColeccionDocumento Computer(TElementoGPS* parent, TDatos_VarnoGPS& document) {
     auto* computer = new TStorageElementDruvel_VarnoGPS_PC(parent, document);
@@ -187,7 +205,7 @@ ColeccionDocumento Simulator() {
 }
 
 // As Crea_Colecciones adds them.
-enum Place { PLACE_Maps, PLACE_Tracks, PLACE_WaypointFiles, PLACE_Routes, PLACE_Sets, PLACE_Pois };
+enum Place { PLACE_Maps, PLACE_Tracks, PLACE_WaypointFiles, PLACE_Routes, PLACE_Sets, PLACE_Pois, PLACE_Fleet };
 
 }  // namespace
 
@@ -199,12 +217,12 @@ void Crea_Colecciones(TDatos_VarnoGPS& datos, TElementoGPS* padre) {
     datos.Anyade_Coleccion(Routes(loaded));
     datos.Anyade_Coleccion(Sets(loaded, datos));
     datos.Anyade_Coleccion(Pois(loaded));
+    datos.Anyade_Coleccion(Fleet(loaded, datos));
     datos.Anyade_Coleccion(Computer(padre, datos));
     datos.Anyade_Coleccion(RemoteData(padre));
     // TODO(charts): the photos. Those of its children that are files are saved, found by name and measured
     datos.Anyade_Coleccion(Reliefs(loaded, datos));
     datos.Anyade_Coleccion(Simulator());
-    // TODO(navigation): the fleet
 }
 
 TCjtoCharts& TDatos_VarnoGPS::Mapas() { return static_cast<TCjtoCharts&>(*colecciones_[PLACE_Maps].nodo); }
@@ -222,6 +240,7 @@ TVecBalizasPOIs& TDatos_VarnoGPS::POIs() {
 
 TRelieves& TDatos_VarnoGPS::Relieves() { return static_cast<TRelieves&>(*Coleccion(OBJ_Cjto_Relieves)); }
 TSimulador3D& TDatos_VarnoGPS::Simulador3D() { return static_cast<TSimulador3D&>(*Coleccion(OBJ_Simulador3D)); }
+TControlFlota& TDatos_VarnoGPS::Flota() { return static_cast<TControlFlota&>(*colecciones_[PLACE_Fleet].nodo); }
 
 TBalizas& TDatos_VarnoGPS::MarinePois() {
     if (!marinePois_) {

@@ -17,9 +17,10 @@
 #include "files/folders/TFitxUtils.h"
 #include "files/io/DiskPath.h"
 #include "files/translations/TIdiomaDef.h"
+#include "navigation/LiveFields.h"
+#include "navigation/services/TKelmLogger.h"
 #include "settings/TConfig.h"
 
-static constexpr int kRoadCategoryField = 218;  // not in the table of fields
 
 class TDatos_VarnoGPS::TElementoGPSvacio : public TElementoGPS {
 public:
@@ -91,7 +92,7 @@ void TDatos_VarnoGPS::ClearManagerFiles() {
 int TDatos_VarnoGPS::MessageBoxGPS(const char* texto, const char* titulo, int flags, int, TCallbackVarno*) {
     if (flags & MB_Silent) return ANSWER_Ok;
     RegistraComun(DString("MessageBox ") << texto << "\n", true);
-    // TODO(navigation): the journey log records it (TKelmLogger::LogWarningMessage)
+    KelmLogger->LogWarningMessage();
     return ElemsIO.MessageBoxIO(texto, titulo, flags);
 }
 
@@ -153,7 +154,8 @@ bool TDatos_VarnoGPS::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val
             if (!TBaterias::GetStatus(externa, carga, estado) || carga < 0) return da(0, "--");
             return da(externa ? -std::max(carga, 1) : carga, DString(externa ? "AC " : "") << carga << "%");
         }
-        case kRoadCategoryField:
+        case CAMPO_RoadCategory:
+            RefreshNetCategory();
             if (categoria_red < 0) return da(-1, "--");
             val.valor = categoria_red;
             return true;

@@ -1,15 +1,17 @@
 // The document's share of the moving map: the track that it records, and the clock of what is played.
 #include "base/TRegistroUsuario.h"
+#include "devices/TProtocolos.h"
 #include "document/KeepAside.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecVuelos.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "navigation/fleet/TControlFlota.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "vectormaps/TMapaVectorialBase.h"
 
-// TODO(navigation): Inicia_Moving_Map, Ini_Simulador and Ev_Timer_Animador, which need the fleet. The timer
-// calls TAnimador09::Advance once a tick, and Ev_Timer_Animador doesn't move the clock.
 
 namespace {
 
@@ -48,6 +50,19 @@ TVolGPS* TDatos_VarnoGPS::Crea_Track_MovingMap(const TStringNomFitx& name, bool&
     track->en_vivo = true;
     Tracks().Anyade_Trk(*track);
     return track.release();
+}
+
+void TDatos_VarnoGPS::Inicia_Moving_Map(bool withGps, bool withoutRealTime, int port) {
+    if (!Flota().Port(port) && (!withGps || withoutRealTime || Protocolo.Activa_TiempoReal(port)))
+        Flota().Activate(withGps ? port : PORT_All, evento_gps.get());
+    else
+        Flota().Desactivate(port);
+}
+
+void TDatos_VarnoGPS::RefreshNetCategory() {
+    const TPuntoCoord place = Flota().Ultimo();
+    const TMapa* const map = place.Rellenado() ? Mapas().Busca_Mapa_En(place, 1, 0, nullptr, 0) : nullptr;
+    if (!map || !map->vectorMap || !map->vectorMap->GetNetCategory(place, categoria_red)) categoria_red = -1;
 }
 
 TTrackRutaBase* TDatos_VarnoGPS::GetAnimationTrack() {

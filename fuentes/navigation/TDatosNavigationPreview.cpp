@@ -4,12 +4,16 @@
 #include "document/TLoadedElements.h"
 #include "elements/fields/TCampos.h"
 #include "files/translations/TIdiomaDef.h"
+#include "navigation/mobile/TDatosMovilMovingMap.h"
 
 void TDatosNavigationPreview::Obten_Campos_Props(TCampos& fields) {
     nombre = PtrIdiomaDef->Menu[1082];  // "Navigation preview"
     fields.Anyade(CAMPO_NavNavigatingTo);
-    // TODO(navigation): with `movil`, the time or distance to go, by its GetTrainingCampo and
-    // Navegacion_Activada
+    const TEnumCampo goal = movil ? movil->GetTrainingCampo() : CAMPO_Ninguno;
+    if (goal == CAMPO_TripTimeInMovement)
+        fields.Anyade(CAMPO_NavTimeToDestination);
+    else if (goal == CAMPO_TotalDistance || (goal != CAMPO_Ninguno && goal != CAMPO_NavEnergySpent && movil->Navegacion_Activada()))
+        fields.Anyade(CAMPO_NavDistanceToDestination);
     fields.Anyade(CAMPO_PanelActiveAlarms);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "elements/TElementoGPS.h"
+#include "navigation/ElementRef.h"
 
 class TDatosMovilMovingMap;
 
@@ -8,7 +9,7 @@ class TDatosNavigationPreview : public TElementoGPS {
 public:
     explicit TDatosNavigationPreview(TElementoGPS* parent) : TElementoGPS(OBJ_Navigation_Preview, parent) {}
 
-    TDatosMovilMovingMap* movil = nullptr;  // whose navigation it is; not owned
+    ElementRef<TDatosMovilMovingMap> movil;  // whose navigation it is
 
     void Obten_Campos_Props(TCampos& fields) override;
     bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) override;

@@ -172,16 +172,15 @@ bool TVisor_VarnoGPS::StartTransicionadorCoord(const TPuntoCoord&, float, float)
 }
 
 void TVisor_VarnoGPS::Cambio_Tamanyo() {
-    // TODO(navigation): SetPixelPosMobile; while the moving map runs the view stays as it is
     idc.base_image_old = true;
     if (!idc.Proyeccion() || idc.modo == MODE_3D) return;
-    if (!Tool<FittedView>().FitAgain(idc)) idc.PosicionaP(idc.target, nullptr, -1, &InvTodo);
+    const bool follows = DatosC && Datos().ancla_camara && !idc.follow_suspended;
+    if (follows || !Tool<FittedView>().FitAgain(idc)) idc.PosicionaP(idc.target, nullptr, -1, &InvTodo);
 }
 
 // ---- What the view shows
 
 bool TVisor_VarnoGPS::Visor2DVacio() {
-    // TODO(navigation): with the moving map active it isn't empty without a map
     return !idc.Proyeccion() || !DatosC || !Datos().Mapas().HayChart();
 }
 

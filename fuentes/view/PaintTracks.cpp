@@ -6,6 +6,8 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecVuelos.h"
 #include "elements/fields/Fields.h"
+#include "navigation/fleet/TControlFlota.h"
+#include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -21,7 +23,8 @@ bool Coloured() { return Config->Campos.Colorear >= 0 || Config->Tracks.TrackLeg
 }  // namespace
 
 bool ViewPainter::VueloPintable(const TVolGPS& track) const {
-    // TODO(navigation): with "Select_Pintar_Track_MovingMap", of the live tracks only the selected mobile's
+    const auto* const selected = view_.Datos().Flota().MovilSeleccionado();
+    if (track.datos_movil && selected && Config->TiempoReal.Select_Pintar_Track_MovingMap == 1) return track.datos_movil == selected;
     return track.bits.visible;
 }
 
@@ -41,7 +44,8 @@ bool ViewPainter::RequestFor(TVolGPS& track, TDatosPintarTrack& request) {
     }
     if (const auto& stretch = view_.Tool<TIntervalSubtrack>(); !stretch.Es_NULL())
         track.Intervalo_a_Punts(stretch, request.subtrack_inicio, request.subtrack_fin);
-    // TODO(navigation): TDatosPintarTrack::kNavigated for the track that the selected mobile follows
+    if (const auto* mobile = document.Flota().MovilSeleccionado(); mobile && mobile->Ruta_Nav == &track)
+        request.resalte |= TDatosPintarTrack::kNavigated;
     return true;
 }
 
@@ -63,6 +67,7 @@ int ViewPainter::Pinta_Vuelos(IDCcoord& dc) {
             item.request.marcar_seleccionados = true;
             item.request.resalte = TDatosPintarTrack::kSelected | TDatosPintarTrack::kMarked;
         }
+        if (&dc == &view_.idc) item.track->indice_pintado = item.track->NumeroPuntos() - 1;
         items.push_back(item);
     }
     if (&dc == &view_.idc)
@@ -118,7 +123,10 @@ void ViewPainter::Obten_Extremos_Colores_Vuelos() {
             highest = std::max(highest, high);
         }
     if (lowest > highest) lowest = highest = 0;
-    // TODO(navigation): the field's alarm (TAlarmaCampo "Colorv") corrects the range: Corrige_Extremos
+    if (TAlarmaCampo limits("Colorv"); field >= 0) {
+        limits.LeeConfig(field);
+        limits.Corrige_Extremos(lowest, highest);
+    }
     if (field == CAMPO_LiveSlope || field == CAMPO_VerticalSpeed || field == CAMPO_GlideRatio)
         colours.SetDegreadadoVario();
     else if (field == CAMPO_SpeedToFlyDifference)

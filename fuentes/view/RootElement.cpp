@@ -17,6 +17,8 @@
 #include "mapindex/host/TListaMapasPlugIn.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "navigation/fleet/TControlFlota.h"
+#include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "polylines/layers/TCapasPolilineasGlobal.h"
 #include "settings/TConfig.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -160,13 +162,14 @@ bool TVisor_VarnoGPS::IsReadOnlyElement(const TElementoGPS* e) const {
 }
 
 bool TVisor_VarnoGPS::GetCoordProximityCenter(TPuntoCoord& p) {
-    // TODO(navigation): the selected mobile's position, when there is one
+    const TPuntoCoord* const followed = Datos().ancla_camara ? Datos().ancla_camara->CoordPtr(-1) : nullptr;
+    if (followed || Datos().Flota().EsActivoPos()) return p = followed ? *followed : Datos().Flota().Ultimo(), true;
     p = idc.GetCoordCenter();
     return p.Rellenado();
 }
 
 bool TVisor_VarnoGPS::GetCurrentBearing(float& bearing) {
-    // TODO(navigation): the selected mobile's course, when there is one
+    if (const auto* mobile = Datos().Flota().MovilSeleccionado(); mobile && mobile->EsActivo()) return bearing = mobile->Rumbo_Real, true;
     bearing = float(Normaliza_AnguloRad(-idc.Rumbo()));
     return true;
 }
@@ -180,7 +183,6 @@ bool TVisor_VarnoGPS::DeleteElement(TElementoGPS* e, int) {
         Post([this, e] { DeleteElement(e, 0); });
         return false;
     }
-    // TODO(navigation): when interactive, end the navigation towards a waypoint of a file that is closed
     if (!Verifica_Objeto(e)) return true;
     return e->Tipo() != OBJ_Polilinea && CloseFile(*e);  // a feature is deleted by its set
 }

@@ -14,6 +14,7 @@
 #include "mapindex/host/TListaMapasPlugIn.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "navigation/LiveModes.h"
 #include "settings/CommandLine.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
@@ -22,6 +23,7 @@
 #include "view/VolumeChanges.h"
 #include "view/WindowCallbacks.h"
 #include "view/files/AutomaticWorkspace.h"
+#include "view/navigation/LiveInput.h"
 #include "view/tools/Removals.h"
 
 namespace {
@@ -35,6 +37,7 @@ public:
     explicit TEventoDatos(TVisor_VarnoGPS& view) : view_(view) {}
     void Post_Message(unsigned message, unsigned a, unsigned b) override {
         view_.Post([&view = view_, message, a, b] {
+            if (message == kLiveMessage) return MsgTiempoReal(view, a, b);
             if (view.Window().onMessage) view.Window().onMessage(message, a, b);
         });
     }
@@ -93,6 +96,7 @@ void TVisor_VarnoGPS::SetDatos(TDatos_VarnoGPS* document) {
     document->Mapas().openMapContext = this;
     document->undo.visor = &Tool<Removals>();
     if (!document->evento_gps) document->evento_gps = std::make_unique<TEventoDatos>(*this);
+    ConnectMovingMap(*this);
     // TODO(commands): play the attachments that an animation passes (EvEjecContenedorAnimacion)
     // TODO(StorageElements): give the document its TListStorageElements
 }
@@ -144,12 +148,14 @@ void TVisor_VarnoGPS::Carga_AutoOpen(bool& closeWindow) {
     }
     Datos().Abre_BalizasPoi();
     Tool<AutomaticSaving>().started = true;
+    if (Config->Com.ActivateMovingMap_at_Start) StartMovingMap_Silent(*this);
 }
 
 void TVisor_VarnoGPS::OnTimerBeat() {
     // TODO(online): ActuDlgMensajesFriends
     if (busy || Procesos_Lentos_On()) return;
     Datos().basura.TimerBeat();
+    BeatMovingMap(*this);
     Tool<ViewPainter>().WatchLoadingMaps();
     AutomaticSaving& saving = Tool<AutomaticSaving>();
     if (saving.started && ++saving.beats % kBeatsBetweenSaves == 0) Guarda_Elementos_autoguardar();

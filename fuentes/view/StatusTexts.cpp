@@ -5,6 +5,7 @@
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "geo/positions/Distances.h"
+#include "navigation/fleet/TControlFlota.h"
 #include "settings/TConfig.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
@@ -38,6 +39,8 @@ DString Formatted(double number, TEnumTipoMagnitudes magnitude) {
 void StatusTexts::Calcula_Datos_Ptr_Status(const TPointIG& mouse) {
     TPuntoCoord place;
     if (view_.idc.cvar_inv(mouse, place)) view_.Datos().raton = place;
+    view_.Datos().Flota().Set_Punt_Mouse(place, mouse);
+    if (Config->TiempoReal.Elastic_Line && view_.Datos().Flota().EsActivo()) view_.Repaint();
 }
 
 void StatusTexts::Actu_Barras_Status() {
@@ -53,9 +56,10 @@ void StatusTexts::Actu_Barra_Status_1() {
 }
 
 void StatusTexts::Actu_Barra_Status_MovingMap() {
-    if (!view_.Window().onStatusBarMovingMap || !view_.Datos().Coleccion(OBJ_Flota)) return;
+    if (!view_.Window().onStatusBarMovingMap) return;
     DString text;
-    Obten_String_Campos(text, FieldsOf(Config->TiempoReal.Campos_Status_MovingMap2), LABELS_Names, nullptr);
+    if (view_.Datos().Flota().EsActivo())
+        Obten_String_Campos(text, FieldsOf(Config->TiempoReal.Campos_Status_MovingMap2), LABELS_Names, nullptr);
     view_.Window().onStatusBarMovingMap(text);
 }
 
@@ -65,8 +69,7 @@ void StatusTexts::SetStatusBar1(const DString& text) {
 
 void StatusTexts::Obten_String_Campos(DString& text, const TCampos& fields, Labels labels,
                                       const char* separator) {
-    // TODO(navigation): give the fleet the mouse's place (Set_Punt_Mouse)
-    TElementoGPS* const fleet = view_.Datos().Coleccion(OBJ_Flota);
+    TElementoGPS* const fleet = view_.Datos().Flota().EsActivo() ? &view_.Datos().Flota() : nullptr;
     const bool atPoint = view_.Verifica_Objetos_SenySelec() && view_.pointedPart >= 0;
     for (const TDatosCampo& entry : fields) {
         TValCampo value;

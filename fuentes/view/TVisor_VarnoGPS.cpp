@@ -16,6 +16,7 @@
 #include "view/MapScales.h"
 #include "view/ViewPainter.h"
 #include "view/WindowCallbacks.h"
+#include "view/navigation/LiveInput.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
 #include "view/tools/TLineaMedicionDistancia.h"
@@ -45,6 +46,7 @@ void TVisor_VarnoGPS::ShutDown() {
     if (std::exchange(destroying_, true)) return;
     *window_ = {};
     if (DatosC) {
+        DisconnectMovingMap(*this);
         DatosC->undo.visor = nullptr;
         DatosC->evento_gps.reset();
         DatosC->provisionales.Vacia();

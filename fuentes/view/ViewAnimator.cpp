@@ -10,11 +10,13 @@
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "view/CameraFollow.h"
 #include "view/StatusTexts.h"
 #include "view/TViewControl3D.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/ViewPainter.h"
 #include "view/commands/PlayCommands.h"
+#include "view/navigation/LiveInput.h"
 
 namespace {
 constexpr double kShortestStepMs = 1;
@@ -71,11 +73,13 @@ bool ViewAnimator::EvTimer(double elapsedMs, bool& repaint) {
             repaint |= now > camera.recentre_time;
             active = true;
         }
-        if (camera.EvTimer_IsOn()) repaint = active = true;
+        if (camera.EvTimer_IsOn() || view_.Tool<CameraFollow>().IsTurning()) {
+            view_.Repaint();  // its follow step moves the camera
+            active = true;
+        }
     }
     active |= AdvancePlay(view_, elapsedMs);
-    // TODO(navigation): restart the virtual partner once; extrapolate the selected mobile; advance simulated
-    // ones
+    active |= ExtrapolatePosition(view_);
     return active;
 }
 

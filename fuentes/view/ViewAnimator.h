@@ -20,6 +20,7 @@ public:
     void StartTilting(float radiansPerSecond);  // up to the default tilt, or down to the flat map
     void Efectua_Giro_Continuo();
     bool turningContinuously = false;
+    bool IsTurning() const { return turningContinuously || headingLeft_ != 0; }
 
     bool Play();  // chooses the track and the time to go on from; false: there is none
     TTempsUTC Hora_Actual_Play() const;

@@ -21,13 +21,15 @@
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
+#include "navigation/fleet/TControlFlota.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/logbook/TLibro_de_Vuelos.h"
+#include "view/CameraFollow.h"
+#include "view/TBrujula.h"
 #include "view/TViewControl3D.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
-#include "view/commands/PlayCommands.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/TCursorFlechas.h"
 #include "view/tools/TLineaMedicionDistancia.h"
@@ -119,7 +121,8 @@ void ViewPainter::Pinta2() {
 }
 
 void ViewPainter::CalculaVista() {
-    // TODO(commands): first the camera's follow step (Recenter_CamaraExaclava), last CalculaZonaVistas3D
+    // TODO(dem3d): last CalculaZonaVistas3D
+    if (view_.DatosC && !blank) view_.Tool<CameraFollow>().Recenter_CamaraExaclava();
     view_.idc.Calcula_Matrices();
     view_.idc.CalculaZonaRect0();
 }
@@ -191,7 +194,7 @@ bool ViewPainter::RestoreBaseImage() {
 
 // ---- The fixed elements
 
-void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, [[maybe_unused]] bool withCompass) {
+void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     const double start = paintTicks_[fixedPaints++ % paintTicks_.size()] = GetTickCountAdvD();
     tr2d = STEP_Maps;
     Pinta_Charts(dc);
@@ -215,13 +218,15 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, [[maybe_unused]] bool 
         const bool ofMap = Config->Mapa.Grid_with_Primary_Map_Datum;
         TRejilla().Pinta(dc, ofMap ? view_.Datos().Mapas().Primario()->datum : -1);
     }
-    // TODO(navigation): withCompass and not dc.miniature, TBrujulaEscala, in MODE_3D TBrujula3D; last the
-    // fleet
+    // TODO(dem3d): in MODE_3D TBrujula3D
+    if (withCompass && !dc.miniature && dc.modo != MODE_3D) TBrujulaEscala().Pinta(dc, true);
+    if (&dc != &view_.idc && !dc.miniature) view_.Datos().Flota().Pinta(dc);  // in the view it lies on top
     lastPaintMs = GetTickCountAdvD() - start;
     if (dc.miniature) return;
     PaintCredits(view_.Datos().Mapas(), dc);
     if (Registro.EsModoProto()) PaintDeveloperText(dc);
-    // TODO(commands): the frames of the pages to print; last the anchor (Pinta_Objeto_CamaraEx)
+    // TODO(commands): the frames of the pages to print
+    view_.Tool<CameraFollow>().Pinta_Objeto_CamaraEx(dc);
     // TODO(charts): with "Colorear" and tracksPainted, the legend (TGadgetEscalaColorVariable) of `colours`
     PaintMultipleSelection(dc);
     tr2d = STEP_Done;
@@ -320,11 +325,11 @@ void ViewPainter::Pinta_Objs_Encima() {
     Pinta_Objeto_Focus_Senyalado();
     if (editor.lines) editor.PaintSelections();
     view_.Tool<RoadFollower>().Pinta_Alternativas_Ruta();
+    view_.Datos().Flota().Pinta(dc);
     tr2d = STEP_Measuring;
     TLineaMedicionDistancia& measuring = view_.Tool<TLineaMedicionDistancia>();
     measuring.Pinta(dc);
     dc.Desactiva_Matrix4x4_OpenGL();
-    PaintPlayedPositions(view_);
     PaintDragged();
     measuring.PintaMouseMove(dc, mouse);
     if (editor.lines) editor.PintaMouseMove(mouse);

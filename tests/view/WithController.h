@@ -1,4 +1,6 @@
 #pragma once
+#include <mutex>
+
 #include "canvas/IDC_VarnoGPS.h"
 #include "document/WithDocument.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
@@ -16,9 +18,13 @@ protected:
     struct View : TVisor_VarnoGPS {
         View() : TVisor_VarnoGPS(context) {}
         ~View() override { ShutDown(); }
-        void Post(std::function<void()> call, int) override { posted.push_back(std::move(call)); }
+        void Post(std::function<void()> call, int) override {
+            const std::scoped_lock lock(mutex);
+            posted.push_back(std::move(call));
+        }
 
         IDC_VarnoGPS context;
+        std::mutex mutex;  // ports post from their threads
         std::vector<std::function<void()>> posted;
     };
     struct Document : TDatos_VarnoGPS_PC {
@@ -55,7 +61,10 @@ protected:
         view->Cambio_Tamanyo();
     }
     void RunPosted() {
-        for (const auto& call : std::exchange(view->posted, {})) call();
+        std::unique_lock lock(view->mutex);
+        const auto calls = std::exchange(view->posted, {});
+        lock.unlock();
+        for (const auto& call : calls) call();
     }
 
     TStringNomFitx SavedTrack(const char* name, int points = 50) {

@@ -6,7 +6,10 @@
 #include "document/collections/TVecRutas.h"
 #include "document/collections/TVecVuelos.h"
 #include "elements/lifetime/ElementLinks.h"
+#include "geo/positions/Distances.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "navigation/fleet/TControlFlota.h"
+#include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/logbook/TLibro_de_Vuelos.h"
@@ -55,9 +58,14 @@ bool TDatos_VarnoGPS::Verifica_Objeto(const TElementoGPS* e) {
     return true;
 }
 
-// TODO(navigation): Busca_MovingMap; and here, the track of a mobile
+TDatosMovilMovingMap* TDatos_VarnoGPS::Busca_MovingMap(const TElementoGPS* e) {
+    const TVolGPS* const track = Tracks().list.Find(e);
+    return track ? track->datos_movil : Flota().Find(e);
+}
+
 TVolGPS* TDatos_VarnoGPS::Busca_Vuelo(const TElementoGPS* e) {
     if (TVolGPS* track = Tracks().list.Find(e)) return track;
+    if (const TDatosMovilMovingMap* mobile = Flota().Find(e)) return mobile->Track_Grabacion;
     return Libro_de_Vuelos().TrackOf(e);
 }
 
@@ -202,9 +210,9 @@ void TDatos_VarnoGPS::Incre_Extremos(TRectCoord& area, bool bySettings) {
 
 // ---- Alarms
 
-// TODO(navigation): both forms first ask the fleet for a mobile nearby (TControlFlota::Busca_Proximidad)
 TElementoGPS* TDatos_VarnoGPS::Busca_Proximidad(const TPuntoCoord& position, float course, float speed,
                                                 float& distance) {
+    if (TBaliza* onRoute = Flota().Busca_Proximidad()) return distance = float(Distancia(position, onRoute->Coord)), onRoute;
     float toPoi = -1;
     TElementoGPS* waypoint = Balizas().Busca_Proximidad(position, course, speed, distance);
     TElementoGPS* poi = POIs().Busca_Proximidad(position, course, speed, toPoi);
@@ -215,6 +223,7 @@ TElementoGPS* TDatos_VarnoGPS::Busca_Proximidad(const TPuntoCoord& position, flo
 
 bool TDatos_VarnoGPS::Busca_Proximidad(const TPuntoCoord& position, float course, float speed,
                                        float& distance, VectorS<TBaliza*>& found) {
+    if (TBaliza* onRoute = Flota().Busca_Proximidad()) found.Anyade(onRoute);
     const int first = found.Numero();
     const bool waypoints = Balizas().Busca_Proximidad(position, course, speed, distance, found);
     const int firstPoi = found.Numero();

@@ -12,7 +12,6 @@
 #include "base/threads/TProcesosLentos.h"
 #include "elements/filetypes/TElemsIO.h"
 
-// TODO(navigation): RefreshNetCategory, from the selected mobile into `categoria_red`
 
 bool TDatos_VarnoGPS::MsgUnSoloMapaRaster() {
     const int open = Mapas().EsVacio() ? 0 : Mapas().Numero();

@@ -3,6 +3,8 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/FileCollection.h"
 #include "geo/plane/Segments.h"
+#include "navigation/fleet/TControlFlota.h"
+#include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "settings/TConfig.h"
 #include "waypoints/TBalizas.h"
@@ -109,7 +111,10 @@ TBaliza* TDatos_VarnoGPS::Localiza_Baliza(const TPointIG& pixel, const TPuntoCoo
     for (TBalizasBase* list : Painted<TBalizasBase>(*this, {OBJ_Ruta, OBJ_Balizas}))
         if (const int i = Compara_Punto_Balizas(*list, place, best, pixel, idc); i >= 0)
             nearest = &(*list)[i];
-    // TODO(navigation): else the marker waypoint of a mobile within 9 pixels (|dx| + |dy|)
+    constexpr int kNearMarker = 9;  // pixels
+    for (TDatosMovilMovingMap& mobile : Flota())
+        if (TPointIG there; !nearest && mobile.Wpt_Home && idc.cvar(mobile.Wpt_Home->Coord, there) && DistanciaTx(there, pixel) <= kNearMarker)
+            nearest = mobile.Wpt_Home.get();
     return nearest;
 }
 

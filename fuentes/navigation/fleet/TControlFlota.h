@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <deque>
 #include <functional>
 #include <memory>
 #include <string>
@@ -7,7 +8,7 @@
 #include <unordered_set>
 
 #include "navigation/LiveModes.h"
-#include "navigation/TDatosGPSActual.h"
+#include "navigation/PortReading.h"
 #include "navigation/fleet/TAlarmaCampo.h"
 #include "navigation/mobile/TOdometros.h"
 
@@ -82,7 +83,7 @@ public:
     Mobile* MovilSeleccionado(bool orOwn = false);
     int nMovilSeleccionado();
     int Movil_Mas_Reciente(bool preferOwn) const;
-    Mobile* MovilVirtualPartner();  // plays the track that the own mobile follows
+    Mobile* MovilVirtualPartner() const;  // plays the track that the own mobile follows
     Mobile* Busca_Movil_Id(const char* id) const;
     Mobile* Find(const TElementoGPS* e) const;    // if it is one of them; the pointer may be a stale one
     int VueloPropio(const TVolGPS* track) const;  // the one that records it, or -1
@@ -178,10 +179,11 @@ private:
     void Index(Mobile& mobile, int number);
     Mobile* MobileOf(int port, const TDatosGPSActual& fix) const;
     Mobile& Crea_Nuevo_Movil(int port, const TDatosGPSActual& fix);
-    void Crea_Track_Movil(int port, Mobile& mobile, bool& newTrack);
+    void Crea_Track_Movil(Mobile& mobile, const TDatosGPSActual& fix, bool& dataChanged);
+    bool MustWait(int port, const TDatosGPSActual& fix) const;
     void TellState(const TDatosGPSActual& before, const TDatosGPSActual& now);
     Mobile& StartPlayer(TTrackRutaBase* line, Mobile* reused, int number);
-    void Notify(TAlarmaCampo& alarm, const TValCampo& value, bool above);
+    void Notify(TAlarmaCampo& alarm, bool above);
     bool PartnerField(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p);
     DString ArmedAlarms();
 
@@ -194,6 +196,7 @@ private:
 
     std::array<std::unique_ptr<TThreadTiempoReal>, PORT_Count> threads_;
     std::array<TDatosGPSActual, PORT_Count> states_;
+    std::array<std::deque<PortReading>, PORT_Count> waiting_;
     TTempsUTC lastFixTime_;
     TOdometro::Clock chronometer_;
     DString saveFailure_;

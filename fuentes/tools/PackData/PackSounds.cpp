@@ -4,7 +4,7 @@
 #include "tools/PackData/PackData.h"
 #include "tools/PackData/Words.h"
 
-// The program's sounds, played from the tones of sounds.txt into WAV files of 16 bits, mono.
+// The program's sounds, played or spoken as sounds.txt says, into WAV files of 16 bits, mono.
 
 namespace {
 
@@ -49,6 +49,13 @@ std::string Wav(const std::string& samples) {
     return file + samples;
 }
 
+// What the synthesizer streams has this program's format, but no lengths in its header.
+std::string Speak(Packing& p, const std::string& voice, const std::string& words) {
+    constexpr size_t headerSize = 44;
+    const std::string wave = p.Convert(words, {"espeak-ng", "-v", voice, "-s", "155", "--stdin", "--stdout"});
+    return wave.substr(std::min(headerSize, wave.size()));
+}
+
 const Packer packer("Sounds", {sounds}, [](Packing& p) {
     for (const PackLine& line : p.Lines(sounds)) {
         const std::vector<std::string> parts = Split(line.text, '|');
@@ -56,7 +63,8 @@ const Packer packer("Sounds", {sounds}, [](Packing& p) {
         const auto append = [&](const std::string& tone) {
             return tone.empty() || AppendTone(samples, tone);
         };
-        if (parts.size() == 2 && std::ranges::all_of(Split(parts[1], ' '), append))
+        if (parts.size() == 3) samples = Speak(p, parts[1], parts[2]);
+        if (parts.size() == 3 || (parts.size() == 2 && std::ranges::all_of(Split(parts[1], ' '), append)))
             p.Write("symbols/sounds/" + parts[0] + ".wav", Wav(samples));
         else
             p.Error(sounds, line.number, "this line isn't: name | hertz:milliseconds ...");

@@ -1,5 +1,6 @@
 #include "tracks/analysis/EnergyPass.h"
 
+#include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
 
@@ -26,8 +27,8 @@ void EnergyPass::AddStep(const TVolGPS& track, int i, float slope) {
     time_falls_ |= seconds < 0;
 
     const float speed = track.Velocidad_Punto(i);
-    // TODO(navigation): judge by the kind of the track's mobile (`datos_movil`)
-    if (filter_.Pass(previous, point, speed, aberration_, TTipoMovingMap{}) < inputs_.least_speed)
+    const TTipoMovingMap mobile = track.datos_movil ? track.datos_movil->Tipo_Movil : MOBILE_Receiver;
+    if (filter_.Pass(previous, point, speed, aberration_, mobile) < inputs_.least_speed)
         stopped_ += seconds;
 
     const PowerModel& power = inputs_.power;

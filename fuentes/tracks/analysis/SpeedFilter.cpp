@@ -1,6 +1,7 @@
 #include "tracks/analysis/SpeedFilter.h"
 
 #include "geo/positions/Distances.h"
+#include "navigation/LiveModes.h"
 #include "tracks/TrackCache.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 
@@ -8,7 +9,7 @@ namespace {
 
 constexpr double kLongestJump = 100000, kHighestSpeed = 500;
 constexpr float kHighestAcceleration = 11.11f;
-constexpr auto kOnlyJumpsCount = TTipoMovingMap(3);  // the kind of mobile
+constexpr TTipoMovingMap kOnlyJumpsCount = MOBILE_Player;
 
 float Acceleration(float speed, double former_speed, double seconds) {
     return seconds > 0 ? float((speed - former_speed) / seconds) : 0;

@@ -1,6 +1,7 @@
 // The passes in which a track paints itself, and the marks of its points.
 #include "canvas/IDCcoord.h"
 #include "elements/lifetime/TThreadBlockElem.h"
+#include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
 #include "tracks/painting/LinePainter.h"
@@ -119,7 +120,7 @@ void TVolGPS::Pinta(IDCcoord& dc, TDatosPintarTrack& request) {
 bool TVolGPS::PreCalculosPintar(TDatosPintarTrack& request) const {
     const auto& live = Config->TiempoReal;
     if (en_vivo) {
-        // TODO(navigation): false while `datos_movil` is set and its state flags lack 0x4
+        if (datos_movil && !datos_movil->bits.visible) return false;
         const int mode = live.Modo_Pintar_Track_MovingMap;
         if (mode == kNoLiveTrack) return false;
         TTemps64_UTC now;

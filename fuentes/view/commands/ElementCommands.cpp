@@ -1,4 +1,5 @@
 // The commands that the menu of any element may hold.
+#include "view/CameraFollow.h"
 #include "view/commands/ElementCommands.h"
 #include "base/System.h"
 #include "canvas/IDC_VarnoGPS.h"
@@ -68,7 +69,11 @@ void Click_Command_Popup_Vistas_AnchorHere(CommandCall& call) {
     TElementoGPS* const e = call.element;
     TPuntoCoord place;
     if (e && e == view.Datos().ancla_camara) return Click_Command_Popup_Vistas_CancelAnchor(view);
-    // TODO(navigation): a mobile or a friend is followed itself (Set_Elemento_Camara_Exclava)
+    if (e && e->Tipo() == OBJ_Movil) {
+        view.idc.follow_suspended = 0;
+        view.Tool<CameraFollow>().Set_Elemento_Camara_Exclava(e, true);
+        return view.Repaint();
+    }
     if (const auto* waypoint = dynamic_cast<const TBaliza*>(e))
         SetAnchorOnCoords(view, waypoint->Coord, true);
     else if (view.GetCoordsPantallaSuperf(view.Tool<ViewMouse>().click, place))
@@ -152,8 +157,8 @@ void SetAnchorOnCoords(TVisor_VarnoGPS& view, const TPuntoCoord& place, bool fol
     anchor.Coord = place;
     view.Datos().ancla_camara = &anchor;
     if (!follow) return;
-    // TODO(commands): Set_Elemento_Camara_Exclava glides there, and keeps the view on it
-    view.idc.Posiciona_Centro_y_Escala(place, TVisor_VarnoGPS::kKeepScale);
+    view.Tool<CameraFollow>().Set_Elemento_Camara_Exclava(&anchor, true);
+    if (view.Datos().ancla_camara == &anchor) view.idc.Posiciona_Centro_y_Escala(place, TVisor_VarnoGPS::kKeepScale);
     view.idc.follow_suspended = 0;
     view.Actu_Checks_Global();
 }
@@ -163,8 +168,8 @@ bool IsViewAnchor(TVisor_VarnoGPS& view, const TElementoGPS* e) {
 }
 
 void Click_Command_Popup_Vistas_CancelAnchor(TVisor_VarnoGPS& view) {
-    // TODO(navigation): while the moving map runs the camera goes back to it (SetCamaraEx_a_MovingMap)
     view.Datos().ancla_camara = nullptr;
+    view.Tool<CameraFollow>().SetCamaraEx_a_MovingMap(true);
     view.Invalidate(&InvTodo);
 }
 

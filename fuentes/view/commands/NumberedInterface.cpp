@@ -4,8 +4,14 @@
 
 #include "canvas/IDC_VarnoGPS.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "geocoding/TGeoCode.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "navigation/fleet/TControlFlota.h"
 #include "settings/TConfig.h"
+#include "tracks/TTrackRutaBase.h"
 #include "view/TVisor_VarnoGPS.h"
+#include "view/navigation/Guidance.h"
+#include "view/navigation/RoadRequests.h"
 
 namespace {
 
@@ -13,8 +19,12 @@ enum Request {
     API_OpenFile = 6,
     API_Nothing = 8,
     API_CentreView = 14,
+    API_GoToPoint = 17,
+    API_GoToAddress = 19,
+    API_ShowAddress = 20,
     API_NothingEither = 25,
     API_RoutingOption = 26,
+    API_FollowFile = 28,
     API_CloseFile = 30,
 };
 constexpr int kUnpavedRoads = 1 << 16;
@@ -22,7 +32,7 @@ constexpr int kUnpavedRoads = 1 << 16;
 std::vector<std::string> Words(std::string_view arguments) {
     std::vector<std::string> words;
     for (const auto word : std::views::split(arguments, ',')) words.emplace_back(word.begin(), word.end());
-    words.resize(std::max<size_t>(words.size(), 3));
+    words.resize(std::max<size_t>(words.size(), 5));
     return words;
 }
 
@@ -32,6 +42,23 @@ void CentreView(IDC_VarnoGPS& camera, const std::vector<std::string>& words) {
     if (!(std::fabs(lon) <= 180 && std::fabs(lat) <= 90 && std::isfinite(scale))) return;
     camera.DesactivaTemp_ModoDesplaza_MovingMap(HOLD_Position);
     camera.Posiciona_Centro_y_Escala(TPuntoCoord(TPuntoGrados(lon, lat)), float(scale));
+}
+
+void GoToPoint(TVisor_VarnoGPS& view, const std::vector<std::string>& words) {
+    const double lon = std::atof(words[0].c_str()), lat = std::atof(words[1].c_str());
+    if (!words[1].empty() && std::fabs(lon) <= 180 && std::fabs(lat) <= 90)
+        Moving_Map_Goto_Coords(view, TPuntoCoord(TPuntoGrados(lon, lat)), words[4].c_str());
+}
+
+bool UseAddress(TVisor_VarnoGPS& view, const DString& text, bool goThere) {
+    if (!Carga_Mapa_Vectorial_Routing(view, false, CONTENT_Addresses)) return false;
+    TGeoCode address;
+    address.Lee_StrParams(text);
+    if (goThere) return Moving_Map_Goto_Geocode(view, address);
+    if (!ReCalcula_Coord_Geocode(view, address)) return false;
+    view.idc.DesactivaTemp_ModoDesplaza_MovingMap(HOLD_Position);
+    view.idc.Posiciona_Centro_y_Escala(address.position, float(view.Datos().Mapas().Escala_Dib_Mejor(0)));
+    return true;
 }
 
 void SetRoutingOption(const std::vector<std::string>& words) {
@@ -63,7 +90,15 @@ int ExecVarnoGPSAPI(TVisor_VarnoGPS& view, int number, DString& arguments) {
         case API_Nothing:
         case API_NothingEither:
             break;
-        // TODO(navigation): 17 goes to a point, 19 to an address, 20 shows an address, 28 follows a file
+        case API_GoToPoint:
+            GoToPoint(view, Words(text.Vista()));
+            break;
+        case API_GoToAddress:
+        case API_ShowAddress:
+            return UseAddress(view, text, number == API_GoToAddress);
+        case API_FollowFile:
+            view.Datos().Flota().Ini_Navegacion(dynamic_cast<TTrackRutaBase*>(view.Abre_Archivo(text)), 1, false);
+            break;
         default:
             view.Datos().ExecVarnoGPSAPI_datos(number, text);
     }

@@ -5,11 +5,14 @@
 #include "document/collections/TVecVuelos.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
-#include "tracks/TDatosPuntoTrack.h"
 #include "tracks/TVolGPS.h"
+#include "view/CameraFollow.h"
 #include "view/Messages.h"
 #include "view/ViewAnimator.h"
 #include "view/commands/Edits.h"
+#include "view/navigation/Guidance.h"
+#include "view/navigation/LiveInput.h"
+#include "view/navigation/LiveParts.h"
 
 namespace {
 
@@ -27,10 +30,20 @@ void ShowChange(TVisor_VarnoGPS& view) {
     view.Actu_Checks_Global();
 }
 
-void StartPlay(TVisor_VarnoGPS& view) {
-    ClearFlags(view.Datos().animador);
-    // TODO(navigation): Ini_Simulador, whose mobiles replace PaintPlayedPositions; the virtual partner
-    ShowChange(view);
+struct Race {
+    bool started = false;  // the partner has been put beside the user
+    TTempsUTC lastFix;
+};
+
+// What follows a fix may remove mobiles.
+void PlacePlayers(TVisor_VarnoGPS& view) {
+    TControlFlota& fleet = Fleet(view);
+    for (int i = 0; i < fleet.Numero(); i++) {
+        TDatosGPSActual fix;
+        bool isNew = false;
+        if (fleet[i].Tipo_Movil == MOBILE_Player && fleet[i].EsActivo()) view.Datos().Ev_Timer_Animador(fleet[i], fix, isNew);
+        if (isNew) Nuevo_Punto_Moving_Map(view, &fleet[i], fix);
+    }
 }
 
 void Click_Command_Vuelos_Play(CommandCall& call) {
@@ -45,12 +58,9 @@ void Click_Command_Popup_Vuelos_PlayAqui(CommandCall& call, TVolGPS& track, int 
     play.track = &track;
     play.tiempo = track.Temps_Punt_UTC(point);
     StartPlay(call.view);
-}
-
-void Click_Command_Vuelos_Stop(TVisor_VarnoGPS& view) {
-    ClearFlags(view.Datos().animador);
-    view.Datos().animador.track = nullptr;
-    ShowChange(view);
+    constexpr int kLeastForRoadbook = 3;  // waypoints, with its start and its end
+    if (track.Numero() >= kLeastForRoadbook && !IsOnRoad() && !Fleet(call.view).MovilVirtualPartner())
+        Fleet(call.view).Ini_Navegacion(&track, 0, false);
 }
 
 // Pausing, rewinding and winding forward exclude each other. The last two start the playing too.
@@ -59,7 +69,8 @@ CommandRow FlagRow(TComandasVarnoGPS id, bool TAnimador09::*flag) {
     const auto run = [=](CommandCall& call) {
         TAnimador09& play = call.view.Datos().animador;
         const bool wasOn = IsPlaying(call) && play.*flag;
-        if (!IsPlaying(call) && !(starts && call.view.Tool<ViewAnimator>().Play())) return;
+        if (starts && !IsPlaying(call)) Click_Command_Vuelos_Play(call);
+        if (!IsPlaying(call)) return;
         ClearFlags(play);
         play.*flag = !wasOn;
         ShowChange(call.view);
@@ -81,18 +92,60 @@ CommandRow JumpRow(TComandasVarnoGPS id, void (TTrackRutaBase::*jump)(TTempsUTC&
 
 }  // namespace
 
+void StartPlay(TVisor_VarnoGPS& view) {
+    TDatos_VarnoGPS& document = view.Datos();
+    TTrackRutaBase* const played = document.GetAnimationTrack();
+    if (!played) return;
+    ClearFlags(document.animador);
+    Mobile* const own = Fleet(view).MovilPropio();
+    const bool races = own && own->IsOwnReceiver() && own->Ruta_Nav == played;
+    Mobile* const player = document.Ini_Simulador(played->EsTrack() && !races && !IsPortSimulated());
+    view.Tool<Race>() = {};
+    if (races) Fleet(view).Cambia_Seleccionado(own);
+    view.Datos_Modificados(player);
+
+    PlacePlayers(view);
+    view.idc.follow_suspended = 0;
+    view.Tool<CameraFollow>().SetCamaraEx_a_MovingMap(true);
+    ShowChange(view);
+}
+
+void PausePlay(TVisor_VarnoGPS& view, bool paused) {
+    if (!view.Datos().GetAnimationTrack()) return;
+    ClearFlags(view.Datos().animador);
+    view.Datos().animador.pausado = paused;
+    ShowChange(view);
+}
+
+// The user's own navigation goes on.
+void Click_Command_Vuelos_Stop(TVisor_VarnoGPS& view) {
+    TControlFlota& fleet = Fleet(view);
+    ClearFlags(view.Datos().animador);
+    if (!std::exchange(view.Datos().animador.track, nullptr) && !fleet.EsActivoSim()) return;
+    fleet.Fin_Simulador();
+    if (const Mobile* own = fleet.MovilPropio(); !own || !own->IsOwnReceiver() || !own->Navegacion_Activada())
+        Click_Command_MovingMap_Cancel_Navigation(view);
+    view.Tool<CameraFollow>().Verifica_Camara_Exclava();
+    view.Datos_Modificados(nullptr);
+    ShowChange(view);
+}
+
 bool AdvancePlay(TVisor_VarnoGPS& view, double elapsedMs) {
     TAnimador09& play = view.Datos().animador;
     const TTrackRutaBase* const played = view.Datos().GetAnimationTrack();
-    if (!played || play.pausado) return false;
+    if (!played && Fleet(view).EsActivoSim()) Click_Command_Vuelos_Stop(view);
+    if (!played || play.pausado || Fleet(view).MovilVirtualPartner()) return false;
     play.Advance(int(std::lround(elapsedMs)));
     const bool ended = play.tiempo > played->Hora__Llegada();
-    if (ended && !Config->Play.Restart_when_Finish) return Click_Command_Vuelos_Stop(view), false;
+    if (ended && (played->EsRuta() || !Config->Play.Restart_when_Finish)) return Click_Command_Vuelos_Stop(view), false;
     if (ended || played->Hora__Salida() > play.tiempo) {
         play.tiempo = played->Hora__Salida();
         ClearFlags(play);
+        for (Mobile& mobile : Fleet(view))
+            if (mobile.Tipo_Movil == MOBILE_Player && mobile.Ruta_Nav == played) mobile.Ini_Navegacion(nullptr, 0), mobile.Ini_Navegacion(play.track, 0);
         view.Actu_Checks_Global();
     }
+    PlacePlayers(view);
     if (Config->Play.Modo_Animacion)
         view.Invalidate(nullptr);  // how much of the tracks is shown follows the time
     else
@@ -100,22 +153,28 @@ bool AdvancePlay(TVisor_VarnoGPS& view, double elapsedMs) {
     return true;
 }
 
-void PaintPlayedPositions(TVisor_VarnoGPS& view) {
-    constexpr float kRadius = 7, kRim = 2;  // pixels
-    if (!view.Datos().GetAnimationTrack()) return;
-    const TTempsUTC& now = view.Datos().animador.tiempo;
-    for (TVolGPS& track : view.Datos().Tracks()) {
-        if (!IsShown(track) || track.Hora__Salida() > now || now > track.Hora__Llegada()) continue;
-        TDatosPuntoTrack there;
-        TPointIG p;
-        if (!track.Datos_Por_Tiempo(now, there) || !view.idc.cvar(there.position, p)) continue;
-        for (const bool rim : {true, false}) {
-            const TColorIG colour = rim ? TColoresIG::White : TColoresIG::Black;
-            view.idc.SetPen(colour);
-            view.idc.SetBrush(colour);
-            view.idc.CircleSolid(p, (rim ? kRadius + kRim : kRadius) * view.idc.screen_scale, true);
-        }
-    }
+void AdvanceVirtualPartner(TVisor_VarnoGPS& view) {
+    Mobile* const partner = Fleet(view).MovilVirtualPartner();
+    if (!partner) return;
+    Race& race = view.Tool<Race>();
+    TAnimador09& play = view.Datos().animador;
+    const Mobile& own = *Fleet(view).MovilPropio();
+    const TTempsUTC before = std::exchange(race.lastFix, own.Ultimo_Fix.Hora), end = partner->GetAnimationTrack()->Hora__Llegada();
+    if (!race.started) return Click_Command_MovingMap_Restart_Virtual_Partner(view);
+    if (!play.pausado && race.lastFix > before) play.tiempo += race.lastFix - before;
+    if (play.tiempo > end) play.tiempo = end;
+    PlacePlayers(view);
+}
+
+void Click_Command_MovingMap_Restart_Virtual_Partner(TVisor_VarnoGPS& view) {
+    Mobile *const partner = Fleet(view).MovilVirtualPartner(), *const own = Fleet(view).MovilPropio();
+    if (!partner || own->Dist_Ruta < 0) return;
+    view.Tool<Race>() = {true, own->Ultimo_Fix.Hora};
+    const TTrackRutaBase& line = *own->Ruta_Nav;
+    if (line.EsTrack()) view.Datos().animador.tiempo = line.Temps_Punt_UTC(std::max(line.Posicion_Distancia(own->Dist_Ruta), 0));
+    partner->Tiene_Posicion = false;  // it jumps
+    PlacePlayers(view);
+    view.Repaint();
 }
 
 CommandRows PlayCommands() {

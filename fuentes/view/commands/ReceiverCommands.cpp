@@ -15,6 +15,7 @@
 #include "view/Messages.h"
 #include "view/TVisor_VarnoGPSwx.h"
 #include "view/commands/Edits.h"
+#include "view/navigation/LiveInput.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
 
@@ -178,9 +179,8 @@ int TVisor_VarnoGPSwx::ChooseTrackToDownload(const TVectorTracksDisp& tracks) {
     return answer;
 }
 
-// TODO(navigation): Cancela_Movingmap_Comm and Reactiva_Movingmap_Comm
-bool TVisor_VarnoGPSwx::SuspendLiveReading() { return false; }
-void TVisor_VarnoGPSwx::ResumeLiveReading() {}
+bool TVisor_VarnoGPSwx::SuspendLiveReading() { return Cancela_Movingmap_Comm(*this); }
+void TVisor_VarnoGPSwx::ResumeLiveReading() { Reactiva_Movingmap_Comm(*this); }
 
 CommandRows ReceiverCommands() {
     constexpr CommandTable kGlobal = TABLE_Global, kElement = TABLE_Element;

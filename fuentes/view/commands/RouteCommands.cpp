@@ -125,6 +125,5 @@ CommandRows RouteCommands() {
         {CMD_GraphsOfRoute, TABLE_Element,
          [](CommandCall& call) { call.view.Muestra_Graficas(RouteOf(call)); },
          [](Call call) { return CommandState{RouteOf(call) && call.view.Window().onMuestraGraficas}; }},
-        // TODO(navigation): CMD_NavigateThisRoute
     };
 }

@@ -196,7 +196,6 @@ CommandRows WaypointCommands() {
         {CMD_SortBy, TABLE_Element, Click_Command_Waypoints_Sort_By,
          Click_Command_Waypoints_Sort_By_isChecked},
         {CMD_WaypointsFromWeb, TABLE_Desktop, Click_Command_Waypoints_Open_Web, WithMap},
-        // TODO(navigation): CMD_GoToWaypoint
         // TODO(dem3d): CMD_AltitudesFromElevationModel, over CalculaAlturasWaypoints
     };
 }

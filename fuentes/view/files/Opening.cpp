@@ -19,6 +19,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "navigation/services/TThreadPitidos.h"
 #include "net/http/HttpTransfer.h"
 #include "settings/TConfig.h"
 #include "view/Messages.h"
@@ -35,7 +36,6 @@ constexpr int kRecentFiles = 10;
 constexpr int kMostWholeTiffs = 5;
 constexpr float kSmallestShown = 100;  // metres
 constexpr int kDotShare = 8;           // of the window
-constexpr int kSoundVolume = 100;
 
 struct FileToOpen {
     TStringNomFitx name;
@@ -223,8 +223,8 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
         view_.Abrir_Perfil(file.name, file.error, nullptr, true);
     } else if (file.kind == OBJ_Script && view_.Window().OnAbreScript) {
         view_.Window().OnAbreScript(file.name, options_, nullptr);
-    } else if (file.kind == OBJ_Sonido && file.name.es_extension("WAV")) {
-        iPhone_PlaySound(file.name, kSoundVolume);
+    } else if (file.kind == OBJ_Sonido && (file.name.es_extension("WAV") || file.name.es_extension("MP3"))) {
+        ThreadPitidos->Ejecuta_WAV(file.name);
     } else if (file.kind == OBJ_Ninguno) {
         file.error = DString(PtrIdiomaDef->Mapas[24]) << " " << name;
     } else if (file.kind != OBJ_Rds) {

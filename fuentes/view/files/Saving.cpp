@@ -19,6 +19,7 @@
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/BackgroundListing.h"
 #include "view/files/Saving.h"
+#include "view/navigation/LiveInput.h"
 #include "view/tools/Removals.h"
 #include "view/tools/TLineaMedicionDistancia.h"
 
@@ -124,7 +125,7 @@ bool TVisor_VarnoGPS::CloseFiles(const VectorP<TElementoGPS>& list) {
 }
 
 bool TVisor_VarnoGPS::Clear_All_b(bool closing) {
-    // TODO(navigation): ask (Vuelos 35) before a live GPS is stopped; deactivate the mobiles and the friends
+    if (!AskToStopMovingMap(*this)) return false;
     if (const QuietChanges quiet(*this); !GuardarTodo(true)) return false;
     Clear_All_2(*this, closing);
     return true;
@@ -133,7 +134,7 @@ bool TVisor_VarnoGPS::Clear_All_b(bool closing) {
 void Clear_All_2(TVisor_VarnoGPS& view, bool closing) {
     TDatos_VarnoGPS& document = view.Datos();
     RegistraComun("Clear_All_2");
-    // TODO(navigation): when closing, Cierra_Puerto for all ports; empty the fleet
+    EmptyMovingMap(view, closing);
     view.Tool<Removals>().Finish();
     view.Tool<BackgroundListing>().CancelAll();
     if (closing) SaveAutomaticWorkspace(view);

@@ -1,9 +1,11 @@
 #pragma once
+#include <memory>
 
 class TBaliza;
 class TDatosMovilMovingMap;
 class TElementoGPS;
 class TGeoCode;
+class TRuta;
 class TTrackRutaBase;
 class TVisor_VarnoGPS;
 struct TPuntoCoord;
@@ -32,6 +34,11 @@ void Actu_OffRoad_OnRoad(TVisor_VarnoGPS& view);   // the mode has changed: plan
 
 void SetHomePosition(TVisor_VarnoGPS& view, const TGeoCode& address, bool confirm);
 bool GetHomePosition(TVisor_VarnoGPS& view, TGeoCode& address);
+
+// Into the document, where it needs no saving. `ofNavigation`: it goes when the navigation ends.
+TRuta& AddRoadRoute(TVisor_VarnoGPS& view, std::unique_ptr<TRuta> route, const char* name, bool ofNavigation);
+void Start_Thread_Detallado(TVisor_VarnoGPS& view, TRuta& route);  // details the rest of it in the background
+void Stop_Thread_Detallado(TVisor_VarnoGPS& view);
 
 // ---- After each fix
 void Actu_Thread_Routing(TVisor_VarnoGPS& view, TDatosMovilMovingMap& mobile);

@@ -11,7 +11,8 @@ class TVisor_VarnoGPS;
 // Fixes are also taken while a dialog is open, so nothing that follows a fix waits for the user: its boxes
 // and commands are posted.
 
-void ConnectMovingMap(TVisor_VarnoGPS& view);  // to its new document
+void ConnectMovingMap(TVisor_VarnoGPS& view);     // to its new document
+void DisconnectMovingMap(TVisor_VarnoGPS& view);  // stops the ports, and saves the recordings
 
 // ---- Ports
 bool Inicia_Moving_Map(TVisor_VarnoGPS& view, int port, bool withoutRealTime);  // a switch; false: it failed
@@ -37,6 +38,7 @@ bool Nuevo_Punto_Moving_Map(TVisor_VarnoGPS& view, TDatosMovilMovingMap* mobile,
                             bool process = true);
 void LeeNuevoPunto_NMEA(TVisor_VarnoGPS& view, const DString& sentence);  // from elsewhere than a port
 void Calculos_Nuevo_Punto_MovingMap(TVisor_VarnoGPS& view, TDatosMovilMovingMap& mobile);
+bool ExtrapolatePosition(TVisor_VarnoGPS& view);  // between two fixes on a road; true: it goes on
 void BeatMovingMap(TVisor_VarnoGPS& view);  // each second
 
 // While positions come in, a map that is slow to paint is painted less often.
@@ -47,4 +49,4 @@ bool Puedo_Repintar_Ahora(TVisor_VarnoGPS& view);
 // ---- The document's life
 void ForgetInMovingMap(TVisor_VarnoGPS& view, TElementoGPS* e);  // it goes, with all below it
 bool AskToStopMovingMap(TVisor_VarnoGPS& view);                  // before all is closed; false: it goes on
-void EmptyMovingMap(TVisor_VarnoGPS& view);                      // stops all, and saves the recordings
+void EmptyMovingMap(TVisor_VarnoGPS& view, bool closing);

@@ -47,5 +47,5 @@ enum PoiSearchFlags : int { POIS_WithoutWindow = 0x04, POIS_OnlyOfMaps = 0x20 };
 // Without a category, the categories that there are, as elements; else its points, as addresses.
 bool GetProximityPOIS(TVisor_VarnoGPS& view, int flags, TElementoGPS* category, PoiCentre centre,
                       const TGeoCode* address, const char* mapName, VectorP<TElementoGPS>& elements,
-                      VectorS<TGeoCode>& addresses);
+                      VectorP<TGeoCode>& addresses);
 void Actu_POIS_enRuta(TVisor_VarnoGPS& view);  // looks for the next speed camera, and others, along the route

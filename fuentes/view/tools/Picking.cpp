@@ -4,6 +4,7 @@
 #include "document/collections/TVecVuelos.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "navigation/fleet/TControlFlota.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/logbook/TLibro_de_Vuelos.h"
@@ -102,7 +103,8 @@ TElementoGPS* TVisor_VarnoGPS::Busca_Objeto_en(const TPointIG& pixel, long long&
     float distance = -1;
     if (TBaliza* waypoint = Datos().Localiza_Baliza(pixel, place, distance, idc)) return waypoint;
     // TODO(charts): a photo within 10 pixels (Localiza_Foto)
-    // TODO(navigation): a mobile within 10 pixels (Localiza_Movil_e)
+    constexpr int kNearMobile = 10;  // pixels
+    if (TElementoGPS* mobile = Datos().Flota().Localiza_Movil_e(idc, kNearMobile, pixel)) return mobile;
     if (TElementoGPS* route = PickRoute(*this, pixel, place, part)) return route;
     if (TVolGPS* track = Localiza_Punto_Track_Proximo(*this, pixel, index)) return part = index, track;
     if (TElementoGPS* frame = Datos().Mapas().mapIndex->Localiza_Extremo_Chart_Proximo(pixel, idc))

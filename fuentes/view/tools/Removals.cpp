@@ -12,6 +12,7 @@
 #include "files/Warning_VarnoGPS.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "navigation/services/TThreadPitidos.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/files/Backdrops.h"
 #include "view/files/BackgroundListing.h"
@@ -21,7 +22,6 @@ namespace {
 
 constexpr int kWaitMs = 1000;
 constexpr int kWarningNoParent = 33002;
-constexpr int kSoundVolume = 70;
 
 bool StaysInSight(const TElementoGPS& e) { return e.Tipo() == OBJ_Baliza || e.Tipo() == OBJ_Adjunto; }
 
@@ -30,12 +30,6 @@ bool UndoKeepsItself(const TElementoGPS& e, const TElementoGPS& parent) {
     if (e.Tipo() == OBJ_Baliza) return parent.Tipo() == OBJ_Balizas;
     return e.Tipo() == OBJ_Track || e.Tipo() == OBJ_Ruta || e.Tipo() == OBJ_Balizas ||
            e.Tipo() == OBJ_Conjunto;
-}
-
-void PlayTrashSound() {
-    // TODO(navigation): through TThreadPitidos::Ejecuta_WAV, which knows the volume and whether it is muted
-    TStringNomFitx sound("trash.wav");
-    if (sound.Set_Path_ExeD("symbols/sounds")) iPhone_PlaySound(sound, kSoundVolume);
 }
 
 }  // namespace
@@ -121,7 +115,7 @@ bool Removals::Elimina_Objeto_RojoCrash(TElementoGPS& e, bool join) {
         actions_.emplace_back();
         view_.InvalidateAll();
         view_.Actu_Checks_Global();
-        PlayTrashSound();
+        ThreadPitidos->Ejecuta_WAV("trash.wav");
     }
     actions_.back().push_back(Numero_Elemento(&e));
     return true;

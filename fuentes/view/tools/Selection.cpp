@@ -10,6 +10,7 @@
 #include "view/WindowCallbacks.h"
 #include "view/commands/ElementCommands.h"
 #include "view/editors/TEditTrack.h"
+#include "view/navigation/LiveInput.h"
 #include "view/options/TConfigManager.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/TLineaMedicionDistancia.h"
@@ -179,5 +180,5 @@ void TVisor_VarnoGPS::Cancela_Referencias_A(TElementoGPS* e, bool notify) {
         editor.Set_Estado_Normal();
         editor.ForgetUndo();
     }
-    // TODO(navigation): the fleet's and the routing thread's Cancela_Referencias_A; the waypoint in proximity
+    ForgetInMovingMap(*this, e);
 }

@@ -1,0 +1,161 @@
+#include "navigation/TThreadTiempoReal.h"
+
+#include "base/TRegistra.h"
+#include "devices/TListaProtocolos.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "files/translations/TIdiomaDef.h"
+#include "navigation/LiveModes.h"
+#include "settings/TConfig.h"
+
+namespace {
+
+constexpr int kUsualTries = 20, kTriesOfNetwork = 200;
+constexpr int kPauseOfNetworkMs = 2000, kSleepSliceMs = 20;
+constexpr double kLongWait = 20;
+
+TErrorPr ErrorOf(const char* message) {
+    TErrorPr error;
+    error.message = message;
+    error.serious = true;
+    return error;
+}
+
+}  // namespace
+
+TThreadTiempoReal::TThreadTiempoReal(int port) : TThreadZKV("TThreadTiempoReal"), Num_Puerto(port) {}
+
+bool TThreadTiempoReal::Inicia(TEventoGPS* sink) {
+    Parate();
+    RegistraComun("Orden MovingMap thread Inicia");
+    settings_ = Config->puertos[Num_Puerto];
+    Protocolo = &LProtocolos->Of(settings_);
+    Sink = sink;
+    Parar = false;
+    stop_.Reset();
+    return Start();
+}
+
+void TThreadTiempoReal::Parate() {
+    Parar = true;
+    stop_.Cancelar();
+    Espera_Fin();
+}
+
+bool TThreadTiempoReal::GetStaticNavigation() { return Config->TiempoReal.UseStaticNavigation_p != 0; }
+
+// ---- What waits for the main thread
+
+std::deque<PortReading> TThreadTiempoReal::TakeReadings() {
+    const std::scoped_lock lock(mutex_);
+    return std::exchange(readings_, {});
+}
+
+std::optional<TErrorPr> TThreadTiempoReal::TakeError() {
+    const std::scoped_lock lock(mutex_);
+    return std::exchange(error_, {});
+}
+
+bool TThreadTiempoReal::Get_Status_Downloads(DString& text) {
+    TTempsUTC now;
+    now.Set_Ahora();
+    const std::scoped_lock lock(mutex_);
+    if (Texto_Error.strlen()) return text = Texto_Error, true;
+    if (!readings_.empty()) {
+        text = DString(PtrIdiomaDef->MovingMap[96]) << "0/" << readings_.size();  // "Positions taken: "
+        return true;
+    }
+    text = PtrIdiomaDef->MovingMap[95];  // "Waiting for data"
+    return !Inicio_Pregunta.Es_NULL() && now - Inicio_Pregunta > kLongWait;
+}
+
+void TThreadTiempoReal::Queue(PortReading reading) {
+    std::unique_lock lock(mutex_);
+    readings_.push_back(std::move(reading));
+    const bool first = readings_.size() == 1;
+    lock.unlock();
+    if (first && Sink) Sink->Post_MessageNew(kLiveMessage, LIVE_Position, unsigned(Num_Puerto));
+}
+
+void TThreadTiempoReal::PostState(TDatosGPSActual record, int state) {
+    record.Estado = state;
+    record.Valido = false;
+    Queue({std::move(record)});
+}
+
+void TThreadTiempoReal::PostMessagePunt(TVecDatosGPSActual& fixes) {
+    for (TDatosGPSActual& fix : fixes) {
+        fix.Estado = TDatosGPSActual::kDataReceived;
+        if (const bool last = &fix == &fixes.Ultimo(); last || fix.Valido) Queue({fix, last});
+    }
+}
+
+void TThreadTiempoReal::PostMessageErrorGrave(const TErrorPr& error) {
+    if (Parar) return;
+    RegistraComun(error.message);
+    Locked([&] { error_ = error; });
+    if (Sink) Sink->Post_MessageNew(kLiveMessage, LIVE_Error, unsigned(Num_Puerto));
+}
+
+// ---- The thread
+
+void TThreadTiempoReal::Run() {
+    RegistraComun("MovingMap thread starts");
+    TPuertoCom port;
+    try {
+        Read(port);
+    } catch (const TErrorPr& error) {
+        PostMessageErrorGrave(error);
+    } catch (const TXErrorRScom& error) {
+        DString text;
+        error.GetString(text);
+        PostMessageErrorGrave(ErrorOf(text));
+    } catch (...) {
+        PostMessageErrorGrave(ErrorOf("Undefined error 2 in TThreadTiempoReal::Run"));
+    }
+    Protocolo->Fin_Pregunta_Datos_Actual();
+    Protocolo->Desconecta(port);
+    RegistraComun("EndThread3");
+}
+
+void TThreadTiempoReal::Read(TPuertoCom& port) {
+    TMonitorProcHijo progress(&stop_, 0);  // each of its phases takes back its own cancel, never its parent's
+    TEventoGPSMonitor monitor{.Proc = &progress};
+    TVecDatosGPSActual fixes;
+    fixes.Ultimo().Protocolo = Protocolo->Nom3();
+    PostState(fixes.Ultimo(), TDatosGPSActual::kNotKnownYet);
+
+    TDatosVersionGPS version;
+    if (TErrorPr error; !LProtocolos->ConectaL(monitor, version, ORDER_Live, Num_Puerto, port, true, error, &settings_))
+        return PostMessageErrorGrave(error);
+    RegistraComun(DString("Thread Connected nport=") << Num_Puerto);
+
+    while (!Parar && Pregunta_Datos_Actual(fixes, port, monitor)) {
+        PostMessagePunt(fixes);
+        fixes.Vacia();
+    }
+}
+
+// One poll, which is tried again after light errors.
+bool TThreadTiempoReal::Pregunta_Datos_Actual(TVecDatosGPSActual& fixes, TPuertoCom& port,
+                                              TEventoGPSMonitor& monitor) {
+    const bool serial = Protocolo->UsarPuertoSerie();
+    const int own = Protocolo->GetNumMaxErroresAntesDeCancelar();
+    TErrorPr error;
+    for (int tries = !serial ? kTriesOfNetwork : own < 0 ? kUsualTries : own; tries > 0 && !Parar; tries--) {
+        Locked([&] { Inicio_Pregunta.Set_Ahora(); });
+        bool read = false;
+        try {
+            read = Protocolo->Pregunta_Datos_Actual(fixes, port, false, error, monitor);
+        } catch (const TErrorPr& thrown) {
+            error = thrown;
+        }
+        Locked([&] { Texto_Error = read ? DString() : error.message; });
+        if (read) return true;
+        if (Parar) return false;
+        PostState(fixes.Ultimo(), TDatosGPSActual::kNoData);
+        if (!error.serious) break;  // only those are worth another try
+        if (!serial) stop_.Sleep(kPauseOfNetworkMs, kSleepSliceMs);
+    }
+    PostMessageErrorGrave(error);
+    return false;
+}

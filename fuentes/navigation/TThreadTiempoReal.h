@@ -1,0 +1,63 @@
+#pragma once
+#include <deque>
+#include <mutex>
+#include <optional>
+
+#include "base/TMonitorProc.h"
+#include "base/threads/TThreadZKV.h"
+#include "devices/TErrorPr.h"
+#include "navigation/PortReading.h"
+#include "settings/TConfigPuertos.h"
+
+class TEventoGPS;
+class TProtocolo;
+class TPuertoCom;
+struct TEventoGPSMonitor;
+
+// Reads the live positions of one port.
+//
+// The thread only reads and decodes. Its records, valid fixes or not, wait in order until the main thread
+// takes them; the sink is told by kLiveMessage when the first one waits, and when an error has ended the
+// reading. The port is closed however it ends. All calls here are the main thread's.
+class TThreadTiempoReal : public TThreadZKV {
+public:
+    explicit TThreadTiempoReal(int port);
+    ~TThreadTiempoReal() override { Parate(); }
+
+    bool Inicia(TEventoGPS* sink);  // with the port's settings as they are now; the sink may be null
+    void Parate();                  // wakes it, and waits for its end
+
+    std::deque<PortReading> TakeReadings();
+    std::optional<TErrorPr> TakeError();
+    bool Get_Status_Downloads(DString& text);  // true: something is amiss, or takes long
+
+    static bool GetStaticNavigation();
+
+    void Run() override;
+
+    const int Num_Puerto;
+
+private:
+    void Read(TPuertoCom& port);
+    bool Pregunta_Datos_Actual(TVecDatosGPSActual& fixes, TPuertoCom& port, TEventoGPSMonitor& monitor);
+    void PostMessagePunt(TVecDatosGPSActual& fixes);
+    void PostState(TDatosGPSActual record, int state);
+    void Queue(PortReading reading);
+    void PostMessageErrorGrave(const TErrorPr& error);
+
+    void Locked(const auto& change) {
+        const std::scoped_lock lock(mutex_);
+        change();
+    }
+
+    TConfigPuerto settings_;
+    TProtocolo* Protocolo = nullptr;
+    TEventoGPS* Sink = nullptr;
+    TMonitorProc stop_;  // cancelled, it ends every wait of the protocol
+
+    std::mutex mutex_;  // for all that follows
+    std::deque<PortReading> readings_;
+    std::optional<TErrorPr> error_;
+    DString Texto_Error;  // of the last poll
+    TTempsUTC Inicio_Pregunta;
+};

@@ -1,0 +1,162 @@
+// The fleet's alarms, and the fields that it answers itself.
+#include "elements/fields/TValCampo.h"
+#include "files/translations/TIdiomaDef.h"
+#include "navigation/LiveFields.h"
+#include "navigation/mobile/MobileParts.h"
+#include "navigation/services/TThreadPitidos.h"
+
+namespace {
+
+constexpr int kFirstBelievedYear = 2009;
+
+bool AnswerSpan(TValCampo& value, TDifTemps span) {
+    value.valor = span;
+    span.A_str_Hora(value.texto, true, true, true, false);
+    return true;
+}
+
+bool AnswerCount(TValCampo& value, int count) {
+    value.valor = count;
+    value.texto = count;
+    return true;
+}
+
+bool AnswerClock(TEnumCampo field, TValCampo& value) {
+    const TTempsLocal now = UtcNow();
+    DString time = "--:--", date = "---- -- --";
+    if (now.Anyo >= kFirstBelievedYear) now.A_str_Hora(time, true, true, false, false), now.A_Str_aaaa_mm_dd(date);
+    value.valor = now.Segs1970();
+    value.texto = field == CAMPO_Clock ? time : field == CAMPO_NavDate ? date : time << " " << date;
+    return true;
+}
+
+}  // namespace
+
+void TControlFlota::ReadAlarms() {
+    alarmsRead_ = true;
+    for (Mobile& mobile : mobiles_) mobile.Alarma_Entrenamiento = nullptr;
+    alarms_.Vacia();
+    const auto& live = Config->TiempoReal;
+    const DString list = live.Predefined_Alarms.d_str() << "," << live.Activated_Alarms.d_str();
+    const TPalabrasStr fields(list, ", ");
+    for (int i = 0; i < fields.Numero; i++) Busca_o_Crea_Alarma(TEnumCampo(std::atoi(fields[i])));
+}
+
+TListaAlarmas& TControlFlota::Alarms() {
+    if (!alarmsRead_) ReadAlarms();
+    return alarms_;
+}
+
+TAlarmaCampo* TControlFlota::Busca_Alarma(TEnumCampo field) {
+    for (TAlarmaCampo& alarm : Alarms().alarms)
+        if (alarm.field == field) return &alarm;
+    return nullptr;
+}
+
+TAlarmaCampo& TControlFlota::Busca_o_Crea_Alarma(TEnumCampo field) {
+    if (TAlarmaCampo* found = Busca_Alarma(field)) return *found;
+    auto alarm = std::make_unique<TAlarmaCampo>(TAlarmaCampo::kSection, &alarms_);
+    alarm->LeeConfig(field);
+    return alarms_.alarms[alarms_.alarms.Anyade(alarm.release())];
+}
+
+void TControlFlota::Comprobar_Alarma(TEnumCampo field, TValCampo& value, bool metric, bool notify) {
+    TAlarmaCampo* const alarm = Busca_Alarma(field);
+    if (!alarm || value.texto == kNoValue) return;
+    const double number = metric ? value.valor : Unidades.Convierte_a_Metrico(value.valor, ::Magnitud_Campo(field));
+    value.alarma = alarm->Verifica(number, &value.texto, notify);
+    if (value.alarma && notify && alarm->IsDue()) Notify(*alarm, value.alarma > 0);
+}
+
+void TControlFlota::CheckAlarms(Mobile& mobile) {
+    if (&mobile != MovilSeleccionado()) return;
+    if (mobile.EsPrimario()) mobile.KeepLapAlarms();
+    for (TAlarmaCampo& alarm : Alarms().alarms) {
+        TValCampo value;
+        TParamsRetValCampo metric{.internacional = true};
+        if ((alarm.HasLimit() || alarm.onTextChange) && mobile.Retorna_Val_Campo_Global2(alarm.field, value, metric))
+            Comprobar_Alarma(alarm.field, value, true, true);
+    }
+}
+
+void TControlFlota::Notify(TAlarmaCampo& alarm, bool above) {
+    if (alarm.soundOn && TThreadPitidos::FindSound(alarm.sound).strlen())
+        ThreadPitidos->Ejecuta_WAV(alarm.sound, WAV_Alarm);
+
+    const bool shows = alarm.popupOn && Config->TiempoReal.PopupWake_Alert && EsActivo();
+    const bool runs = alarm.command != TAlarmaCampo::kNoCommand;
+    if ((shows || runs) && onAlarm) onAlarm(alarm);
+    if (Mobile* mobile = shows ? MovilSeleccionado() : nullptr) {
+        TValCampo value;
+        mobile->Retorna_Val_Campo_Global1(alarm.field, value, false, true);
+        DString name, number = value.texto, unit;
+        Nombre_Campo(alarm.field, name, 1);
+        value.texto.Separa_en_Dos_Por(number, unit, ' ');
+        document_.AlertPopup(name, number, unit, above);
+    }
+    if (runs && onCommand) onCommand(alarm.command, DString() << int(alarm.field));
+}
+
+// ---- Fields
+
+DString TControlFlota::ArmedAlarms() {
+    const bool followsLine = !own_ || (own_->Ruta_Nav && own_->Navegacion_Activada());
+    DString list, name;
+    for (const TAlarmaCampo& alarm : Alarms().alarms) {
+        if (!alarm.HasLimit() || (alarm.field == CAMPO_NavDistanceToRoute && !followsLine)) continue;
+        Nombre_Campo(alarm.field, name);
+        list << name << "\r\n";
+    }
+    return list.strlen() ? list : DString(PtrIdiomaDef->MovingMap[12]);  // "No alarms"
+}
+
+// How far the partner is ahead.
+bool TControlFlota::PartnerField(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
+    const Mobile* const partner = MovilVirtualPartner();
+    if (!partner || own_->Dist_Ruta < 0) return false;
+    const auto* track = dynamic_cast<const TVolGPS*>(own_->Ruta_Nav.get());
+    if (field == CAMPO_NavTimeToPartner && !(track && track->NumeroPuntos())) return false;
+    value.valor = field == CAMPO_NavMadeDistVc          ? partner->Dist_Ruta
+                  : field == CAMPO_NavDistanceToPartner ? partner->Dist_Ruta - own_->Dist_Ruta
+                      : track->Duracion_Entre_Posiciones(own_->Dist_Ruta, partner->Dist_Ruta).segs;
+    Prepara_String_Campo(field, value, p);
+    return true;
+}
+
+bool TControlFlota::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
+    const TDatosGPSActual& gps = GpsRecord();
+    switch (int(field)) {
+        case CAMPO_SatellitesInView:
+            return value.texto = DString(gps.Satelites) << gps.Texto_GSA, true;
+        case CAMPO_Clock:
+        case CAMPO_NavDate:
+        case CAMPO_DateAndTime:
+            return AnswerClock(field, value);
+        case CAMPO_LiveSatellites:
+            return AnswerCount(value, gps.Estado == TDatosGPSActual::kNoData ? 0 : std::max(gps.NumSatelites, 0));
+        case CAMPO_NavDistanceToPartner:
+        case CAMPO_NavTimeToPartner:
+        case CAMPO_NavMadeDistVc:
+            return PartnerField(field, value, p);
+        case CAMPO_NavGpsStat:
+            return AnswerCount(value, GetEstadoGPS());
+        case CAMPO_NavChronometer:
+            Actualiza_Cronometro();
+            return AnswerSpan(value, chronometer_.Seconds());
+        case CAMPO_FriendsState:
+            return AnswerCount(value, GetEstadoFriends(nullptr));
+        case CAMPO_PanelActiveAlarms:
+            return value.texto = ArmedAlarms(), true;
+        case CAMPO_FleetTimeWithoutPackets:
+            if (lastFixTime_.Es_NULL()) return value.texto = "--:--:--", true;
+            return AnswerSpan(value, UtcNow() - lastFixTime_);
+        case CAMPO_FleetSelectedMoving:
+            return value.texto = selected_ ? selected_->Id_Movil : DString(), true;
+            // TODO(online): CAMPO_FleetConnectedUsers, the count that the live-tracking protocol last received
+    }
+    Mobile* const mobile = MovilSeleccionado();
+    if (!mobile || !mobile->Retorna_Val_Campo_Global2(field, value, p))
+        return TElementoGPS::Retorna_Val_Campo_Global2(field, value, p);
+    Comprobar_Alarma(field, value, p.internacional, mobile->EsActivo());
+    return true;
+}

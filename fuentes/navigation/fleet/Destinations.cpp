@@ -1,0 +1,142 @@
+// Where the user is bound, and where he has been bound before.
+#include "files/Warning_VarnoGPS.h"
+#include "files/folders/TFitxUtils.h"
+#include "geocoding/TListaGeoCodes.h"
+#include "navigation/mobile/MobileParts.h"
+
+namespace {
+
+constexpr int kMostHistorics = 15;
+constexpr double kSameDestination = 50, kSameAddress = 100;
+constexpr int kWarningNotWritten = 49001, kWarningNotRead = 49002;
+constexpr const char* kLastDestination = "#HISTORIC";
+
+TListaGeoCodes& LeeGeocodes(std::unique_ptr<TListaGeoCodes>& list, const char* name) {
+    if (list) return *list;
+    list = std::make_unique<TListaGeoCodes>();
+    TStringNomFitx file = name;
+    file.Set_Path_Exe_o_AppData();
+    if (DString error; TFitxUtils::Verifica_Existencia_Archivo(file) && !list->Lee(file, error, nullptr))
+        Warning_VarnoGPS(kWarningNotRead, error, 1);
+    list->nombre = file;
+    return *list;
+}
+
+// So that the next start may offer to go on.
+void RememberNavigation(const DString& what) {
+    if (Config->Windows.UIPageInitialSteps3.d_str().strstr("stepShowContinueOrNewNavigation") >= 0)
+        Config->TiempoReal.IsRoutingNow = what;
+}
+
+DString NameOf(TBaliza& waypoint) {
+    DString name;
+    waypoint.Nom__Elemento(name);
+    return name;
+}
+
+}  // namespace
+
+// ---- Navigation
+
+void TControlFlota::Ini_Navegacion(TBaliza& waypoint) {
+    if (!MovilSeleccionado(true)) return;
+    MovilSeleccionado(true)->Navegacion_Ruteada = false;
+    MovilSeleccionado(true)->Ini_Navegacion(waypoint);
+    const TElementoGPS* const file = waypoint.GetPadre();
+    RememberNavigation(file ? DString("N>W>") << file->nombre << ">" << NameOf(waypoint) : DString(kLastDestination));
+    if (&waypoint == lastDestination_.get()) return;
+    TGeoCode address;
+    CreaNuevoWptHistorico(address = waypoint);
+}
+
+void TControlFlota::Ini_Navegacion(TTrackRutaBase* line, int leg, bool routed) {
+    if (!MovilSeleccionado(true)) return;
+    MovilSeleccionado(true)->Navegacion_Ruteada = routed;
+    MovilSeleccionado(true)->Ini_Navegacion(line, leg);
+    if (!line) return;
+    DString what = DString("N>T>") << line->nombre;
+    if (line->waypoint_holder->Existe(leg)) what << ">" << NameOf((*line->waypoint_holder)[leg]);
+    RememberNavigation(routed ? DString(kLastDestination) : what);
+}
+
+void TControlFlota::Ini_Navegacion_Itinerario(TTrackRutaBase* line, int leg) {
+    if (Mobile* mobile = MovilSeleccionado(true)) mobile->Ini_Navegacion_Itinerario(line, leg);
+}
+
+void TControlFlota::Cancela_Navegacion() {
+    Config->TiempoReal.IsRoutingNow = "";
+    for (Mobile& mobile : mobiles_) mobile.Reset_Navegacion();
+}
+
+void TControlFlota::End_Training() {
+    if (Mobile* mobile = MovilSeleccionado(true)) mobile->End_Training();
+}
+
+bool TControlFlota::Is_Training() { return MovilSeleccionado(true) && MovilSeleccionado(true)->Is_Training(); }
+
+bool TControlFlota::GetDestination(TGeoCode& address) {
+    if (!MovilSeleccionado()) return false;
+    const TBaliza* end = selected_->Wpt_Destino;
+    if (const TTrackRutaBase* line = selected_->Ruta_Nav)
+        end = static_cast<TBaliza*>(line->waypoint_holder->ElemN(line->waypoint_holder->Numero() - 1));
+    if (!end) return false;
+    address = *end;
+    if (const TGeoCode* last = GetUltimaHistorics(); last && Distancia(last->position, end->Coord) < kSameAddress)
+        address = *last;
+    return true;
+}
+
+TBaliza* TControlFlota::Busca_Proximidad() {
+    Mobile* const mobile = MovilSeleccionado();
+    if (!mobile || !mobile->Wpt_Destino || !mobile->Ruta_Nav) return nullptr;
+    TBaliza* const next = mobile->WaypointAhead();
+    if (next && !mobile->Ruta_Nav->EsRutaOnRoad() && (!IsOnRoad() || next->GetContenedor())) {
+        const float own = next->Radio.AsFloat();
+        const double radius = own > 0 ? own : std::trunc(Config->Rutas.Radio_Default_Balizas_Ruta);
+        if (mobile->Dist_Siguiente >= 0 && mobile->Dist_Siguiente < radius) return next;
+    }
+    TBaliza* const passed = mobile->WaypointAhead(-1);
+    return passed && Distancia(mobile->Ultimo(), passed->Coord) < passed->Radio.AsFloat() ? passed : nullptr;
+}
+
+// ---- Destinations
+
+TListaGeoCodes& TControlFlota::Historics() { return LeeGeocodes(historics_, "historics.gwpt"); }
+
+TListaGeoCodes& TControlFlota::GetMyDestinations(ETypeFavorites kind) {
+    if (kind == FAVOURITES_Itinerary) return LeeGeocodes(itinerary_, "Itinerary.gwpt");
+    if (!destinations_) LeeGeocodes(destinations_, "MyDestinations.gwpt").Sort_By(0);
+    return *destinations_;
+}
+
+void TControlFlota::CreaNuevoWptHistorico(const TGeoCode& destination) {
+    if (!destination.position.Rellenado()) return;
+    VectorP<TGeoCode>& entries = Historics().entries;
+    int same = entries.Numero() - 1;
+    while (same >= 0 && Distancia(entries[same].position, destination.position) >= kSameDestination) same--;
+    if (same >= 0) {
+        FusionaGeocodes(entries[same], destination);
+        entries[same].position = destination.position;
+        entries.Desplaza(same, 0);
+    } else {
+        entries.Anyade(std::make_unique<TGeoCode>(destination).release(), 0);
+        if (entries.Numero() > kMostHistorics) entries.EliminaUltim();
+    }
+    if (DString error; !Historics().GravateI(error, nullptr)) Warning_VarnoGPS(kWarningNotWritten, error, 1);
+}
+
+TGeoCode* TControlFlota::GetUltimaHistorics() { return Historics().ElemN(0); }
+
+TBaliza* TControlFlota::GetUltimaBalizaHistorics() {
+    const TGeoCode* const last = GetUltimaHistorics();
+    if (!last) return nullptr;
+    if (!lastDestination_) lastDestination_ = std::make_unique<TBaliza>();
+    lastDestination_->DeleteStrings();
+    return &(*lastDestination_ = *last);
+}
+
+TGeoCode* TControlFlota::GetHomeG() { return GetMyDestinations(FAVOURITES_Destinations).GetHome(); }
+
+void TControlFlota::SetHomePosition(const TGeoCode& address) {
+    GetMyDestinations(FAVOURITES_Destinations).Anyade_Home(address);
+}

@@ -1,0 +1,340 @@
+// How far a mobile has come along its line, and how far it is from its target.
+#include "base/Platform.h"
+#include "base/TRegistra.h"
+#include "elements/attachments/TContenedor.h"
+#include "elements/fields/TValCampo.h"
+#include "geo/projections/TProyeccion.h"
+#include "geocoding/TGeoCode.h"
+#include "navigation/mobile/MobileParts.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+constexpr unsigned kNoWideSearchMs = 3000;
+constexpr float kNearRadius = 1000, kWideRadius = 10000, kWidestRadius = 100000;
+constexpr unsigned kWidestEvery = 256;
+constexpr int kThisLeg = 0, kThreeLegs = 1, kWholeLine = 1999;  // windows of the search
+constexpr float kSlowestWrongWay = 5 / kKmhPerMs;
+constexpr double kOnTheLine = 20;
+constexpr double kEndOfVirtualRoute = 300;
+constexpr unsigned kLongestExtrapolationMs = 1000;
+constexpr float kHighestAcceleration = 11.11f;
+
+unsigned short SearchProjection() {
+    static const unsigned short handle = [] {
+        TProyeccion mercator;
+        mercator.Set_Proyeccion(PROY_Mercator);
+        return static_cast<unsigned short>(mercator.GetHandle());
+    }();
+    return handle;
+}
+
+TBalizasBase& WaypointsOf(const TTrackRutaBase& line) { return *line.waypoint_holder; }
+
+}  // namespace
+
+// What one fix has found out.
+struct TDatosMovilMovingMap::Progress {
+    TPuntoCoord position, nearest;
+    bool onLine = false, extrapolated = false;
+    float bearing = -1;  // of the line there
+    double beyondTarget = 0;
+};
+
+// ---- Start and end
+
+void TDatosMovilMovingMap::Reset_Navegacion() {
+    static_cast<MobileNavigation&>(*this) = {};
+    lookTakenFrom_ = {};
+    if (!EsPrimario()) return;  // the alarms are the user's
+    if (Alarma_Entrenamiento && Alarma_Entrenamiento->field != CAMPO_Ninguno)
+        std::exchange(Alarma_Entrenamiento, nullptr)->Reset();
+    if (TAlarmaCampo* arrival = fleet.Busca_Alarma(CAMPO_NavDistanceToDestination);
+        arrival && arrival->command != TAlarmaCampo::kNoCommand)
+        arrival->Reset();
+}
+
+void TDatosMovilMovingMap::Ini_Navegacion(TBaliza& waypoint) {
+    RegistraComun("TDatosMovilMovingMap::Ini_Navegacion");
+    const int index = Ruta_Nav ? WaypointsOf(*Ruta_Nav).Busca(&waypoint) : -1;
+    if (index < 0) Reset_Navegacion();
+    Wpt_Destino = Wpt_Anterior = &waypoint;
+    if (index >= 0) Indice_Ruta = float(index - 1);
+    ArmArrival();
+    Calcula_Navegacion();
+}
+
+void TDatosMovilMovingMap::Ini_Navegacion(TTrackRutaBase* line, int waypoint) {
+    RegistraComun(DString().Dsprintf("TDatosMovilMovingMap::Ini_Navegacion (%s, %d)",
+                                     line ? line->nombre.nom_fitx_ext().c_str() : "", waypoint));
+    if (line && (line == Ruta_Nav || line == Track_Grabacion)) return;
+    const MobileNavigation before = std::exchange(static_cast<MobileNavigation&>(*this), {});
+    Itinerario = before.Itinerario, Itinerario_Paso = before.Itinerario_Paso;
+    lookTakenFrom_ = {};
+    Ruta_Nav = line;
+    Indice_Ruta = float(waypoint - 1);
+    if (!line) return;
+    line->Reset_WptOverRoute();
+    ArmArrival();
+}
+
+void TDatosMovilMovingMap::Ini_Navegacion_Itinerario(TTrackRutaBase* line, int step) {
+    Itinerario = line;
+    Itinerario_Paso = step;
+    Itinerario_Terminado = false;
+}
+
+void TDatosMovilMovingMap::Navegacion_Cambia_Baliza(int skip) {
+    if (Itinerario)
+        Ini_Navegacion_Itinerario(Itinerario, Itinerario_Paso + std::exchange(skip, 0));
+    else if (!Ruta_Nav && skip)
+        return;
+    Indice_Ruta = std::max(Indice_Ruta, -1.0f);
+    if (skip) Tick_Busqueda = GetTickCountAdv() + kNoWideSearchMs;
+    Calcula_Navegacion(skip);
+}
+
+void TDatosMovilMovingMap::Crea_Wpt_Home() {
+    if (!Wpt_Home) Wpt_Home = std::make_unique<TBaliza>(this);
+    Wpt_Home->Coord = Ultimo();
+    Wpt_Home->SetAllSubStrings("Home", nullptr, "Residence 2");
+    Reset_Navegacion();
+    Wpt_Destino = Wpt_Home.get();
+    Calcula_Navegacion();
+}
+
+// ---- Questions
+
+bool TDatosMovilMovingMap::Navegacion_Activada() const {
+    return Ruta_Nav ? !Ruta_Nav->route_flag : Wpt_Destino != nullptr;
+}
+
+bool TDatosMovilMovingMap::Puede_Navegar_Atras() const {
+    if (!Ruta_Nav) return false;
+    return Ruta_Nav->EsRutaOnRoad() ? Itinerario && Itinerario_Paso > 0 : Indice_Ruta >= 0;
+}
+
+bool TDatosMovilMovingMap::Puede_Navegar_Siguiente() const {
+    if (!Ruta_Nav) return false;
+    if (!Ruta_Nav->EsRutaOnRoad()) return float(WaypointsOf(*Ruta_Nav).Numero() - 2) > Indice_Ruta;
+    return Itinerario && Itinerario_Paso < WaypointsOf(*Itinerario).Numero() - 1;
+}
+
+TPuntoCoord TDatosMovilMovingMap::Destino() const {
+    if (const int count = Ruta_Nav ? WaypointsOf(*Ruta_Nav).Numero() : 0)
+        return WaypointsOf(*Ruta_Nav)[count - 1].Coord;
+    return Wpt_Destino ? Wpt_Destino->Coord : TPuntoCoord();
+}
+
+TBaliza* TDatosMovilMovingMap::WaypointAhead(int more) const {
+    const int index = int(std::floor(Indice_Ruta)) + 1 + more;
+    return Ruta_Nav && WaypointsOf(*Ruta_Nav).Existe(index) ? &WaypointsOf(*Ruta_Nav)[index] : nullptr;
+}
+
+const TWptOverRoute* TDatosMovilMovingMap::GetWptOverRoute(int slot) const {
+    const TWptsOverRoute* const slots = Ruta_Nav ? Ruta_Nav->GetWptsOverRoute(false) : nullptr;
+    if (!slots || size_t(slot) >= slots->size() || slot > Config->TiempoReal.DistToNext_Poi_Types.Numero())
+        return nullptr;
+    return (*slots)[slot].state == TWptOverRoute::Found ? &(*slots)[slot] : nullptr;
+}
+
+// ---- A fix
+
+bool TDatosMovilMovingMap::Calcula_Navegacion(int skip) {
+    if (!Tiene_Posicion) return true;
+    Progress progress{.position = Ultimo(false, SNAP_None), .nearest = {}};
+    if (const TRuta* cut = Corte_DEM.route.get()) {
+        const TPuntoCoord& start = (*cut)[0].Coord;
+        Corte_DEM.position = Distancia(start, progress.position) *
+                             std::cos(Demora_Coords(start, progress.position, false) - Corte_DEM.course);
+    }
+
+    if (Ruta_Nav) FollowLine(*Ruta_Nav, skip, progress);
+    const TBaliza* const target = Wpt_Destino;
+    if (!target && !Alarma_Entrenamiento) return true;
+
+    const float meanSpeed = Calcula_Velocidad_Media_UltimosSegs(Config->TiempoReal.Velocidad_Media_Intervalo);
+    bool timed = false;
+    if (target) {
+        if (!progress.onLine) Dist_Siguiente = Distancia(progress.position, target->Coord);
+        Demora = float(Demora_Coords(progress.position, target->Coord, false));
+        Dist_Destino = std::max(progress.beyondTarget + Dist_Siguiente, 0.0);
+    } else {
+        timed = MeasureTraining(meanSpeed);
+    }
+    if (target && !Ruta_Nav) {
+        Trail.puntos.Last().SetDistAcum2(float(-Dist_Siguiente));
+        Wpt_Anterior = Wpt_Destino;
+        Dist_A_Ruta = -1;
+    }
+    if (Ruta_Nav && Ruta_Nav->EsDetallada() && progress.onLine) {
+        if (Dist_A_Ruta >= Config->Rutas.MaxDistanceTangentArrow)
+            Demora = float(Demora_Coords(progress.position, progress.nearest, false));
+        else if (progress.bearing >= 0)
+            Demora = progress.bearing;
+    }
+    MeasureTimes(meanSpeed, timed);
+    return true;
+}
+
+void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& progress) {
+    const auto& live = Config->TiempoReal;
+    const double away = std::exchange(Dist_A_Ruta, -1);
+    const bool near = away >= 0 && away <= kNearRadius;
+    const bool widest = !near && (mucho_mas++ % kWidestEvery == 0 || away < 0);
+    const bool mayLookAhead = int(GetTickCountAdv() - Tick_Busqueda) >= 0;
+    const int window = !mayLookAhead ? kThisLeg : widest ? kWholeLine : kThreeLegs;
+    const int legBefore = int(std::floor(Indice_Ruta));
+
+    progress.bearing = IsOnRoad() ? TTrackRutaBase::kCourseOfLeg : Parado ? TTrackRutaBase::kNoCourse : Rumbo_Real;
+    line.Avanza_Posicion(Indice_Ruta, Dist_Ruta, tickOnLine_, progress.position, progress.onLine, progress.nearest,
+                         SearchProjection(), Itinerario || line.EsRutaOnRoad(), progress.bearing, window,
+                         near ? kNearRadius : widest ? kWidestRadius : kWideRadius, skip);
+    Indice_Ruta = std::max(Indice_Ruta, -1.0f);
+    if (!progress.onLine) progress.bearing = -1;
+    if (IsOnRoad() && progress.bearing >= 0) Rumbo_Tramo = progress.bearing;
+    Dist_Ruta_Mostrada = Dist_Ruta;
+    Tick_Extrapolacion = std::max(GetTickCountAdv(), 1u);
+    Trail.puntos.Last().SetDistAcum2(float(Dist_Ruta));
+
+    const int leg = int(std::floor(Indice_Ruta)), count = WaypointsOf(line).Numero();
+    TBaliza* const passed = leg > legBefore && !skip ? WaypointAhead(-1) : nullptr;
+    if (TBaliza* next = WaypointAhead()) {
+        progress.beyondTarget = std::max(line.Distancia_desde_wpt(leg + 1), 0.0);
+        MeasureAgainstLine(line, *next, progress);
+        if (passed && leg > 0 && !line.EsRutaOnRoad()) Alarma_Pasando_Baliza(*passed, true, 0);
+        if (!passed) Sonido_Siguiente_Maniobra(false);
+        if (live.Future_Extrapolating && Tipo_Movil != MOBILE_Player && line.EsRutaOnRoad() &&
+            !Promedio.isAveraging())
+            Extrapola_Posicion(0);
+    } else if (count > 1) {
+        if (passed) Alarma_Pasando_Baliza(*passed, true, 0);
+        progress.onLine = false;
+        Wpt_Destino = &WaypointsOf(line)[count - 1];
+        if (!Itinerario && !line.EsRutaOnRoad()) return;
+        const MobileNavigation before = *this;
+        Reset_Navegacion();
+        Ini_Navegacion_Itinerario(before.Itinerario, before.Itinerario_Paso);
+        Itinerario_Terminado = Itinerario != nullptr;
+    }
+}
+
+void TDatosMovilMovingMap::MeasureAgainstLine(TTrackRutaBase& line, TBaliza& next, Progress& progress) {
+    const auto& live = Config->TiempoReal;
+    if (progress.nearest.Verifica_NoAberrante()) Dist_A_Ruta = Distancia(progress.position, progress.nearest);
+    const bool far = Dist_A_Ruta >= live.Dist_To_Recalc_OnRoad2;
+    if (!progress.onLine) {
+        Wpt_Destino = &next;
+        return CountOffRoute(far || line.RutaPolilinea());
+    }
+
+    TakeLookOf(next);
+    Pos_Ruta.Coord = progress.nearest;
+    Pos_Ruta.Coord.alt = next.Coord.alt;
+    Wpt_Destino = &Pos_Ruta;
+    Dist_Siguiente = line.Distancia_hasta_wpt(int(std::floor(Indice_Ruta)) + 1) - Dist_Ruta + Dist_A_Ruta;
+
+    const bool wrongWay =
+        IsOnRoad() && Rumbo_Tramo >= 0 && Velocidad > kSlowestWrongWay && AreOpposed(Rumbo_Real, Rumbo_Tramo);
+    const bool runsOut = line.route_flag && Dist_Siguiente + progress.beyondTarget < kEndOfVirtualRoute;
+    CountOffRoute(far || wrongWay || runsOut);
+    if (const float early = live.Avanzar_DistNext_ANULADO_PASIEMPRE; early > 0 && Tipo_Movil != MOBILE_Player)
+        Dist_Siguiente = std::max(Dist_Siguiente - Velocidad * early, 0.0);
+}
+
+void TDatosMovilMovingMap::TakeLookOf(TBaliza& next) {
+    if (std::exchange(lookTakenFrom_, &next) == &next && Pos_Ruta.Codigo == next.Codigo) return;
+    Pos_Ruta.SetAllSubStrings(next.GetSubString(TBaliza::Name), next.GetSubString(TBaliza::Description),
+                              next.GetSubString(TBaliza::Symbol), next.GetSubString(TBaliza::Overlay));
+    Pos_Ruta.Codigo = next.Codigo, Pos_Ruta.SubCodigo = next.SubCodigo;
+    Pos_Ruta.DeleteContenedor();
+    TContenedor* const attached = next.GetContenedor();
+    if (!attached) return;
+    if (const TStringNomFitx picture = attached->Busca(AccionCont_NavigationPicture); picture.strlen())
+        Pos_Ruta.SetSubString(TBaliza::Symbol, picture);
+    if (attached->Busca(AccionCont_LargeLogo).strlen()) *Pos_Ruta.CreateContenedor() = *attached;
+}
+
+void TDatosMovilMovingMap::CountOffRoute(bool off) {
+    if (!off)
+        Cuenta_Fuera_Ruta = 0;
+    else if (Cuenta_Fuera_Ruta++ == 0)
+        Hora_Fuera_Ruta = UtcNow();
+}
+
+void TDatosMovilMovingMap::Sonido_Siguiente_Maniobra(bool now) {
+    TBaliza* const next = WaypointAhead();
+    if (next && Dist_A_Ruta >= 0 && Dist_A_Ruta < kOnTheLine && Indice_Ruta > 0.001f)
+        Alarma_Pasando_Baliza(*next, now, Dist_Siguiente);
+}
+
+// What is left of a training. True: that is a time.
+bool TDatosMovilMovingMap::MeasureTraining(float meanSpeed) {
+    const TEnumCampo field = Alarma_Entrenamiento->field;
+    const double goal = Alarma_Entrenamiento->maximum, power = Odometros[ODO_AveragePower].Speed(false);
+    double seconds = -1;
+    if (field == CAMPO_TripTimeInMovement) seconds = std::max(goal - Odometros[ODO_Trip].total.Seconds(), 0.0);
+    if (field == CAMPO_NavEnergySpent && power > 0)
+        seconds = std::max(goal - Odometros[ODO_Energy].GetValue(), 0.0) / power;
+    Dist_Siguiente = field == CAMPO_TotalDistance ? std::max(goal - Odometros[ODO_Trip].GetValue(), 0.0)
+                     : seconds >= 0               ? meanSpeed * seconds
+                                                  : -1;
+    Dist_Destino = Dist_Siguiente;
+    Tiempo_Siguiente = Tiempo_Destino = seconds;
+    return seconds >= 0;
+}
+
+void TDatosMovilMovingMap::MeasureTimes(float meanSpeed, bool timed) {
+    const auto& live = Config->TiempoReal;
+    const float cruise = live.CruiseSpeed, here = float(Dist_Ruta);
+    if (const TTrackRutaBase* line = Ruta_Nav) {
+        const int leg = std::max(int(Indice_Ruta), 0);
+        const bool ownTimes = !Track_Grabacion || (IsOnRoad() ? live.Velocidad_Media_Usar_Vel_Routing
+                                                              : live.Velocidad_Media_Usar_Tiempo_Track);
+        timed = line->CalculaTiempos_Ruta(leg, Dist_Siguiente, Tiempo_Siguiente, Tiempo_Destino,
+                                          ownTimes ? -1 : meanSpeed, here) &&
+                line->CalculaTiempos_Ruta(leg, Dist_Siguiente, Tiempo_Crucero_Siguiente, Tiempo_Crucero_Destino,
+                                          cruise, here);
+        line->CalculaPendientes_Ruta(leg, Dist_Siguiente, Dist_Destino, Dist_Ruta, Pendiente_1, Pendiente_2,
+                                     Pendiente_3);
+    }
+    if (timed) return;
+    const auto time = [](double metres, float speed) { return metres < 0 || speed < 0.0001f ? -1 : metres / speed; };
+    Tiempo_Siguiente = time(Dist_Siguiente, meanSpeed), Tiempo_Destino = time(Dist_Destino, meanSpeed);
+    Tiempo_Crucero_Siguiente = time(Dist_Siguiente, cruise), Tiempo_Crucero_Destino = time(Dist_Destino, cruise);
+}
+
+// ---- Between two fixes
+
+bool TDatosMovilMovingMap::TimerPlay_Extrapola() {
+    return Tick_Extrapolacion && IsOnRoad() && Extrapola_Posicion(GetTickCountAdv() - Tick_Extrapolacion);
+}
+
+bool TDatosMovilMovingMap::Extrapola_Posicion(unsigned msSinceFix) {
+    const auto& live = Config->TiempoReal;
+    if (msSinceFix < unsigned(int(live.MinRefresh_Extrapolating))) return false;
+    if (msSinceFix > kLongestExtrapolationMs && !Direccion->road_flag) return false;
+    if (!Ruta_Nav || !live.Animate_Extrapolating || Indice_Ruta < 0 || Dist_A_Ruta < 0 || Cuenta_Fuera_Ruta ||
+        Dist_A_Ruta > live.OnRoadMagnet_RouteDist || Velocidad <= live.MinSpeed_Extrapolating)
+        return false;
+
+    const int lookAheadMs = Tipo_Movil == MOBILE_Player ? 0 : int(live.Future_Extrapolating);
+    const double seconds = (msSinceFix + lookAheadMs) / 1000.0;
+    float radius = 0, sideways = 0, forward = 0, course = -1;
+    vector3D acceleration;
+    Trail.AceleracionesRadios_Punto(Trail.NumeroPuntos() - 1, radius, sideways, forward, false, acceleration);
+    if (!(std::abs(forward) <= kHighestAcceleration) || msSinceFix > kLongestExtrapolationMs) forward = 0;
+    const double along = Dist_Ruta + std::max(Velocidad * seconds + forward * seconds * seconds / 2, 0.0);
+
+    TPuntoCoord ahead = Pos_Ruta.Coord;
+    if (!Ruta_Nav->Extrapola_Posicion(Indice_Ruta, float(along), ahead, course)) return false;
+    ahead.alt = Pos_Ruta.Coord.alt;
+    Pos_Ruta.Coord = ahead;
+    Dist_Ruta_Mostrada = along;
+    if (msSinceFix) {
+        const double early = std::max<float>(live.Avanzar_DistNext_ANULADO_PASIEMPRE, 0) * Velocidad;
+        Dist_Siguiente = std::max(Ruta_Nav->Distancia_hasta_wpt(int(Indice_Ruta) + 1) - along - early, 0.0);
+    }
+    if (lookAheadMs && !AreOpposed(course, Rumbo_Real)) Rumbo_Tramo = course;
+    return true;
+}

@@ -1,0 +1,100 @@
+// The mobiles of played tracks and of friends.
+#include "elements/lifetime/TThreadBlockElem.h"
+#include "files/io/ByteSources.h"
+#include "navigation/mobile/MobileParts.h"
+#include "tracks/TDatosPuntoTrack.h"
+
+// ---- A played track
+
+bool TDatosMovilMovingMapPlayTrack::NameOfPlayed(DString& text) {
+    if (!played) return false;
+    if (!played->GetPilotName(text) || !text.strlen()) played->Nom__Elemento(text);
+    return text.strlen() > 0;
+}
+
+void TDatosMovilMovingMapPlayTrack::Nom__Elemento(DString& text) {
+    if (!NameOfPlayed(text)) text = "Animation";
+}
+
+void TDatosMovilMovingMapPlayTrack::Nom__Elemento_InMap(DString& text) {
+    if (!NameOfPlayed(text)) TDatosMovilMovingMap::Nom__Elemento_InMap(text);
+}
+
+DString TDatosMovilMovingMapPlayTrack::GetIconName_2D() {
+    const DString own = played ? played->GetIconName_2D() : nullptr;
+    return own.strlen() ? own : TDatosMovilMovingMap::GetIconName_2D();
+}
+
+void TDatosMovilMovingMapPlayTrack::GetIconName_3D(TStringNomFitx& file) {
+    file = "";
+    if (played) played->GetIconName_3D(file);
+    file.strlen() ? Find3DIcon(file) : TDatosMovilMovingMap::GetIconName_3D(file);
+}
+
+bool TDatosMovilMovingMapPlayTrack::GetCoordsView(int mode, TPuntoCoord& p, float& course, bool& stopped,
+                                                  float& speed, EPreferedPosView& place, int ms, float& zoom) {
+    using D = TDatosPuntoTrack;
+    const TAnimador09& play = Datos.animador;
+    D ahead{.wanted = D::kPosition | D::kCourse | D::kAsBearing | D::kSpeed};
+    if (!played || !ms ||
+        !played->Datos_Por_Tiempo(play.tiempo + TDifTemps(ms * play.Get_Velocidad_Anim() / 1000), ahead))
+        return TDatosMovilMovingMap::GetCoordsView(mode, p, course, stopped, speed, place, ms, zoom);
+    p = ahead.position, course = ahead.course, speed = ahead.speed;
+    place = POSV_Abajo;
+    return true;
+}
+
+// ---- A friend
+
+TDatosMovilMovingMapFriend::TDatosMovilMovingMapFriend(TDatos_VarnoGPS& document, TControlFlota& owner,
+                                                       int port, const char* id, TElementoGPS* element)
+    : TDatosMovilMovingMap(document, owner, port, id, MOBILE_Friend),
+      person(element && element->Tipo() == OBJ_Amigo ? element : nullptr) {}
+
+bool TDatosMovilMovingMapFriend::IsVisible() {
+    const bool hidden = person && (!person->bits.visible || (person->padre && !person->padre->bits.visible));
+    return !hidden && TDatosMovilMovingMap::IsVisible();
+}
+
+// A friend's icon is his face.
+DString TDatosMovilMovingMapFriend::GetIconName_2D() {
+    int index = -1;
+    TStringNomFitx file;
+    return person && person->GetIcon(index, file) && file.strlen() ? DString(file)
+                                                                   : TDatosMovilMovingMap::GetIconName_2D();
+}
+
+void TDatosMovilMovingMapFriend::Init_Bitmaps() {
+    int index = -1;
+    TStringNomFitx file;
+    const TDibIG* const picture = person ? person->GetIcon(index, file) : nullptr;
+    if (!picture || !file.strlen()) return TDatosMovilMovingMap::Init_Bitmaps();
+    static_cast<TDibIG&>(face_) = *picture;
+    face_.turnable = false;
+    Icono_2D = &face_;
+    Nom_Icono_Cargado = file;
+}
+
+void TDatosMovilMovingMapFriend::Crea_Track_Movil() {
+    if (Track_Grabacion) return;
+    TStringNomFitx name;
+    bool created = false;
+    SetNomTrackAPRS(name);
+    Configura_Vuelo_Moving_Map(Datos.Crea_Track_MovingMap(name, created));
+    Track_Grabacion->otra_parte = true;
+}
+
+bool TDatosMovilMovingMapFriend::AppendTrackLog(const DString& log) {
+    if (!Track_Grabacion) return false;
+    DString text = DString("B  UTF-8\r\nG  WGS 84\r\nU  1\r\n") << log << "\r\nF";
+    text.Sustituye(";|", "\r\n");
+    TVolGPS sent;
+    DString error;
+    TFicheroZKV file;
+    file.Abre_Fuente(std::make_unique<TFuenteMemoria>(text.c_str(), text.strlen()),
+                     TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto);
+    if (!sent.LeeFitx(file, error, nullptr) || !sent.NumeroPuntos()) return false;
+    const TThreadBlockElem block(Track_Grabacion, true, "TDatosMovilMovingMapFriend::AppendTrackLog");
+    Track_Grabacion->Importa_Puntos_Merge(sent);
+    return true;
+}

@@ -1,0 +1,245 @@
+// The mobile's life, where it is, and what it is called.
+#include "base/Platform.h"
+#include "base/TRegistroUsuario.h"
+#include "commands/Commands.h"
+#include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/fields/TDatosExtraCampos.h"
+#include "files/folders/TFitxUtils.h"
+#include "geocoding/TGeoCode.h"
+#include "navigation/mobile/MobileParts.h"
+#include "tracks/TDatosPuntoTrack.h"
+#include "tracks/flight/TCalcVientoDir.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+constexpr double kLeastDelay = 0.5;
+constexpr unsigned kViewedForMs = 900;
+constexpr float kOnTheGround = 100;  // metres above it, for all but aircraft
+constexpr int kLeastPositionsForMean = 10;
+constexpr double kSilenceWorthTelling = 5;
+constexpr int kFollowsIn3D = 2;  // a bit of the view's mode
+
+}  // namespace
+
+void TStatsPuntoParado::Anyade(const TPuntoCoord& position, float speed) {
+    if (speed > Config->TiempoReal.MinSpeed_Moving2) return Vacia();
+    if (!count++) firstLon = position.Lon();
+    lonSum += std::remainder(position.Lon() - firstLon, 360);
+    latSum += position.Lat();
+}
+
+bool TStatsPuntoParado::GetCoordsParado(TPuntoCoord& mean) const {
+    if (count < kLeastPositionsForMean) return false;
+    const float altitude = mean.alt;
+    mean.Set_Grados(std::remainder(firstLon + lonSum / count, 360), latSum / count);
+    mean.alt = altitude;
+    return true;
+}
+
+TDatosMovilMovingMap::TDatosMovilMovingMap(TDatos_VarnoGPS& document, TControlFlota& owner, int port,
+                                           const char* id, TTipoMovingMap kind)
+    : TElementoGPS(OBJ_Movil, &owner),
+      Datos(document),
+      fleet(owner),
+      Tipo_Movil(kind),
+      Id_Movil(id),
+      Num_Puerto(port),
+      Modo_Vuelo(Registro.EsVarnoGPS_Ulsen()),
+      Odometros(IsOwnReceiver() && port == PORT_Gps),
+      Direccion(std::make_unique<TGeoCode>()) {
+    bits.visible = true;
+    Trail.en_vivo = true;
+}
+
+TDatosMovilMovingMap::~TDatosMovilMovingMap() {
+    Odometros.Guarda();
+    if (TVolGPS* track = Track_Grabacion) track->datos_movil = nullptr;
+}
+
+void TDatosMovilMovingMap::Cancela_Referencias_A(const TElementoGPS* e) {
+    if (LiesIn(Wpt_Destino, e) || LiesIn(Ruta_Nav, e)) Reset_Navegacion();
+    if (LiesIn(Itinerario, e)) Ini_Navegacion_Itinerario(nullptr, -1);
+    if (LiesIn(Track_Grabacion, e)) Configura_Vuelo_Moving_Map(nullptr);
+    TWptsOverRoute* const ahead = Ruta_Nav ? Ruta_Nav->GetWptsOverRoute(false) : nullptr;
+    for (size_t i = 0; ahead && i < ahead->size(); i++)
+        if (LiesIn((*ahead)[i].waypoint, e)) (*ahead)[i] = {};
+}
+
+// ---- Where it is
+
+const TPuntVol& TDatosMovilMovingMap::UltimoV() const {
+    static const TPuntVol none;
+    return Trail.NumeroPuntos() ? Trail.puntos.Last() : none;
+}
+
+bool TDatosMovilMovingMap::Datos_Tiempo_Retardado(TDatosPuntoTrack& data) {
+    const TDifTemps delay = Config->TiempoReal.Animacion_Retardada;
+    using D = TDatosPuntoTrack;
+    data.wanted = D::kPosition | D::kCourse | D::kAsBearing | D::kSpeed | D::kVario | D::kBank;
+    return delay > kLeastDelay && Track_Grabacion && Track_Grabacion->Datos_Por_Tiempo(UtcNow() - delay, data);
+}
+
+TPuntoCoord TDatosMovilMovingMap::Ultimo(bool delayed, Snap snap, bool viewed, bool onGround) {
+    if (viewed && viewedTick_ && GetTickCountAdv() - viewedTick_ < kViewedForMs) return Pos_Vista;
+    TPuntoCoord place = UltimoV().Coord;
+    const float altitude = place.alt;
+    if (TDatosPuntoTrack then; delayed && Datos_Tiempo_Retardado(then)) {
+        place = then.position;
+    } else if (snap != SNAP_None && IsOnRoad()) {
+        const bool onRoute = Ruta_Nav && Dist_A_Ruta >= 0 && Rumbo_Tramo >= 0 && Pos_Ruta.Coord.Rellenado() &&
+                             Dist_A_Ruta < Config->TiempoReal.OnRoadMagnet_RouteDist &&
+                             (Parado || !AreOpposed(Rumbo_Real, Rumbo_Tramo));
+        if (snap & SNAP_Route && onRoute)
+            place = Pos_Ruta.Coord;
+        else if (snap & SNAP_Street && Pos_Calle.Rellenado())
+            place = Pos_Calle;
+        place.alt = altitude;
+    }
+    if (!onGround || !place.Rellenado()) return place;
+    const float ground = Datos.Altura_Suelo(place, false, TDatosGPSActual::kNoAltitude);
+    if (ground > kLowestAltitude && place.alt < ground + (Registro.EsVarnoGPS_Ulsen() ? 0 : kOnTheGround))
+        place.alt = ground;
+    return place;
+}
+
+TPuntoCoord TDatosMovilMovingMap::CoordParadoMedio() {
+    TPuntoCoord place = Ultimo();
+    Stats_Parado.GetCoordsParado(place);
+    return place;
+}
+
+float TDatosMovilMovingMap::DelayedCourse() {
+    TDatosPuntoTrack then;
+    return Datos_Tiempo_Retardado(then) ? then.course : Rumbo_Real;
+}
+
+float TDatosMovilMovingMap::Alabeo() {
+    TDatosPuntoTrack then;
+    return Datos_Tiempo_Retardado(then) ? then.bank : Ultimo_Fix.Angulo_Alabeo;
+}
+
+float TDatosMovilMovingMap::Rumbo_Aparente() {
+    if (TDatosPuntoTrack then; Datos_Tiempo_Retardado(then)) return then.course;
+    const float course = Rumbo_Proa >= -0.1f ? Rumbo_Proa : Rumbo_Real;
+    if (!IsOnRoad() || !Config->TiempoReal.OnRoadMagnet_Bearing) return course;
+
+    float road = Pos_Calle.Rellenado() ? Rumbo_Calle : -1;
+    if (Ruta_Nav && Dist_A_Ruta < Config->TiempoReal.OnRoadMagnet_RouteDist)
+        road = Dist_A_Ruta < 0 ? -1 : Rumbo_Tramo;
+    if (road < 0) return course;
+    return !Parado && AreOpposed(road, course) ? float(Normaliza_AnguloRad(road - std::numbers::pi)) : road;
+}
+
+double TDatosMovilMovingMap::TiempoSinPaquete() const {
+    if (EsPrimario()) return (GetTickCountAdv() - Tick_Ultimo_Paquete) / 1000;
+    return UltimoV().Temps < 1 ? 0 : UtcNow().Segs1970() - UltimoV().Temps;
+}
+
+TVolGPS& TDatosMovilMovingMap::GetCurrentTrack() {
+    TVolGPS* const track = IsRecording() ? Track_Grabacion.get() : nullptr;
+    return track && track->NumeroPuntos() ? *track : Trail;
+}
+
+float TDatosMovilMovingMap::Calcula_Pendiente() {
+    const TVolGPS& track = GetCurrentTrack();
+    return track.Calcula_Pendiente_Punto(track.NumeroPuntos() - 1);
+}
+
+float TDatosMovilMovingMap::Calcula_Velocidad_Media_UltimosSegs(double seconds) {
+    constexpr double kLongestOfTrail = 8;
+    constexpr int kPoints = 5;
+    if (seconds > kLongestOfTrail) {
+        TVolGPS& track = GetCurrentTrack();
+        const double span = std::min<double>(seconds, track.Duracion());  // it may not be that old yet
+        return span > 0 ? track.Velocidad_Media(nullptr, float(span)) : 0;
+    }
+    return Trail.NumeroPuntos() < kPoints ? 0 : Trail.Velocidad_Punto_Inst(Trail.NumeroPuntos() - 1, kPoints);
+}
+
+TPuntoCoord* TDatosMovilMovingMap::CoordPtr(int) {
+    position_ = Ultimo();
+    return position_.Rellenado() ? &position_ : nullptr;
+}
+
+bool TDatosMovilMovingMap::Incre_Extremos(TRectCoord& r) {
+    if (!Activo || !Tiene_Posicion) return false;
+    r.Incrementa(Ultimo());
+    return true;
+}
+
+bool TDatosMovilMovingMap::GetCoordsView(int mode, TPuntoCoord& p, float& course, bool& stopped, float& speed,
+                                         EPreferedPosView& place, int, float&) {
+    constexpr double kSteadySeconds = 5;
+    place = POSV_Abajo;
+    if (Ultimo_Fix.Estado == TDatosGPSActual::kNoData) return false;
+    viewedTick_ = 0;
+    p = Ultimo(true, SNAP_Both, false, mode & kFollowsIn3D);
+    if (!p.Rellenado()) return false;
+    p.alt = std::max(p.alt, 0.0f);
+    course = Rumbo_Aparente();
+    stopped = Parado;
+    speed = Tipo_Movil == MOBILE_Player ? Velocidad
+                                        : std::min(Velocidad, Calcula_Velocidad_Media_UltimosSegs(kSteadySeconds));
+    return true;
+}
+
+void TDatosMovilMovingMap::SetViewedPos(const TPuntoCoord& p) {
+    Pos_Vista = p;
+    viewedTick_ = GetTickCountAdv();
+}
+
+// ---- Names, icons and its menu
+
+void TDatosMovilMovingMap::Nom__Elemento(DString& text) {
+    if (!EsPrimario())
+        text = Alias.strlen() ? Alias : Id_Movil;
+    else if (fleet.Numero() > 1)
+        text = DString("MyGPS: ") << Config->GPRS.GPRS_Sending_Nick.d_str();
+    else
+        text = "GPS";
+}
+
+void TDatosMovilMovingMap::Nom__Elemento_InMap(DString& text) {
+    if (EsPrimario()) {
+        text = Tipo_Movil == MOBILE_Player ? "Sim" : "MyGPS";
+        if (const DString nick = Config->GPRS.GPRS_Sending_Nick.d_str(); nick.strlen()) text << ":" << nick;
+        return;
+    }
+    text = Alias.strlen() ? Alias : Id_Movil;
+    if (Tipo_Movil != MOBILE_Friend || TiempoSinPaquete() <= kSilenceWorthTelling) return;
+    DString age;
+    TDifTemps(TiempoSinPaquete()).A_str_Simple(age);
+    text << " (" << age << ")";
+}
+
+void TDatosMovilMovingMap::Find3DIcon(TStringNomFitx& file) {
+    file.Anyade_dir_sinotiene(Config->dir_symbols_3D);
+    if (TStringNomFitx found; !TFitxUtils::Verifica_Existencia_Archivo(file) &&
+                              Busca_Archivo_Carpetas(Config->dir_symbols_3D, file.nom_fitx_ext(), found))
+        file = found;
+}
+
+void TDatosMovilMovingMap::GetIconName_3D(TStringNomFitx& file) {
+    auto& live = Config->TiempoReal;
+    file = (Tipo_Movil == MOBILE_Player ? live.Nom_3DIcon_MovingMap_Anim : live.Nom_3DIcon_MovingMap).d_str();
+    Find3DIcon(file);
+}
+
+bool TDatosMovilMovingMap::Busca_Elemento_GPS(const TElementoGPS& e) const {
+    return &e == this || &e == &Pos_Ruta || &e == Wpt_Home.get() || &e == Wpt_Posicion.get();
+}
+
+int TDatosMovilMovingMap::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
+    const bool several = fleet.Numero() > 1, selected = fleet.MovilSeleccionado() == this;
+    if (flags & CME_Solo_Elemento || (!several && EsPrimario() && !(flags & CME_Arbol))) return false;
+    if (several) menu.Anyade_Comanda(CMD_SelectThisMobile, !selected);
+    menu.Anyade_Comanda(CMD_PropertiesOfMobile, selected);
+    menu.Anyade_Comanda(CMD_ListOfMobiles);
+    if (!EsPrimario()) menu.Anyade_Comanda(CMD_DeleteThisMobile);
+    menu.Anyade_Comanda(CMD_AnchorHere);
+    if (!EsPrimario()) menu.Anyade_Comanda(CMD_GoToMobile);
+    return true;
+}
+
+float Angulo_Rotacion_Pantalla() { return float(std::min<int>(Config->Windows.WindowsScreenRotation, 3) * kRightAngle); }

@@ -1,0 +1,140 @@
+// The alarms that a mobile sets for itself: arrival, laps and trainings; and what it says at a waypoint.
+#include "commands/Commands.h"
+#include "elements/attachments/TContenedor.h"
+#include "navigation/mobile/MobileParts.h"
+#include "navigation/services/TKelmLogger.h"
+#include "navigation/services/TThreadPitidos.h"
+#include "routing/guidance/NavigationSymbols.h"
+
+namespace {
+
+constexpr double kAtTheTurn = 100;      // nearer than this no distance is spoken
+constexpr double kFollowsClosely = 250;  // the next manoeuvre is told with this one
+
+TStringNomFitx SoundOf(TBaliza& waypoint) {
+    TContenedor* const attached = waypoint.GetContenedor();
+    return attached ? attached->Busca(AccionCont_ArrivalSound) : TStringNomFitx();
+}
+
+// "Then turn left".
+void AddFollowing(TBaliza& following, bool onRoad, VectorS<TStringNomFitx>& sounds) {
+    VectorS<TStringNomFitx> more;
+    if (onRoad && following.Codigo)
+        GetNavigateSounds(following.Codigo, more, following.SubCodigo);
+    else if (SoundOf(following).strlen())
+        more.Anyade(SoundOf(following));
+    if (TStringNomFitx then; more.Numero() && GetNavigateSound(NAV_Then, then)) sounds.Anyade(then);
+    for (const TStringNomFitx& sound : more) sounds.Anyade(sound);
+}
+
+}  // namespace
+
+TAlarmaCampo& TDatosMovilMovingMap::Anyade_Alarma(TEnumCampo field, int command, std::optional<double> minimum,
+                                                  std::optional<double> maximum) {
+    TAlarmaCampo& alarm = fleet.Busca_o_Crea_Alarma(field);
+    alarm.Reset();
+    alarm.minimumOn = minimum.has_value(), alarm.minimum = minimum.value_or(-1);
+    alarm.maximumOn = maximum.has_value(), alarm.maximum = maximum.value_or(-1);
+    alarm.onTextChange = field == CAMPO_CurrentSectionName;
+    alarm.command = command;
+    alarm.popupOn = false;
+
+    const bool onlyCutsLaps = command == CMD_NewLap && !alarm.onTextChange;
+    alarm.repeatSeconds = onlyCutsLaps ? 1 : 0;
+    alarm.soundOn = !onlyCutsLaps && GetNavigateSound(command == CMD_NewLap ? NAV_WaypointReached : NAV_End, alarm.sound);
+    return alarm;
+}
+
+TAlarmaCampo& TDatosMovilMovingMap::Ini_Alarma_Navegacion(TEnumCampo field, std::optional<double> minimum,
+                                                          std::optional<double> maximum) {
+    if (Alarma_Entrenamiento) std::exchange(Alarma_Entrenamiento, nullptr)->Reset();
+    return Anyade_Alarma(field, CMD_Arrival, minimum, maximum);
+}
+
+// On the roads the route's last manoeuvre tells of it. A track that is only played arrives nowhere.
+void TDatosMovilMovingMap::ArmArrival() {
+    if (IsOnRoad() && Ruta_Nav && Ruta_Nav->EsRutaOnRoad()) return;
+    if (!EsPrimario() || (Tipo_Movil == MOBILE_Player && this != fleet.MovilPropio())) return;
+    Ini_Alarma_Navegacion(CAMPO_NavDistanceToDestination, double(Config->Rutas.End_Navigation_Dist), {});
+}
+
+void TDatosMovilMovingMap::KeepLapAlarms() {
+    const auto& tracks = Config->Tracks;
+    const int mode = tracks.TrackLegMode;
+    const double size = mode == TVolGPS::kDistanceLegs ? double(tracks.TrackLegDistanceInterval)
+                                                       : double(tracks.TrackLegTimeInterval);
+    if (std::exchange(armedLaps_, {mode, size}) == std::pair(mode, size)) return;
+    const auto limitIf = [&](int kind) { return mode == kind ? std::optional(size) : std::nullopt; };
+    Anyade_Alarma(CAMPO_CurrentSectionName, CMD_NewLap, {}, {});
+    Anyade_Alarma(CAMPO_CurrentSectionDistance, CMD_NewLap, {}, limitIf(TVolGPS::kDistanceLegs));
+    Anyade_Alarma(CAMPO_CurrentSectionTime, CMD_NewLap, {}, limitIf(TVolGPS::kTimeLegs));
+}
+
+// ---- Trainings
+
+void TDatosMovilMovingMap::Ini_Training_ByDist(double metres) {
+    Alarma_Entrenamiento = &Ini_Alarma_Navegacion(CAMPO_TotalDistance, {}, metres);
+}
+
+void TDatosMovilMovingMap::Ini_Training_ByCalories(double joules) {
+    Alarma_Entrenamiento = &Ini_Alarma_Navegacion(CAMPO_NavEnergySpent, {}, joules);
+}
+
+void TDatosMovilMovingMap::Ini_Training_ByTime(const TDifTemps& time) {
+    Alarma_Entrenamiento = &Ini_Alarma_Navegacion(CAMPO_TripTimeInMovement, {}, time.segs);
+}
+
+void TDatosMovilMovingMap::Ini_Training_TrackAttack() {
+    Alarma_Entrenamiento =
+        &Ini_Alarma_Navegacion(CAMPO_NavDistanceToDestination, double(Config->Rutas.End_Navigation_Dist), {});
+}
+
+void TDatosMovilMovingMap::Ini_Training_Free() { Alarma_Entrenamiento = &fleet.Busca_o_Crea_Alarma(CAMPO_Ninguno); }
+
+void TDatosMovilMovingMap::End_Training() {
+    if (Alarma_Entrenamiento) std::exchange(Alarma_Entrenamiento, nullptr)->Reset();
+    if (TAlarmaCampo* arrival = fleet.Busca_Alarma(CAMPO_NavDistanceToDestination);
+        arrival && arrival->command != TAlarmaCampo::kNoCommand)
+        arrival->Reset();
+    if (!Wpt_Destino) Dist_Siguiente = Dist_Destino = -1, Tiempo_Siguiente = Tiempo_Destino = -1;
+}
+
+TEnumCampo TDatosMovilMovingMap::GetTrainingCampo() const {
+    return Alarma_Entrenamiento ? Alarma_Entrenamiento->field : TEnumCampo(0);
+}
+
+// ---- At a waypoint
+
+// `now`: whatever the distance; else when one of the waypoint's warnings is due.
+void TDatosMovilMovingMap::Alarma_Pasando_Baliza(TBaliza& waypoint, bool now, double distance) {
+    const auto& live = Config->TiempoReal;
+    const bool onRoad = Ruta_Nav && Ruta_Nav->EsRutaOnRoad();
+    const int manoeuvre = onRoad ? waypoint.Codigo : NAV_None;
+    TContenedor* const attached = waypoint.GetContenedor();
+    if (!EsPrimario() || (attached && attached->ya_ejecutado && !onRoad)) return;
+
+    VectorS<TStringNomFitx> sounds;
+    bool near = false;
+    if (!now) {
+        float warnedAt = float(distance);
+        if (!attached || !attached->Avisar_Proximidad(warnedAt, near, Velocidad)) return;
+        if (warnedAt > kAtTheTurn) GetDistanceSounds(warnedAt, sounds);
+    }
+
+    TStringNomFitx own = SoundOf(waypoint);
+    if (!own.strlen() && live.Change_Waypoint_Alarm) own = live.Nombre_Fitx_Alarma2.d_str();
+    if (manoeuvre) {
+        if (!GetNavigateSounds(manoeuvre, sounds, waypoint.SubCodigo)) return;
+        if (manoeuvre == NAV_End && distance <= kAtTheTurn) KelmLogger->LogJourneyEnd(live.Journey_Identifier);
+    } else if (own.strlen()) {
+        sounds.Anyade(own);
+    } else {
+        return;
+    }
+
+    TBalizasBase& all = *Ruta_Nav->waypoint_holder;
+    if (const int i = near ? all.Busca(&waypoint) : -1;
+        i >= 0 && all.Existe(i + 1) && Ruta_Nav->Distancia_entre_wpt(i, i + 1) < kFollowsClosely)
+        AddFollowing(all[i + 1], onRoad, sounds);
+    ThreadPitidos->Ejecuta_WAVs(sounds, WAV_Voice);
+}

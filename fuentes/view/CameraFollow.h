@@ -1,0 +1,53 @@
+#pragma once
+#include <functional>
+
+#include "elements/TElementoGPS.h"
+#include "geo/plane/TRectIG.h"
+
+class IDCcoord;
+class TVisor_VarnoGPS;
+
+// Keeps the map view on the element that it follows (the document's `ancla_camara`): a mobile, the anchor,
+// or the glide that flies to one of them.
+//
+// A step runs before each painting. It moves a flat map by whole pixels, and not at all for less, so that what
+// is kept of the last picture can be shifted or used again. What the user pans, turns or zooms by hand is left
+// alone until he asks for the position again, or "Time_To_Recenter" has passed.
+class CameraFollow {
+public:
+    explicit CameraFollow(TVisor_VarnoGPS& view) : view_(view) {}
+
+    void Set_Elemento_Camara_Exclava(TElementoGPS* e, bool animate, int ms = -1);
+    void SetCamaraEx_a_MovingMap(bool animate);  // the selected mobile, if it is active
+    void Verifica_Camara_Exclava();              // lets go of one that is gone, or has stopped
+    void Click_Command_MovingMap_CenterGPS_Recenter();
+
+    bool Recenter_CamaraExaclava();  // one step; true: the view has moved
+    bool IsTurning() const { return turning_; }
+
+    // Where the followed element is held; an x that isn't positive: the usual place.
+    void SetPixelPosMobile(const TPointIG& centre, const TPointIG& lower);
+    bool isModoPixelCentroInferior(EPreferedPosView preferred);
+    void Pinta_Objeto_CamaraEx(IDCcoord& dc);  // the anchor, while it is followed
+
+    // Starts a flight to the element, and answers what is to be followed meanwhile; null: there is none.
+    std::function<TElementoGPS*(TElementoGPS& to, int ms)> startGlide;
+
+private:
+    struct Aim;
+
+    int Holds();
+    bool Turn(const Aim& aim, bool held);
+    float AutoZoom(float speed);
+    TPointIG PixelFor(EPreferedPosView preferred);
+    bool Move(const Aim& aim, bool turned);
+    bool Gliding() const;
+
+    TVisor_VarnoGPS& view_;
+    TPointIG centre_{-1, -1}, lower_{-1, -1};
+    TPointIG heldAt_{-1, -1};  // by the last step
+    EPreferedPosView last_prefered_pos = POSV_Abajo;
+    const TElementoGPS* glide_ = nullptr;  // only compared
+    double turnedAt_ = 0;                  // tick count
+    bool turning_ = false;
+};

@@ -1,0 +1,121 @@
+#include "view/TBrujula.h"
+
+#include "base/TRegistroUsuario.h"
+#include "base/TUnidades.h"
+#include "canvas/IDC_VarnoGPS.h"
+#include "drawing/symbols/TCacheBMP.h"
+#include "geo/positions/Distances.h"
+#include "settings/TConfig.h"
+
+namespace {
+
+enum RoseShown { ROSE_Never = 0, ROSE_WhenTurned = 1, ROSE_Always = 2 };  // "PintarBrujula"
+
+constexpr double kLeastTurn = 0.1;
+constexpr int kBarRow = 4, kTick = 5, kMargin = 20, kNominalLength = 100, kCells = 4;  // pixels
+constexpr int kSecondLine = 25, kRatioToTheRight = 150;
+constexpr int kSmallFont = 3, kTextWithBackground = 5;
+constexpr float kDenseScreen = 1.1f;
+constexpr double kPixelsPerMm = 96 / 25.4;  // at a screen scale of 1
+
+void PaintBar(IDC& dc, const TPointIG& start, int length, int row, int tick) {
+    for (int cell = 0; cell < kCells; cell++)
+        for (const int line : {0, 1}) {
+            const TColorIG colour = (cell + line) % 2 ? TColoresIG::White : TColoresIG::Black;
+            dc.SetPen(colour);
+            dc.SetBrush(colour);
+            dc.Rectangle(TRectIG(start.x + cell * length / kCells, start.y + line * row, start.x + (cell + 1) * length / kCells,
+                                 start.y + (line + 1) * row));
+        }
+    dc.SetPen(TColoresIG::Black);
+    for (const int y : {start.y, start.y + row, start.y + 2 * row}) dc.Line(start.x, y, start.x + length, y);
+    for (const int x : {start.x, start.x + length}) dc.Line(x, start.y - tick, x, start.y + 2 * row + tick);
+}
+
+// "1:25300"
+DString Ratio(double metres, double millimetres) {
+    constexpr long long kMostKept = 999;
+    long long digits = (long long)(metres * 1002 / millimetres), unit = 1;
+    while (digits > kMostKept) digits /= 10, unit *= 10;
+    return digits > 0 ? DString("1:") << digits * unit : DString();
+}
+
+}  // namespace
+
+// ---- The rose
+
+void TBrujula::Pinta(IDCcoord& dc, const TRectIG& r, bool always) {
+    constexpr double kStepSouth = 0.001, kSouthmost = -89.9;  // degrees
+    TPuntoCoord centre, south;
+    vector2D from, to;
+    if (!dc.cvar_inv(r.Centro(), centre) || centre.Lat() < kSouthmost) return;
+    south.Set_Grados(centre.Lon(), centre.Lat() - kStepSouth);
+    if (!dc.cvar(centre, from) || !dc.cvar(south, to) || !((to - from).norma2() > 0)) return;
+    const double angle = std::atan2(to.x - from.x, to.y - from.y);
+    if (always || std::abs(angle) >= kLeastTurn) Pinta(static_cast<IDC&>(dc), angle, r);
+}
+
+void TBrujula::Pinta(IDC& dc, double angle, const TRectIG& r) {
+    TDibIGyMask* const picture = CacheBMP->Carga_DIB_symbols_internal(big_ ? "brujula128.bmp" : "brujula.png");
+    if (!picture || picture->Width() < 1) return;
+    const TRectIG source(0, 0, picture->Width(), std::abs(picture->Height()));
+    TRectIG bounds;
+    const TMatriz3RodAvd2 turn(r.Centro(), source, float(-angle), float(r.Ancho()) / float(source.Ancho()), bounds);
+    const TAdvStetchDIBitsData options{.flags = TAdvStetchDIBitsData::Transparente, .color = {}, .matriz = &turn};
+    dc.StretchDIBits_Adv(bounds, source, *picture, &options);
+}
+
+// ---- The scale bar
+
+void TBrujulaEscala::Pinta(IDC_VarnoGPS& dc, bool atLeft) {
+    if (!Config->Vistas.Map_Scale_Roler) return;
+    dc.Desactiva_Matrix4x4_OpenGL();
+    TRectIG rose;
+    Pinta_Escala(dc, rose, atLeft);
+    if (const int shown = Config->Mapa.PintarBrujula; shown != ROSE_Never) rose_.Pinta(dc, rose, shown == ROSE_Always);
+}
+
+bool TBrujulaEscala::Calcula_Distancia_Escala(DString& text, double& distance, const TPointIG& start, TPointIG& end,
+                                              const IDCcoord& dc) {
+    constexpr double kShortest = 0.0001;
+    TPuntoCoord from, to;
+    if (!dc.cvar_inv(start, from) || !dc.cvar_inv(end, to)) return false;
+    const double measured = distance = Distancia(from, to);
+    if (!(measured > kShortest)) return false;
+
+    TEnumUnidades unit{};
+    Unidades.Convierte_a_Longitud_Oportuna(distance, unit, text, true, 1, true);
+    distance = Unidades.Convierte_a_Metrico(distance, MAG_Distancia, unit);
+    end.x = start.x + int((end.x - start.x) * distance / measured);
+    return end.x > start.x;
+}
+
+void TBrujulaEscala::Pinta_Escala(IDC_VarnoGPS& dc, TRectIG& rose, bool atLeft) {
+    const auto scaled = [&](int pixels) { return int(pixels * dc.screen_scale); };
+    const TRectIG client = dc.GetClientRect();
+    const int row = scaled(kBarRow), margin = scaled(kMargin), nominal = scaled(kNominalLength);
+    const TPointIG start(atLeft ? client.left + margin : client.right - margin - nominal, client.bottom - margin - row);
+    rose = {start.x, start.y - margin - nominal, start.x + nominal, start.y - margin};
+
+    TPointIG end(start.x + nominal, start.y);
+    DString text;
+    double metres = 0;
+    if (!Calcula_Distancia_Escala(text, metres, start, end, dc)) return;
+    const int length = end.x - start.x;
+    PaintBar(dc, start, length, row, scaled(kTick));
+
+    dc.ClearLabels();
+    dc.SetFontStock(kSmallFont);
+    dc.SetBkMode(kTextWithBackground);
+    dc.SetBkColor(TColoresIG::White);
+    dc.SetTextColor(TColoresIG::Black);
+    const TPointIG label(start.x + (length - dc.GetTextExtent(text).cx) / 2, start.y + row - margin);
+    dc.TextOut(label, text);
+
+    const bool dense = dc.screen_scale > kDenseScreen;
+    const int below = label.y + scaled(kSecondLine);
+    if (dense || Registro.EsModoProto())
+        dc.TextOut(label.x + (dense ? 0 : kRatioToTheRight), below, Ratio(metres, length / (kPixelsPerMm * dc.screen_scale)));
+    if (const double scale = dc.EscalaPuntY(client.Alto() / 2); !dense && scale > 0.00001)
+        dc.TextOut(label.x, below, DString().Dsprintf(scale > 0.1 ? "%.2f m/pix" : "%.0f m/pix", 1 / scale));
+}

@@ -1,0 +1,475 @@
+#include "view/navigation/Guidance.h"
+
+#include "base/Platform.h"
+#include "base/TRegistra.h"
+#include "canvas/IDC_VarnoGPS.h"
+#include "document/collections/TVecBalizas.h"
+#include "document/collections/TVecRutas.h"
+#include "geocoding/TListaGeoCodes.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "navigation/services/TKelmLogger.h"
+#include "routing/guidance/NavigationSymbols.h"
+#include "routing/guidance/TRedMapaRutas.h"
+#include "routing/search/TThreadDetallado.h"
+#include "routing/search/TThreadRouting.h"
+#include "view/Messages.h"
+#include "view/commands/PlayCommands.h"
+#include "view/navigation/LiveInput.h"
+#include "view/navigation/LiveParts.h"
+#include "view/navigation/RoadRequests.h"
+#include "view/navigation/TripLog.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+constexpr int kDetailedAtFirst = 20, kDetailedAhead = 10, kLeastDetailedAhead = 5;  // legs
+constexpr float kLeastSpeedForCourse = 1;
+constexpr int kRaceOnce = 2;        // "Virtual_Partner_Mode"
+constexpr int kOverviewAsPage = 2;  // "Show_Route_Overview"
+constexpr int kFastest = 1;         // "Algorithm_Shortest_Route"
+constexpr uint32_t kColourOfRoadAhead = 0x00A5FF;
+constexpr unsigned kSlowDetailMs = 2000;
+
+struct GuidanceState {
+    // Those that navigation has made. One that the user has saved under a name of his own is his.
+    std::vector<std::pair<ElementRef<TRuta>, TStringNomFitx>> ownRoutes;
+    ElementRef<TRuta> roadAhead;  // the virtual route
+    bool repeatGoto = false;      // the roads to the target wait for a position
+    bool nextLegPosted = false;
+};
+
+TThreadRouting& RoutingThread(TVisor_VarnoGPS& view) {
+    std::unique_ptr<TThreadRouting>& thread = view.Datos().Mapas().routingThread;
+    if (!thread) {
+        thread = std::make_unique<TThreadRouting>(view.Datos(), nullptr);
+        thread->onRecalculation = [](int count) { KelmLogger->LogRouteRecalculated(count); };
+    }
+    return *thread;
+}
+
+bool IsPlausible(const TPuntoCoord& place) { return place.Rellenado() && place.Verifica_NoAberrante(); }
+bool WantsRoads() { return IsOnRoad() || Config->TiempoReal.Outdoor_Routing; }
+float CourseOf(const Mobile& mobile) { return mobile.Velocidad >= kLeastSpeedForCourse ? mobile.Rumbo_Real : -1; }
+
+void StartGps(TVisor_VarnoGPS& view) {
+    if (!Fleet(view).EsActivo()) StartMovingMap_Silent(view);
+}
+
+void ShowChange(TVisor_VarnoGPS& view) {
+    view.Invalidate(nullptr);
+    view.Actu_Checks_Global();
+}
+
+// Only those are computed anew when the driver leaves them.
+bool IsOwnRoadRoute(TVisor_VarnoGPS& view, const TTrackRutaBase& line) {
+    return line.EsRutaOnRoad() &&
+           std::ranges::any_of(view.Tool<GuidanceState>().ownRoutes, [&](const auto& own) { return own.first == &line; });
+}
+
+void RemoveOwnRoutes(TVisor_VarnoGPS& view, const TElementoGPS* spared, bool withItinerary) {
+    GuidanceState& state = view.Tool<GuidanceState>();
+    bool removed = false;
+    for (const auto& [made, name] : std::exchange(state.ownRoutes, {})) {
+        TRuta* const route = view.Datos().Busca_Ruta(made);
+        if (!route || !(route->nombre == name)) continue;
+        if (route == spared || (!withItinerary && route == view.Datos().Rutas().BuscaRutaItin())) {
+            state.ownRoutes.emplace_back(route, name);
+            continue;
+        }
+        view.Cancela_Referencias_A(route, true);
+        if (view.Datos().Rutas().Saca_Hijo(*route)) view.PostDeleteElem(*route), removed = true;
+    }
+    if (state.roadAhead != spared) state.roadAhead = nullptr;
+    if (removed) view.Datos_Modificados(&view.Datos().Rutas());
+}
+
+// Before another one begins, which may follow `spared`.
+void EndNavigation(TVisor_VarnoGPS& view, const TElementoGPS* spared, bool withItinerary) {
+    if (Fleet(view).MovilVirtualPartner()) Click_Command_Vuelos_Stop(view);
+    Fleet(view).Cancela_Navegacion();
+    if (TThreadRouting* thread = view.Datos().Mapas().routingThread.get()) thread->Cancel();
+    view.Tool<GuidanceState>().repeatGoto = false;
+    RemoveOwnRoutes(view, view.Datos().GetAnimationTrack() && !spared ? view.Datos().GetAnimationTrack() : spared, withItinerary);
+}
+
+TGeoCode AddressOf(const TBaliza& waypoint, const TGeoCode* given) {
+    TGeoCode address;
+    given ? address = *given : address = waypoint;
+    address.position = waypoint.Coord;
+    return address;
+}
+
+void Moving_Map_Goto_Waypoint_Dir(TVisor_VarnoGPS& view, TBaliza& waypoint, const TGeoCode* address) {
+    TControlFlota& fleet = Fleet(view);
+    StartGps(view);
+    const bool lasts = view.Datos().Busca_Waypoint(&waypoint) || std::ranges::count(fleet, &waypoint, [](Mobile& mobile) { return mobile.Wpt_Posicion.get(); });
+    TBaliza* target = &waypoint;
+    if (!lasts) {
+        const DString comment = waypoint.GetSubString(TBaliza::Description);
+        fleet.CreaNuevoWptHistorico(AddressOf(waypoint, address));
+        if (!(target = fleet.GetUltimaBalizaHistorics())) return;
+        target->SetSubString(TBaliza::Description, comment);
+    }
+    EndNavigation(view, target->GetPadre(), false);
+    fleet.Ini_Navegacion(*target);
+    fleet.Reset_Odometro(ODO_Navigation);
+    CheckStartTripLog(view, true, false);
+    ShowChange(view);
+}
+
+// The navigation that is under way ends only once there is a route.
+bool DriveTo(TVisor_VarnoGPS& view, Mobile& mobile, TGeoCode to, int symbol, bool silent) {
+    TGeoCode from;
+    from.position = mobile.Ultimo();
+    if (const float course = CourseOf(mobile); course >= 0) from.bearing = float(course / kRightAngle * 90);
+    auto found = std::make_unique<TRuta>();
+    if (!Crea_Ruta_Routing(view, from, to, *found, kDetailedAtFirst, symbol)) return false;
+
+    const bool simulated = view.Datos().Busca_Ruta(view.Datos().GetAnimationTrack());
+    EndNavigation(view, nullptr, false);
+    TRuta& route = AddRoadRoute(view, std::move(found), TVecRutas::navigationName, true);
+    StartGps(view);
+    simulated ? StartSimutedRouteAnimation(view, route) : Fleet(view).Ini_Navegacion(&route, 1, true);
+    Fleet(view).CreaNuevoWptHistorico(to);
+    Fleet(view).Reset_Odometro(ODO_Navigation);
+    if (!silent) CheckStartTripLog(view, false, false);
+    ShowChange(view);
+    return true;
+}
+
+// One leg of an itinerary. False: there are no roads to it.
+bool DriveToWaypointOf(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, const TGeoCode* address) {
+    Mobile* const mobile = SelectedMobile(view);
+    TBalizasBase& all = *line.waypoint_holder;
+    if (!mobile || !IsPlausible(mobile->Ultimo()) || !IsPlausible(all[index].Coord) ||
+        !Carga_Mapa_Vectorial_Routing(view, false, CONTENT_Roads))
+        return false;
+    const int symbol = line.EsTrack() ? NAV_NowOffRoad : all.Existe(index + 1) ? NAV_WaypointReached : NAV_None;
+    const ElementRef<TTrackRutaBase> itinerary = &line;
+    if (!DriveTo(view, *mobile, AddressOf(all[index], address), symbol, true)) return false;
+    Fleet(view).Ini_Navegacion_Itinerario(itinerary, index);
+    return true;
+}
+
+// It gets its start and its end; a recording that goes on begins another track.
+void EndRecordingOf(TVolGPS& track) {
+    if (Mobile* recorder = track.datos_movil) {
+        recorder->SaveRecording();
+        recorder->Configura_Vuelo_Moving_Map(nullptr);
+        Config->Puede_Continuar_Track = false;
+    }
+    track.en_vivo = false;
+    track.RecalculateTodo();
+}
+
+void ShowOverview(TVisor_VarnoGPS& view, TTrackRutaBase& line) {
+    const int overview = IsOnRoad() ? 0 : int(Config->Rutas.Show_Route_Overview);
+    if (overview) view.SetObjetoSeleccionado(&line, -1, true);
+    if (TStringNomFitx page = line.nombre; overview == kOverviewAsPage && line.Generar_Report_HTML(page)) view.Start_Web_Navigator(page);
+}
+
+void StartVirtualPartner(TVisor_VarnoGPS& view, TTrackRutaBase& line) {
+    auto& mode = Config->Play.Virtual_Partner_Mode;
+    if (!mode) return;
+    if (const Mobile* mobile = SelectedMobile(view); mobile && mobile->IsOwnReceiver() && !IsOnRoad() && !line.Track_sin_Fecha()) {
+        view.Datos().animador.track = &line;
+        view.Datos().animador.tiempo = line.Hora__Salida();
+        StartPlay(view);
+    }
+    if (mode == kRaceOnce) mode = 0;
+}
+
+// ---- After a fix
+
+void GoOnWithItinerary(TVisor_VarnoGPS& view) {
+    Mobile* const mobile = SelectedMobile(view);
+    if (!mobile || !mobile->Itinerario_Terminado) return;
+    TTrackRutaBase* const line = view.Datos().Busca_TrackRuta(mobile->Itinerario);
+    const int next = mobile->Itinerario_Paso + 1;
+    EndNavigation(view, line, false);
+    if (line && line->EsTrack()) {
+        Config->TiempoReal.XX_OffRoadOnRoadMode = NAVIGATION_OffRoad;
+        Ini_Navegacion_Ruta(view, *line, 0, false);
+    } else if (line && line->Existe(next)) {
+        DriveToWaypointOf(view, *line, next, nullptr);
+    }
+    ShowChange(view);
+}
+
+bool HasLeftRoute(Mobile& mobile) {
+    if (!mobile.Navegacion_Ruteada) return false;
+    if (mobile.Cuenta_Fuera_Ruta < 0) return mobile.Cuenta_Fuera_Ruta = 0, true;
+    return mobile.Cuenta_Fuera_Ruta > 0 && !mobile.Hora_Fuera_Ruta.Es_NULL() &&
+           UtcNow() - mobile.Hora_Fuera_Ruta > Config->TiempoReal.Time_To_Recalc_OnRoad2;
+}
+
+void TakeRecalculated(TVisor_VarnoGPS& view, Mobile& mobile, TRuta& route) {
+    RegistraComun("Activando ruta recalculada");
+    view.selectedPart = -1;
+    route.TeGuarde();
+    if (view.Datos().GetAnimationTrack() == &route) {
+        view.Datos().animador.tiempo = UtcNow();
+        route.SetTemps(view.Datos().animador.tiempo);
+    }
+    mobile.Ini_Navegacion(nullptr, 0);
+    Fleet(view).Ini_Navegacion(&route, 1, true);
+    view.Datos_Modificados(&route);
+    view.Invalidate(nullptr);
+}
+
+// Without a destination the road ahead stands in for a route.
+void LookAhead(TVisor_VarnoGPS& view, Mobile& mobile) {
+    if (!IsOnRoad() || Config->TiempoReal.OnRoadVirtualRouteDist_p <= 0 || RoutingThread(view).Busy()) return;
+    ElementRef<TRuta>& route = view.Tool<GuidanceState>().roadAhead;
+    if (!view.Datos().Busca_Ruta(route)) {
+        auto made = std::make_unique<TRuta>();
+        SetRoadRouteStyle(*made);
+        made->SetColor(kColourOfRoadAhead);
+        made->route_flag = true;
+        made->Anyade_coord(mobile.Ultimo(), "");
+        route = &AddRoadRoute(view, std::move(made), TVecRutas::navigationName, true);
+    }
+    RoutingThread(view).Recalcula_Ruta(*route, mobile.Ultimo(), CourseOf(mobile));
+}
+
+// ... and what the view shows of it.
+void DetailAhead(TVisor_VarnoGPS& view, const Mobile& mobile, TRuta& route) {
+    const int last = route.Numero() - 1, here = std::max(int(mobile.Indice_Ruta), 0), done = route.roadPath->detailedLegs;
+    if (done >= last || done >= std::max(route.roadPath->lastVisibleLeg, here + kLeastDetailedAhead)) return;
+
+    const unsigned start = GetTickCountAdv();
+    int upTo = std::min(std::max(here, done) + kDetailedAhead, last);
+    TCjtoCharts& maps = view.Datos().Mapas();
+    if (!TRedMapaRutas(maps.GetRedes()).Detalla_Ruta(route, upTo, nullptr)) return;
+    if (view.idc.alt_server) route.ApoyaSuelo(*view.idc.alt_server, nullptr);
+    route.Reset_WptOverRoute();
+    Verifica_Objetos_MovingMap(view);
+    view.idc.base_image_old = true;
+    if (const unsigned ms = GetTickCountAdv() - start; ms > kSlowDetailMs) RegistraComun(DString("Slow OnRoadRoute detail dt=") << ms);
+}
+
+}  // namespace
+
+TRuta& AddRoadRoute(TVisor_VarnoGPS& view, std::unique_ptr<TRuta> made, const char* name, bool ofNavigation) {
+    TRuta& route = *made.release();
+    route.nombre = name;
+    route.bits.visible = route.bits.nuevo = true;
+    view.Datos().Rutas().Anyade(route);
+    route.TeGuarde();
+    if (ofNavigation) view.Tool<GuidanceState>().ownRoutes.emplace_back(&route, route.nombre);
+    view.Datos_Modificados(&route);
+    view.Invalidate(nullptr);
+    return route;
+}
+
+// ---- Going somewhere
+
+void Moving_Map_Goto_Waypoint(TVisor_VarnoGPS& view, TBaliza& waypoint, const TGeoCode* address, bool direct, int symbol,
+                              bool silent) {
+    if (!SelectedMobile(view)) return;
+    if (!IsPlausible(waypoint.Coord)) return void(ShowMessage(PtrIdiomaDef->MovingMap[173], MB_Error));  // "It has no position."
+    if (TTrackRutaBase* line = direct ? nullptr : view.Datos().Busca_TrackRuta(waypoint.GetPadre()))
+        if (const int index = line->waypoint_holder->Busca(&waypoint); index >= 0) return void(Ini_Navegacion_Ruta(view, *line, index));
+
+    const bool byRoad = WantsRoads() && Carga_Mapa_Vectorial_Routing(view, false, CONTENT_Roads);
+    if (Mobile* mobile = SelectedMobile(view); byRoad && mobile && mobile->Posicion_Ok())
+        return void(DriveTo(view, *mobile, AddressOf(waypoint, address), symbol, silent));
+    Moving_Map_Goto_Waypoint_Dir(view, waypoint, address);
+    view.Tool<GuidanceState>().repeatGoto = byRoad;
+}
+
+bool Moving_Map_Goto_Geocode(TVisor_VarnoGPS& view, const TGeoCode& address) {
+    TGeoCode goal = address;
+    if (goal.kind == TGeoCode::PathFile && goal.source.strlen()) {
+        auto* const line = dynamic_cast<TTrackRutaBase*>(view.Abre_Archivo(goal.source, nullptr, "/passive"));
+        return line && Ini_Navegacion_Ruta(view, *line);
+    }
+    if (!IsPlausible(goal.position)) {
+        const bool placed = ReCalcula_Coord_Geocode(view, goal);
+        view.Datos().Mapas().ClearGeocodeCache();
+        if (!placed) return false;
+    }
+
+    TBaliza made;
+    TBaliza* target = &(made = goal);
+    if (goal.kind == TGeoCode::FromWaypoint && goal.source.strlen() && goal.poi_name.strlen()) {
+        TElementoGPS* const open = view.Datos().Busca_Elemento_GPS_nom(goal.source);
+        auto* const file = dynamic_cast<TBalizas*>(open ? open : view.Abre_Archivo(goal.source, nullptr, "/passive/automaps"));
+        if (const int index = file ? file->Busca(goal.poi_name) : -1; index >= 0) target = &(*file)[index];
+    }
+    Moving_Map_Goto_Waypoint(view, *target, &goal);
+
+    auto& journey = Config->TiempoReal.Journey_Identifier;
+    journey = journey + 1;
+    KelmLogger->LogJourneyStart(goal.kind != TGeoCode::Historic && goal.kind != TGeoCode::Home,
+                                Config->Rutas.Algorithm_Shortest_Route == kFastest, journey);
+    return true;
+}
+
+void Moving_Map_Goto_Coords(TVisor_VarnoGPS& view, const TPuntoCoord& place, const char* name) {
+    TGeoCode address;
+    address.kind = TGeoCode::MapPosition;
+    address.position = place;
+    address.name = name;
+    if (IsPlausible(place)) Moving_Map_Goto_Geocode(view, address);
+}
+
+bool Moving_Map_Goto_Itinerary(TVisor_VarnoGPS& view) {
+    EndNavigation(view, nullptr, true);
+    auto route = std::make_unique<TRuta>();
+    for (TGeoCode stop : Fleet(view).GetMyDestinations(FAVOURITES_Itinerary).entries)
+        if (DString name; ReCalcula_Coord_Geocode(view, stop)) stop.A_StrCurt(name), route->Anyade_coord(stop.position, name);
+    view.Datos().Mapas().ClearGeocodeCache();
+    return route->Numero() && Ini_Navegacion_Ruta(view, AddRoadRoute(view, std::move(route), TVecRutas::itineraryName, true));
+}
+
+void Click_Command_Popup_MovingMap_Goto_a_El(TVisor_VarnoGPS& view, TElementoGPS* e) {
+    Mobile* const other = view.Datos().Busca_MovingMap(e);
+    if (!other) return;
+    if (other == SelectedMobile(view)) Fleet(view).Cambia_Seleccionado(Fleet(view).MovilPropio());
+    if (!other->Wpt_Posicion) other->Wpt_Posicion = std::make_unique<TBaliza>(other);
+    other->Nom__Elemento(other->Wpt_Posicion->nombre);
+    other->Wpt_Posicion->Coord = other->Ultimo();
+    Moving_Map_Goto_Waypoint(view, *other->Wpt_Posicion);
+}
+
+bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoint, bool byRoad) {
+    TBalizasBase& all = *line.waypoint_holder;
+    if (auto* track = dynamic_cast<TVolGPS*>(&line); track && track->en_vivo) EndRecordingOf(*track);
+    if (!all.Existe(waypoint)) waypoint = 0;
+    if (!all.Existe(waypoint)) return false;
+    StartGps(view);
+
+    TGeoCode address;
+    address.kind = TGeoCode::PathFile;
+    address.source = line.nombre;
+    line.Nom__Elemento(address.name);
+    address.position = all[waypoint].Coord;
+
+    const ElementRef<TTrackRutaBase> kept = &line;
+    const bool driven = byRoad && IsOnRoad() && !line.EsRutaOnRoad() && DriveToWaypointOf(view, line, waypoint, &address);
+    if (!kept) return false;
+    if (!driven) {
+        EndNavigation(view, &line, false);
+        Fleet(view).Ini_Navegacion(&line, waypoint, IsOwnRoadRoute(view, line));
+        Fleet(view).CreaNuevoWptHistorico(address);
+    }
+    ShowOverview(view, line);
+    StartVirtualPartner(view, line);
+    CheckStartTripLog(view, true, false);
+    ShowChange(view);
+    return true;
+}
+
+void Click_Command_MovingMap_Cancel_Navigation(TVisor_VarnoGPS& view, bool withItinerary, bool stopRecording) {
+    EndNavigation(view, nullptr, withItinerary);
+    if (stopRecording) Click_Command_MovingMap_Activar_Ploteo(view, RECORD_Stop, false);
+    ShowChange(view);
+}
+
+// ---- Planning again
+
+void RecalculaRutaRouting(TVisor_VarnoGPS& view) {
+    Mobile* const mobile = SelectedMobile(view);
+    if (!mobile || !mobile->Navegacion_Activada() || !WantsRoads() || (mobile->Ruta_Nav && mobile->Ruta_Nav->route_flag)) return;
+    if (TTrackRutaBase* itinerary = mobile->Itinerario) return void(DriveToWaypointOf(view, *itinerary, mobile->Itinerario_Paso, nullptr));
+
+    TGeoCode goal;
+    const bool routed = mobile->Ruta_Nav ? mobile->Navegacion_Ruteada : bool(Config->TiempoReal.Outdoor_Routing);
+    if (!routed || !Fleet(view).GetDestination(goal) || !Carga_Mapa_Vectorial_Routing(view, false, CONTENT_Roads)) return;
+    view.Datos().Mapas().DescargaCeldasRouting();
+    DriveTo(view, *mobile, goal, NAV_None, true);
+}
+
+void Actu_OffRoad_OnRoad(TVisor_VarnoGPS& view) {
+    Mobile* const mobile = SelectedMobile(view);
+    TTrackRutaBase* const line = mobile ? mobile->Ruta_Nav.get() : nullptr;
+    TGeoCode goal;
+    if (!mobile || !mobile->Navegacion_Activada()) return ShowChange(view);
+    if (line && line->route_flag) {
+        if (!IsOnRoad()) EndNavigation(view, nullptr, false);
+    } else if (Config->TiempoReal.Outdoor_Routing) {
+        RecalculaRutaRouting(view);
+    } else if (IsOnRoad()) {
+        if (!line && mobile->Wpt_Destino) Moving_Map_Goto_Waypoint(view, *mobile->Wpt_Destino);
+        if (line && line->EsRuta() && !line->EsRutaOnRoad()) Ini_Navegacion_Ruta(view, *line, line->Busca(mobile->WaypointAhead()));
+    } else if (line && mobile->Navegacion_Ruteada) {
+        if (TTrackRutaBase* itinerary = mobile->Itinerario)
+            Ini_Navegacion_Ruta(view, *itinerary, mobile->Itinerario_Paso);
+        else if (TBaliza target; Fleet(view).GetDestination(goal))
+            Moving_Map_Goto_Waypoint(view, target = goal, &goal);
+    }
+    ShowChange(view);
+}
+
+// ---- Home
+
+void SetHomePosition(TVisor_VarnoGPS& view, const TGeoCode& address, bool confirm) {
+    TGeoCode home = address;
+    const bool placed = IsPlausible(home.position) || ReCalcula_Coord_Geocode(view, home);
+    view.Datos().Mapas().ClearGeocodeCache();
+    if (!placed) return;
+    Fleet(view).SetHomePosition(home);
+    DString name;
+    home.A_StrCurt(name);
+    if (confirm) ShowMessage(DString(PtrIdiomaDef->MovingMap[106]) << "\r\n" << name, MB_Ok);  // "Home is now:"
+}
+
+bool GetHomePosition(TVisor_VarnoGPS& view, TGeoCode& address) {
+    const TGeoCode* const home = Fleet(view).GetHomeG();
+    if (home) address = *home;
+    return home;
+}
+
+// ---- After each fix
+
+void Actu_Thread_Routing(TVisor_VarnoGPS& view, Mobile& mobile) {
+    GuidanceState& state = view.Tool<GuidanceState>();
+    if (mobile.Itinerario_Terminado) {
+        if (std::exchange(state.nextLegPosted, true)) return;
+        return view.Post([&view, &state] {
+            GoOnWithItinerary(view);
+            state.nextLegPosted = false;
+        });
+    }
+    if (!mobile.Ruta_Nav && std::exchange(state.repeatGoto, false))
+        return view.Post([&view, target = mobile.Wpt_Destino] {
+            if (target) Moving_Map_Goto_Waypoint(view, *target, nullptr, true, NAV_None, true);
+        });
+
+    TThreadRouting* const thread = view.Datos().Mapas().routingThread.get();
+    if (TRuta* recalculated = thread ? thread->Actu_Ruta() : nullptr) return TakeRecalculated(view, mobile, *recalculated);
+
+    TRuta* const route = dynamic_cast<TRuta*>(mobile.Ruta_Nav.get());
+    if (route && HasLeftRoute(mobile))
+        RoutingThread(view).Recalcula_Ruta(*route, mobile.Ultimo(false, Mobile::SNAP_None), CourseOf(mobile));
+    else if (route && route->roadPath)
+        DetailAhead(view, mobile, *route);
+    else if (!mobile.Navegacion_Activada())
+        LookAhead(view, mobile);
+}
+
+void Verifica_Objetos_MovingMap(TVisor_VarnoGPS& view) {
+    Mobile* const mobile = SelectedMobile(view);
+    if (!mobile || !mobile->Wpt_Destino || view.Verifica_Objeto(mobile->Wpt_Destino)) return;
+    mobile->Wpt_Destino = nullptr;
+    RegistraComun("movil->BalizaGoto = WRONG!");
+}
+
+void ForgetInGuidance(TVisor_VarnoGPS& view, TElementoGPS* e) {
+    if (e->Tipo() == OBJ_Baliza || e->Tipo() == OBJ_Punto_Track) return;
+    TCjtoCharts& maps = view.Datos().Mapas();
+    if (maps.routingThread) maps.routingThread->Cancela_Referencias_A(e);
+    if (maps.detailThread) maps.detailThread->Cancela_Referencias_A(e);
+}
+
+void Start_Thread_Detallado(TVisor_VarnoGPS& view, TRuta& route) {
+    if (!route.roadPath || route.Numero() <= route.roadPath->detailedLegs) return;
+    std::unique_ptr<TThreadDetallado>& thread = view.Datos().Mapas().detailThread;
+    if (!thread) thread = std::make_unique<TThreadDetallado>(view.Datos());
+    thread->Detalla_Ruta(&route);
+}
+
+void Stop_Thread_Detallado(TVisor_VarnoGPS& view) {
+    if (TThreadDetallado* thread = view.Datos().Mapas().detailThread.get()) thread->Cancel();
+}

@@ -1,0 +1,34 @@
+#pragma once
+#include <vector>
+
+#include "navigation/ElementRef.h"
+
+class DString;
+class TBaliza;
+class TContenedor;
+class TDatosMovilMovingMap;
+class TVisor_VarnoGPS;
+struct TPuntoCoord;
+
+// Tells the user when he comes near a waypoint or a speed camera: once, with a sound, its text and what is
+// attached to it. Nothing here waits for him.
+class ProximityAlarms {
+public:
+    explicit ProximityAlarms(TVisor_VarnoGPS& view) : view_(view) {}
+
+    // After a fix: for all waypoints in range, or only for the nearest.
+    void Verifica_Proximidad_Moving_Map_Ex(const TPuntoCoord& place, TDatosMovilMovingMap& mobile);
+    void Verifica_Proximidad_Moving_Map(const TPuntoCoord& place, TDatosMovilMovingMap& mobile);
+
+    // Those of its files whose kinds the user wants played, and of these what `which` says.
+    enum Which { ALL, WITHOUT_SOUNDS, ONLY_UNASKED, BUT_UNASKED };  // unasked: the file "AlarmWithoutAsk"
+    bool PlayAttachments(TContenedor& attached, Which which, bool asAlarm);  // false: there was none
+
+private:
+    void Update(const std::vector<TBaliza*>& inRange, const TDatosMovilMovingMap& mobile);
+    void Entra_Proximidad_Moving_Map(const TDatosMovilMovingMap& mobile, TBaliza& waypoint);
+    void AskAndPlay(TContenedor& attached, bool withinLimit, bool camera);
+
+    TVisor_VarnoGPS& view_;
+    std::vector<ElementRef<TBaliza>> near_;
+};

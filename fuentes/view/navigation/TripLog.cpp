@@ -1,0 +1,139 @@
+#include "view/navigation/TripLog.h"
+
+#include "document/collections/TVecVuelos.h"
+#include "document/folders/TManagerFilesMain.h"
+#include "elements/filetypes/FileNameDialog.h"
+#include "navigation/TDatosNavigationPreview.h"
+#include "view/Messages.h"
+#include "view/WindowCallbacks.h"
+#include "view/commands/PlayCommands.h"
+#include "view/navigation/Guidance.h"
+#include "view/navigation/LiveInput.h"
+#include "view/navigation/LiveParts.h"
+
+namespace {
+
+constexpr int kTextStarted = 684, kTextResumed = 656, kTextStopped = 1126;  // of "Menu"
+
+void Tell(TVisor_VarnoGPS& view, int text) { PostNotice(view, PtrIdiomaDef->Menu[text], MB_Information); }
+
+void SetState(TVisor_VarnoGPS& view, RecordingState state) {
+    const bool was = IsRecording();
+    if (Config->Estado_Ploteo == RECORDING_Off && state == RECORDING_On) Click_Command_MovingMap_StopTrackSaveClose(view, false);
+    Config->Estado_Ploteo = state;
+    if (was != IsRecording())
+        for (Mobile& mobile : Fleet(view)) mobile.Activa_Desactiva_Ploteo();
+    Fleet(view).Actualiza_Cronometro();
+    IsRecording() ? Carga_Track_Movingmap(view) : Moving_Map_Save_TripLog(view);
+    view.Invalidate(nullptr);
+    view.Actu_Checks_Global();
+}
+
+void Stop(TVisor_VarnoGPS& view, bool withNavigation, bool interactive) {
+    Fleet(view).End_Training();
+    if (interactive && Config->Estado_Ploteo == RECORDING_Off) return;
+    SetState(view, RECORDING_Off);
+    if (withNavigation) {
+        Click_Command_Vuelos_Stop(view);
+        Click_Command_MovingMap_Cancel_Navigation(view);
+    }
+    if (!interactive) return;
+    Tell(view, kTextStopped);
+    if (Config->TiempoReal.ShowTripReviewWhenTriplogStop) view.Ejecuta_Comanda(CMD_ReviewTrip);
+}
+
+void Start(TVisor_VarnoGPS& view, bool quietly, bool interactive) {
+    const int before = Config->Estado_Ploteo;
+    if (before == RECORDING_On) return;
+    const bool told = interactive && !quietly;
+    if (told && before == RECORDING_Off && Config->TiempoReal.NavigateWhenTriplogStart)
+        return void(view.Ejecuta_Comanda(CMD_Navigation));
+
+    if (before == RECORDING_Paused) PausePlay(view, false);
+    if (told && !Fleet(view).EsActivo()) StartMovingMap_Silent(view);
+    SetState(view, RECORDING_On);
+    if (told && IsRecording()) Tell(view, before == RECORDING_Paused ? kTextResumed : kTextStarted);
+}
+
+// False: the window has refused it.
+bool Click_Command_Vistas_Preview_Navigation(TVisor_VarnoGPS& view, Mobile& mobile) {
+    mobile.Navegacion_Cambia_Baliza(0);
+    auto& preview = static_cast<TDatosNavigationPreview&>(view.Datos().NavigationPreview());
+    preview.movil = &mobile;
+    return !view.Window().onMuestraProps || view.Muestra_Propiedades(&preview);
+}
+
+}  // namespace
+
+void Click_Command_MovingMap_Activar_Ploteo(TVisor_VarnoGPS& view, RecordingOrder order, bool interactive) {
+    if (order == RECORD_Stop || order == RECORD_OnlyStop)
+        return Stop(view, order == RECORD_Stop && Config->TiempoReal.NavigateStopWhenTriplogStop, interactive);
+    if (order > 0 || !IsRecording()) return Start(view, order == RECORD_StartQuietly, interactive);
+    PausePlay(view, true);
+    SetState(view, RECORDING_Paused);
+}
+
+void Click_Command_MovingMap_StopTrackSaveClose(TVisor_VarnoGPS& view, bool off) {
+    if (off && Config->Estado_Ploteo != RECORDING_Off) SetState(view, RECORDING_Off);
+    Click_Command_MovingMap_Resetear_Todos(view);
+    Config->Puede_Continuar_Track = false;
+    Mobile* const mobile = Fleet(view).MovilSeleccionado(true);
+    if (!mobile || !mobile->Track_Grabacion) return;
+
+    TVolGPS& track = *mobile->Track_Grabacion;
+    const bool saved = mobile->SaveRecording();
+    mobile->Configura_Vuelo_Moving_Map(nullptr);
+    track.en_vivo = false;
+    if (saved) view.CloseFile(track);  // else its points would be lost
+    view.Datos().Tracks().folder->ClearScan();
+}
+
+void Click_Command_MovingMap_Resetear_Todos(TVisor_VarnoGPS& view) {
+    TControlFlota& fleet = Fleet(view);
+    for (const ETiposOdometro kind : {ODO_Trip, ODO_Co2, ODO_Co2B, ODO_Climb, ODO_Descent, ODO_AverageSpeed, ODO_Times,
+                                      ODO_Energy, ODO_AveragePower, ODO_Section, ODO_SectionClimb, ODO_SectionDescent})
+        fleet.Reset_Odometro(kind);
+    fleet.Reset_Cronometro();
+    fleet.Reset_Altura_Maxima();
+    fleet.Reset_Velocidad_Maxima();
+    fleet.Reset_Potencia_Maxima();
+}
+
+void CheckStartTripLog(TVisor_VarnoGPS& view, bool navigating, bool restart) {
+    Mobile* const mobile = Fleet(view).MovilSeleccionado(true);
+    if (!Config->Windows.UIShowPagePreview || !mobile || mobile->Tipo_Movil == MOBILE_Player) return;
+    if (navigating && !IsOnRoad() && !Click_Command_Vistas_Preview_Navigation(view, *mobile)) return CheckStopTripLog(view, false);
+
+    if (Config->TiempoReal.TriplogStartWhenNavigate) {
+        if (restart) SetState(view, RECORDING_Off);
+        Click_Command_MovingMap_Activar_Ploteo(view, RECORD_StartQuietly, true);
+    }
+    if (!navigating || !Fleet(view).Is_Training()) return;
+    Config->Windows.UIPagePolivalentDataIndex = -1;
+    view.Ejecuta_Comanda(CMD_PagesOfTrip);
+}
+
+void CheckStopTripLog(TVisor_VarnoGPS& view, bool show) { Click_Command_MovingMap_Activar_Ploteo(view, RECORD_Stop, show); }
+
+void Moving_Map_Save_TripLog(TVisor_VarnoGPS& view) {
+    Fleet(view).SaveRecordings(false);
+    Fleet(view).GuardaDatosAcumulados();
+    view.Datos().Tracks().folder->ClearScan();
+}
+
+void Carga_Track_Movingmap(TVisor_VarnoGPS& view) {
+    const ElementRef<Mobile> own = Fleet(view).MovilPropio();
+    if (!Config->TiempoReal.AskMovingMapTrackName || Config->Estado_Ploteo == RECORDING_Off || !own ||
+        !own->IsOwnReceiver() || own->Track_Grabacion)
+        return;
+
+    TStringNomFitx name;
+    if (!Get_Nombre_Archivo(TA_Tracks, name, GNA_Guardar, PtrIdiomaDef->MovingMap[22200], nullptr,
+                            Config->Directorios.Recorded_Tracks4.d_str()) || !own) {
+        Config->Estado_Ploteo = RECORDING_Off;
+        return;
+    }
+    bool created = false;
+    own->Configura_Vuelo_Moving_Map(view.Datos().Crea_Track_MovingMap(name, created));
+    view.Datos_Modificados(nullptr);
+}

@@ -1,0 +1,213 @@
+#include <thread>
+
+#include "geocoding/TListaGeoCodes.h"
+#include "routing/creation/TRedCreator.h"
+#include "routing/network/TRedesMapa.h"
+#include "routing/search/TThreadRouting.h"
+#include "vectormaps/TMapaVectorial.h"
+#include "view/ViewAnimator.h"
+#include "view/WithMovingMap.h"
+#include "view/navigation/Guidance.h"
+#include "view/navigation/RoadRequests.h"
+
+namespace {
+
+class Guidance : public WithMovingMap {
+protected:
+    struct Alerts : Document {
+        using Document::Document;
+        int AlertPopup(const char* what, const char*, const char*, int) override { return seen.push_back(what), 0; }
+        std::vector<std::string> seen;
+    };
+
+    void SetUp() override {
+        WithMovingMap::SetUp();
+        view.reset(), document.reset();
+        view = std::make_unique<View>();
+        document.reset(alerts = new Alerts(*view));
+        view->SetDatos(document.get());
+        view->idc.width = kWidth, view->idc.height = kHeight;
+        Config->SetValorStr("Alarms", "317", "1,1,50,0,0,1,offroute.wav,60,0");
+    }
+
+    // North and then east, a kilometre each, at 4 m/s.
+    TVolGPS& Trail() {
+        TVolGPS track;
+        TTempsUTC time = now;
+        time += -86400;
+        for (int metres = 0; metres <= 2000; metres += 20, time += 5) {
+            TPuntVol point;
+            point.Coord = At({std::max(metres - 1000.0, 0.0), std::min(metres + 0.0, 1000.0)});
+            point.Temps = time;
+            point.Estado.joined = true;
+            track.Anyade_Punto_cp(point);
+        }
+        EXPECT_TRUE(track.GravateComo((docs / "trail.trk").c_str(), error, nullptr, nullptr));
+        return Show<TVolGPS>((docs / "trail.trk").c_str());
+    }
+    TBalizas& Places(std::initializer_list<std::pair<const char*, Spot>> places) {
+        auto* file = new TBalizas(nullptr);
+        for (const auto& [name, spot] : places) AddWaypoint(*file, name, At(spot).Lon(), At(spot).Lat());
+        Save(file, docs / "places.wpt");
+        return Show<TBalizas>((docs / "places.wpt").c_str());
+    }
+    int Alerted(const char* what) const { return int(std::ranges::count(alerts->seen, what)); }
+
+    Alerts* alerts = nullptr;
+};
+
+TEST_F(Guidance, ATrackIsFollowedToItsEndWithNoPanelOpen) {
+    TVolGPS& trail = Trail();
+    Stand({0, 0});
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &trail);
+    Go({0, 500});
+    EXPECT_TRUE(IsRecording());
+    EXPECT_NEAR(Field(CAMPO_NavDistanceToDestination).valor, 1500, 5);
+
+    alerts->seen.clear();
+    Go({-40, 600});
+    EXPECT_TRUE(alerts->seen.empty());
+    Go({-120, 700});
+    EXPECT_EQ(alerts->seen.size(), 1u);
+    Paint("off the track");
+
+    Go({0, 1000}), Go({900, 1000});
+    EXPECT_EQ(Told("arrived"), 0);
+    answer = ANSWER_Yes;
+    Go({1000, 1000}), Go({1020, 1000});
+    EXPECT_EQ(Told("arrived"), 1);
+    EXPECT_EQ(Config->Estado_Ploteo, RECORDING_Paused);
+}
+
+TEST_F(Guidance, TheVirtualPartnerKeepsTheTracksOwnPace) {
+    TVolGPS& trail = Trail();
+    Stand({0, 0});
+    view->SetObjetoSeleccionado(&trail, -1, true);
+    Run(CMD_RaceAgainstTrack);
+    Go({0, 1000}, 5), Go({250, 1000}, 5);
+    Paint("race");
+    ASSERT_TRUE(Fleet().MovilVirtualPartner());
+    EXPECT_NEAR(Distancia(Fleet().MovilVirtualPartner()->Ultimo(), At({0, 1000})), 0, 25);
+    EXPECT_NEAR(std::abs(Field(CAMPO_NavDistanceToPartner).valor), 250, 25);
+
+    Run(CMD_EndNavigation);
+    EXPECT_EQ(Fleet().Numero(), 1);
+    EXPECT_FALSE(Own().Navegacion_Activada() || IsRecording());
+}
+
+TEST_F(Guidance, APlayedTrackMovesAMobileOfItsOwn) {
+    view->Ejecuta_Comanda_Obj(CMD_PlayTrack, &Trail());
+    bool repaint = false;
+    for (int i = 0; i < 100; i++) view->Tool<ViewAnimator>().EvTimer(100, repaint);  // ten times as fast
+    EXPECT_LT(Distancia(Fleet().Ultimo(), At({0, 400})), 2);
+    Paint("played");
+    view->CloseFile(document->Tracks()[0]);
+    EXPECT_FALSE(view->Tool<ViewAnimator>().EvTimer(100, repaint) && Fleet().EsActivo());
+    EXPECT_EQ(Fleet().Numero(), 1);
+}
+
+TEST_F(Guidance, AWaypointWarnsOnceEachTimeOneComesNear) {
+    Places({{"Spring", {10, 200}}, {"Far", {200, 200}}});
+    Go({0, 400});
+    EXPECT_EQ(Alerted("Spring"), 1);
+    Go({0, 0});
+    EXPECT_EQ(Alerted("Spring"), 2);
+    EXPECT_EQ(Alerted("Far"), 0);
+}
+
+TEST_F(Guidance, ATargetBearsItsOwnNameAndMayBeClosed) {
+    Stand({0, 0});
+    Moving_Map_Goto_Coords(*view, At({0, 900}), "First");
+    Moving_Map_Goto_Coords(*view, At({300, 400}), "Second");
+    Go({0, 10});
+    EXPECT_STREQ(Own().Wpt_Destino->nombre, "Second");
+    EXPECT_EQ(Fleet().Historics().Numero(), 2);
+
+    TBalizas& file = Places({{"Hut", {0, 800}}});
+    view->Ejecuta_Comanda_Obj(CMD_GoToWaypoint, &file[0]);
+    Go({0, 100});
+    EXPECT_NEAR(Field(CAMPO_NavDistanceToDestination).valor, 700, 2);
+    ASSERT_TRUE(view->CloseFile(file));
+    Go({0, 120}), Paint();
+    EXPECT_FALSE(Own().Navegacion_Activada());
+}
+
+// ---- On the roads: five streets each way, 500 m apart
+
+class Driving : public Guidance {
+protected:
+    void SetUp() override {
+        Guidance::SetUp();
+        auto* map = new TMapa(&document->Mapas());
+        const TRectCoord rect(At({-100, -100}), At({2100, 2100}));
+        TProyeccion mercator;
+        mercator.Set_Proyeccion(PROY_Mercator);
+        ASSERT_TRUE(map->Crea_Mapa_Vectorial((docs / "roads.mpv").c_str(), error, &rect, &mercator));
+        TCjtoPolilineasCoords& features = map->GetMapaVectorialEd()->features;
+        TCapaPolilineas& streets = features.capas.AddLayer(6);
+        streets.clase_ruta = ROAD_Street, streets.velocidad = 14;
+        for (int i = 0; i < 10; i++) {
+            TPolilineaCoords& line = features.NewFeature();
+            for (int k = 0; k < 5; k++) line.AddVertex(At((i < 5 ? Spot(k, i) : Spot(i - 5, k)) * 500));
+            line.nombre = DString("Street ") << i, line.capa_id = 6, line.nivel = 0;
+        }
+        map->GetMapaVectorialEd()->Crea_Rects(nullptr);
+        ASSERT_TRUE(document->Mapas().Anyade_Chart(map, error, nullptr, nullptr));
+        TMonitorProc monitor;
+        ASSERT_TRUE(TRedCreator().Crea_InformacionRed(*map, map->vectorMap->GetRedesMapa()->GetRed(false), monitor,
+                                                      {.useIntersections = true}, error));
+        view->Modificado_Objetos(true, nullptr);
+        Run(CMD_ByCarOnRoads);
+        Config->TiempoReal.Time_To_Recalc_OnRoad2 = -1;
+        Stand({0, 10}), Go({0, 50}, 10);
+    }
+    void WaitForRouting() {
+        for (TThreadRouting* thread = document->Mapas().routingThread.get(); thread && thread->Busy();) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            Feed(FixAt(At(here), Own().Velocidad, Own().Rumbo_Real));
+        }
+    }
+};
+
+TEST_F(Driving, AWrongTurnBringsANewRoute) {
+    TBalizas& file = Places({{"Shop", {20, 1900}}});
+    view->Ejecuta_Comanda_Obj(CMD_GoToWaypoint, &file[0]);
+    ASSERT_TRUE(Own().Ruta_Nav && Own().Ruta_Nav->EsRutaOnRoad());
+    EXPECT_LT(Distancia(file[0].Coord, At({20, 1900})), 0.5);  // it stays beside the road
+    Go({0, 500}, 10);
+    EXPECT_NEAR(Field(CAMPO_NavDistanceToDestination).valor, 1400, 25);
+
+    Go({200, 500}, 10), WaitForRouting(), Go({300, 500}, 10), WaitForRouting(), Go({320, 500}, 10);
+    Paint("driving");
+    EXPECT_LT(Own().Dist_A_Ruta, 5);
+    EXPECT_NEAR(Field(CAMPO_NavDistanceToDestination).valor, 2080, 230);
+    EXPECT_EQ(document->Rutas().Numero(), 1);
+}
+
+TEST_F(Driving, OnlyNavigationsOwnRoutesGo) {
+    Moving_Map_Goto_Coords(*view, At({1000, 1000}), "Square");
+    const TTrackRutaBase* const navigated = Own().Ruta_Nav;
+    TGeoCode from, to;
+    from.position = At({500, 100}), to.position = At({1500, 1400});
+    const TRuta* const planned = CreaRutaOnRoadVer(*view, from, to, true, true, false);
+    ASSERT_TRUE(navigated && planned);
+    EXPECT_EQ(Own().Ruta_Nav, navigated);
+
+    Run(CMD_EndNavigation);
+    ASSERT_EQ(document->Rutas().Numero(), 1);
+    EXPECT_EQ(&document->Rutas()[0], planned);
+}
+
+TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
+    auto* tour = new TRuta(nullptr);
+    tour->Anyade_coord(At({0, 700}), "First"), tour->Anyade_coord(At({300, 1000}), "Second");
+    Save(tour, docs / "tour.rte");
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &Show<TRuta>((docs / "tour.rte").c_str()));
+    Go({0, 400}, 10);
+    EXPECT_NEAR(Own().Dist_Destino, 300, 15);
+    Go({0, 800}, 10);
+    EXPECT_EQ(Own().Itinerario_Paso, 1);
+    EXPECT_NEAR(Own().Dist_Destino, 500, 15);
+}
+
+}  // namespace

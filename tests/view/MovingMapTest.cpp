@@ -1,0 +1,222 @@
+#include <fstream>
+#include <thread>
+
+#include "devices/TListaProtocolos.h"
+#include "devices/nmea/TComandaNMEA.h"
+#include "elements/lifetime/TThreadBlockElem.h"
+#include "support/PseudoTerminal.h"
+#include "tracks/sections/TListaTramosVol.h"
+#include "view/PendingDialogs.h"
+#include "view/ViewAnimator.h"
+#include "view/WithMovingMap.h"
+
+namespace {
+
+class MovingMap : public WithMovingMap {
+protected:
+    TVolGPS& Recording() { return *Own().Track_Grabacion; }
+    std::unique_ptr<TVolGPS> Read(const TStringNomFitx& file) {
+        auto track = std::make_unique<TVolGPS>();
+        EXPECT_TRUE(track->Lee(file, error, nullptr)) << error.c_str();
+        return track;
+    }
+};
+
+// ---- A receiver on a cable
+
+class Receiver : public MovingMap {
+protected:
+    void SetUp() override {
+        MovingMap::SetUp();
+        LProtocolos->Init();
+        setenv("VARNOGPS_PORTS", cable.Path().c_str(), 1);
+        Config->puertos[0].nombre_protocolo = LProtocolos->Busca_Protocolo(UNIT_Nmea)->NomProtocolo;
+        Config->puertos[0].puerto = 0;
+        Config->puertos.Guarda();
+    }
+    // RMC alone: it has no altitude. Northwards at 10 knots.
+    void Send(int count) {
+        for (; count > 0; count--, sent++) {
+            DString body;
+            body.Dsprintf("GPRMC,10%02d%02d,A,%.4f,N,00930.0000,E,10.0,0.0,140721,,", sent / 60, sent % 60, 4706 + sent / 360.0);
+            cable.Write(DString().Dsprintf("$%s*%02X\r\n", body.c_str(), TComandaNMEA::Calcula_Checksum(body)).c_str());
+        }
+    }
+    bool Until(const std::function<bool()>& done, const std::function<void()>& meanwhile = {}) {
+        for (int tries = 0; tries < 500 && (RunPosted(), !done()); tries++) {
+            if (meanwhile) meanwhile();
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        }
+        return done();
+    }
+    void ConnectAndRecord() {
+        Run(CMD_LiveGpsPosition), Run(CMD_StartRecording);
+        ASSERT_TRUE(Until([&] { return Own().Track_Grabacion; }, [&] { Send(1); }));
+    }
+    bool HasAll() { return Own().Ultimo_Fix.Hora.Segs1970() - now.Segs1970() >= sent - 2; }
+
+    PseudoTerminal cable;
+    int sent = 0;
+};
+
+TEST_F(Receiver, APulledCableGivesOneMessageAndASavedTrack) {
+    ConnectAndRecord();
+    Send(30);
+    ASSERT_TRUE(Until([&] { return HasAll(); }));
+    EXPECT_EQ(Fleet().GetEstadoGPS(), GPS_Position);
+    EXPECT_NEAR(Own().Velocidad, 5.14, 0.01);
+
+    messages.clear();
+    cable.Unplug();
+    ASSERT_TRUE(Until([&] { return !messages.empty(); }));
+    RunPosted();
+    EXPECT_EQ(messages.size(), 1u);
+    EXPECT_FALSE(Fleet().EsActivo());
+    EXPECT_GE(Read(Recording().nombre)->NumeroPuntos(), 30);
+}
+
+TEST_F(Receiver, FixesWaitWhileAJobHoldsTheRecording) {
+    ConnectAndRecord();
+    const int before = Recording().NumeroPuntos();
+    {
+        const TThreadBlockElem job(Recording(), false, "test");
+        Send(20);
+        int rounds = 0;
+        Until([&] { return ++rounds > 10; });
+        EXPECT_EQ(Recording().NumeroPuntos(), before);
+    }
+    EXPECT_TRUE(Until([&] { return Recording().NumeroPuntos() >= before + 19; }));
+    Run(CMD_LiveGpsPosition);
+    EXPECT_FALSE(Fleet().EsActivo());
+}
+
+// ---- Recording
+
+TEST_F(MovingMap, APauseLeavesAGapAndTheTotalOutlivesTheProgram) {
+    Stand({0, 0});
+    Run(CMD_RecordTrip);
+    Go({0, 200});
+    Run(CMD_RecordTrip);
+    Go({0, 300});
+    Run(CMD_RecordTrip);
+    Go({200, 300}, 5, -40);
+    Run(CMD_NewWaypointAtMyPosition);
+    Run(CMD_StopRecording);
+
+    const auto saved = Read(Recording().nombre);
+    ASSERT_EQ(saved->NumeroPuntos(), 80);
+    for (int i = 1; i < 80; i++) EXPECT_EQ(saved->puntos[i].Estado.joined, i != 40) << i;
+    const TBalizas& marks = *document->BalizasUserA();
+    EXPECT_LT(Distancia(marks[0].Coord, At({200, 300})), 1);
+    EXPECT_FALSE(marks.Modificado());
+    EXPECT_NEAR(Own().Odometros[ODO_Trip].GetValue(), 390, 3);
+    EXPECT_NEAR(Own().Odometros[ODO_Descent].GetValue(), 39, 5);
+
+    Start();
+    Run(CMD_PlayTrack);  // neither a player nor a friend has a say in it
+    TDatosGPSActual other = FixAt(At({0, 0}), 1, 0);
+    other.Id_Movil = "friend";
+    Feed(other);
+    Start();
+    EXPECT_NEAR(Own().Odometros[ODO_Total].GetValue(), 390, 3);
+}
+
+TEST_F(MovingMap, AFailedSaveIsToldOnceAndTriedAgain) {
+    std::ofstream(docs / "trips") << "no folder";
+    Run(CMD_StartRecording);
+    Go({0, 100});
+    Run(CMD_PauseRecording), Run(CMD_PauseRecording);
+    Go({0, 200});
+    Run(CMD_PauseRecording);
+    EXPECT_EQ(Told("can't be saved"), 1);
+
+    std::filesystem::remove(docs / "trips"), std::filesystem::create_directory(docs / "trips");
+    Run(CMD_StopRecording);
+    EXPECT_EQ(Read(Recording().nombre)->NumeroPuntos(), 40);
+}
+
+TEST_F(MovingMap, LapsAreCutEachKilometre) {
+    Config->Tracks.TrackLegMode = TVolGPS::kDistanceLegs;
+    Run(CMD_StartRecording);
+    Go({0, 2500}, 10);
+    EXPECT_EQ(Recording().tramos->Numero(), 3);
+    EXPECT_NEAR(Field(CAMPO_CurrentSectionDistance).valor, 490, 25);
+}
+
+TEST_F(MovingMap, ATrainingEndsAtItsGoal) {
+    view->Tool<PendingDialogs>().onInput = [](auto...) {};
+    Stand({0, 0});
+    Run(CMD_TrainingByDistance);
+    view->Tool<PendingDialogs>().EndInputTextC(1, "0.5");
+    Go({0, 450});
+    EXPECT_TRUE(Fleet().Is_Training() && IsRecording());
+    Go({0, 550});
+    EXPECT_EQ(Told("arrived"), 1);
+    EXPECT_FALSE(Fleet().Is_Training());
+}
+
+TEST_F(MovingMap, ASenderChoosesNoFile) {
+    Run(CMD_StartRecording);
+    TDatosGPSActual fix = FixAt(At({0, 0}), 1, 0);
+    fix.Id_Movil = "../../unit";
+    fix.Atributos = DString("A../../unit*X170=") << (docs / "chosen.trk").c_str() << "*";
+    Feed(fix), fix.Hora += 5, Feed(fix);
+    const TDatosMovilMovingMap* const unit = Fleet().Busca_Movil_Id("../../unit");
+    ASSERT_TRUE(unit && unit->Track_Grabacion);
+    EXPECT_EQ(Path(unit->Track_Grabacion->nombre.c_str()).parent_path(), docs / "trips");
+}
+
+TEST_F(MovingMap, NoFixMakesAFieldSayNan) {
+    Run(CMD_StartRecording);
+    Config->TiempoReal.Mostrar_Radio_Giro2 = 1;
+    for (const auto& [lon, lat, seconds] : {std::tuple(179.9999, 10.0, 1), {-179.9999, 10.0, 1}, {-179.9998, 10.0, -30}, {-179.9998, 10.0, 0},
+                                            {0.0, 90.0, 1}, {90.0, 90.0, 1}, {180.0, 90.0, 1}, {0.0, -90.0, 100000}, {0.0, -90.0, 1}}) {
+        now += seconds - 1;
+        Feed(FixAt(TPuntoCoord(TPuntoGrados(lon, lat)), -1, -1));
+        if (!Own().Navegacion_Activada()) Run(CMD_NavigateToMyPosition);
+        Paint();
+        for (int field = 0; field < 3000; field++) {
+            const TValCampo value = Field(TEnumCampo(field));
+            EXPECT_TRUE(std::isfinite(value.valor) && value.texto.strstr("nan") < 0) << field << " at " << lon << ", " << lat;
+        }
+    }
+}
+
+TEST_F(MovingMap, ClosingTheRecordingBeginsAnother) {
+    Run(CMD_StartRecording);
+    Go({0, 100});
+    const TStringNomFitx first = Recording().nombre;
+    ASSERT_TRUE(view->CloseFile(Recording()));
+    Go({0, 200});
+    Paint();
+    EXPECT_EQ(Read(first)->NumeroPuntos(), 20);
+    EXPECT_GE(Recording().NumeroPuntos(), 20);
+}
+
+// ---- The view
+
+TEST_F(MovingMap, TheMapFollowsAndTurnsWithTheCourse) {
+    Config->TiempoReal.MapRotatingSpeed = 1e6;
+    Run(CMD_StartRecording);
+    Go({0, 300}), Go({400, 300});
+    Paint(), Paint("following");
+    EXPECT_LE(DistanciaTx(Pixel(At(here)), TPointIG(kWidth / 2, kHeight * 3 / 4)), 2);
+    EXPECT_NEAR(Pixel(At(here + Spot(100, 0))).x, kWidth / 2, 3);  // east is up
+    EXPECT_LT(Pixel(At(here + Spot(100, 0))).y, kHeight * 3 / 4);
+
+    // Standing still needs neither the maps painted again nor a timer.
+    Feed(FixAt(At(here), 0, float(kRightAngle))), Paint();
+    const int paints = view->Tool<ViewPainter>().fixedPaints;
+    for (int i = 0; i < 5; i++) Feed(FixAt(At(here), 0, float(kRightAngle))), Paint();
+    EXPECT_EQ(view->Tool<ViewPainter>().fixedPaints, paints);
+    bool repaint = false;
+    EXPECT_FALSE(view->Tool<ViewAnimator>().EvTimer(10, repaint));
+
+    view->idc.DesactivaTemp_ModoDesplaza_MovingMap(HOLD_Position);  // as a drag does
+    Go({600, 300}), Paint();
+    EXPECT_GT(DistanciaTx(Pixel(At(here)), TPointIG(kWidth / 2, kHeight * 3 / 4)), 20);
+    Run(CMD_BackToMyPosition), Paint();
+    EXPECT_LE(DistanciaTx(Pixel(At(here)), TPointIG(kWidth / 2, kHeight * 3 / 4)), 2);
+}
+
+}  // namespace
