@@ -148,7 +148,7 @@ bool CameraFollow::Turn(const Aim& aim, bool held) {
     const bool withCourse = Gliding() || (live.TrackUp_MovingMap && live.CenterMode_MovingMap >= FOLLOW_Centred);
     if (held || (withCourse && live.ModeBearing == 1 && aim.stopped && !Gliding())) return false;
 
-    const double left = Diferencia_Rumbos(withCourse ? -aim.course : 0, camera.Rumbo());
+    const double left = Diferencia_Rumbos(withCourse ? -aim.course : 0.0, camera.Rumbo());
     if (std::abs(left) <= (Gliding() ? 0 : kLeastTurn)) return false;
     const double step = elapsedMs / 1000 * live.MapRotatingSpeed * (camera.eye_distance < kCloseUp ? kCloseUp : 1) /
                         view_.Datos().animador.divisor_velocidad;

@@ -15,6 +15,7 @@ public:
 
     void Calcula_Datos_Ptr_Status(const TPointIG& mouse);  // a pixel beside the world keeps the last place
     void Actu_Barras_Status();
+    void Actu_Barra_Status_MovingMap();
     void SetStatusBar1(const DString& text);
     // Appends the fields that have a value. Null separates them by a blank.
     void Obten_String_Campos(DString& text, const TCampos& fields, Labels labels, const char* separator);
@@ -26,7 +27,6 @@ public:
 
 private:
     void Actu_Barra_Status_1();
-    void Actu_Barra_Status_MovingMap();
     void ElementHint(DString& text, TPuntoCoord& place);
 
     TVisor_VarnoGPS& view_;

@@ -20,8 +20,6 @@ protected:
         Config->TiempoReal.Intervalo_Grabacion = 0;
         Config->Vistas.Volumen_Mute = true;
         Config->Vistas.Smooth_Camera_Pannings = false;
-        now.Set_Fecha(14, 7, 2021);
-        now += 10 * 3600;
     }
 
     static TPuntoCoord At(Spot spot, float altitude = 500) {
@@ -72,7 +70,7 @@ protected:
         return int(std::ranges::count_if(messages, [&](const std::string& text) { return text.find(part) != text.npos; }));
     }
 
-    TTempsUTC now;
+    TTempsUTC now = TTemps(2021, 7, 14, 10, 0, 0);
     Spot here{0, 0};
     float altitude = 500;
 };

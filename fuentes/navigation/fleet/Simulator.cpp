@@ -105,8 +105,9 @@ bool TDatos_VarnoGPS::Ev_Timer_Animador(TDatosMovilMovingMap& mobile, TDatosGPSA
     const bool underWay = !(line->Hora__Salida() > now) && !(now > line->Hora__Llegada());
     if (line != animador.track && !(underWay && line->bits.visible)) return mobile.Tiene_Posicion = false, true;
 
-    D there{.wanted = D::kPosition | D::kSmoothCourse | D::kGpsAltitude | D::kBaroAltitude | D::kBank | D::kVario |
-                      D::kSpeed | D::kSection | D::kCourse | D::kAsBearing};
+    D there;
+    there.wanted = D::kPosition | D::kSmoothCourse | D::kGpsAltitude | D::kBaroAltitude | D::kBank | D::kVario |
+                      D::kSpeed | D::kSection | D::kCourse | D::kAsBearing;
     isNew = line->Datos_Por_Tiempo(now, there);
     if (!isNew) return true;
     fix = FixFrom(there, now);

@@ -87,7 +87,7 @@ void TDatosMovilMovingMap::Calcula_Planeos_DEM() {
 
     cut.glideRatio = Calcula_Fineza_Media() >= 0.01f ? Calcula_Fineza_Media() : kLevelFlight;
     cut.lowClearance = cut.ground = cut.reach = -1;
-    cut.groundPoint = {};
+    cut.groundPoint = TPuntoCoord();
     const auto& points = (*cut.route)[0].Polilinea->puntos;
     double ahead = 0;
     for (int i = 1; i < points.Numero() && cut.ground < 0; i++) {

@@ -249,7 +249,7 @@ void TDatosMovilMovingMap::Verificar_Limite_Velocidad() {
 // The nearest street, and the place on it.
 void TDatosMovilMovingMap::Updatea_Iman() {
     const auto& live = Config->TiempoReal;
-    Pos_Calle = {};
+    Pos_Calle = TPuntoCoord();
     if (!IsOnRoad()) return;
     const float course = Parado || live.Vehicle_Type == VEHICLE_Foot ? -1 : Rumbo_Real;
     TGeoCode& road = *Direccion;

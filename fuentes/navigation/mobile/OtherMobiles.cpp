@@ -1,6 +1,6 @@
 // The mobiles of played tracks and of friends.
 #include "elements/lifetime/TThreadBlockElem.h"
-#include "files/io/ByteSources.h"
+#include "files/io/TFicheroZKVdatos.h"
 #include "navigation/mobile/MobileParts.h"
 #include "tracks/TDatosPuntoTrack.h"
 
@@ -35,7 +35,8 @@ bool TDatosMovilMovingMapPlayTrack::GetCoordsView(int mode, TPuntoCoord& p, floa
                                                   float& speed, EPreferedPosView& place, int ms, float& zoom) {
     using D = TDatosPuntoTrack;
     const TAnimador09& play = Datos.animador;
-    D ahead{.wanted = D::kPosition | D::kCourse | D::kAsBearing | D::kSpeed};
+    D ahead;
+    ahead.wanted = D::kPosition | D::kCourse | D::kAsBearing | D::kSpeed;
     if (!played || !ms ||
         !played->Datos_Por_Tiempo(play.tiempo + TDifTemps(ms * play.Get_Velocidad_Anim() / 1000), ahead))
         return TDatosMovilMovingMap::GetCoordsView(mode, p, course, stopped, speed, place, ms, zoom);
@@ -69,7 +70,7 @@ void TDatosMovilMovingMapFriend::Init_Bitmaps() {
     TStringNomFitx file;
     const TDibIG* const picture = person ? person->GetIcon(index, file) : nullptr;
     if (!picture || !file.strlen()) return TDatosMovilMovingMap::Init_Bitmaps();
-    static_cast<TDibIG&>(face_) = *picture;
+    picture->Copia_Trozo(face_, TRectIG(0, 0, picture->Width(), std::abs(picture->Height())));
     face_.turnable = false;
     Icono_2D = &face_;
     Nom_Icono_Cargado = file;
@@ -90,9 +91,7 @@ bool TDatosMovilMovingMapFriend::AppendTrackLog(const DString& log) {
     text.Sustituye(";|", "\r\n");
     TVolGPS sent;
     DString error;
-    TFicheroZKV file;
-    file.Abre_Fuente(std::make_unique<TFuenteMemoria>(text.c_str(), text.strlen()),
-                     TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto);
+    TFicheroZKVdatos file(TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, text.c_str(), text.strlen());
     if (!sent.LeeFitx(file, error, nullptr) || !sent.NumeroPuntos()) return false;
     const TThreadBlockElem block(Track_Grabacion, true, "TDatosMovilMovingMapFriend::AppendTrackLog");
     Track_Grabacion->Importa_Puntos_Merge(sent);

@@ -18,6 +18,7 @@
 #include "view/navigation/LiveParts.h"
 #include "view/navigation/RoadRequests.h"
 #include "view/navigation/TripLog.h"
+#include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
 
 namespace {
@@ -102,7 +103,7 @@ TGeoCode AddressOf(const TBaliza& waypoint, const TGeoCode* given) {
 void Moving_Map_Goto_Waypoint_Dir(TVisor_VarnoGPS& view, TBaliza& waypoint, const TGeoCode* address) {
     TControlFlota& fleet = Fleet(view);
     StartGps(view);
-    const bool lasts = view.Datos().Busca_Waypoint(&waypoint) || std::ranges::count(fleet, &waypoint, [](Mobile& mobile) { return mobile.Wpt_Posicion.get(); });
+    const bool lasts = view.Datos().Busca_Waypoint(&waypoint) || fleet.Find(waypoint.GetPadre());
     TBaliza* target = &waypoint;
     if (!lasts) {
         const DString comment = waypoint.GetSubString(TBaliza::Description);

@@ -15,6 +15,7 @@
 #include "view/navigation/RoadRequests.h"
 #include "view/navigation/TripLog.h"
 #include "view/tools/ViewMouse.h"
+#include "waypoints/TBalizas.h"
 
 namespace {
 

@@ -14,7 +14,7 @@ namespace {
 
 TContenedor* AttachmentsOf(TBaliza& waypoint) {
     if (TContenedor* own = waypoint.GetContenedor()) return own;
-    return waypoint.GetPadre() ? waypoint.GetPadre()->GetContenedor() : nullptr;
+    return waypoint.GetPadre() ? waypoint.GetPadre()->GetContenedor(-1) : nullptr;
 }
 
 bool IsWanted(ETiposFitxCont kind) {

@@ -139,13 +139,15 @@ void Click_Command_MovingMap_Grabar_Puntual(CommandCall& call, Mobile& mobile) {
 // ---- Laps and trainings
 
 void TellLap(TVisor_VarnoGPS& view, Mobile& mobile) {
-    TValCampo lap, name, figure;
+    TValCampo previous, name, figure;
     TParamsRetValCampo plain;
-    if (!mobile.Retorna_Val_Campo_Global2(CAMPO_PreviousSection, lap, plain) || !lap.objeto) return;
+    mobile.Retorna_Val_Campo_Global2(CAMPO_PreviousSection, previous, plain);
+    auto* const lap = static_cast<TElementoGPS*>(previous.objeto);
+    if (!lap) return;
     const int chosen = Config->Tracks.Campos_Resumen_TrackLegChangeAlarm.d_str().atoi();
     const TEnumCampo field = chosen > 0 ? TEnumCampo(chosen) : CAMPO_CurrentSectionAveragePace;
-    if (!lap.objeto->Retorna_Val_Campo_Global2(CAMPO_ShownName, name, plain) || !name.texto.strlen()) return;
-    lap.objeto->Retorna_Val_Campo_Global2(field, figure, plain);
+    if (!lap->Retorna_Val_Campo_Global2(CAMPO_ShownName, name, plain) || !name.texto.strlen()) return;
+    lap->Retorna_Val_Campo_Global2(field, figure, plain);
     view.Datos().AlertPopup(name.texto, figure.texto, Str_Unidad_Campo(field), 0);
     RegistraComun(DString().Dsprintf("=> Autolap (%s) %s %s Track dist %f", name.texto.c_str(), figure.texto.c_str(),
                                      Str_Unidad_Campo(field), mobile.Track_Grabacion->Distancia_Total()));

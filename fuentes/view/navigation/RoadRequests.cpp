@@ -53,7 +53,7 @@ TMapa* NamedMap(TVisor_VarnoGPS& view, const char* name, bool& known) {
 void SetRoadRouteStyle(TRuta& route) {
     route.width = kRouteWidth;
     route.widthMetres = kRouteWidthMetres;
-    route.SetColor(Config->Colores.Color_Routing);
+    route.SetColor(uint32_t(int(Config->Colores.Color_Routing)));
 }
 
 bool BuscaTramoVectorial_Thr(TVisor_VarnoGPS& view, TDadesCamiCurt& request) {

@@ -3,6 +3,7 @@
 #include "document/collections/TVecVuelos.h"
 #include "document/folders/TManagerFilesMain.h"
 #include "elements/filetypes/FileNameDialog.h"
+#include "elements/filetypes/FileTypes.h"
 #include "navigation/TDatosNavigationPreview.h"
 #include "view/Messages.h"
 #include "view/WindowCallbacks.h"
@@ -128,7 +129,7 @@ void Carga_Track_Movingmap(TVisor_VarnoGPS& view) {
         return;
 
     TStringNomFitx name;
-    if (!Get_Nombre_Archivo(TA_Tracks, name, GNA_Guardar, PtrIdiomaDef->MovingMap[22200], nullptr,
+    if (!Get_Nombre_Archivo(TA_Vuelos, name, GNA_Guardar, PtrIdiomaDef->MovingMap[22200], nullptr,
                             Config->Directorios.Recorded_Tracks4.d_str()) || !own) {
         Config->Estado_Ploteo = RECORDING_Off;
         return;
