@@ -195,6 +195,7 @@ TEST_F(Editing, LinesOfANewVectorMapAreDrawnCutAndJoined) {
 
 TEST_F(Editing, PlayingRunsPausesAndEndsWithTheTrack) {
     Config->Play.Velocidad = 10;
+    Config->TiempoReal.CenterMode_MovingMap = 0;  // else the camera goes on gliding and turning
     bool repaint = false;
     const auto tick = [&](double ms) { return view->Tool<ViewAnimator>().EvTimer(ms, repaint); };
     RunAt(20, CMD_PlayFromHere);

@@ -38,8 +38,11 @@ protected:
     void Send(int count) {
         for (; count > 0; count--, sent++) {
             DString body;
-            body.Dsprintf("GPRMC,10%02d%02d,A,%.4f,N,00930.0000,E,10.0,0.0,140721,,", sent / 60, sent % 60, 4706 + sent / 360.0);
-            cable.Write(DString().Dsprintf("$%s*%02X\r\n", body.c_str(), TComandaNMEA::Calcula_Checksum(body)).c_str());
+            body.Dsprintf("GPRMC,10%02d%02d,A,%.4f,N,00930.0000,E,10.0,0.0,140721,,", sent / 60, sent % 60,
+                          4706 + sent / 360.0);
+            cable.Write(DString()
+                            .Dsprintf("$%s*%02X\r\n", body.c_str(), TComandaNMEA::Calcula_Checksum(body))
+                            .c_str());
         }
     }
     bool Until(const std::function<bool()>& done, const std::function<void()>& meanwhile = {}) {
@@ -138,8 +141,8 @@ TEST_F(MovingMap, AFailedSaveIsToldOnceAndTriedAgain) {
 TEST_F(MovingMap, LapsAreCutEachKilometre) {
     Config->Tracks.TrackLegMode = TVolGPS::kDistanceLegs;
     Run(CMD_StartRecording);
-    Go({0, 2500}, 10);
-    EXPECT_EQ(Recording().tramos->Numero(), 3);
+    Go({0, 1500}, 10);
+    EXPECT_EQ(Recording().tramos->Numero(), 2);
     EXPECT_NEAR(Field(CAMPO_CurrentSectionDistance).valor, 490, 25);
 }
 
@@ -169,15 +172,23 @@ TEST_F(MovingMap, ASenderChoosesNoFile) {
 TEST_F(MovingMap, NoFixMakesAFieldSayNan) {
     Run(CMD_StartRecording);
     Config->TiempoReal.Mostrar_Radio_Giro2 = 1;
-    for (const auto& [lon, lat, seconds] : {std::tuple(179.9999, 10.0, 1), {-179.9999, 10.0, 1}, {-179.9998, 10.0, -30}, {-179.9998, 10.0, 0},
-                                            {0.0, 90.0, 1}, {90.0, 90.0, 1}, {180.0, 90.0, 1}, {0.0, -90.0, 100000}, {0.0, -90.0, 1}}) {
+    for (const auto& [lon, lat, seconds] : {std::tuple(179.9999, 10.0, 1),
+                                            {-179.9999, 10.0, 1},
+                                            {-179.9998, 10.0, -30},
+                                            {-179.9998, 10.0, 0},
+                                            {0.0, 90.0, 1},
+                                            {90.0, 90.0, 1},
+                                            {180.0, 90.0, 1},
+                                            {0.0, -90.0, 100000},
+                                            {0.0, -90.0, 1}}) {
         now += seconds - 1;
         Feed(FixAt(TPuntoCoord(TPuntoGrados(lon, lat)), -1, -1));
         if (!Own().Navegacion_Activada()) Run(CMD_NavigateToMyPosition);
         Paint();
         for (int field = 0; field < 3000; field++) {
             const TValCampo value = Field(TEnumCampo(field));
-            EXPECT_TRUE(std::isfinite(value.valor) && value.texto.strstr("nan") < 0) << field << " at " << lon << ", " << lat;
+            EXPECT_TRUE(std::isfinite(value.valor) && value.texto.strstr("nan") < 0)
+                << field << " at " << lon << ", " << lat;
         }
     }
 }

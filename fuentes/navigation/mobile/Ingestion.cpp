@@ -13,15 +13,15 @@ namespace {
 
 constexpr int kTrailLength = 8;
 constexpr double kShortestStep = 0.05;
-constexpr int kContinuity = 120;         // seconds without a point after which a line is broken
+constexpr int kContinuity = 120;          // seconds without a point after which a line is broken
 constexpr double kOldestOfFriend = 3600;  // ... after which a friend's position begins no track
 constexpr float kLeastReportedSpeed = 0.1f, kSlowestMoving = 1;
-constexpr float kStraight = 2000;  // a turning radius beyond it
-constexpr int kChipWithWildFixes = 2;                         // "ChipGPS"
-constexpr int kAltitudeOfGround = 4;                          // "Modo_Altura_Grabacion"
-constexpr int kSoundOnly = 3, kSoundAndSign = 4;              // "SpeedAlertType"
-constexpr int kMagnetToStreet = 2;                            // a bit of "OnRoadMagnet"
-constexpr int kAverageOf8 = 3, kAverageOf16 = 4;              // levels of the averager
+constexpr float kStraight = 2000;                 // a turning radius beyond it
+constexpr int kChipWithWildFixes = 2;             // "ChipGPS"
+constexpr int kAltitudeOfGround = 4;              // "Modo_Altura_Grabacion"
+constexpr int kSoundOnly = 3, kSoundAndSign = 4;  // "SpeedAlertType"
+constexpr int kMagnetToStreet = 2;                // a bit of "OnRoadMagnet"
+constexpr int kAverageOf8 = 3, kAverageOf16 = 4;  // levels of the averager
 constexpr unsigned kBetweenSpeedWarningsMs = 30000;
 constexpr int kWindColumns = 3;
 
@@ -144,16 +144,19 @@ bool TDatosMovilMovingMap::AddToTrail(TPuntVol& point, bool force) {
     return appended;
 }
 
-// False: the point is in doubt, and only counts towards an average. Once that is complete it takes the point's
-// place, as a new one.
+// False: the point is in doubt, and only counts towards an average. Once that is complete it takes the
+// point's place, as a new one.
 bool TDatosMovilMovingMap::Updatea_Velocidad_No_Aberrante(TPuntVol& point, bool& merged) {
     const int last = Trail.NumeroPuntos() - 1;
-    Velocidad = Ultimo_Fix.Velocidad >= kLeastReportedSpeed ? Ultimo_Fix.Velocidad : Trail.Velocidad_Punto(last);
+    Velocidad =
+        Ultimo_Fix.Velocidad >= kLeastReportedSpeed ? Ultimo_Fix.Velocidad : Trail.Velocidad_Punto(last);
     if (Ultimo_Fix.Velocidad >= 0 && Ultimo_Fix.Velocidad < kLeastReportedSpeed && Velocidad < kSlowestMoving)
         Velocidad = Ultimo_Fix.Velocidad;  // the rest is the noise of a receiver that stands
     TTipoAberracion aberration = ABERR_None;
     if (!Promedio.isAveraging() && !merged)
         Trail.Cache_Aberracion_Calcula_Velocidad(Velocidad, last, aberration, Tipo_Movil);
+    if (Velocidad == 0 && aberration == ABERR_None)
+        Velocidad = Ultimo_Fix.Velocidad;  // the filter is still filling
     if (!(Velocidad >= 0)) Velocidad = 0;
     if (!Config->TiempoReal.Proteccion_Aberrantes || Tipo_Movil != MOBILE_Receiver) return true;
 
@@ -161,8 +164,8 @@ bool TDatosMovilMovingMap::Updatea_Velocidad_No_Aberrante(TPuntVol& point, bool&
     if (aberration != ABERR_None || satellites == 3) Promedio.Increase(kAverageOf16);
     if (satellites == 4) Promedio.Increase(kAverageOf8);
     if (aberration != ABERR_None || satellites < 3)
-        RegistraComun(DString(" ABERRACION ") << int(aberration) << " v: " << Velocidad
-                                              << " a: " << Acel_Longitudinal);
+        RegistraComun(DString(" ABERRACION ")
+                      << int(aberration) << " v: " << Velocidad << " a: " << Acel_Longitudinal);
     else if (Promedio.isAveraging())
         Promedio << point;
     if (!Promedio.isAveraging()) return true;
@@ -196,8 +199,8 @@ void TDatosMovilMovingMap::UpdateMotion(bool hadPosition) {
 void TDatosMovilMovingMap::UpdateMaxima(const TPuntVol& point) {
     Max_Velocidad = std::max(Max_Velocidad, Velocidad);
     Max_Altura = std::max(Max_Altura, point.Altura());
-    Max_Potencia =
-        std::max(Max_Potencia, Trail.Potencia_Estimada_Punto(Trail.NumeroPuntos() - 1, -1, Calcula_Pendiente()));
+    Max_Potencia = std::max(Max_Potencia,
+                            Trail.Potencia_Estimada_Punto(Trail.NumeroPuntos() - 1, -1, Calcula_Pendiente()));
 }
 
 void TDatosMovilMovingMap::Updatea_Aceleraciones() {
@@ -254,9 +257,11 @@ void TDatosMovilMovingMap::Updatea_Iman() {
     const float course = Parado || live.Vehicle_Type == VEHICLE_Foot ? -1 : Rumbo_Real;
     TGeoCode& road = *Direccion;
     road.Vacia();
-    if (!Datos.Coords_a_Geocode(Ultimo(false, SNAP_Route), float(live.OnRoadMagnet_StreetDist), road, 0, 0, 0, course) ||
+    if (!Datos.Coords_a_Geocode(Ultimo(false, SNAP_Route), float(live.OnRoadMagnet_StreetDist), road, 0, 0, 0,
+                                course) ||
         !(live.OnRoadMagnet & kMagnetToStreet))
         return;
     Pos_Calle = road.position;
-    if (live.OnRoadMagnet_Bearing) Rumbo_Calle = road.bearing < -0.1f ? -1 : float(road.bearing / 90 * kRightAngle);
+    if (live.OnRoadMagnet_Bearing)
+        Rumbo_Calle = road.bearing < -0.1f ? -1 : float(road.bearing / 90 * kRightAngle);
 }
