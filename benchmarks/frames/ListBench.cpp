@@ -1,3 +1,5 @@
+#include <wx/app.h>
+
 #include <filesystem>
 #include <random>
 
@@ -6,6 +8,7 @@
 #include "dialogs/search/FileSearch.h"
 #include "frames/lists/TFrameListasDatos.h"
 #include "tracks/TVolGPS.h"
+#include "vcl/toolkit/DesktopTheme.h"
 #include "waypoints/TBalizas.h"
 
 // Lists of very many rows, and the search in many files, each beside the least work that it needs.
@@ -20,7 +23,7 @@ struct ListScene : ViewScene {
         std::minstd_rand random;
         for (int i = 0; i < points; i++) {
             TPuntVol& point = track->puntos.Anyade();
-            point.Coord = TPuntoCoord(TPuntoGrados(2, 41 + i * 1e-6));
+            point.Coord = TPuntoCoord(TPuntoGrados(2, 41 + i * 1e-5));
             point.SetAltura(float(random() % 300'000) / 100);
             point.Temps = 1.6e9 + i;
         }
@@ -71,6 +74,33 @@ void OpenJumpAndSelectAll(State& state) {
             scene.list.KeyArrow(key);
             scene.list.ActuSels_PropertyTable_to_Ppal();
         }
+    }
+}
+
+// Twelve columns, far down the list, by so many rows a picture. It needs a display.
+void Scroll(State& state) {
+    static const bool hasToolkit = [] {
+        int none = 0;
+        wxApp::SetInstance(new wxApp);
+        return wxEntryStart(none, static_cast<char**>(nullptr));
+    }();
+    if (!hasToolkit) return state.SkipWithError("no display");
+    ReadDesktopTheme(false);
+    ListScene scene;
+    TCampos columns;
+    for (const TEnumCampo field :
+         {CAMPO_PointNumber, CAMPO_DistanceFromStart, CAMPO_PointCoordinates, CAMPO_Altitude, CAMPO_LocalDate, CAMPO_LocalTime,
+          CAMPO_GroundSpeed, CAMPO_VerticalSpeed, CAMPO_Heading, CAMPO_Slope, CAMPO_DistanceFromPreviousPoint,
+          CAMPO_HeartRate})
+        columns.Anyade(field);
+    scene.List(scene.Track(200'000), &columns);
+    IDC dc;
+    for (int row = 100'000; auto _ : state) {
+        scene.list.ScrollTo(row += int(state.range()), 0);
+        dc.BeginPaint(scene.picture);
+        dc.desktop_text = ToolkitText();
+        scene.list.Paint(dc);
+        dc.EndPaint();
     }
 }
 
@@ -138,6 +168,7 @@ void SearchFiles(State& state, Search kind) {
 }  // namespace
 
 BENCHMARK(OpenJumpAndSelectAll)->Arg(100)->Arg(3'000'000)->Iterations(100)->Unit(benchmark::kMillisecond);
+BENCHMARK(Scroll)->Arg(3)->Arg(50)->Iterations(50)->Unit(benchmark::kMillisecond);
 BENCHMARK(Sort)->Iterations(4)->Unit(benchmark::kMillisecond);
 BENCHMARK(SortReadyKeys)->Unit(benchmark::kMillisecond);
 BENCHMARK(FindTheLastWaypoint)->Arg(100'000)->Iterations(3)->Unit(benchmark::kMillisecond);

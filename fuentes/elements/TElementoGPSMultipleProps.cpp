@@ -87,7 +87,9 @@ int TElementoGPSMultipleProps::Dragable(int tipo, int indice) {
 // ---- Fields
 
 void TElementoGPSMultipleProps::Obten_Campos_Props(TCampos& campos) {
-    if (elems.Numero()) elems[0].Obten_Campos_Props(campos);
+    if (!elems.Numero()) return;
+    elems[0].Obten_Campos_Props(campos);
+    elems[0].InflaSubCampos(campos);
 }
 
 bool TElementoGPSMultipleProps::Campo_Global_Editable(TEnumCampo campo) const {

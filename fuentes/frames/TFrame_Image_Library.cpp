@@ -26,11 +26,31 @@ TStringNomFitx InSymbols(const char* name) {
     return file;
 }
 
+// By itself the toolkit begins a drag only when the mouse is slow enough to be still over an item.
+void DragAtAnySpeed(TListView& list) {
+    constexpr int kThreshold = 6;
+    const auto pressedAt = std::make_shared<std::optional<wxPoint>>();
+    list.Bind(wxEVT_LEFT_DOWN, [&list, pressedAt](wxMouseEvent& e) {
+        int where = 0;
+        *pressedAt = list.HitTest(e.GetPosition(), where) >= 0 ? std::optional(e.GetPosition()) : std::nullopt;
+        e.Skip();
+    });
+    list.Bind(wxEVT_MOTION, [&list, pressedAt](wxMouseEvent& e) {
+        if (!e.LeftIsDown() || !*pressedAt) return;
+        const wxPoint moved = e.GetPosition() - **pressedAt;
+        if (std::max(std::abs(moved.x), std::abs(moved.y)) <= kThreshold) return;
+        pressedAt->reset();
+        wxListEvent begin(wxEVT_LIST_BEGIN_DRAG, list.GetId());
+        list.ProcessWindowEvent(begin);
+    });
+}
+
 }  // namespace
 
 TFrame_Image_Library::TFrame_Image_Library(TControl* parent, TVisor_VarnoGPS& view)
     : TFrame(parent), view_(view) {
     Create_wx(parent);
+    DragAtAnySpeed(*ListView16);
     ListView16->SmallImages = ImageList16;
     ListView16->LargeImages = ImageList32;
     for (TIteradorFitx pack(InSymbols("*.zip")); pack.Siguiente();) {

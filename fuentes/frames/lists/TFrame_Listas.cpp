@@ -161,8 +161,9 @@ void TFrame_Listas::EnableButtons() {
 
 // Beside the table they fill columns, below it rows.
 int TFrame_Listas::PlaceButtons(const wxSize& room, bool wide) {
-    wxSize cell(0, 0);
-    for (const Button& button : buttons_) cell.IncTo(button.control->GetBestSize() + wxSize(kGap, 0));
+    wxSize cell = wxButton::GetDefaultSize(this);
+    for (const Button& button : buttons_)
+        cell.x = std::max(cell.x, GetTextExtent(button.control->GetLabel()).x + 2 * GetCharHeight());
     if (buttons_.empty()) return 0;
     const int count = int(buttons_.size());
     const int inLine = std::clamp(wide ? room.y / cell.y : room.x / cell.x, 1, count);

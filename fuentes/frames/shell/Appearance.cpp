@@ -2,6 +2,7 @@
 
 #include <wx/app.h>
 #include <wx/aui/aui.h>
+#include <wx/listctrl.h>
 #include <wx/toplevel.h>
 
 #include "canvas/TSkinVarnoGPS.h"
@@ -12,6 +13,15 @@
 
 namespace {
 
+// What the toolkit paints by itself keeps the colours that it was made with.
+void Recolour(wxWindow& window) {
+    if (dynamic_cast<wxListCtrl*>(&window)) {
+        window.SetBackgroundColour(CurrentTheme.window);
+        window.SetForegroundColour(CurrentTheme.text);
+    }
+    for (wxWindow* child : window.GetChildren()) Recolour(*child);
+}
+
 void ApplyToAllSoon() {
     wxTheApp->CallAfter([] {
         if (!VentanaPrincipal) return;
@@ -19,7 +29,7 @@ void ApplyToAllSoon() {
         ColourDocks(*VentanaPrincipal->Frames().Aui().GetArtProvider());
         VentanaPrincipal->Actu_Botones_Configurables();
         VentanaPrincipal->Frames().ParaCada([](TFrameFlotante& panel) { panel.Actu_Paneles_Nocturno(); });
-        for (wxWindow* window : wxTopLevelWindows) window->Refresh();
+        for (wxWindow* window : wxTopLevelWindows) Recolour(*window), window->Refresh();
     });
 }
 
