@@ -6,6 +6,7 @@
 
 #include "base/TTemps.h"
 #include "canvas/IDC_VarnoGPS.h"
+#include "dem3d/objects/TCache3DI.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/TLoadedElements.h"
 #include "elements/colours/TColorVariableHipsometrico.h"
@@ -37,6 +38,7 @@ TVisor_VarnoGPS::TVisor_VarnoGPS(IDC_VarnoGPS& view)
     CamposHooks.Lista_Escalas = [](IDCcoord* shown, double scale, VectorP<TValCampo>& list) {
         Crea_Lista_Escalas_Norm(shown, list, scale, false);
     };
+    CamposHooks.Icono_3D = [](const TStringNomFitx& file) { return Cache3DI.FlatIcon(file); };
     TVolGPS::DownloadTrackProviders();
 }
 

@@ -1,9 +1,11 @@
 #include <fstream>
 
 #include "commands/Keys.h"
+#include "dem3d/objects/TCache3DI.h"
 #include "dialogs/search/FileSearch.h"
 #include "elements/fields/TValCampo.h"
 #include "frames/lists/TFrameListasDatos.h"
+#include "tracks/logbook/TLibro_de_Vuelos.h"
 #include "view/WithController.h"
 #include "view/tools/FieldEdits.h"
 
@@ -171,6 +173,27 @@ TEST_F(Lists, TheWaypointsOfARouteAreMovedNotSorted) {
     EXPECT_EQ(list->selection.First(), 1);
     view->Ejecuta_Comanda_ObjD(CMD_Undo, nullptr);
     EXPECT_STREQ(route[0].nombre.c_str(), "Río");
+}
+
+TEST_F(Lists, ALogBookListsItsFlightsWhateverTheirYear) {
+    auto& book = dynamic_cast<TLibro_de_Vuelos&>(*document->Coleccion(OBJ_Libro_Vuelos));
+    for (const double start : {noon, noon + 4e7}) {
+        int id = 0;
+        book.Anyade(*std::unique_ptr<TVolGPS>(NewTrack(docs / "a.trk", 5, start)), error, id, nullptr, nullptr);
+    }
+    List(book);
+    EXPECT_EQ(Shown(), "01");
+    EXPECT_TRUE(dynamic_cast<TCabeceraVol*>(list->ElementAt(1)));
+}
+
+TEST_F(Lists, A3DIconIsReadOnceAndFoundByItsName) {
+    TCache3DI cache;
+    const std::string own = docs / "own.3di";
+    EXPECT_FALSE(cache.Carga_DIB(own.c_str()));
+    std::ofstream(own) << "VERSION=1\nSPHERE=[0,0,0]:3\n";
+    EXPECT_FALSE(cache.Carga_DIB(own.c_str()));
+    EXPECT_TRUE(TCache3DI().Carga_DIB(own.c_str()));
+    EXPECT_TRUE(cache.Carga_DIB("/no/such/folder/sphere_red.3di"));
 }
 
 TEST_F(Lists, ColumnsReturnWithoutWhatIsAbsurd) {

@@ -1,6 +1,7 @@
 #include "tracks/logbook/BookPeriods.h"
 
 #include "commands/Commands.h"
+#include "files/translations/TIdiomaDef.h"
 #include "tracks/logbook/TLibro_de_Vuelos.h"
 
 BookPeriod::BookPeriod(const TLibro_de_Vuelos& book, const TTemps& from, EIntervalosTemps length)
@@ -16,6 +17,7 @@ TDibIG* BookPeriod::GetIcon(int& index, TStringNomFitx& file) {
 
 int BookPeriod::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
     menu.Anyade_Comanda(CMD_Properties);
+    menu.Anyade_Comanda(CMD_ListOfPoints, false, PtrIdiomaDef->Menu[21601]);  // "List"
     return true;
 }
 

@@ -340,6 +340,7 @@ int TLibro_de_Vuelos::PuedeCopiarCortarPegarBorrar() {
 
 int TLibro_de_Vuelos::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
     menu.Anyade_Comanda(CMD_Properties);
+    menu.Anyade_Comanda(CMD_ListOfPoints, false, PtrIdiomaDef->Menu[21601]);  // "List"
     menu.Anyade_Comanda(CMD_ShowInFileBrowser);
     return true;
 }
