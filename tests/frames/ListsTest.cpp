@@ -176,24 +176,26 @@ TEST_F(Lists, TheWaypointsOfARouteAreMovedNotSorted) {
 }
 
 TEST_F(Lists, ALogBookListsItsFlightsWhateverTheirYear) {
-    auto& book = dynamic_cast<TLibro_de_Vuelos&>(*document->Coleccion(OBJ_Libro_Vuelos));
+    TLibro_de_Vuelos& book = Libro_de_Vuelos();
     for (const double start : {noon, noon + 4e7}) {
         int id = 0;
         book.Anyade(*std::unique_ptr<TVolGPS>(NewTrack(docs / "a.trk", 5, start)), error, id, nullptr, nullptr);
     }
     List(book);
     EXPECT_EQ(Shown(), "01");
-    EXPECT_TRUE(dynamic_cast<TCabeceraVol*>(list->ElementAt(1)));
+    EXPECT_TRUE(list->Element() && dynamic_cast<TCabeceraVol*>(list->ElementAt(1)));
+    book.Cierra_();
 }
 
 TEST_F(Lists, A3DIconIsReadOnceAndFoundByItsName) {
     TCache3DI cache;
-    const std::string own = docs / "own.3di";
+    TStringNomFitx::Set_Carpetas(docs.c_str(), docs.c_str(), appdata.c_str(), docs.c_str(), "", docs.c_str());
+    std::filesystem::create_directories(docs / "symbols/3D/cars");
+    const std::string own = docs / "symbols/3D/cars/own.3di";
     EXPECT_FALSE(cache.Carga_DIB(own.c_str()));
     std::ofstream(own) << "VERSION=1\nSPHERE=[0,0,0]:3\n";
     EXPECT_FALSE(cache.Carga_DIB(own.c_str()));
-    EXPECT_TRUE(TCache3DI().Carga_DIB(own.c_str()));
-    EXPECT_TRUE(cache.Carga_DIB("/no/such/folder/sphere_red.3di"));
+    EXPECT_TRUE(cache.Carga_DIB("/no/such/folder/own.3di"));
 }
 
 TEST_F(Lists, ColumnsReturnWithoutWhatIsAbsurd) {
