@@ -107,8 +107,8 @@ void TFrame_Listas::GoOnWorking(void*) {
 // A recording grows, and an element may go, without telling the panels.
 void TFrame_Listas::TimerFollowTimer(TvclObject*) {
     if (!list_.Element()) return onElementGone ? onElementGone() : void();
-    if (list_.Outgrown() && !IsAsking()) list_.Actu_Lista(), Follow();
-    if (list_.Kind() == LIST_Fleet || list_.Kind() == LIST_FleetHistory) table->Invalidate2();
+    const bool live = list_.Kind() == LIST_Fleet || list_.Kind() == LIST_FleetHistory;
+    if ((list_.Outgrown() || (live && !table->IsEditing())) && !IsAsking()) list_.Actu_Lista(), Follow();
 }
 
 void TFrame_Listas::Actu_Titulo() {
