@@ -38,8 +38,8 @@ constexpr Kind kKinds[] = {
     {FIND_Photos, "CheckBoxFotos", 9},
     {FIND_WebMaps, "CheckBoxInternetMaps", 13},
     {FIND_Waypoints, "CheckBoxWaypointIndiv", 4},
-    {FIND_Addresses, "CheckBoxGeocodes", 52},
-    {FIND_Places, "CheckBoxPOIS", 51},
+    {FIND_Addresses, "CheckBoxGeocodes", 19},
+    {FIND_Places, "CheckBoxPOIS", 12},
 };
 
 bool IsMap(const FoundItem& item) { return item.sort == FIND_Maps || item.sort == FIND_WebMaps; }
@@ -71,7 +71,7 @@ TForm_Buscar_Prox::TForm_Buscar_Prox() : painter_(std::make_unique<TFileThumbPai
     }
     ListViewObjs->SmallImages = ImageListKinds;
 
-    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 26},
+    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 31},
                                                    {PtrIdiomaDef->Windows[18], 18},
                                                    {PtrIdiomaDef->DudazUZI[35], 12},
                                                    {PtrIdiomaDef->Balizas[55], 11}};
