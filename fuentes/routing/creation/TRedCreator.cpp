@@ -9,15 +9,13 @@ namespace {
 
 constexpr double DegreesPerMetre = 90 / 1e7, UnitsPerDegree = (1 << 30) / 180.0;
 
-double ToleranceUnits(const TRedCreator::Options& options) { return std::max(options.tolerance, 0.0) * DegreesPerMetre * UnitsPerDegree; }
+double ToleranceUnits(const TRedCreator::Options& options) {
+    return std::max(options.tolerance, 0.0) * DegreesPerMetre * UnitsPerDegree;
+}
 
 int SpeedCodeOf(const TCapaPolilineas& layer) {
     const double steps = layer.velocidad / SpeedStep;
     return steps >= 0 && steps <= HighestSpeedCode ? std::max(int(std::lround(steps)), 1) : HighestSpeedCode;
-}
-
-bool IsRoad(const TPolilineaCoords& line) {
-    return (line.tipo == POLIL__LINEA || line.tipo == POLIL__LINEA_CERRADA) && line.Vertices().size() > 1;
 }
 
 void EmptyButForVersion(TRedMapa& network) {
@@ -50,39 +48,57 @@ void CreationStep::Look() {
     if (!monitor_.Incre(0)) throw CreationCancelled();
 }
 
-void TRedCreator::Rellena_Vector_TCarretera3(TMapaVectorial& map, RoadPieces& pieces, TMonitorProc& monitor, const Options& options) {
-    constexpr int FerryLayer = 26;
+void TRedCreator::Rellena_Vector_TCarretera3(TMapaVectorial& map, RoadPieces& pieces, TMonitorProc& monitor,
+                                             const Options& options) {
     CreationStep step(monitor, "Step 1. copying vectors (", map.Numero());
     const auto layers = map.features.capas.ById();
     for (int i = 0; i < map.Numero(); i++, step.Next()) {
         TPolilineaCoords& line = map.features[i];
         const auto layer = layers.find(line.capa_id);
         if (!IsRoad(line) || layer == layers.end() || !layer->second->clase_ruta ||
-            (options.level != AllLevels && (line.nivel == line.NoLevel ? 0 : line.nivel) != options.level) || (area.lleno && !area.Rect_Contacto(line.rect)))
+            (options.level != AllLevels && (line.nivel == line.NoLevel ? 0 : line.nivel) != options.level) ||
+            (area.lleno && !area.Rect_Contacto(line.rect)))
             continue;
-        TCarretera3 piece;
-        piece.category = layer->second->clase_ruta;
-        piece.speed = uint8_t(SpeedCodeOf(*layer->second));
-        piece.Rellena_cx(line);
-        piece.segment = firstSegment + (useLineIds ? line.id_origen : i);
-        if (piece.segment < 0 || piece.segment >= NoSegment) throw std::runtime_error("The map has too many lines for a road network");
-        if (options.level == 1 && line.capa_id == FerryLayer) piece.levels = {-1, -1}, piece.category = ROAD_Ferry;
-        line.ForEachRing([&](int first, int count) {
-            if (count < 2) return;
-            TCarretera3& part = pieces.emplace_back(piece);
-            for (const TPuntoCoord& vertex : line.Vertices().subspan(first, count)) part.geometry.emplace_back(vertex.lon, vertex.lat);
-            if (line.IsClosedKind()) part.geometry.push_back(TPointIG(part.geometry.front()));
-            part.Elimina_Puntos_Repetidos(ToleranceUnits(options));
-        });
+        AddPieces(line, *layer->second, firstSegment + (useLineIds ? line.id_origen : i), options, pieces);
     }
+}
+
+bool TRedCreator::IsRoad(const TPolilineaCoords& line) {
+    return (line.tipo == POLIL__LINEA || line.tipo == POLIL__LINEA_CERRADA) && line.Vertices().size() > 1;
+}
+
+void TRedCreator::AddPieces(const TPolilineaCoords& line, const TCapaPolilineas& layer, int segment,
+                            const Options& options, RoadPieces& pieces) const {
+    constexpr int FerryLayer = 26;
+    TCarretera3 piece;
+    piece.category = layer.clase_ruta;
+    piece.speed = uint8_t(SpeedCodeOf(layer));
+    piece.Rellena_cx(line);
+    piece.segment = segment;
+    if (piece.segment < 0 || piece.segment >= NoSegment)
+        throw std::runtime_error("The map has too many lines for a road network");
+    if (options.level == 1 && line.capa_id == FerryLayer)
+        piece.levels = {-1, -1}, piece.category = ROAD_Ferry;
+    line.ForEachRing([&](int first, int count) {
+        if (count < 2) return;
+        TCarretera3& part = pieces.emplace_back(piece);
+        for (const TPuntoCoord& vertex : line.Vertices().subspan(first, count))
+            part.geometry.emplace_back(vertex.lon, vertex.lat);
+        if (line.IsClosedKind()) part.geometry.push_back(TPointIG(part.geometry.front()));
+        part.Elimina_Puntos_Repetidos(ToleranceUnits(options));
+    });
+}
+
+LineEnds TRedCreator::MakeEnds(RoadPieces& pieces, TMonitorProc& monitor, const Options& options) {
+    Efectua_Cortes(pieces, ToleranceUnits(options), options.useIntersections, monitor);
+    return JoinEnds(pieces, ToleranceUnits(options), monitor);
 }
 
 void TRedCreator::Run(TMapa& map, TRedMapa& network, TMonitorProc& monitor, const Options& options) {
     RoadPieces pieces;
     TMapaVectorial* vectors = map.GetMapaVectorialEd();
     if (vectors) Rellena_Vector_TCarretera3(*vectors, pieces, monitor, options);
-    Efectua_Cortes(pieces, ToleranceUnits(options), options.useIntersections, monitor);
-    LineEnds ends = JoinEnds(pieces, ToleranceUnits(options), monitor);
+    LineEnds ends = MakeEnds(pieces, monitor, options);
     if (pieces.empty()) throw std::runtime_error("You should activate 'usable for routing' in some layers");
     Calcula_Extremos_Frontera(ends, pieces, monitor);
     if (reference) MarkBorderEnds(ends, pieces, *reference);
@@ -92,7 +108,8 @@ void TRedCreator::Run(TMapa& map, TRedMapa& network, TMonitorProc& monitor, cons
     if (options.createTMC && network.detailed) Lee_Extras_TMC(network, map, monitor, pieces);
 
     if (!ends.empty()) {  // nothing may be left of a few main roads
-        cells_ = Separa_Por_Celdas(ends, pieces, options.maxNodes < 1 ? UsualCellNodes : options.maxNodes, monitor);
+        cells_ = Separa_Por_Celdas(ends, pieces, options.maxNodes < 1 ? UsualCellNodes : options.maxNodes,
+                                   monitor);
         Crea_RedDefinitiva(network, cells_, std::exchange(ends, {}), pieces, monitor);
         monitor.Proceso = "Step 9a.";
         Trata_Maniobras_Prohibidas(pieces, monitor);
@@ -100,12 +117,14 @@ void TRedCreator::Run(TMapa& map, TRedMapa& network, TMonitorProc& monitor, cons
         network.tolerance = options.tolerance * DegreesPerMetre;
         network.SetCells(std::exchange(cells_, {}));
         monitor.Proceso = "Guarda la red en archivo temporal";
-        if (!network.Guarda_En_Temporal(compression, &monitor)) throw std::runtime_error(monitor.HayStop() ? "" : "Error!");
+        if (!network.Guarda_En_Temporal(compression, &monitor))
+            throw std::runtime_error(monitor.HayStop() ? "" : "Error!");
     }
     CreateAddressIndex(*vectors, network, pieces, monitor, options.level);
 }
 
-bool TRedCreator::Crea_InformacionRed(TMapa& map, TRedMapa& network, TMonitorProc& monitor, const Options& options, DString& error) {
+bool TRedCreator::Crea_InformacionRed(TMapa& map, TRedMapa& network, TMonitorProc& monitor,
+                                      const Options& options, DString& error) {
     EmptyButForVersion(network);
     try {
         Run(map, network, monitor, options);

@@ -6,6 +6,7 @@
 #include "routing/creation/RoadPieces.h"
 #include "routing/network/TRedMapa.h"
 
+class TCapaPolilineas;
 class TIndiceGeoCodesMPVFCreator;
 class TMapa;
 class TMapaVectorial;
@@ -80,15 +81,23 @@ public:
 protected:
     virtual void Rellena_Vector_TCarretera3(TMapaVectorial& map, RoadPieces& pieces, TMonitorProc& monitor,
                                             const Options& options);
+    // The pieces of one line on a routing layer.
+    void AddPieces(const TPolilineaCoords& line, const TCapaPolilineas& layer, int segment,
+                   const Options& options, RoadPieces& pieces) const;
+    static bool IsRoad(const TPolilineaCoords& line);  // by its kind
+    virtual LineEnds MakeEnds(RoadPieces& pieces, TMonitorProc& monitor,
+                              const Options& options);                                // by their places
     virtual void Calcula_Extremos_Frontera(LineEnds&, RoadPieces&, TMonitorProc&) {}  // marks border ends
     virtual bool Lee_Extras_TMC(TRedMapa& network, TMapa& map, TMonitorProc& monitor, RoadPieces& pieces);
     // In these two the ends of the pieces are the nodes.
     virtual void Trata_Maniobras_Prohibidas(RoadPieces&, TMonitorProc&) {}
     virtual void Trata_Signpost_Info(RoadPieces&, TMonitorProc&) {}
     virtual void Lee_Arbol_Administrativo(TMapaVectorial& map, TIndiceGeoCodesMPVFCreator& builder);
-    virtual void Lee_Info_Geocodes(TMapaVectorial& map, RoadPieces& pieces, TIndiceGeoCodesMPVFCreator& builder, TMonitorProc& monitor);
+    virtual void Lee_Info_Geocodes(TMapaVectorial& map, RoadPieces& pieces,
+                                   TIndiceGeoCodesMPVFCreator& builder, TMonitorProc& monitor);
 
 private:
     void Run(TMapa& map, TRedMapa& network, TMonitorProc& monitor, const Options& options);
-    void CreateAddressIndex(TMapaVectorial& map, TRedMapa& network, RoadPieces& pieces, TMonitorProc& monitor, int level);
+    void CreateAddressIndex(TMapaVectorial& map, TRedMapa& network, RoadPieces& pieces, TMonitorProc& monitor,
+                            int level);
 };

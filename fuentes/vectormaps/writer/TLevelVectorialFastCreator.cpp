@@ -39,6 +39,11 @@ auto TLevelVectorialFastCreator::CellRange::Halves() const -> std::array<CellRan
     return {low, high};
 }
 
+auto TLevelVectorialFastCreator::Rows(int first, int last) const -> CellRange {
+    const int top = grid.down - 1;
+    return {0, grid.across - 1, std::clamp(first, 0, top), last < 0 ? top : std::min(last, top)};
+}
+
 auto TLevelVectorialFastCreator::Obten_Celdas_Rect(const TRectIGd& box, const CellRange& within) const
     -> CellRange {
     const auto column = [&](double x) {
@@ -68,16 +73,32 @@ TDibVect TLevelVectorialFastCreator::EmptyCell(int column, int row) const {
 
 // ---- Cutting
 
-void TLevelVectorialFastCreator::AddLine(const TDatosF2& feature, std::span<const vector2D> line) {
+void TLevelVectorialFastCreator::AddLine(const TDatosF2& feature, std::span<const vector2D> line,
+                                         const CellRange& cells) {
     if (line.empty()) return;
     features_.push_back(feature);
-    CutLine(line, AllCells());
+    CutLine(line, cells);
+    DropFeatureIfUnused();
 }
 
-void TLevelVectorialFastCreator::AddPolygon(const TDatosF2& feature, const gpc_polygon& rings) {
+void TLevelVectorialFastCreator::AddPolygon(const TDatosF2& feature, const gpc_polygon& rings,
+                                            const CellRange& cells) {
     if (rings.empty()) return;
     features_.push_back(feature);
-    CutPolygon(rings, AllCells());
+    CutPolygon(rings, cells);
+    DropFeatureIfUnused();
+}
+
+void TLevelVectorialFastCreator::DropFeatureIfUnused() {
+    if (!std::exchange(lastFeatureUsed_, false)) features_.pop_back();
+}
+
+void TLevelVectorialFastCreator::Release(const CellRange& rows) {
+    std::erase_if(cells_, [&](const auto& cell) {
+        const int row = cell.first / grid.across;
+        return row >= rows.firstRow && row <= rows.lastRow;
+    });
+    if (cells_.empty()) features_.clear();
 }
 
 void TLevelVectorialFastCreator::CutLine(std::span<const vector2D> line, CellRange range) {
@@ -130,6 +151,7 @@ void TLevelVectorialFastCreator::CutPolygon(const gpc_polygon& rings, CellRange 
 }
 
 void TLevelVectorialFastCreator::Store(const CellRange& cell, std::vector<GridPoint> shape) {
+    lastFeatureUsed_ = true;
     cells_[cell.firstRow * grid.across + cell.firstColumn].push_back(
         {int(features_.size()) - 1, std::move(shape)});
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <deque>
 #include <optional>
 #include <unordered_map>
 
@@ -25,8 +26,18 @@ public:
     TLevelVectorialFastCreator(const TRectIGd& mapRect, const TParamsCreateVectLevel& grid)
         : grid(grid), rect_(mapRect) {}
 
-    void AddLine(const TDatosF2& feature, std::span<const vector2D> line);  // or a point
-    void AddPolygon(const TDatosF2& feature, const gpc_polygon& rings);
+    struct CellRange {
+        int firstColumn, lastColumn, firstRow, lastRow;
+        bool IsOneCell() const { return firstColumn == lastColumn && firstRow == lastRow; }
+        std::array<CellRange, 2> Halves() const;
+    };
+    CellRange Rows(int first, int last) const;  // negative: from the first, to the last
+
+    // What lies in those cells.
+    void AddLine(const TDatosF2& feature, std::span<const vector2D> line,
+                 const CellRange& cells);  // or a point
+    void AddPolygon(const TDatosF2& feature, const gpc_polygon& rings, const CellRange& cells);
+    void Release(const CellRange& rows);  // they have been written
 
     // Its features by the ranks of their layers, then by name, with the pieces of a street one behind the
     // other. Several threads may ask at once.
@@ -35,12 +46,6 @@ public:
     const TParamsCreateVectLevel grid;
 
 private:
-    struct CellRange {
-        int firstColumn, lastColumn, firstRow, lastRow;
-
-        bool IsOneCell() const { return firstColumn == lastColumn && firstRow == lastRow; }
-        std::array<CellRange, 2> Halves() const;
-    };
     struct Piece {
         int feature;  // in `features_`
         std::vector<GridPoint> shape;
@@ -49,7 +54,7 @@ private:
     CellRange Obten_Celdas_Rect(const TRectIGd& box, const CellRange& within) const;
     TRectIGd RectOf(const CellRange& range) const;
     TDibVect EmptyCell(int column, int row) const;
-    CellRange AllCells() const { return {0, grid.across - 1, 0, grid.down - 1}; }
+    void DropFeatureIfUnused();
 
     void CutLine(std::span<const vector2D> line, CellRange range);
     void CutPolygon(const gpc_polygon& rings, CellRange range);
@@ -57,6 +62,7 @@ private:
     void Reordena_Por_Proximidad(std::span<const Piece*> street) const;
 
     TRectIGd rect_;
-    std::vector<TDatosF2> features_;
+    std::deque<TDatosF2> features_;
+    bool lastFeatureUsed_ = false;
     std::unordered_map<int, std::vector<Piece>> cells_;
 };

@@ -9,9 +9,11 @@
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
 #include "geocoding/builder/TIndiceGeoCodesMPVFCreator.h"
+#include "mapimport/TMapStats.h"
 #include "maps/element/TChartBase.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "routing/network/TRedesMapa.h"
+#include "vectormaps/TMapaVectorial.h"
 #include "vectormaps/fast/MpvfFormat.h"
 
 namespace {
@@ -103,6 +105,15 @@ bool ShowsBetween(const TCapaPolilineas* layer, double lowest, double highest, b
     return true;
 }
 
+// What `write` adds to the file counts in each record of the path.
+template <class Write>
+void Measured(TMapStats* stats, std::initializer_list<const char*> path, TFicheroZKV& file, Write write) {
+    const long long start = file.PosActual64();
+    write();
+    for (const char* name : path)
+        if (stats) stats = &stats->Get(name, true).Add(file.PosActual64() - start);
+}
+
 void WriteCorner(TFicheroZKV& file, const TPuntoCoord& corner) {
     file << corner.Lon() << corner.Lat() << 0.0;
 }
@@ -139,6 +150,7 @@ bool TMapaVectorialFastCreator::Crea(const TStringNomFitx& target, const TRectCo
         !(projectedRect_.Ancho() > 0 && projectedRect_.Alto() > 0))
         return Fail(error, PtrIdiomaDef->Mapas[21402]);  // "The map is empty, or has no extent..."
     for (const TParamsCreateVectLevel& level : params.levels) levels_.emplace_back(projectedRect_, level);
+    levelBytes_.resize(levels_.size());
     if (params.allLayersVisible) layers.SetAllVisible();
     return ReduceCapas14bits() || TooManyLayers(error);
 }
@@ -220,7 +232,7 @@ bool TMapaVectorialFastCreator::Anyade_Poly_a_MPVF(const TCjtoPolilineasCoords& 
     TCapaPolilineas* layer = LayerFor(feature);
     if (!layer) return TooManyLayers(error);
     layer->num_entidades++;
-    const TDatosF2 prepared = Importa_Linea(feature, *layer, id, extra);
+    const TDatosF2 prepared = Prepared(feature, *layer, id, extra);
 
     std::optional<TPolilineaCoords> simplified;
     for (size_t level = 0; level < levels_.size(); level++) {
@@ -230,13 +242,57 @@ bool TMapaVectorialFastCreator::Anyade_Poly_a_MPVF(const TCjtoPolilineasCoords& 
             const double tolerance = params_.levels[level].lowestScale;
             if (simplified->Reduccion_Douglas_Peucker(projection_, tolerance, tolerance * tolerance)) break;
         }
-        Anyade(simplified ? *simplified : feature, prepared, levels_[level]);
+        Anyade(simplified ? *simplified : feature, prepared, levels_[level], levels_[level].Rows(-1, -1));
     }
     return true;
 }
 
+int TMapaVectorialFastCreator::Anyade_Poly_a_MPVF(const TCjtoPolilineasCoords& source,
+                                                  const TPolilineaCoords& feature, int id, const Band& band,
+                                                  const TDatosExtraAnyade& extra, DString& error) {
+    if (feature.Vertices().empty() || !feature.bits.visible) return 0;
+    TCapaPolilineas* layer = LayerFor(feature);
+    if (!layer) return TooManyLayers(error), -1;
+    if (!Shows(band.level, source, feature, *layer)) return 0;
+    layer->num_entidades += band.level == 0 && band.firstRow <= 0;
+    TLevelVectorialFastCreator& level = levels_[band.level];
+    Anyade(feature, Prepared(feature, *layer, id, extra), level, level.Rows(band.firstRow, band.lastRow));
+    return feature.puntos.Numero();
+}
+
+bool TMapaVectorialFastCreator::AddCellMPV(int level, int row, int column, const TStringNomFitx& cellMap,
+                                           const TStringNomFitx&, DString& error) {
+    if (size_t(level) >= levels_.size() || unsigned(row) >= unsigned(levels_[level].grid.down) ||
+        unsigned(column) >= unsigned(levels_[level].grid.across))
+        return Fail(error, "Error param in TMapaVectorialFast");
+    TMapaVectorial source(nullptr);
+    if (!source.Lee(cellMap, error, nullptr)) return false;
+    for (int id = 0; id < source.Numero(); id++) {
+        const TPolilineaCoords& feature = source.features[id];
+        TCapaPolilineas* layer = LayerFor(feature);
+        if (!layer) return TooManyLayers(error);
+        layer->num_entidades++;
+        Anyade(feature, Prepared(feature, *layer, id, {}), levels_[level], {column, column, row, row});
+    }
+    return true;
+}
+
+DString TMapaVectorialFastCreator::InMapPage(DString text) const {
+    if (codepage) text.ChangeCodepage(codepage);
+    return text;
+}
+
+TDatosF2 TMapaVectorialFastCreator::Prepared(const TPolilineaCoords& feature, const TCapaPolilineas& layer,
+                                             int id, const TDatosExtraAnyade& extra) const {
+    TDatosF2 out = Importa_Linea(feature, layer, id, extra);
+    if (codepage) out.name = InMapPage(feature.nombre).c_str();
+    if (dropLanes) out.laneWords.clear(), out.header.NumCarriles = 0;
+    if (dropHeights) out.header.H1 = out.header.H2 = 0;
+    return out;
+}
+
 void TMapaVectorialFastCreator::Anyade(const TPolilineaCoords& feature, const TDatosF2& prepared,
-                                       TLevelVectorialFastCreator& level) const {
+                                       TLevelVectorialFastCreator& level, const CellRange& cells) const {
     std::vector<vector2D> all(feature.Vertices().size());
     if (!projection_.Coords_a_Proyeccion(feature.Vertices(), all, -1)) return;
     gpc_polygon rings;
@@ -245,13 +301,13 @@ void TMapaVectorialFastCreator::Anyade(const TPolilineaCoords& feature, const TD
         if (prepared.header.Tipo == Feature::Polygon) {
             if (count >= 3) rings.push_back({std::move(ring)});
         } else if (prepared.header.Tipo == Feature::Point) {
-            for (const vector2D& point : ring) level.AddLine(prepared, {&point, 1});
+            for (const vector2D& point : ring) level.AddLine(prepared, {&point, 1}, cells);
         } else if (count > 1) {
             if (feature.IsClosedKind()) ring.push_back(all[first]);
-            level.AddLine(prepared, ring);
+            level.AddLine(prepared, ring, cells);
         }
     });
-    level.AddPolygon(prepared, rings);
+    level.AddPolygon(prepared, rings, cells);
 }
 
 // ---- The file
@@ -261,13 +317,14 @@ void TMapaVectorialFastCreator::WriteHeader(TFicheroZKV& file) const {
     DString projectionText;
     projection_.Guarda_IMP(projectionText);
     file << version << Datums->Indica_Datum_Usado_Internal();
-    if (version >= mpvf::WithDescription) file << (target_.nom_fitx_sinext() << '|' << params_.description);
+    if (version >= mpvf::WithDescription)
+        file << InMapPage(target_.nom_fitx_sinext() << '|' << params_.description);
     WriteCorner(file, rect_.ExtremoSW());
     WriteCorner(file, rect_.ExtremoNE());
     file << projectionText << projectedRect_.left << projectedRect_.bottom << projectedRect_.right
          << projectedRect_.top;
     file << nominalScale << (params_.flags | (networks && networks->EsOk() ? MAPKIND_Routable : 0));
-    if (version >= mpvf::WithCodepage) file << DString().GetCodepage();
+    if (version >= mpvf::WithCodepage) file << (codepage ? codepage : DString().GetCodepage());
     if (version >= mpvf::WithLanguages) {
         const VectorS<DString> none, &languages = addressIndex ? addressIndex->languageCodes : none;
         file << languages.Numero();
@@ -275,7 +332,10 @@ void TMapaVectorialFastCreator::WriteHeader(TFicheroZKV& file) const {
     }
     if (version >= mpvf::WithIds) file << internationalId << seriesId << (addressIndex != nullptr);
     if (version >= mpvf::WithIds && addressIndex) addressIndex->Guarda_PreListaPaises(file, version);
-    if (version >= mpvf::WithLanguages) file << 0;  // no border
+    if (version < mpvf::WithLanguages) return;
+    const bool bordered = border && border->Vertices().size() > 2;
+    file << int{bordered};
+    if (bordered) border->Guarda_Fitx(file, PROY_LatLon);
 }
 
 // Its kind, its length and the position of its places are known last.
@@ -287,9 +347,10 @@ void TMapaVectorialFastCreator::WriteAddressIndex(TFicheroZKV& file) const {
     file << uint8_t(builder ? mpvf::IndexAndPlaces : mpvf::IndexOnly);
     const long long start = file.PosActual64();
     file.Skip((builder ? 2 : 1) * sizeof(int));
-    addressIndex->Guarda_Fitx(file);
+    Measured(stats, {"Geocoding", "Index"}, file, [&] { addressIndex->Guarda_Fitx(file); });
     const int places = file.PosActual();
-    if (builder) builder->Guarda_Fitx_POIs(file, rect_);
+    if (builder)
+        Measured(stats, {"Geocoding", "POIs"}, file, [&] { builder->Guarda_Fitx_POIs(file, rect_); });
     const long long end = file.PosActual64();
     file.Posicionate64(start);
     file << int(end - start);
@@ -297,13 +358,18 @@ void TMapaVectorialFastCreator::WriteAddressIndex(TFicheroZKV& file) const {
     file.Posicionate64(end);
 }
 
-bool TMapaVectorialFastCreator::WriteNetworks(TFicheroZKV& file, TMonitorProc* monitor, DString& error) const {
+bool TMapaVectorialFastCreator::WriteNetworks(TFicheroZKV& file, TMonitorProc* monitor,
+                                              DString& error) const {
     const bool present = networks && networks->EsOk();
     file << present;
     if (!present) return true;
     const long long start = file.PosActual64();
     file << 0LL;
-    if (!networks->Guarda_Fitx(file, nullptr, monitor, error)) return false;
+    bool written = false;
+    Measured(stats, {"Network"}, file, [&] {
+        written = networks->Guarda_Fitx(file, stats ? &stats->Get("Network", true) : nullptr, monitor, error);
+    });
+    if (!written) return false;
     RewritePositions(file, start, {file.PosActual64() - start});
     return true;
 }
@@ -326,7 +392,7 @@ bool TMapaVectorialFastCreator::WriteSections(TFicheroZKV& file, TMonitorProc* m
                    version >= mpvf::WithDescription ? newestLayerForm
                    : version == oddVersion          ? oddLayerForm
                                                     : oldLayerForm,
-                   "", 0);
+                   layersName, codepage);
     if (!WriteNetworks(file, monitor, error)) return false;
     file << params_.codingMode << 0 << "";  // not enciphered
     WriteAddressIndex(file);
@@ -336,8 +402,9 @@ bool TMapaVectorialFastCreator::WriteSections(TFicheroZKV& file, TMonitorProc* m
     return true;
 }
 
-bool TMapaVectorialFastCreator::Guarda_Celdas(TFicheroZKV& file, size_t index, TMonitorProc* monitor,
-                                              DString& error) {
+bool TMapaVectorialFastCreator::PackCells(size_t index, size_t first, size_t end, TMonitorProc* monitor,
+                                          DString& error,
+                                          const std::function<void(const std::string&)>& take) {
     constexpr size_t batchSize = 16384;
     const TLevelVectorialFastCreator& level = levels_[index];
     const CellFormat format{params_.codingMode, mpvf::VersionCelda(params_.version),
@@ -350,14 +417,8 @@ bool TMapaVectorialFastCreator::Guarda_Celdas(TFicheroZKV& file, size_t index, T
     });
     const TDibVect::LayerTest routes = [&](int id) { return routing[id] != 0; };
 
-    file << level.grid.across << level.grid.down << level.grid.highestScale;
-    if (params_.version >= mpvf::WithIconFile) file << int8_t(format.bits);
-    const long long table = file.PosActual64();
-    std::vector<long long> positions(size_t(level.grid.across) * level.grid.down);
-    WritePositions(file, positions);
-
-    for (size_t first = 0; first < positions.size(); first += batchSize) {
-        const size_t count = std::min(batchSize, positions.size() - first);
+    for (; first < end; first += batchSize) {
+        const size_t count = std::min(batchSize, end - first);
         std::vector<std::string> packed(count);
         std::vector<DString> reasons(count);
         ParallelFor(count, [&](size_t i) {
@@ -365,12 +426,68 @@ bool TMapaVectorialFastCreator::Guarda_Celdas(TFicheroZKV& file, size_t index, T
         });
         for (size_t i = 0; i < count; i++) {
             if (packed[i].empty()) return overflowedLevel = int(index), Fail(error, reasons[i]);
-            positions[first + i] = file.PosActual64();
-            file.PonTokenBin(packed[i].data(), std::ssize(packed[i]));
+            take(packed[i]);
         }
         if (monitor && !monitor->Incre(int(count))) return false;
     }
+    return true;
+}
+
+bool TMapaVectorialFastCreator::Guarda_Pincelada(int index, TMonitorProc* monitor, int firstRow, int lastRow,
+                                                 DString& error) {
+    TLevelVectorialFastCreator& level = levels_.at(index);
+    const CellRange rows = level.Rows(firstRow, lastRow);
+    auto& packed = levelBytes_[index].packed;
+    if (!bands_.Abierto()) {
+        bandsName_ = DString(target_) << ".cells";
+        if (!bands_.Abre(bandsName_,
+                         TFicheroZKV::MF_Escribe | TFicheroZKV::MF_EnSitio | TFicheroZKV::MF_Binario, &error))
+            return false;
+    }
+    const size_t end = size_t(rows.lastRow + 1) * level.grid.across;
+    TMonitorProc::Start(monitor, SaturaInt(int64_t(end) - std::ssize(packed)));
+    bool stored = true;
+    if (!PackCells(index, packed.size(), end, monitor, error, [&](const std::string& cell) {
+            packed.emplace_back(bands_.PosActual64(), int(cell.size()));
+            stored &= bands_.PonTokenBin(cell.data(), std::ssize(cell));
+        }))
+        return false;
+    level.Release(rows);
+    return stored || Fail(error, DString("Error writing the file ") << bandsName_);
+}
+
+bool TMapaVectorialFastCreator::Guarda_Celdas(TFicheroZKV& file, size_t index, TMonitorProc* monitor,
+                                              DString& error) {
+    const TParamsCreateVectLevel& grid = levels_[index].grid;
+    const long long start = file.PosActual64();
+    file << grid.across << grid.down << grid.highestScale;
+    if (params_.version >= mpvf::WithIconFile) file << int8_t(grid.bits);
+    const long long table = file.PosActual64();
+    std::vector<long long> positions(size_t(grid.across) * grid.down);
+    WritePositions(file, positions);
+    const long long cells = file.PosActual64();
+
+    size_t done = 0;
+    const auto write = [&](const std::string& cell) {
+        positions[done++] = file.PosActual64();
+        file.PonTokenBin(cell.data(), std::ssize(cell));
+    };
+    std::string cell;
+    for (const auto& [place, size] : levelBytes_[index].packed) {
+        cell.resize(size);
+        if (!bands_.LeeBytesPos(place, cell.data(), size))
+            return Fail(error, DString("Error writing the file ") << bandsName_);
+        write(cell);
+        if (monitor && !monitor->Incre()) return false;
+    }
+    if (!PackCells(index, done, positions.size(), monitor, error, write)) return false;
     RewritePositions(file, table, positions);
+
+    const long long bytes = levelBytes_[index].written = file.PosActual64() - start;
+    if (!stats) return true;
+    TMapStats& own = stats->Get("Layers", true).Add(bytes).Get(DString("Layer") << index, true).Add(bytes);
+    own.Get("Head", true).Add(cells - start);
+    own.Get("Cells", true).Add(file.PosActual64() - cells).SetElements(int(positions.size()));
     return true;
 }
 
@@ -380,7 +497,7 @@ bool TMapaVectorialFastCreator::Cierra(TMonitorProc* monitor, DString& error) {
                    &error))
         return false;
     try {
-        WriteHeader(file);
+        Measured(stats, {"MapHead"}, file, [&] { WriteHeader(file); });
         if (!WriteSections(file, monitor, error)) return file.CierraEx(false), false;
     } catch (const std::runtime_error& failure) {
         return file.CierraEx(false), Fail(error, failure.what());
@@ -398,5 +515,23 @@ bool TMapaVectorialFastCreator::Cierra(TMonitorProc* monitor, DString& error) {
         if (!Guarda_Celdas(file, level, monitor, error)) return file.CierraEx(false), false;
     }
     RewritePositions(file, table, positions);
+    if (stats) stats->Add(file.PosActual64());
     return file.CierraEx(true, &error);
+}
+
+// ---- Reports
+
+void TMapaVectorialFastCreator::Guarda_Stats_Cabecera(DString& text) const {
+    for (const bool fast : {false, true})
+        if (networks && networks->GetRed(fast).EsOk())
+            networks->GetRed(fast).GetStatsSaving(text << "Red " << fast << ":\r\n");
+    if (const auto* builder = dynamic_cast<TIndiceGeoCodesMPVFCreator*>(addressIndex))
+        builder->GetStats(text << "Indice: \r\n");
+}
+
+void TMapaVectorialFastCreator::Guarda_Stats(int level, DString& text) const {
+    const TParamsCreateVectLevel& grid = levels_.at(level).grid;
+    text << "ncapa=" << level << "\r\n  ncells=" << grid.across * grid.down << "  ncellsx=" << grid.across
+         << "  ncellsy=" << grid.down << "\r\n  escala=" << grid.highestScale
+         << "\r\n  disksize=" << levelBytes_[level].written << "\r\n";
 }
