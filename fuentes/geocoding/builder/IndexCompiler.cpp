@@ -48,20 +48,17 @@ void Quantise(float low, float high, float origin, float end, uint16_t& lowSteps
     lowSteps = uint16_t(from), highSteps = uint16_t(to);
 }
 
-// A piece that was given twice keeps its first numbers.
-std::vector<TTramoCalle_v2> DistinctSegments(const TCalle_CRT& street) {
-    std::vector<std::tuple<int, int, size_t>> order;
-    for (const TTramoCalle_v2& segment : street.segments)
-        order.emplace_back(segment.segment, segment.startNode, order.size());
-    std::ranges::sort(order);
-    std::vector<bool> repeated(order.size());
-    for (size_t i = 1; i < order.size(); i++)
-        repeated[get<2>(order[i])] =
-            get<0>(order[i]) == get<0>(order[i - 1]) && get<1>(order[i]) == get<1>(order[i - 1]);
-    std::vector<TTramoCalle_v2> distinct;
-    for (size_t i = 0; i < repeated.size(); i++)
-        if (!repeated[i]) distinct.push_back(street.segments[i]);
-    return distinct;
+// A piece that was given twice keeps its first numbers. No street can hold more than a few thousand.
+void DistinctSegments(const TCalle_CRT& street, std::vector<TTramoCalle_v2>& distinct) {
+    const size_t tooMany = UINT16_MAX / TTramoCalle_v2::StoredSize(Oldest);
+    distinct.clear();
+    for (const TTramoCalle_v2& piece : street.segments) {
+        const auto same = [&](const TTramoCalle_v2& known) {
+            return known.segment == piece.segment && known.startNode == piece.startNode;
+        };
+        if (std::ranges::none_of(distinct, same)) distinct.push_back(piece);
+        if (distinct.size() > tooMany) return;
+    }
 }
 
 class Compiler {
@@ -96,6 +93,7 @@ private:
     std::vector<Area> areas_;  // each before those below it
     SectionBytes streets_, out_;
     std::vector<TGrupoCalles> groups_;
+    std::vector<TTramoCalle_v2> scratch_;
     int partStart_ = 0;
 };
 
@@ -118,7 +116,8 @@ void Compiler::CheckAreaCount() const {
 // ---- Streets
 
 void Compiler::Exporta(const StreetName& name, const TCalle_CRT& street, const AreaPath& path) {
-    const std::vector<TTramoCalle_v2> segments = DistinctSegments(street);
+    std::vector<TTramoCalle_v2>& segments = scratch_;
+    DistinctSegments(street, segments);
     const size_t segmentSize = TTramoCalle_v2::StoredSize(in_.version), start = streets_.bytes.size();
     const size_t size =
         sizeof(StreetHead) + segments.size() * segmentSize + Padded(name.bare.size(), StreetAlignment);

@@ -42,7 +42,10 @@ void TAreaAdmin_CRT::Anyade_Tramo(StreetName name, const TTramoCalle_v2& segment
         street = streets.emplace_hint(street, std::move(name), TCalle_CRT());
     const bool numbered =
         std::ranges::any_of(segment.sides, [](auto side) { return side.first > 0 || side.last > 0; });
-    if (numbered || street->second.segments.empty()) street->second.segments.push_back(segment);
+    constexpr size_t usualPieces = 4;
+    std::vector<TTramoCalle_v2>& segments = street->second.segments;
+    segments.reserve(usualPieces);
+    if (numbered || segments.empty()) segments.push_back(segment);
     streetExtent.Incrementa(extent);
 }
 
