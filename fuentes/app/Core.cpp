@@ -2,13 +2,14 @@
 
 #include "app/MyFrame.h"
 #include "app/OwnWindows.h"
+#include "base/TRegistroUsuario.h"
 #include "dialogs/choosers/TForm_Propiedades_Subtrack.h"
 #include "document/TDatos_VarnoGPS_PC.h"
-#include "frames/lists/TCFrame_Listas.h"
-#include "base/TRegistroUsuario.h"
 #include "frames/dashboard/TFrame_Visor_Campos.h"
+#include "frames/lists/TCFrame_Listas.h"
 #include "frames/map/TFrame_Simulador_Routing.h"
 #include "frames/map/TFrame_Transparencia.h"
+#include "frames/simulator/TFrame_Control_Simulador.h"
 #include "frames/web/TCFrame_Web_Navigator.h"
 #include "settings/TConfig.h"
 #include "view/TVisor_VarnoGPSwx.h"
@@ -64,7 +65,9 @@ void Connect(TVisor_VarnoGPS& view, MyFrame& window) {
     w.onNewPosition = [&] {
         if (auto* dashboard = window.Frames().Find<TCFrame_Visor_Campos>()) dashboard->frame->Actualiza();
     };
-    if (Registro.EsModoProto()) w.onMuestraSimOnRoad = [&] { TCFrame_Simulador::Muestra_Simulador_OnRoad(view, nullptr, true); };
+    if (Registro.EsModoProto())
+        w.onMuestraSimOnRoad = [&] { TCFrame_Simulador::Muestra_Simulador_OnRoad(view, nullptr, true); };
+    w.onMuestraSimVuelo3D = [&] { TCFrame_Control_Simulador::Toggle(window.Frames(), view); };
     w.onisFramePropsVis = [&] { return window.Frames().Busca(CMD_Properties) != nullptr; };
     w.onMuestraProps = [&](TElementoGPS* e, bool modal, int field) {
         return ShowProperties(window, e, modal, field);

@@ -7,6 +7,7 @@
 #include "view/ViewPainter.h"
 #include "view/commands/ElementCommands.h"
 #include "view/navigation/LiveParts.h"
+#include "view/terrain/CameraGlide.h"
 
 namespace {
 
@@ -23,7 +24,8 @@ bool IsWellInside(const IDC_VarnoGPS& camera, const TPuntoCoord& place) {
     TRectIG inner = camera.GetClientRect();
     inner.Inflate(-int(inner.Ancho() * kMarginShare), -int(inner.Alto() * kMarginShare));
     TPointIG p;
-    return camera.cvar(place, p) && p.x >= inner.left && p.x < inner.right && p.y >= inner.top && p.y < inner.bottom;
+    return camera.cvar(place, p) && p.x >= inner.left && p.x < inner.right && p.y >= inner.top &&
+           p.y < inner.bottom;
 }
 
 }  // namespace
@@ -38,15 +40,11 @@ struct CameraFollow::Aim {
 
 // ---- What is followed
 
-bool CameraFollow::Gliding() const { return glide_ && view_.Datos().ancla_camara == glide_; }
+bool CameraFollow::Gliding() const { return view_.Tool<CameraGlide>().Flying(); }
 
 void CameraFollow::Set_Elemento_Camara_Exclava(TElementoGPS* e, bool animate, int ms) {
-    const bool flies = e && animate && startGlide && view_.Tool<ViewPainter>().lastPaintMs < kSlowestPaintForGlideMs;
-    TElementoGPS* const glide = flies ? startGlide(*e, ms) : nullptr;
-    view_.Datos().ancla_camara = glide ? glide : e;
-    if (!glide) return;
-    glide_ = glide;
-    view_.StartTimerPlay(true);
+    const bool flies = e && animate && view_.Tool<ViewPainter>().lastPaintMs < kSlowestPaintForGlideMs;
+    if (!flies || !view_.Tool<CameraGlide>().Start(*e, ms)) view_.Datos().ancla_camara = e;
 }
 
 void CameraFollow::SetCamaraEx_a_MovingMap(bool animate) {
@@ -69,7 +67,8 @@ void CameraFollow::Click_Command_MovingMap_CenterGPS_Recenter() {
     Verifica_Camara_Exclava();
 
     TElementoGPS*& followed = view_.Datos().ancla_camara;
-    if (Fleet(view_).EsActivoPos() && (!followed || IsViewAnchor(view_, followed))) followed = SelectedMobile(view_);
+    if (Fleet(view_).EsActivoPos() && (!followed || IsViewAnchor(view_, followed)))
+        followed = SelectedMobile(view_);
     if (followed && !Gliding()) Set_Elemento_Camara_Exclava(followed, Config->Vistas.Smooth_Camera_Pannings);
     view_.Invalidate(&InvTodo);
     view_.Actu_Checks_Global();
@@ -112,17 +111,19 @@ bool CameraFollow::Recenter_CamaraExaclava() {
     if (!followed || !view_.idc.Proyeccion() || view_.idc.calibrating) return false;
 
     Aim aim;
-    if (!followed->GetCoordsView(view_.idc.modo == MODE_3D ? kAskedIn3D : kAskedFlat, aim.place, aim.course, aim.stopped,
-                                 aim.speed, aim.preferred, 0, aim.zoom))
+    if (!followed->GetCoordsView(view_.idc.modo == MODE_3D ? kAskedIn3D : kAskedFlat, aim.place, aim.course,
+                                 aim.stopped, aim.speed, aim.preferred, 0, aim.zoom))
         return false;
     aim.ownZoom = aim.zoom > kLeastZoom;
-    if (const float automatic = holds & HOLD_Zoom ? -1 : AutoZoom(aim.speed); automatic > 0) aim.zoom = automatic;
+    if (const float automatic = holds & HOLD_Zoom ? -1 : AutoZoom(aim.speed); automatic > 0)
+        aim.zoom = automatic;
     if (holds & HOLD_Position) return false;
 
     const bool turned = aim.course > kNoCourse && Turn(aim, holds & HOLD_Heading);
     const int mode = Config->TiempoReal.CenterMode_MovingMap;
-    const bool stays = mode == FOLLOW_Never || (mode == FOLLOW_InView && aim.zoom <= 0 && view_.idc.modo == MODE_Flat &&
-                                                IsWellInside(view_.idc, aim.place));
+    const bool stays =
+        mode == FOLLOW_Never || (mode == FOLLOW_InView && aim.zoom <= 0 && view_.idc.modo == MODE_Flat &&
+                                 IsWellInside(view_.idc, aim.place));
     if (!stays) followed->SetViewedPos(aim.place);
     const bool moved = !stays && Move(aim, turned);
     if (turned && !moved) view_.idc.Modifica_Escala(1, &kQuietly);
@@ -145,14 +146,17 @@ bool CameraFollow::Turn(const Aim& aim, bool held) {
     const auto& live = Config->TiempoReal;
     IDC_VarnoGPS& camera = view_.idc;
     const double now = GetTickCountAdvD(), elapsedMs = now - std::exchange(turnedAt_, now);
-    const bool withCourse = Gliding() || (live.TrackUp_MovingMap && live.CenterMode_MovingMap >= FOLLOW_Centred);
+    const bool withCourse =
+        Gliding() || (live.TrackUp_MovingMap && live.CenterMode_MovingMap >= FOLLOW_Centred);
     if (held || (withCourse && live.ModeBearing == 1 && aim.stopped && !Gliding())) return false;
 
     const double left = Diferencia_Rumbos(withCourse ? -aim.course : 0.0, camera.Rumbo());
     if (std::abs(left) <= (Gliding() ? 0 : kLeastTurn)) return false;
-    const double step = elapsedMs / 1000 * live.MapRotatingSpeed * (camera.eye_distance < kCloseUp ? kCloseUp : 1) /
+    const double step = elapsedMs / 1000 * live.MapRotatingSpeed *
+                        (camera.eye_distance < kCloseUp ? kCloseUp : 1) /
                         view_.Datos().animador.divisor_velocidad;
-    const bool atOnce = Gliding() || (live.AutoRotate_Acelerometro && camera.modo != MODE_Flat) || live.MapRotatingSpeed <= 0;
+    const bool atOnce =
+        Gliding() || (live.AutoRotate_Acelerometro && camera.modo != MODE_Flat) || live.MapRotatingSpeed <= 0;
     turning_ = !atOnce && step < std::abs(left);
     camera.SetRumboVista(float(camera.Rumbo() + (turning_ ? std::copysign(step, left) : left)));
     return true;
@@ -161,15 +165,18 @@ bool CameraFollow::Turn(const Aim& aim, bool held) {
 float CameraFollow::AutoZoom(float speed) {
     bool byDistance = false;
     float scale = -1;
-    if (Mobile* mobile = SelectedMobile(view_); Config->TiempoReal.Autozoom_MovingMap && Fleet(view_).Find(view_.Datos().ancla_camara)) {
+    if (Mobile* mobile = SelectedMobile(view_);
+        Config->TiempoReal.Autozoom_MovingMap && Fleet(view_).Find(view_.Datos().ancla_camara)) {
         const auto* track = dynamic_cast<TVolGPS*>(mobile->Ruta_Nav.get());
         TMapa* const front = view_.Datos().Mapas().MapaDelantero();
         const TPuntoCoord place = mobile->Ultimo();
         scale = float(view_.idc.GetPixelsMetro_AutoZoom(
             speed, byDistance, float(mobile->Dist_Destino), float(mobile->Dist_Siguiente),
-            track ? float(track->Distancia_Siguiente_Tramo(mobile->Dist_Ruta)) : -1, front ? front->Escala_pixM(&place) : -1));
+            track ? float(track->Distancia_Siguiente_Tramo(mobile->Dist_Ruta)) : -1,
+            front ? front->Escala_pixM(&place) : -1));
     }
-    if (view_.Estado() == (byDistance ? VIEW_Normal : VIEW_AutoZoom)) view_.SetEstado(byDistance ? VIEW_AutoZoom : VIEW_Normal);
+    if (view_.Estado() == (byDistance ? VIEW_Normal : VIEW_AutoZoom))
+        view_.SetEstado(byDistance ? VIEW_AutoZoom : VIEW_Normal);
     return scale;
 }
 

@@ -1,6 +1,4 @@
 #pragma once
-#include <functional>
-
 #include "elements/TElementoGPS.h"
 #include "geo/plane/TRectIG.h"
 
@@ -10,9 +8,9 @@ class TVisor_VarnoGPS;
 // Keeps the map view on the element that it follows (the document's `ancla_camara`): a mobile, the anchor,
 // or the glide that flies to one of them.
 //
-// A step runs before each painting. It moves a flat map by whole pixels, and not at all for less, so that what
-// is kept of the last picture can be shifted or used again. What the user pans, turns or zooms by hand is left
-// alone until he asks for the position again, or "Time_To_Recenter" has passed.
+// A step runs before each painting. It moves a flat map by whole pixels, and not at all for less, so that
+// what is kept of the last picture can be shifted or used again. What the user pans, turns or zooms by hand
+// is left alone until he asks for the position again, or "Time_To_Recenter" has passed.
 class CameraFollow {
 public:
     explicit CameraFollow(TVisor_VarnoGPS& view) : view_(view) {}
@@ -30,9 +28,6 @@ public:
     bool isModoPixelCentroInferior(EPreferedPosView preferred);
     void Pinta_Objeto_CamaraEx(IDCcoord& dc);  // the anchor, while it is followed
 
-    // Starts a flight to the element, and answers what is to be followed meanwhile; null: there is none.
-    std::function<TElementoGPS*(TElementoGPS& to, int ms)> startGlide;
-
 private:
     struct Aim;
 
@@ -47,7 +42,6 @@ private:
     TPointIG centre_{-1, -1}, lower_{-1, -1};
     TPointIG heldAt_{-1, -1};  // by the last step
     EPreferedPosView last_prefered_pos = POSV_Abajo;
-    const TElementoGPS* glide_ = nullptr;  // only compared
-    double turnedAt_ = 0;                  // tick count
+    double turnedAt_ = 0;  // tick count
     bool turning_ = false;
 };

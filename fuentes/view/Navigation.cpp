@@ -2,12 +2,15 @@
 #include <algorithm>
 
 #include "canvas/IDC_VarnoGPS.h"
+#include "dem3d/relief/TRelieves.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "view/FittedView.h"
 #include "view/TPilaZoomsPrevios.h"
 #include "view/TVisor_VarnoGPS.h"
+#include "view/terrain/CameraGlide.h"
+#include "view/terrain/HeightServer.h"
 
 namespace {
 
@@ -166,9 +169,8 @@ bool TVisor_VarnoGPS::Zoom_To_it(TElementoGPS* e, float metresPerPixel, float mi
     return true;
 }
 
-bool TVisor_VarnoGPS::StartTransicionadorCoord(const TPuntoCoord&, float, float) {
-    // TODO(dem3d): start the camera's glide (TTransicionador3D::Init2), and step it in ViewAnimator::EvTimer
-    return false;
+bool TVisor_VarnoGPS::StartTransicionadorCoord(const TPuntoCoord& to, float scale, float heading) {
+    return !Visor2DVacio() && Tool<CameraGlide>().Start(to, scale, heading);
 }
 
 void TVisor_VarnoGPS::Cambio_Tamanyo() {
@@ -180,9 +182,7 @@ void TVisor_VarnoGPS::Cambio_Tamanyo() {
 
 // ---- What the view shows
 
-bool TVisor_VarnoGPS::Visor2DVacio() {
-    return !idc.Proyeccion() || !DatosC || !Datos().Mapas().HayChart();
-}
+bool TVisor_VarnoGPS::Visor2DVacio() { return !idc.Proyeccion() || !DatosC || !Datos().Mapas().HayChart(); }
 
 bool TVisor_VarnoGPS::Obten_Rect_Pantalla(TRectCoord& area, float share) {
     if (Visor2DVacio()) return false;
@@ -202,9 +202,10 @@ bool TVisor_VarnoGPS::Obten_Rect_Pantalla(TRectCoord& area, float share) {
 }
 
 bool TVisor_VarnoGPS::GetCoordsPantallaSuperf(const TPointIG& pixel, TPuntoCoord& place) {
-    if (Visor2DVacio() || !idc.cvar_inv(pixel, place)) return false;
-    // TODO(dem3d): in MODE_3D the first hit of the line of sight (Calcula_Punto_Colision), inside
-    // limited_rect
+    if (Visor2DVacio()) return false;
+    if (idc.modo == MODE_3D && Datos().Relieves().HasModels())
+        return Tool<HeightServer>().GroundInSight(pixel, place);
+    if (!idc.cvar_inv(pixel, place)) return false;
     place.alt = Datos().Altura_Suelo(place, false, kNoGround);
     return true;
 }

@@ -2,6 +2,7 @@
 #include "base/TRegistroUsuario.h"
 #include "base/threads/TThreadZKV.h"
 #include "canvas/IDC_VarnoGPS.h"
+#include "dem3d/relief/TRelieves.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecBalizas.h"
 #include "elements/filetypes/TElemsIO.h"
@@ -86,8 +87,8 @@ void TVisor_VarnoGPS::Modificado_Objetos(bool fit, TElementoGPS* e, EFlgaDatosMo
     ViewPainter& painter = Tool<ViewPainter>();
     painter.Actu_Color_Variable_Tracks();
     painter.miniatureOld = true;
-    // TODO(dem3d): give the first elevation model's projection (in metres; Mercator for one in degrees)
-    ::Modificado_Objetos(*this, extent, fit, nullptr);
+    TRelieve* const relief = Datos().Relieves().ElemN(0);
+    ::Modificado_Objetos(*this, extent, fit, relief && relief->grid ? &relief->GetProyeccionView() : nullptr);
     SetTitulo();
     idc.Actualiza_Scrolls();
     Invalidate(&InvTodo);

@@ -12,6 +12,7 @@
 #include "tracks/TVolGPS.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/ViewPainter.h"
+#include "view/terrain/Elevations.h"
 
 namespace {
 
@@ -24,7 +25,8 @@ bool Coloured() { return Config->Campos.Colorear >= 0 || Config->Tracks.TrackLeg
 
 bool ViewPainter::VueloPintable(const TVolGPS& track) const {
     const auto* const selected = view_.Datos().Flota().MovilSeleccionado();
-    if (track.datos_movil && selected && Config->TiempoReal.Select_Pintar_Track_MovingMap == 1) return track.datos_movil == selected;
+    if (track.datos_movil && selected && Config->TiempoReal.Select_Pintar_Track_MovingMap == 1)
+        return track.datos_movil == selected;
     return track.bits.visible;
 }
 
@@ -140,7 +142,8 @@ void ViewPainter::Obten_Extremos_Colores_Vuelos() {
 
 void ViewPainter::Set_ColorVariable(TEnumCampo field) {
     Config->Campos.Colorear = int(field);
-    // TODO(commands): for CAMPO_GroundAltitude and CAMPO_HeightAboveGround, Carga_DEM_Para_Altura_Suelo_Track
+    if (field == CAMPO_GroundAltitude || field == CAMPO_HeightAboveGround)
+        Carga_DEM_Para_Altura_Suelo_Track(view_);
     view_.Modificado_Objetos(false, nullptr);
     view_.Actu_Checks_Global();
 }

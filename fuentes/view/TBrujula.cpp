@@ -1,8 +1,12 @@
 #include "view/TBrujula.h"
 
+#include <GL/gl.h>
+
 #include "base/TRegistroUsuario.h"
 #include "base/TUnidades.h"
 #include "canvas/IDC_VarnoGPS.h"
+#include "dem3d/objects/TObjeto3D.h"
+#include "drawing/opengl/IDCOpenGL.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "geo/positions/Distances.h"
 #include "settings/TConfig.h"
@@ -24,8 +28,8 @@ void PaintBar(IDC& dc, const TPointIG& start, int length, int row, int tick) {
             const TColorIG colour = (cell + line) % 2 ? TColoresIG::White : TColoresIG::Black;
             dc.SetPen(colour);
             dc.SetBrush(colour);
-            dc.Rectangle(TRectIG(start.x + cell * length / kCells, start.y + line * row, start.x + (cell + 1) * length / kCells,
-                                 start.y + (line + 1) * row));
+            dc.Rectangle(TRectIG(start.x + cell * length / kCells, start.y + line * row,
+                                 start.x + (cell + 1) * length / kCells, start.y + (line + 1) * row));
         }
     dc.SetPen(TColoresIG::Black);
     for (const int y : {start.y, start.y + row, start.y + 2 * row}) dc.Line(start.x, y, start.x + length, y);
@@ -56,12 +60,15 @@ void TBrujula::Pinta(IDCcoord& dc, const TRectIG& r, bool always) {
 }
 
 void TBrujula::Pinta(IDC& dc, double angle, const TRectIG& r) {
-    TDibIGyMask* const picture = CacheBMP->Carga_DIB_symbols_internal(big_ ? "brujula128.bmp" : "brujula.png");
+    TDibIGyMask* const picture =
+        CacheBMP->Carga_DIB_symbols_internal(big_ ? "brujula128.bmp" : "brujula.png");
     if (!picture || picture->Width() < 1) return;
     const TRectIG source(0, 0, picture->Width(), std::abs(picture->Height()));
     TRectIG bounds;
-    const TMatriz3RodAvd2 turn(r.Centro(), source, float(-angle), float(r.Ancho()) / float(source.Ancho()), bounds);
-    const TAdvStetchDIBitsData options{.flags = TAdvStetchDIBitsData::Transparente, .color = {}, .matriz = &turn};
+    const TMatriz3RodAvd2 turn(r.Centro(), source, float(-angle), float(r.Ancho()) / float(source.Ancho()),
+                               bounds);
+    const TAdvStetchDIBitsData options{
+        .flags = TAdvStetchDIBitsData::Transparente, .color = {}, .matriz = &turn};
     dc.StretchDIBits_Adv(bounds, source, *picture, &options);
 }
 
@@ -72,11 +79,12 @@ void TBrujulaEscala::Pinta(IDC_VarnoGPS& dc, bool atLeft) {
     dc.Desactiva_Matrix4x4_OpenGL();
     TRectIG rose;
     Pinta_Escala(dc, rose, atLeft);
-    if (const int shown = Config->Mapa.PintarBrujula; shown != ROSE_Never) rose_.Pinta(dc, rose, shown == ROSE_Always);
+    if (const int shown = Config->Mapa.PintarBrujula; shown != ROSE_Never)
+        rose_.Pinta(dc, rose, shown == ROSE_Always);
 }
 
-bool TBrujulaEscala::Calcula_Distancia_Escala(DString& text, double& distance, const TPointIG& start, TPointIG& end,
-                                              const IDCcoord& dc) {
+bool TBrujulaEscala::Calcula_Distancia_Escala(DString& text, double& distance, const TPointIG& start,
+                                              TPointIG& end, const IDCcoord& dc) {
     constexpr double kShortest = 0.0001;
     TPuntoCoord from, to;
     if (!dc.cvar_inv(start, from) || !dc.cvar_inv(end, to)) return false;
@@ -94,7 +102,8 @@ void TBrujulaEscala::Pinta_Escala(IDC_VarnoGPS& dc, TRectIG& rose, bool atLeft) 
     const auto scaled = [&](int pixels) { return int(pixels * dc.screen_scale); };
     const TRectIG client = dc.GetClientRect();
     const int row = scaled(kBarRow), margin = scaled(kMargin), nominal = scaled(kNominalLength);
-    const TPointIG start(atLeft ? client.left + margin : client.right - margin - nominal, client.bottom - margin - row);
+    const TPointIG start(atLeft ? client.left + margin : client.right - margin - nominal,
+                         client.bottom - margin - row);
     rose = {start.x, start.y - margin - nominal, start.x + nominal, start.y - margin};
 
     TPointIG end(start.x + nominal, start.y);
@@ -115,7 +124,42 @@ void TBrujulaEscala::Pinta_Escala(IDC_VarnoGPS& dc, TRectIG& rose, bool atLeft) 
     const bool dense = dc.screen_scale > kDenseScreen;
     const int below = label.y + scaled(kSecondLine);
     if (dense || Registro.EsModoProto())
-        dc.TextOut(label.x + (dense ? 0 : kRatioToTheRight), below, Ratio(metres, length / (kPixelsPerMm * dc.screen_scale)));
+        dc.TextOut(label.x + (dense ? 0 : kRatioToTheRight), below,
+                   Ratio(metres, length / (kPixelsPerMm * dc.screen_scale)));
     if (const double scale = dc.EscalaPuntY(client.Alto() / 2); !dense && scale > 0.00001)
         dc.TextOut(label.x, below, DString().Dsprintf(scale > 0.1 ? "%.2f m/pix" : "%.0f m/pix", 1 / scale));
+}
+
+// ---- In the 3D view
+
+void TBrujula3D::Init() {
+    TStringNomFitx file = "brujula.3di";
+    file.Set_Path_ExeD("symbols/3D");
+    model_ = std::make_shared<TObjeto3D>();
+    if (DString ignored; !model_->Lee(file, ignored)) model_ = nullptr;
+}
+
+void TBrujula3D::Pinta(IDC_VarnoGPS& dc) {
+    constexpr double kNorthwards = 0.1, kCorner = -0.8, kSize = 0.02, kTallest = 500, kDegrees = 180 / M_PI;
+    const int shown = Config->Mapa.PintarBrujula;
+    if (shown == ROSE_Never ||
+        (shown == ROSE_WhenTurned && std::abs(Diferencia_Rumbos(dc.Rumbo(), 0.0)) < kNorthwards))
+        return;
+    if (!model_) Init();
+    const TRectIG client = dc.GetClientRect();
+    if (!model_ || !dc.opengl || client.Ancho() <= 0) return;
+
+    dc.Desactiva_Matrix4x4_OpenGL();
+    IDCOpenGL::Push2Matrix_Identity1();
+    dc.opengl->SetFog(false, {});
+    glClear(GL_DEPTH_BUFFER_BIT);
+    glMatrixMode(GL_MODELVIEW);
+    glTranslated(kCorner, kCorner, 0);
+    glScaled(double(client.Alto()) / client.Ancho(), 1, 1);
+    glRotated(dc.AnguloX() * kDegrees, 1, 0, 0);
+    glRotated(-dc.Rumbo() * kDegrees, 0, 0, 1);
+    glScaled(1, 1, -1);
+    model_->Pinta({0, 0, 0}, *dc.opengl, 0, float(kSize * std::min(kTallest / client.Alto(), 1.0)), 0, 1, 0);
+    dc.opengl->SetDepthTest(false);
+    dc.opengl->Pop2Matrix();
 }

@@ -7,6 +7,7 @@
 #include "base/TTemps.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "dem3d/objects/TCache3DI.h"
+#include "dem3d/relief/TRelieves.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/TLoadedElements.h"
 #include "elements/colours/TColorVariableHipsometrico.h"
@@ -86,7 +87,7 @@ bool TVisor_VarnoGPS::Config_SetValorStr(const char* section, const char* key, c
         Tool<ViewPainter>().Actu_Color_Variable_Tracks();
     }
     if (DatosC && std::ranges::count(kKeysOfShading, name)) {
-        // TODO(dem3d): Datos().Relieves().CancelaFiltros()
+        Datos().Relieves().CancelaFiltros();
         if (idc.modo == MODE_3D) Datos().Mapas().CancelaFiltros();
     }
     Invalidate(nullptr);

@@ -17,6 +17,8 @@
 #include "view/ViewPainter.h"
 #include "view/commands/PlayCommands.h"
 #include "view/navigation/LiveInput.h"
+#include "view/terrain/CameraGlide.h"
+#include "view/terrain/SceneCommands.h"
 
 namespace {
 constexpr double kShortestStepMs = 1;
@@ -36,7 +38,7 @@ bool ViewAnimator::EvTimer() {
         Efectua_Giro_Continuo();
         repaint = active = true;
     }
-    // TODO(dem3d): advance the 3D simulator (TSimulador3D::Avanza with Hora_Actual_Play)
+    if (AdvanceSimulator3D(view_)) repaint = active = true;
     if (TViewControl3D& control = view_.Tool<TViewControl3D>();
         control.Pressed() != TViewControl3D::NoCommand) {
         view_.Ejecuta_Comanda(control.Pressed(), false, nullptr, std::max(control.Get_milisegs_rep(), 1));
@@ -66,6 +68,7 @@ bool ViewAnimator::EvTimer(double elapsedMs, bool& repaint) {
         active |= camera.inertia_active;
         repaint = true;
     }
+    active |= view_.Tool<CameraGlide>().Advance(repaint);
     if (view_.Datos().ancla_camara) {
         if (!active && camera.follow_suspended && Config->TiempoReal.Time_To_Recenter > 0) {
             TTempsUTC now;

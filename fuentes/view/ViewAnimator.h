@@ -18,6 +18,7 @@ public:
     void SetRumboVistaAnim(float heading);
     void Orientar_Punt_Rumbo(const TPuntoCoord& place, float bearing);  // that bearing up, about that place
     void StartTilting(float radiansPerSecond);  // up to the default tilt, or down to the flat map
+    bool Flattening() const { return tiltSpeed_ < 0; }
     void Efectua_Giro_Continuo();
     bool turningContinuously = false;
     bool IsTurning() const { return turningContinuously || headingLeft_ != 0; }

@@ -10,6 +10,8 @@
 #include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
 #include "canvas/IDC_VarnoGPS.h"
+#include "dem3d/scene/THorizonSkyStars3D.h"
+#include "dem3d/scene/TSimulador3D.h"
 #include "dialogs/coordinates/TForm_Proyectar_Waypoint.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecBalizasPOIs.h"
@@ -30,12 +32,13 @@
 #include "view/TViewControl3D.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
+#include "view/terrain/HeightServer.h"
 #include "view/tools/LineEditor.h"
+#include "view/tools/RoadFollower.h"
 #include "view/tools/TCursorFlechas.h"
 #include "view/tools/TLineaMedicionDistancia.h"
 #include "view/tools/TRectSelector.h"
 #include "view/tools/TRejilla.h"
-#include "view/tools/RoadFollower.h"
 #include "view/tools/ViewMouse.h"
 
 namespace {
@@ -121,10 +124,10 @@ void ViewPainter::Pinta2() {
 }
 
 void ViewPainter::CalculaVista() {
-    // TODO(dem3d): last CalculaZonaVistas3D
     if (view_.DatosC && !blank) view_.Tool<CameraFollow>().Recenter_CamaraExaclava();
     view_.idc.Calcula_Matrices();
-    view_.idc.CalculaZonaRect0();
+    view_.Tool<HeightServer>().CalculaZonaVistas3D();
+    view_.Tool<HeightServer>().ResetTimer();
 }
 
 // After a failure the view is flat, and painted in software.
@@ -199,7 +202,7 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     tr2d = STEP_Maps;
     Pinta_Charts(dc);
     if (view_.Visor2DVacio() || dc.calibrating) return;
-    // TODO(dem3d): Pinta_Relieve_Vect
+    view_.Datos().Pinta_Relieve_Vect(dc);
     tr2d = STEP_Tracks;
     [[maybe_unused]] const int tracksPainted = Pinta_Vuelos(dc);
     tr2d = STEP_Waypoints;
@@ -210,7 +213,7 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     tr2d = STEP_Others;
     Libro_de_Vuelos().Pinta(dc);
     // TODO(charts): the photos (TCjtoFotos::Pinta)
-    // TODO(dem3d): TSimulador3D::Pinta
+    view_.Datos().Simulador3D().Pinta(dc);
     // TODO(online): the friends
     // TODO(commands): Repinta_Modo
     tr2d = STEP_Grid;
@@ -218,7 +221,7 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
         const bool ofMap = Config->Mapa.Grid_with_Primary_Map_Datum;
         TRejilla().Pinta(dc, ofMap ? view_.Datos().Mapas().Primario()->datum : -1);
     }
-    // TODO(dem3d): in MODE_3D TBrujula3D
+    if (dc.modo == MODE_3D) view_.Tool<TBrujula3D>().Pinta(dc);
     if (withCompass && !dc.miniature && dc.modo != MODE_3D) TBrujulaEscala().Pinta(dc, true);
     if (&dc != &view_.idc && !dc.miniature) view_.Datos().Flota().Pinta(dc);  // in the view it lies on top
     lastPaintMs = GetTickCountAdvD() - start;
@@ -230,6 +233,17 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     // TODO(charts): with "Colorear" and tracksPainted, the legend (TGadgetEscalaColorVariable) of `colours`
     PaintMultipleSelection(dc);
     tr2d = STEP_Done;
+}
+
+// The sky, and the plain on which the terrain stands.
+void ViewPainter::Pinta_Horizonte(IDC_VarnoGPS& dc) {
+    THorizonSkyStars3D& sky = view_.Tool<THorizonSkyStars3D>();
+    dc.Clear(sky.ColorHorizInferior());
+    sky.Pinta(dc);
+    if (!dc.Activa_Matrix4x4_OpenGL(0, true)) return;
+    dc.opengl->SetDepthTest(false);
+    dc.Pinta_Horizonte_3Dm();
+    dc.opengl->SetDepthTest(true);
 }
 
 void ViewPainter::Pinta_Charts(IDC_VarnoGPS& dc) {
@@ -244,8 +258,9 @@ void ViewPainter::Pinta_Charts(IDC_VarnoGPS& dc) {
     request.halftone =
         (Config->Mapa.DrawMapsShadingRelief || Config->Mapa.Pintar_mapas_halftone) && !dc.IsPanning();
     request.monitor = &monitor;
-    // TODO(dem3d): outside MODE_Flat, the horizon and the sky (Pinta_Horizonte_3Dm, THorizonSkyStars3D)
+    if (dc.modo == MODE_3D) Pinta_Horizonte(dc);
     maps.Pinta(dc, request);
+    if (dc.modo == MODE_Tilted) view_.Tool<THorizonSkyStars3D>().Pinta(dc);
     if (&dc != &view_.idc) return;
     mapsPending_ = request.pendingWork || TVisorVarnoGPSFormat_Cache::isBusy();
     if (mapsPending_) view_.StartTimerPlay(true);

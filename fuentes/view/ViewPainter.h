@@ -68,6 +68,7 @@ private:
     bool RestoreBaseImage();
     void KeepBaseImage();
     void Pinta_Miniatura();
+    void Pinta_Horizonte(IDC_VarnoGPS& dc);
     void Pinta_Charts(IDC_VarnoGPS& dc);
     void PaintWaypoints(IDC_VarnoGPS& dc);
     void Pinta_Rutas(IDCcoord& dc);

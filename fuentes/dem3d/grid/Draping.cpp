@@ -13,7 +13,8 @@ namespace {
 std::span<const TPointIG> Neighbours(EModoNormal mode) {
     static constexpr TPointIG Four[] = {{1, 0}, {0, 1}, {-1, 0}, {0, -1}};
     static constexpr TPointIG Six[] = {{0, 1}, {1, 1}, {1, 0}, {0, -1}, {-1, -1}, {-1, 0}};
-    static constexpr TPointIG Eight[] = {{0, 1}, {1, 1}, {1, 0}, {1, -1}, {0, -1}, {-1, -1}, {-1, 0}, {-1, 1}};
+    static constexpr TPointIG Eight[] = {{0, 1},  {1, 1},   {1, 0},  {1, -1},
+                                         {0, -1}, {-1, -1}, {-1, 0}, {-1, 1}};
     if (mode == NORMAL_Six) return Six;
     if (mode == NORMAL_Eight) return Eight;
     return Four;
@@ -40,7 +41,8 @@ vector3D Tdem::Obten_Normal(int column, int row, const TProyeccion&, double xDis
         return fixedStep >= 1 ? fixedStep : std::clamp(TruncInt(distance / std::abs(cell)), 1, INT16_MAX);
     };
     const int across = stepFor(xDistance, cellWidth), down = stepFor(yDistance, cellHeight);
-    const double dx = xDistance > 0 ? xDistance : meanCell * across, dy = yDistance > 0 ? yDistance : meanCell * down;
+    const double dx = xDistance > 0 ? xDistance : meanCell * across,
+                 dy = yDistance > 0 ? yDistance : meanCell * down;
     const auto heightAt = [&](const TPointIG& step) {
         const float height = Obten_Altura(column + step.x * across, row + step.y * down);
         return IsHole(height) ? 0.0 : std::max<double>(height, 0);

@@ -21,9 +21,12 @@ public:
         for (int column = range_.left; column < range_.right; column++) {
             if (!IsHole(grid_.Obten_Altura(column, row))) continue;
             double weights = 0, total = 0;
-            Add(columns_[size_t(column)], row, grid_.rows, [&](int i) { return grid_.Obten_Altura(column, i); },
-                weights, total);
-            Add(alongRow, column, grid_.columns, [&](int i) { return grid_.Obten_Altura(i, row); }, weights, total);
+            Add(
+                columns_[size_t(column)], row, grid_.rows,
+                [&](int i) { return grid_.Obten_Altura(column, i); }, weights, total);
+            Add(
+                alongRow, column, grid_.columns, [&](int i) { return grid_.Obten_Altura(i, row); }, weights,
+                total);
             constexpr double LeastWeight = 0.0001;
             if (weights > LeastWeight && total > 0) grid_.Set_Altura(column, row, total / weights);
         }
@@ -60,13 +63,15 @@ private:
 
 }  // namespace
 
-bool Tdem::Elimina_Agujeros_de_3DR(TMonitorProc* monitor, double threshold, DString& error, const TRectCoordi* rect) {
+bool Tdem::Elimina_Agujeros_de_3DR(TMonitorProc* monitor, double threshold, DString& error,
+                                   const TRectCoordi* rect) {
     if (!heights_) {
         error = "This funcion can not be used in VDEM files";
         return false;
     }
     TRectIG range(0, 0, columns, rows);
-    if (rect && !Retorna_Params_Gradilla(*rect, range.left, range.right, range.top, range.bottom, true)) return false;
+    if (rect && !Retorna_Params_Gradilla(*rect, range.left, range.right, range.top, range.bottom, true))
+        return false;
     TMonitorProc::Start(monitor, range.Alto());
     if (monitor) monitor->Proceso = DString("Fixing DEM holes ") << nombre.nom_fitx_ext();
 
@@ -88,9 +93,11 @@ void Tdem::ManchaPincel(const TRectCoord& brush, double height, TRasterUndo* und
     if (undo) undo->ancho = columns, undo->alto = rows, undo->vacio = INT_MIN;
 
     for (int row = std::max(TruncInt(box.bottom), 0); row <= box.top && row < rows; row++) {
-        for (int column = std::max(TruncInt(box.left), 0); column <= box.right && column < columns; column++) {
+        for (int column = std::max(TruncInt(box.left), 0); column <= box.right && column < columns;
+             column++) {
             const vector2D fromCentre = vector2D(column, row) - box.Centro();
-            if (vector2D(2 * fromCentre.x / box.Ancho(), 2 * fromCentre.y / box.Alto()).norma2() > 1) continue;
+            if (vector2D(2 * fromCentre.x / box.Ancho(), 2 * fromCentre.y / box.Alto()).norma2() > 1)
+                continue;
             const float before = Obten_Altura(column, row);
             if (undo) undo->AddPoint(column, row, IsHole(before) ? Hole : TruncInt(before));
             Set_Altura(column, row, height);
@@ -125,25 +132,27 @@ bool Tdem::Exporta_subDEM(const TRectCoordi& rect, Tdem& target, int budget, TMo
     }
     const double nodes = (range.Ancho() + 1.0) * (range.Alto() + 1.0);
     const int step = budget > 0 && budget < nodes ? int(std::sqrt(nodes / budget)) + 1 : 1;
-    target.SetLattice(*this, NodePlace(range.left, range.top), range.Ancho() / step + 1, range.Alto() / step + 1,
-                      cellWidth * step, cellHeight * step);
+    target.SetLattice(*this, NodePlace(range.left, range.top), range.Ancho() / step + 1,
+                      range.Alto() / step + 1, cellWidth * step, cellHeight * step);
     if (!target.Crea_new_mem(error)) return false;
 
     TMonitorProc::Start(monitor, target.rows);
     std::vector<int16_t> source(size_t(range.Ancho() + 1));
     for (int row = 0; row < target.rows; row++) {
         ReadRow(range.top + row * step, range.left, source);
-        for (size_t at = 0; int16_t& height : target.RowInMemory(row)) height = source[at], at += size_t(step);
+        for (size_t at = 0; int16_t & height : target.RowInMemory(row))
+            height = source[at], at += size_t(step);
         if (monitor && !monitor->Incre()) return false;
     }
     return true;
 }
 
-bool Tdem::Create_Vacio(const TProyeccion& wanted, double xMin, double yMin, double xMax, double yMax, double width,
-                        double height) {
+bool Tdem::Create_Vacio(const TProyeccion& wanted, double xMin, double yMin, double xMax, double yMax,
+                        double width, double height) {
     Tdem model;
     model.projection = wanted;
-    SetLattice(model, {xMin, yMax}, TruncInt((xMax - xMin) / width), TruncInt((yMax - yMin) / height), width, height);
+    SetLattice(model, {xMin, yMax}, TruncInt((xMax - xMin) / width), TruncInt((yMax - yMin) / height), width,
+               height);
     if (DString ignored; columns < 1 || !Crea_new_mem(ignored)) return false;
     std::fill_n(heights_.get(), Tamanyo_Memoria(), 0);
     return true;

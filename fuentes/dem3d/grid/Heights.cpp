@@ -26,16 +26,21 @@ struct Cell {
     }
 
     float Triangles(EAlgoritmoAlt algorithm) const {
-        const float top = std::lerp(corner[0], corner[1], across), bottom = std::lerp(corner[3], corner[2], across);
-        const float left = std::lerp(corner[0], corner[3], down), right = std::lerp(corner[1], corner[2], down);
+        const float top = std::lerp(corner[0], corner[1], across),
+                    bottom = std::lerp(corner[3], corner[2], across);
+        const float left = std::lerp(corner[0], corner[3], down),
+                    right = std::lerp(corner[1], corner[2], down);
         const float first = down > across ? bottom - corner[3] + left : top - corner[1] + right;
         const float second = 1 - across > down ? left + top - corner[0] : right + bottom - corner[2];
-        return algorithm == ALT_Triangles ? first : algorithm == ALT_OtherTriangles ? second : std::max(first, second);
+        return algorithm == ALT_Triangles        ? first
+               : algorithm == ALT_OtherTriangles ? second
+                                                 : std::max(first, second);
     }
 
     float Height(EAlgoritmoAlt algorithm, float unknown) const {
         const bool triangles = algorithm >= ALT_Triangles && algorithm <= ALT_HigherTriangles;
-        return triangles && valid[0] && valid[1] && valid[2] && valid[3] ? Triangles(algorithm) : Bilinear(unknown);
+        return triangles && valid[0] && valid[1] && valid[2] && valid[3] ? Triangles(algorithm)
+                                                                         : Bilinear(unknown);
     }
 };
 
@@ -67,8 +72,8 @@ private:
 };
 
 inline float Tdem::NodeInMemory(int column, int row) const {
-    const int64_t index =
-        int64_t{std::clamp(row + rowOffset, 0, rows - 1)} * columns + std::clamp(column + columnOffset, 0, columns - 1);
+    const int64_t index = int64_t{std::clamp(row + rowOffset, 0, rows - 1)} * columns +
+                          std::clamp(column + columnOffset, 0, columns - 1);
     return bytesPerSample == sizeof(float) ? reinterpret_cast<const float*>(heights_.get())[index]
                                            : reinterpret_cast<const int16_t*>(heights_.get())[index];
 }
@@ -78,8 +83,8 @@ float Tdem::PagedNode(int column, int row, int level, int* status, TBlockerCelda
                       TMonitorProc* monitor) const {
     int passedOver = 0;
     const int sample = raster_->pVisorGrandesBitmaps->GetPixelIndex(
-        std::clamp(column, 0, columns - 1), std::clamp(row, 0, rows - 1), level > 0 ? TruncInt(level / meanCell) : 0,
-        status ? &passedOver : nullptr, memo, monitor);
+        std::clamp(column, 0, columns - 1), std::clamp(row, 0, rows - 1),
+        level > 0 ? TruncInt(level / meanCell) : 0, status ? &passedOver : nullptr, memo, monitor);
     if (status) *status = std::max(*status, passedOver);
     if (sample == NotYet) return float(passedOver ? NotYet : noData);
     return int16_t(littleEndian_ ? uint16_t(sample) : __builtin_bswap16(uint16_t(sample)));
@@ -96,7 +101,8 @@ float Tdem::Calcula_Altura_Proy(const vector2D& projected, EAlgoritmoAlt algorit
                                 int* status, TBlockerCeldaCelda* memo, TMonitorProc* monitor) const {
     if (status) *status = 0;
     const vector2D at = GridPosition(projected);
-    if (!(at.x >= -1 && at.y >= -1 && at.x <= columns && at.y <= rows) || !(heights_ || raster_)) return unknown;
+    if (!(at.x >= -1 && at.y >= -1 && at.x <= columns && at.y <= rows) || !(heights_ || raster_))
+        return unknown;
     const double x = std::clamp(at.x, 0.0, columns - 1.0), y = std::clamp(at.y, 0.0, rows - 1.0);
     const int column = int(x), row = int(y);
 
@@ -120,8 +126,8 @@ float Tdem::Calcula_Altura_Proy(const vector2D& projected, EAlgoritmoAlt algorit
     return cell.Height(algorithm, unknown);
 }
 
-float Tdem::Calcula_Altura_Punto(const TPuntoCoord& point, EAlgoritmoAlt algorithm, float unknown, int* status,
-                                 TMonitorProc* monitor) const {
+float Tdem::Calcula_Altura_Punto(const TPuntoCoord& point, EAlgoritmoAlt algorithm, float unknown,
+                                 int* status, TMonitorProc* monitor) const {
     if (status) *status = 0;
     vector2D projected;
     if (!ToProjected(point, projected)) return unknown;
@@ -140,18 +146,21 @@ void Tdem::ReadRow(int row, int firstColumn, std::span<float> out) const {
 }
 
 void Tdem::ReadRow(int row, int firstColumn, std::span<int16_t> out) const {
-    const bool plain = heights_ && bytesPerSample == sizeof(int16_t) && !columnOffset && !rowOffset && row >= 0 &&
-                       row < rows && firstColumn >= 0 && firstColumn + std::ssize(out) <= columns;
+    const bool plain = heights_ && bytesPerSample == sizeof(int16_t) && !columnOffset && !rowOffset &&
+                       row >= 0 && row < rows && firstColumn >= 0 && firstColumn + std::ssize(out) <= columns;
     if (plain) {
         const int16_t hole = noData >= INT16_MIN && noData <= INT16_MAX ? int16_t(noData) : int16_t(Hole);
-        const int16_t* from = reinterpret_cast<const int16_t*>(heights_.get()) + int64_t{row} * columns + firstColumn;
-        for (size_t i = 0; i < out.size(); i++) out[i] = from[i] == hole || from[i] < LowestHeight ? int16_t(Hole) : from[i];
+        const int16_t* from =
+            reinterpret_cast<const int16_t*>(heights_.get()) + int64_t{row} * columns + firstColumn;
+        for (size_t i = 0; i < out.size(); i++)
+            out[i] = from[i] == hole || from[i] < LowestHeight ? int16_t(Hole) : from[i];
         return;
     }
     std::vector<float> exact(out.size());
     ReadRow(row, firstColumn, exact);
     const float most = bytesPerSample == sizeof(float) ? HighestHeight : INT16_MAX;
-    std::ranges::transform(exact, out.begin(), [most](float height) { return int16_t(height <= most ? height : Hole); });
+    std::ranges::transform(exact, out.begin(),
+                           [most](float height) { return int16_t(height <= most ? height : Hole); });
 }
 
 bool Tdem::Set_Altura(int column, int row, double height) {
@@ -161,7 +170,8 @@ bool Tdem::Set_Altura(int column, int row, double height) {
     if (bytesPerSample == sizeof(float))
         reinterpret_cast<float*>(heights_.get())[index] = float(height);
     else
-        reinterpret_cast<int16_t*>(heights_.get())[index] = int16_t(std::clamp(TruncInt(height), INT16_MIN, INT16_MAX));
+        reinterpret_cast<int16_t*>(heights_.get())[index] =
+            int16_t(std::clamp(TruncInt(height), INT16_MIN, INT16_MAX));
     return true;
 }
 
@@ -175,7 +185,8 @@ void Tdem::Verifica_Alturas_MaxMin() {
     for (int row = 0; row < rows; row++) {
         ReadRow(row, 0, line);
         for (const int height : line)
-            if (height >= LowestLand && height <= HighestHeight) low = std::min(low, height), high = std::max(high, height);
+            if (height >= LowestLand && height <= HighestHeight)
+                low = std::min(low, height), high = std::max(high, height);
     }
     lowest = low, highest = high;
 }

@@ -58,9 +58,11 @@ void Tdem::Crea_vdem_hdr() {
     params.calidad = 0.75;
     params.celda_ancho = params.celda_alto = CellSide;
     params.barritas = false;
-    auto cache = std::make_unique<TVisorVarnoGPSFormat_Cache>(std::make_unique<TDemGrandesBitmaps>(*this), params);
+    auto cache =
+        std::make_unique<TVisorVarnoGPSFormat_Cache>(std::make_unique<TDemGrandesBitmaps>(*this), params);
     DString ignored;
     cache->Abre("", ignored, true, nullptr, nullptr);
+    cache->adjunto = true;
     memoryRaster_ = std::make_unique<TDibIGformat>();
     memoryRaster_->pVisorGrandesBitmaps = cache.release();
 }
@@ -138,7 +140,8 @@ std::unique_ptr<TDibIGformat> Tdem::Exporta_a_BMP(TMonitorProc* monitor) {
     Verifica_Alturas_MaxMin();
     TColorVariableParams scale;
     scale.SetDegradadoMarMontanya(true);
-    highest >= lowest && highest > Hole ? scale.SetExtremos(highest, lowest) : scale.SetExtremos(UsualHighest, 0);
+    highest >= lowest&& highest > Hole ? scale.SetExtremos(highest, lowest)
+                                       : scale.SetExtremos(UsualHighest, 0);
     const TLuzNormals light(0.5, 0.5, vector3D(0, 1, 1) / std::sqrt(2.0));
 
     auto picture = std::make_unique<TDibIGformat>();
@@ -152,7 +155,8 @@ std::unique_ptr<TDibIGformat> Tdem::Exporta_a_BMP(TMonitorProc* monitor) {
             TColorIG colour = TColoresIG::LtBlue;
             if (height >= LowestLand) {
                 colour = scale.ColorParam(height);
-                light.Modifica_Color_Luz(colour, Obten_Normal(column, row, projection, -1, -1, NORMAL_Four, -1), true);
+                light.Modifica_Color_Luz(
+                    colour, Obten_Normal(column, row, projection, -1, -1, NORMAL_Four, -1), true);
             }
             for (const int channel : {colour.Blue(), colour.Green(), colour.Red()}) *out++ = uint8_t(channel);
             column++;

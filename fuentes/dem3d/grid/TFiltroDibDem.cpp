@@ -37,7 +37,8 @@ public:
         const int16_t* row = heights_ + y * width_;
         if (!sideways_) {
             const bool first = y == 0, last = y == height_ - 1;
-            Differences(first ? row : row - width_, last ? row : row + width_, 0, width_, shift_ - (first || last));
+            Differences(first ? row : row - width_, last ? row : row + width_, 0, width_,
+                        shift_ - (first || last));
         } else if (width_ > 1) {
             Differences(row, row + 1, 0, 1, shift_ - 1);
             Differences(row, row + 2, 1, width_ - 2, shift_);
@@ -62,7 +63,7 @@ private:
 // The colours from `low` to `high`, so that the scale isn't locked while a tile is coloured.
 std::vector<TColorIG> ColoursBetween(int low, int high) {
     std::vector<int16_t> heights(size_t(high - low + 1));
-    for (int height = low; int16_t& next : heights) next = int16_t(height++);
+    for (int height = low; int16_t & next : heights) next = int16_t(height++);
     std::vector<TColorIG> colours(heights.size());
     const TCriticalSectionZKVEntra lock(colores_hipsometricos.crit);
     colores_hipsometricos.InitFast();
@@ -81,7 +82,9 @@ bool HoldsHeights(const TDibIG& tile) { return tile.GetBits() && tile.Bits_Per_P
 
 int16_t TFiltroDibDemBase::ReduceVal(int height, int step) const {
     if (height == noData) height = HoleHeight;
-    const int reduced = step < 2 ? height : height > 0 ? std::max(height / step * step, 1) : height / step * step;
+    const int reduced = step < 2     ? height
+                        : height > 0 ? std::max(height / step * step, 1)
+                                     : height / step * step;
     return int16_t(reduced == 1 ? 2 : reduced);
 }
 
@@ -111,7 +114,8 @@ bool TFiltroDibDemBase::Shade(const TDibIG& source, TDibIG& result, double scale
     return true;
 }
 
-bool TFiltroDibDemBase::Colour(const TDibIG& source, TDibIG& result, TDibIG** neighbours, double scale) const {
+bool TFiltroDibDemBase::Colour(const TDibIG& source, TDibIG& result, TDibIG** neighbours,
+                               double scale) const {
     constexpr int Saturating = 1 << 16;
     const int width = source.Width(), step = ColourStep();
     if (!HoldsHeights(source) || !result.Crea(width, source.Height(), 16, Rgb565)) return false;
@@ -169,5 +173,6 @@ bool TFiltroDibDem::Requiere_Vecinos(int mode) const {
 
 bool TFiltroDibDem::Aplica_Filtro(const TDibIG& source, TDibIG& result, TDibIG** neighbours, double scale,
                                   TMonitorProc*, int mode, const TMatriz3*) {
-    return mode == TCeldaRaster_BASE::Filtered ? Colour(source, result, neighbours, scale) : Shade(source, result, scale);
+    return mode == TCeldaRaster_BASE::Filtered ? Colour(source, result, neighbours, scale)
+                                               : Shade(source, result, scale);
 }

@@ -26,7 +26,8 @@ TRectCoord ExtentOf(const Tdem& grid) {
     TRectCoord extent;
     for (int i = 0; i <= Steps; i++) {
         for (int j = 0; j <= Steps; j++) {
-            const vector2D node = grid.NodePlace((grid.columns - 1.0) * i / Steps, (grid.rows - 1.0) * j / Steps);
+            const vector2D node =
+                grid.NodePlace((grid.columns - 1.0) * i / Steps, (grid.rows - 1.0) * j / Steps);
             if (TPuntoCoord point; grid.ToCoord(node, point)) extent.Incrementa(point, 0, false);
         }
     }
@@ -39,19 +40,23 @@ double MeanCellMetres(const Tdem& grid) {
     const vector2D middle = grid.plane.Centro();
     if (!grid.projection.GetUsaMetros()) {
         constexpr double MetresOfDegree = 111195, Degree = M_PI / 180;
-        return (grid.cellWidth * std::abs(std::cos(middle.y * Degree)) + std::abs(grid.cellHeight)) * MetresOfDegree / 2;
+        return (grid.cellWidth * std::abs(std::cos(middle.y * Degree)) + std::abs(grid.cellHeight)) *
+               MetresOfDegree / 2;
     }
     constexpr double Reach = 100;  // projected units
     TPuntoCoord centre, east, north;
     if (!grid.ToCoord(middle, centre) || !grid.ToCoord(middle + vector2D(Reach, 0), east) ||
         !grid.ToCoord(middle + vector2D(0, Reach), north))
         return 0;
-    return (Distancia(centre, east) * grid.cellWidth + Distancia(centre, north) * std::abs(grid.cellHeight)) / (2 * Reach);
+    return (Distancia(centre, east) * grid.cellWidth + Distancia(centre, north) * std::abs(grid.cellHeight)) /
+           (2 * Reach);
 }
 
 }  // namespace
 
-Tdem::Tdem(TElementoGPS* parent, TMapa* map) : TElementoGPS(OBJ_Dem, parent), map_(map) { InstallRasterHooks(); }
+Tdem::Tdem(TElementoGPS* parent, TMapa* map) : TElementoGPS(OBJ_Dem, parent), map_(map) {
+    InstallRasterHooks();
+}
 
 Tdem::~Tdem() {
     Tdem::CloseBits();
@@ -98,8 +103,8 @@ void Tdem::PlaceFirstNode(const vector2D& node) {
     plane = TRectIGd(node, node + vector2D((columns - 1.0) * cellWidth, -(rows - 1.0) * cellHeight));
 }
 
-void Tdem::SetLattice(const Tdem& model, const vector2D& firstNode, int columnCount, int rowCount, double width,
-                      double height) {
+void Tdem::SetLattice(const Tdem& model, const vector2D& firstNode, int columnCount, int rowCount,
+                      double width, double height) {
     Reset();
     projection = model.projection;
     datum = model.datum;
@@ -212,8 +217,8 @@ TDibIG* Tdem::GetIcon(int& icon, TStringNomFitx& file) {
 }
 
 void Tdem::Obten_Campos_Props(TCampos& fields) {
-    for (const TEnumCampo field : {CAMPO_GridColumnsXRows, CAMPO_GridCellSize, CAMPO_MapProjection, CAMPO_MapDatum,
-                                   CAMPO_GridRows, CAMPO_GridColumns, CAMPO_MapMemoryInUse})
+    for (const TEnumCampo field : {CAMPO_GridColumnsXRows, CAMPO_GridCellSize, CAMPO_MapProjection,
+                                   CAMPO_MapDatum, CAMPO_GridRows, CAMPO_GridColumns, CAMPO_MapMemoryInUse})
         fields.Anyade(field);
 }
 

@@ -35,12 +35,12 @@ enum EModoNormal : int { NORMAL_Four = 0, NORMAL_Six = 1, NORMAL_Eight = 3 };
 // An elevation grid: heights in metres at the nodes of a regular lattice.
 //
 // The lattice lies in the grid's own projection and datum ("projected" below); coordinates handed in and out
-// are on the internal datum. Heights are in memory, or paged (read tile by tile), or absent after a reading of
-// the header alone. A hole is a node without data: see IsHole.
+// are on the internal datum. Heights are in memory, or paged (read tile by tile), or absent after a reading
+// of the header alone. A hole is a node without data: see IsHole.
 //
-// Any thread may ask for heights while nobody changes the grid. `level`: the detail that is wanted, in metres;
-// 0 or less is the finest. A query without `status` waits for its tile. One with it never waits: `status` is
-// above 0 while the tile is still being read, and the answer is then a coarser height or NotYet.
+// Any thread may ask for heights while nobody changes the grid. `level`: the detail that is wanted, in
+// metres; 0 or less is the finest. A query without `status` waits for its tile. One with it never waits:
+// `status` is above 0 while the tile is still being read, and the answer is then a coarser height or NotYet.
 class Tdem : public TElementoGPS {
 public:
     static constexpr int Hole = -9999, LowestHeight = -9998, NotYet = -32767;
@@ -92,12 +92,15 @@ public:
     void Obten_Proy(int column, int row, vector2D& projected) const { projected = NodePlace(column, row); }
     void Obten_Proy(int column, int row, vector3D& projected) const;  // z: its height
     bool Obten_Coord(int column, int row, TPuntoCoord& point) const;
-    bool Obten_Punto(int column, int row, TPuntoCoord& point, int level) const;  // altitude -1 for a level below 0
+    bool Obten_Punto(int column, int row, TPuntoCoord& point,
+                     int level) const;  // altitude -1 for a level below 0
     bool Retorna_Params_Gradilla(const TRectCoordi& rect, int& firstColumn, int& columnEnd, int& firstRow,
                                  int& rowEnd, bool clamp) const;
     // `withMargin`: up to a cell outside. A node that is still being read counts as one with data.
-    bool Punto_Pertenece(const TPuntoCoord& point, bool withMargin, bool excludeHoles, int* status = nullptr) const;
-    bool Proy_Pertenece(const vector2D& projected, bool withMargin, bool excludeHoles, int* status = nullptr) const;
+    bool Punto_Pertenece(const TPuntoCoord& point, bool withMargin, bool excludeHoles,
+                         int* status = nullptr) const;
+    bool Proy_Pertenece(const vector2D& projected, bool withMargin, bool excludeHoles,
+                        int* status = nullptr) const;
     void Get_Extension_Proy(TRectIGd& rect) const { rect = plane; }
     double Escala() const;  // nodes per metre
     long long Tamanyo_Memoria() const { return paged_ ? 0 : 1LL * bytesPerSample * columns * rows; }
@@ -109,8 +112,8 @@ public:
     float Obten_Altura(int column, int row, int level = 0, int* status = nullptr,
                        TBlockerCeldaCelda* memo = nullptr, TMonitorProc* monitor = nullptr) const;
     // `unknown` among holes, and more than a cell outside.
-    float Calcula_Altura_Proy(const vector2D& projected, EAlgoritmoAlt algorithm, float unknown, int level = 0,
-                              int* status = nullptr, TBlockerCeldaCelda* memo = nullptr,
+    float Calcula_Altura_Proy(const vector2D& projected, EAlgoritmoAlt algorithm, float unknown,
+                              int level = 0, int* status = nullptr, TBlockerCeldaCelda* memo = nullptr,
                               TMonitorProc* monitor = nullptr) const;
     float Calcula_Altura_Punto(const TPuntoCoord& point, EAlgoritmoAlt algorithm, float unknown,
                                int* status = nullptr, TMonitorProc* monitor = nullptr) const;
@@ -134,28 +137,31 @@ public:
 
     // ---- Editing (Editing.cpp). The caller marks it as changed ----
     // Fills holes, and nodes below `threshold`, from their row and column. `rect` null: everywhere.
-    bool Elimina_Agujeros_de_3DR(TMonitorProc* monitor, double threshold, DString& error, const TRectCoordi* rect);
+    bool Elimina_Agujeros_de_3DR(TMonitorProc* monitor, double threshold, DString& error,
+                                 const TRectCoordi* rect);
     void ManchaPincel(const TRectCoord& brush, double height, TRasterUndo* undo);  // the ellipse inside it
     void Efectua_Offset(const vector3D& offset);                                   // metres east and north
     // `budget`: the most nodes, 0 or less: no limit.
     bool Exporta_subDEM(const TRectCoordi& rect, Tdem& target, int budget, TMonitorProc* monitor,
                         DString& error) const;
-    bool Create_Vacio(const TProyeccion& wanted, double xMin, double yMin, double xMax, double yMax, double width,
+    bool Create_Vacio(const TProyeccion& wanted, double xMin, double yMin, double xMax, double yMax,
+                      double width,
                       double height);  // all heights 0
     // A 16-bit lattice without heights, in the projection and datum of `model`.
     void SetLattice(const Tdem& model, const vector2D& firstNode, int columnCount, int rowCount, double width,
                     double height);
-    bool Crea_new_mem(DString& error);            // its heights, not set
-    std::span<int16_t> RowInMemory(int row);      // of a 16-bit grid
-    void HeightsChanged();                        // the map image shows them anew
+    bool Crea_new_mem(DString& error);        // its heights, not set
+    std::span<int16_t> RowInMemory(int row);  // of a 16-bit grid
+    void HeightsChanged();                    // the map image shows them anew
 
     // ---- As a map (MapImage.cpp) ----
     TMapa* Map() const { return map_; }  // may be null
     void CreaChartDem(bool rebuild, TMonitorProc* monitor);
     void Crea_Chart_Calibrado(TMapa& map) const;
     void CancelaFiltros();
-    void Pinta_Vect(IDCcoord& idc) const;                            // its outline
-    std::unique_ptr<TDibIGformat> Exporta_a_BMP(TMonitorProc* monitor);  // a pixel for each node; null: cancelled
+    void Pinta_Vect(IDCcoord& idc) const;  // its outline
+    std::unique_ptr<TDibIGformat> Exporta_a_BMP(
+        TMonitorProc* monitor);  // a pixel for each node; null: cancelled
 
     // ---- As an element ----
     bool operator<(const Tdem& other) const { return nombre.Strcmp(other.nombre) < 0; }
@@ -173,8 +179,8 @@ public:
     double cellWidth = 0, cellHeight = 0;  // projected units; the height is negative when rows run northwards
     TProyeccion projection;
     int datum = -1;
-    TRectIGd plane;     // through the corner nodes, projected
-    TRectCoord extent;  // around them, in degrees
+    TRectIGd plane;                // through the corner nodes, projected
+    TRectCoord extent;             // around them, in degrees
     float meanCell = UnknownCell;  // metres
     double noData = Hole;
     int lowest = Hole, highest = Hole;
@@ -196,7 +202,8 @@ private:
     bool Verifica_Headers(DString& error) const;
     bool Lee_HDR(DString& error);
     bool Lee_HDR(TFicheroZKV& file, DString& error, bool withWorldFile);
-    bool ReadHeaderKey(const DString& key, const char* value, vector2D& corner, bool& fromLastRow, DString& error);
+    bool ReadHeaderKey(const DString& key, const char* value, vector2D& corner, bool& fromLastRow,
+                       DString& error);
     bool ReadHeaderTexts(const DString& header, const DString& projectionText, DString& error);
     void Lee_BLW(vector2D& firstNode, bool& fromLastRow);
     bool Lee_PRJ(DString& error);

@@ -99,14 +99,17 @@ Misses MissesOf(const int16_t* row, const int16_t* up, int from, int to) {
 Segment BestSegment(const Misses& misses, bool firstRow) {
     Segment best{FROM_Left, uint8_t(SignedBits(misses.of[FROM_Left]))};
     for (int predictor = FROM_Slope; predictor <= (firstRow ? FROM_Slope : FROM_Up); predictor++)
-        if (const int bits = SignedBits(misses.of[predictor]); bits < best.bits) best = {uint8_t(predictor), uint8_t(bits)};
+        if (const int bits = SignedBits(misses.of[predictor]); bits < best.bits)
+            best = {uint8_t(predictor), uint8_t(bits)};
     return best;
 }
 
-// One coding of a rectangle of heights that lie side by side: first planned, then written if it is the smaller.
+// One coding of a rectangle of heights that lie side by side: first planned, then written if it is the
+// smaller.
 class Coding {
 public:
-    Coding(const int16_t* heights, int width, int rows) : heights_(heights), width_(width), plans_(size_t(rows)) {
+    Coding(const int16_t* heights, int width, int rows)
+        : heights_(heights), width_(width), plans_(size_t(rows)) {
         unsigned steps = 0;
         for (int r = 1; r < rows; r++) steps |= unsigned(std::abs(Row(r)[0] - Row(r - 1)[0]));
         firstBits_ = SignedBits(steps);
@@ -161,7 +164,8 @@ private:
         bits += leastBits;
     }
 
-    static void WriteSegment(BitWriter& out, Segment segment, const int16_t* row, const int16_t* up, int from, int to) {
+    static void WriteSegment(BitWriter& out, Segment segment, const int16_t* row, const int16_t* up, int from,
+                             int to) {
         const int width = segment.bits;
         out.Put(segment.predictor, PredictorBits);
         out.Put(std::max(width - 1, 0), WidthCodeBits);
@@ -196,8 +200,10 @@ void Transpose(int16_t* heights, int side, int stride) {
 
 // `up` is null in the first row.
 bool ReadSegment(BitReader& in, int16_t* row, const int16_t* up, int from, int to) {
-    const int predictor = in.Unsigned(PredictorBits), code = in.Unsigned(WidthCodeBits), width = code ? code + 1 : 0;
-    if (predictor > (up ? FROM_Up : FROM_Slope) || !in.Holds(int64_t{width} * std::max(to - from, 0))) return false;
+    const int predictor = in.Unsigned(PredictorBits), code = in.Unsigned(WidthCodeBits),
+              width = code ? code + 1 : 0;
+    if (predictor > (up ? FROM_Up : FROM_Slope) || !in.Holds(int64_t{width} * std::max(to - from, 0)))
+        return false;
     if (from >= to) return true;
 
     int left = row[from - 1], slope = from < 2 ? 0 : left - row[from - 2];
@@ -251,7 +257,8 @@ bool TDem9Compresor::Comprime(int width, int rows, int stride, const int16_t* he
     if (width == rows) {
         std::vector<int16_t> turned = clamped;
         Transpose(turned.data(), width, width);
-        if (const Coding byColumns(turned.data(), width, rows); (byColumns.bits + 7) / 8 < (byRows.bits + 7) / 8) {
+        if (const Coding byColumns(turned.data(), width, rows);
+            (byColumns.bits + 7) / 8 < (byRows.bits + 7) / 8) {
             byColumns.CodificaDEM9(KIND_Transposed, output);
             return true;
         }

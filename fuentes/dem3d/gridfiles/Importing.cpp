@@ -45,7 +45,8 @@ private:
     void Refill() {
         if (ended_) return;
         char* const free = std::copy(at_, end_, block_.data());
-        const long long room = block_.data() + BlockBytes - free, got = std::max(file_.LeeHasta(free, room), 0LL);
+        const long long room = block_.data() + BlockBytes - free,
+                        got = std::max(file_.LeeHasta(free, room), 0LL);
         at_ = block_.data(), end_ = free + got;
         ended_ = got < room;
     }
@@ -69,9 +70,10 @@ bool IsGiven(const TProyeccion* projection, const int* datum) {
 
 }  // namespace
 
-bool Tdem::Importa_DEM(const TStringNomFitx& file, bool& needsProjection, DString& error, const TProyeccion* given,
-                       const int* givenDatum, TMonitorProc* monitor) {
-    if (!file.es_extension("HDR")) return Importa_DEM_TXT_Arcview(file, needsProjection, error, given, givenDatum, monitor);
+bool Tdem::Importa_DEM(const TStringNomFitx& file, bool& needsProjection, DString& error,
+                       const TProyeccion* given, const int* givenDatum, TMonitorProc* monitor) {
+    if (!file.es_extension("HDR"))
+        return Importa_DEM_TXT_Arcview(file, needsProjection, error, given, givenDatum, monitor);
     nombre = TStringNomFitx(file);
     Reset();
     noData = Hole;
@@ -95,7 +97,8 @@ bool Tdem::Importa_DEM_TXT_Arcview(const TStringNomFitx& name, bool& needsProjec
     nombre = TStringNomFitx(name);
     Reset();
     TFicheroZKV file;
-    if (!file.Abre(nombre, ReadingText, &error) || !ReadAsciiHeader(file, error) || !Verifica_Headers(error)) return false;
+    if (!file.Abre(nombre, ReadingText, &error) || !ReadAsciiHeader(file, error) || !Verifica_Headers(error))
+        return false;
     needsProjection = !IsGiven(given, givenDatum);
     if (needsProjection) return true;
     projection = *given, datum = *givenDatum;
@@ -194,7 +197,8 @@ bool Tdem::Lee_DEM_Rimini(DString& error) {
     projection.Set_Proyeccion(PROY_Suiza);
     datum = projection.Datum_Preferido();
     cellWidth = cellHeight = CellMetres;
-    PlaceFirstNode(vector2D(std::min(trailer[X1], trailer[X2]), std::max(trailer[Y1], trailer[Y2])) * CornerUnit);
+    PlaceFirstNode(vector2D(std::min(trailer[X1], trailer[X2]), std::max(trailer[Y1], trailer[Y2])) *
+                   CornerUnit);
     Calcula_Proyeccion();
     return Verifica_Headers(error);
 }

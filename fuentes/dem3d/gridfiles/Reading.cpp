@@ -47,7 +47,9 @@ bool Tdem::Lee(const TStringNomFitx& file, DString& error, TMonitorProc* monitor
     return Tdem::LeeEx(file, error, monitor, false, nullptr);
 }
 
-bool Tdem::LeeSinAlturas(const TStringNomFitx& file, DString& error) { return Lee2(file, error, nullptr, false); }
+bool Tdem::LeeSinAlturas(const TStringNomFitx& file, DString& error) {
+    return Lee2(file, error, nullptr, false);
+}
 
 bool Tdem::LeeEx(const TStringNomFitx& file, DString& error, TMonitorProc* monitor, bool headerOnly,
                  const char* options) {
@@ -103,17 +105,20 @@ bool Tdem::Verifica_Headers(DString& error) const {
 
 bool Tdem::Lee_HDR(DString& error) {
     TFicheroZKV file;
-    const bool open = (nombre.es_extension("HDR") && file.Abre(nombre, ReadingText)) || OpenSideFile(nombre, "HDR", file);
+    const bool open =
+        (nombre.es_extension("HDR") && file.Abre(nombre, ReadingText)) || OpenSideFile(nombre, "HDR", file);
     return open ? Lee_HDR(file, error, true) : NotFound(error, nombre, nombre.extension());
 }
 
-bool Tdem::ReadHeaderKey(const DString& key, const char* value, vector2D& corner, bool& fromLastRow, DString& error) {
+bool Tdem::ReadHeaderKey(const DString& key, const char* value, vector2D& corner, bool& fromLastRow,
+                         DString& error) {
     const double number = Number(value);
     DString word = value;
     word.A_Mayusculas();
     if (key == "BYTEORDER") {
         littleEndian_ = word == "I" || word == "LSBFIRST";
-        if (word == "MSBFIRST" && samples_ == Samples::Unstated) samples_ = Samples::Float;  // a word of FLT headers
+        if (word == "MSBFIRST" && samples_ == Samples::Unstated)
+            samples_ = Samples::Float;  // a word of FLT headers
         if (!littleEndian_ && word != "M" && word != "LSBLAST" && word != "MSBFIRST")
             return Fail(error, "Error in BYTEORDER DEM HDR");
     }
@@ -123,7 +128,8 @@ bool Tdem::ReadHeaderKey(const DString& key, const char* value, vector2D& corner
     if (key == "NCOLS") columns = TruncInt(number);
     if (key == "NBITS") bytesPerSample = TruncInt(number) / 8;
     if (key == "ULXMAP" || key == "XLLCORNER" || key == "XLLCENTER") corner.x = number;
-    if (key == "ULYMAP" || key == "YLLCORNER" || key == "YLLCENTER") corner.y = number, fromLastRow = key != "ULYMAP";
+    if (key == "ULYMAP" || key == "YLLCORNER" || key == "YLLCENTER")
+        corner.y = number, fromLastRow = key != "ULYMAP";
     if (key == "XDIM" || key == "CELLSIZE") cellWidth = number;
     if (key == "YDIM" || key == "CELLSIZE") cellHeight = number;
     if (key == "NODATA" || key == "NODATA_VALUE") noData = number;
@@ -167,14 +173,15 @@ void Tdem::Lee_BLW(vector2D& firstNode, bool& fromLastRow) {
 bool Tdem::Lee_PRJ(DString& error) {
     TStringNomFitx found, common = nombre;
     common.Set_nom_fitx_ext("default.prj");
-    if (!FindSideFile(nombre, "PRJ", found) && !FindInAnyCase(common, found)) return NotFound(error, nombre, "PRJ");
+    if (!FindSideFile(nombre, "PRJ", found) && !FindInAnyCase(common, found))
+        return NotFound(error, nombre, "PRJ");
     return projection.Lee_PRJ(found, error, datum);
 }
 
 bool Tdem::ReadHeaderTexts(const DString& header, const DString& projectionText, DString& error) {
     TFicheroZKVdatos headerFile(ReadingText, header), projectionFile(ReadingText, projectionText);
-    if (!Lee_HDR(headerFile, error, !nombre.es_extension("VDEM")) || !projection.Lee_PRJ(projectionFile, error, datum) ||
-        !Verifica_Headers(error))
+    if (!Lee_HDR(headerFile, error, !nombre.es_extension("VDEM")) ||
+        !projection.Lee_PRJ(projectionFile, error, datum) || !Verifica_Headers(error))
         return false;
     Calcula_Proyeccion();
     return true;
@@ -201,7 +208,8 @@ bool Tdem::Lee_Alturas(DString& error, TMonitorProc* monitor) {
     TStringNomFitx found;
     if (!FindSideFile(nombre, "BIL", found) && !FindSideFile(nombre, "DEM", found)) {
         if (!FindSideFile(nombre, "FLT", found))
-            return FindSideFile(nombre, "VDEM", found) ? Lee_VDEM(found, error, true, monitor) : NotFound(error, nombre, "FLT");
+            return FindSideFile(nombre, "VDEM", found) ? Lee_VDEM(found, error, true, monitor)
+                                                       : NotFound(error, nombre, "FLT");
         bytesPerSample = sizeof(float);
     }
     TFicheroZKV file;
@@ -214,7 +222,8 @@ bool Tdem::Lee_Alturas(DString& error, TMonitorProc* monitor) {
     return TakeSamples(std::move(raw), error);
 }
 
-// Brings a file's samples into the forms that are held in memory: signed 16 bits or floats, in the machine's order.
+// Brings a file's samples into the forms that are held in memory: signed 16 bits or floats, in the machine's
+// order.
 bool Tdem::TakeSamples(std::shared_ptr<char[]> raw, DString& error) {
     if (bytesPerSample != sizeof(int16_t) && bytesPerSample != sizeof(float))
         return Fail(error, PtrIdiomaDef->Relieves[21302]);  // "Only heights of 16 or 32 bits can be read."
@@ -240,8 +249,9 @@ bool Tdem::BecomeFloats(size_t count, bool unsignedSamples, DString& error) {
     const std::shared_ptr<char[]> words = heights_;
     bytesPerSample = sizeof(float);
     if (!Crea_new_mem(error)) return false;
-    std::ranges::transform(WordsOf<int16_t>(words.get(), count), reinterpret_cast<float*>(heights_.get()),
-                           [=](int16_t word) { return unsignedSamples ? float(uint16_t(word)) : float(word); });
+    std::ranges::transform(
+        WordsOf<int16_t>(words.get(), count), reinterpret_cast<float*>(heights_.get()),
+        [=](int16_t word) { return unsignedSamples ? float(uint16_t(word)) : float(word); });
     return true;
 }
 
@@ -257,7 +267,8 @@ bool Tdem::Busca_Archivos_DEM() const {
 }
 
 bool Tdem::Lee_Comprimido_TAR_GZ(DString& error) {
-    if (!Busca_Archivos_DEM() && !Desen_TAR_GZ(nombre, nombre.npath())) return Fail(error, "Error unziping the tar.gz file");
+    if (!Busca_Archivos_DEM() && !Desen_TAR_GZ(nombre, nombre.npath()))
+        return Fail(error, "Error unziping the tar.gz file");
     nombre = HeaderOfArchive(nombre);
     return true;
 }

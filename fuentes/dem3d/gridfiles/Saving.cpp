@@ -19,7 +19,8 @@ DString Fixed(double value, int decimals) {
     constexpr int Plenty = 10;
     DString text;
     text.Dsprintf("%.*f", decimals, value);
-    if (decimals < Plenty && std::abs(Number(text.Vista()) - value) > 1e-8) text.Dsprintf("%.*f", Plenty, value);
+    if (decimals < Plenty && std::abs(Number(text.Vista()) - value) > 1e-8)
+        text.Dsprintf("%.*f", Plenty, value);
     return text;
 }
 
@@ -49,20 +50,23 @@ TStringNomFitx HeightsFile(const TStringNomFitx& header) {
 
 DString WorldFile(const Tdem& grid) {
     const vector2D first = grid.NodePlace(0, 0);
-    return DString().Dsprintf("%.15f\r\n0\r\n0\r\n%.15f\r\n%.15f\r\n%.15f\r\n", grid.cellWidth, -grid.cellHeight, first.x,
-                              first.y);
+    return DString().Dsprintf("%.15f\r\n0\r\n0\r\n%.15f\r\n%.15f\r\n%.15f\r\n", grid.cellWidth,
+                              -grid.cellHeight, first.x, first.y);
 }
 
 }  // namespace
 
-bool Tdem::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, const char* options) {
+bool Tdem::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
+                       const char* options) {
     const TStringNomFitx target = name;  // it may be its own
     if (target.es_extension("vdem")) return Grava_VDEM(target, options, error, monitor);
-    const bool known = target.es_extension("hdr") || target.es_extension("dem9") || target.es_extension("txt");
+    const bool known =
+        target.es_extension("hdr") || target.es_extension("dem9") || target.es_extension("txt");
     if (!known) return Fail(error, "Unknown dem format for saving: ", target);
     if (!BitsLoaded()) return Fail(error, "This DEM cannot be saved. ");
     if (target.es_extension("hdr")) return SaveHeaderSet(target, error, monitor);
-    return target.es_extension("dem9") ? Grava_DEM9(target, error, monitor) : Grava_TXT_Punts(target, error, monitor);
+    return target.es_extension("dem9") ? Grava_DEM9(target, error, monitor)
+                                       : Grava_TXT_Punts(target, error, monitor);
 }
 
 // ---- The header set
@@ -133,12 +137,14 @@ bool Tdem::SaveHeaderSet(const TStringNomFitx& target, DString& error, TMonitorP
         return WriteText(files.Stage(SideFile(header, extension)), text, error);
     };
     const bool shifted = heights_ && (columnOffset || rowOffset);
-    const DString offsets = DString("offset_grid_x=") << (shifted ? columnOffset : 0) << "\r\noffset_grid_y="
-                                                      << (shifted ? rowOffset : 0) << "\r\n";
-    const bool saved = WriteRawHeights(files.Stage(HeightsFile(header)), error, monitor) &&
-                       WriteText(files.Stage(header), Grava_HDR(!heights_), error) && write("PRJ", Grava_PRJ()) &&
-                       (!HasSideFile(header, "BLW") || write("BLW", WorldFile(*this))) &&
-                       (!(shifted || HasSideFile(header, "EXT")) || write("EXT", offsets)) && files.Commit(error);
+    const DString offsets = DString("offset_grid_x=")
+                            << (shifted ? columnOffset : 0)
+                            << "\r\noffset_grid_y=" << (shifted ? rowOffset : 0) << "\r\n";
+    const bool saved =
+        WriteRawHeights(files.Stage(HeightsFile(header)), error, monitor) &&
+        WriteText(files.Stage(header), Grava_HDR(!heights_), error) && write("PRJ", Grava_PRJ()) &&
+        (!HasSideFile(header, "BLW") || write("BLW", WorldFile(*this))) &&
+        (!(shifted || HasSideFile(header, "EXT")) || write("EXT", offsets)) && files.Commit(error);
     if (saved) nombre = header;
     return saved;
 }
@@ -149,12 +155,15 @@ bool Tdem::Grava_DEM9(const TStringNomFitx& target, DString& error, TMonitorProc
     constexpr int ProgressBytes = 1 << 20;
     if (!heights_ || bytesPerSample != sizeof(int16_t)) return Fail(error, "This DEM cannot be saved. ");
     std::vector<int16_t> copy(size_t(columns) * size_t(rows));
-    for (int row = 0; row < rows; row++) ReadRow(row, 0, std::span(copy).subspan(size_t(row) * size_t(columns), size_t(columns)));
+    for (int row = 0; row < rows; row++)
+        ReadRow(row, 0, std::span(copy).subspan(size_t(row) * size_t(columns), size_t(columns)));
     TDem9Compresor packer;
     packer.Comprime(columns, rows, columns, copy.data());
     TFicheroZKV file;
     if (!file.Abre(target, WritingBytes, &error)) return false;
-    return file.CierraEx(file.PonTokenBin(packer.output.data(), std::ssize(packer.output), monitor, ProgressBytes), &error) &&
+    return file.CierraEx(
+               file.PonTokenBin(packer.output.data(), std::ssize(packer.output), monitor, ProgressBytes),
+               &error) &&
            !TMonitorProc::HayStop(monitor);
 }
 
@@ -176,7 +185,8 @@ bool Tdem::Grava_TXT_Punts(const TStringNomFitx& target, DString& error, TMonito
             if (!(height > LowestWritten) || !Obten_Coord(column, row, point)) continue;
             point.Convierte_Datum(-1, writtenDatum);
             if (vector2D at; written.Coords_a_Proyeccion(point, at, writtenDatum))
-                file.fprintf("%lld  %.*f  %.*f  %.3f  0\r\n", ++count, decimals, at.x, decimals, at.y, height);
+                file.fprintf("%lld  %.*f  %.*f  %.3f  0\r\n", ++count, decimals, at.x, decimals, at.y,
+                             height);
         }
         if (monitor && !monitor->Incre()) return file.CierraEx(false), Cancelled(error);
     }
@@ -193,8 +203,8 @@ bool Tdem::Guarda_Cabecera_Binario(TFicheroZKV& file) const {
         Datums->Obten_Str(datumName, datum);
     else
         datumName << "ErrorDatumUnknown-" << datum;
-    file << RecordVersion << rows << columns << cellWidth << cellHeight << plane.left << plane.bottom << plane.right
-         << plane.top << projectionText << datumName << Reserved << Reserved;
+    file << RecordVersion << rows << columns << cellWidth << cellHeight << plane.left << plane.bottom
+         << plane.right << plane.top << projectionText << datumName << Reserved << Reserved;
     return true;
 }
 
@@ -204,14 +214,15 @@ bool Tdem::Lee_Cabecera_Binario(TFicheroZKV& file) {
     DString projectionText, datumName, ignored;
     file >> version;
     if (version > RecordVersion) return false;
-    file >> rows >> columns >> cellWidth >> cellHeight >> first.x >> first.y >> second.x >> second.y >> projectionText >>
-        datumName;
+    file >> rows >> columns >> cellWidth >> cellHeight >> first.x >> first.y >> second.x >> second.y >>
+        projectionText >> datumName;
     for (int since = 2; since <= version; since++) file >> reserved;
     plane = TRectIGd(first, second);
     bytesPerSample = sizeof(int16_t);
     paged_ = nombre.es_extension("VDEM");
     datum = Datums->Obten_Datum_Str(datumName);
-    if (rows < 1 || columns < 1 || datum < 0 || !projection.Lee_IMP(projectionText, ignored) || !Verifica_Headers(ignored))
+    if (rows < 1 || columns < 1 || datum < 0 || !projection.Lee_IMP(projectionText, ignored) ||
+        !Verifica_Headers(ignored))
         return false;
     Calcula_Proyeccion();
     return true;

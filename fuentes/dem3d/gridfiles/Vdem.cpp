@@ -12,7 +12,8 @@ using namespace gridtext;
 
 bool Tdem::Lee_VDEM(const TStringNomFitx& file, DString& error, bool withHeights, TMonitorProc* monitor) {
     auto raster = std::make_unique<TDibIGformat>();
-    if (!raster->Lee(file, error, monitor, withHeights ? "/forcetiles" : "/OnlyHeader /nocache")) return false;
+    if (!raster->Lee(file, error, monitor, withHeights ? "/forcetiles" : "/OnlyHeader /nocache"))
+        return false;
     DString text;
     const bool described = raster->EsDinamico() && raster->Bits_Per_Pixel() == 16 &&
                            raster->pVisorGrandesBitmaps->Lee_Extra_Texto(text, error);
@@ -30,16 +31,19 @@ bool Tdem::Lee_VDEM(const TStringNomFitx& file, DString& error, bool withHeights
     return true;
 }
 
-bool Tdem::Grava_VDEM(const TStringNomFitx& target, const char* options, DString& error, TMonitorProc* monitor) {
+bool Tdem::Grava_VDEM(const TStringNomFitx& target, const char* options, DString& error,
+                      TMonitorProc* monitor) {
     if (heights_) {
         const auto readRow = [this](int row, std::span<int16_t> out) { return ReadRow(row, 0, out), true; };
         if (!Guarda_RasterDEM_vdem(target, readRow, options, error, monitor)) return false;
     } else {
-        const auto* cache = dynamic_cast<TVisorVarnoGPSFormat_Cache*>(raster_ ? raster_->pVisorGrandesBitmaps : nullptr);
+        const auto* cache =
+            dynamic_cast<TVisorVarnoGPSFormat_Cache*>(raster_ ? raster_->pVisorGrandesBitmaps : nullptr);
         const auto* own = dynamic_cast<TVisorVarnoGPSFormat*>(cache ? cache->fuente.get() : nullptr);
         if (!own || target == own->nombre) return Fail(error, "This DEM cannot be saved. ");
         TVisorVarnoGPSFormat copier;  // the grid's own reader is in use
-        if (!copier.Abre(own->nombre, error) || !copier.GravateComo_rmap_a_rmap(target, error, monitor, options, nullptr))
+        if (!copier.Abre(own->nombre, error) ||
+            !copier.GravateComo_rmap_a_rmap(target, error, monitor, options, nullptr))
             return false;
     }
 
@@ -77,7 +81,8 @@ bool Tdem::Guarda_RasterDEM_vdem(const TStringNomFitx& target, const RowSource& 
         const int count = std::min(writer.tile_alto, rows - first);
         if (!band.Crea(columns, direction * count, 16)) return Fail(error, "Out of Memory");
         for (int i = 0; i < count; i++)
-            if (!readRow(first + i, {reinterpret_cast<int16_t*>(band.mem->Row(i)), size_t(columns)})) return false;
+            if (!readRow(first + i, {reinterpret_cast<int16_t*>(band.mem->Row(i)), size_t(columns)}))
+                return false;
         if (!writer.AnyadeBanda(band, error, nullptr) || (monitor && !monitor->Incre(count))) return false;
     }
     TMonitorProcHijo coarser(monitor, coarserShare);

@@ -35,7 +35,8 @@ private:
         constexpr long long LongestText = 100 * LongestLine;
         for (const TDefine3Di& define : defines_) {
             const long long uses = DString(text).Sustituye(define.name, "", true);
-            if (text.strlen() + uses * define.value.strlen() > LongestText) throw TXErrorObjeto3D{"#define too long"};
+            if (text.strlen() + uses * define.value.strlen() > LongestText)
+                throw TXErrorObjeto3D{"#define too long"};
             if (uses) text.Sustituye(define.name, define.value, true);
         }
     }
@@ -52,14 +53,22 @@ constexpr struct ElementCommand {
     std::string_view word;
     std::unique_ptr<TElementoObj3D> (*make)(TObjeto3D*);
 } ElementCommands[] = {
-    {"QUAD", Make<TElementoQuad3D>},         {"TRIANGLE", Make<TElementoTriang3D>},
-    {"CONE", Make<TElementoCono3D>},         {"CYLINDER", Make<TElementoCylinder3D>},
-    {"SPHERE", Make<TElementoEsfera3D>},     {"ELIPSOID", Make<TElementoElipsoide3D>},
-    {"DISK", Make<TElementoDisco>},          {"CIRCLE", Make<TElementoCircle>},
-    {"PRISM", Make<TElementoPrisma3D>},      {"CUBE", Make<TElementoCubo3D>},
-    {"LINE", Make<TElementoLinea>},          {"XTRUSION", Make<TElementoXtrusion>},
-    {"REVOLUTION", Make<TElementoRevolution>}, {"PUSHSCALE", Make<TElementoPushScale>},
-    {"PUSHTRANS", Make<TElementoPushTrans>}, {"PUSHTURN", Make<TElementoPushTurn>},
+    {"QUAD", Make<TElementoQuad3D>},
+    {"TRIANGLE", Make<TElementoTriang3D>},
+    {"CONE", Make<TElementoCono3D>},
+    {"CYLINDER", Make<TElementoCylinder3D>},
+    {"SPHERE", Make<TElementoEsfera3D>},
+    {"ELIPSOID", Make<TElementoElipsoide3D>},
+    {"DISK", Make<TElementoDisco>},
+    {"CIRCLE", Make<TElementoCircle>},
+    {"PRISM", Make<TElementoPrisma3D>},
+    {"CUBE", Make<TElementoCubo3D>},
+    {"LINE", Make<TElementoLinea>},
+    {"XTRUSION", Make<TElementoXtrusion>},
+    {"REVOLUTION", Make<TElementoRevolution>},
+    {"PUSHSCALE", Make<TElementoPushScale>},
+    {"PUSHTRANS", Make<TElementoPushTrans>},
+    {"PUSHTURN", Make<TElementoPushTurn>},
     {"POP", Make<TElementoPop>},
 };
 
@@ -147,11 +156,14 @@ void TObjeto3D::Lee_Color(TColorIG& colour, const DString& text) {
 bool TObjeto3D::Activa_Textura(const DString& arguments, DString& error) {
     enum { Name, Transparent, Value, Clamp };
     const TPalabrasStr parts(arguments, ",", -1, true);
-    const auto number = [&](int part, int usual) { return part < parts.Numero ? DString(parts[part]).atoi() : usual; };
+    const auto number = [&](int part, int usual) {
+        return part < parts.Numero ? DString(parts[part]).atoi() : usual;
+    };
     DString name = parts[Name];
     name.Saca_Comillas();
     transparent_ |= number(Transparent, 0) != 0;
-    return textures->ActivaTexturaBMP(name, file, number(Transparent, 0), number(Value, -1), number(Clamp, 1), error, true);
+    return textures->ActivaTexturaBMP(name, file, number(Transparent, 0), number(Value, -1), number(Clamp, 1),
+                                      error, true);
 }
 
 bool TObjeto3D::Lee_3DI(const TStringNomFitx& name, DString& error, TMonitorProc* monitor) {

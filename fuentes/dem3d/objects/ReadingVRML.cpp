@@ -24,7 +24,8 @@ Text Trimmed(Text text) {
 
 std::vector<Text> Words(Text text, Text separators) {
     std::vector<Text> words;
-    for (size_t from = 0; (from = text.find_first_not_of(separators, from)) != Text::npos; from += words.back().size())
+    for (size_t from = 0; (from = text.find_first_not_of(separators, from)) != Text::npos;
+         from += words.back().size())
         words.push_back(text.substr(from, text.find_first_of(separators, from) - from));
     return words;
 }
@@ -150,14 +151,15 @@ private:
         if (at == Text::npos) Refuse("Texture string not found");
         body.remove_prefix(at + Key.size());
         const std::string name(body.substr(0, body.find('"')));
-        if (DString error; !object_.textures->ActivaTexturaBMP(name.c_str(), object_.file, false, 0, false, error,
-                                                               object_.loadsTextures))
+        if (DString error; !object_.textures->ActivaTexturaBMP(name.c_str(), object_.file, false, 0, false,
+                                                               error, object_.loadsTextures))
             Refuse(error);
         return object_.textures->TextActivada();
     }
 
     void Lee_Geometry_WRML(TElementoPolygon3D& face, Text body) {
-        constexpr Text Skipped[] = {"convex", "normalPerVertex", "normalIndex", "coordIndex", "texCoordIndex"};
+        constexpr Text Skipped[] = {"convex", "normalPerVertex", "normalIndex", "coordIndex",
+                                    "texCoordIndex"};
         while (const std::optional<Block> block = Lee_Bloque_WRML(body)) {
             if (block->name == "coord")
                 face.points = Lee_PolyPoints_WRML(block->body);
@@ -174,20 +176,23 @@ private:
         const std::vector<Text> words = PointWords(body, Blanks, 3);
         std::vector<vector3D> points;
         for (size_t i = 0; i < words.size(); i += 3)
-            points.push_back(vector3D(Number(words[i]), Number(words[i + 1]), Number(words[i + 2])) + offset_);
+            points.push_back(vector3D(Number(words[i]), Number(words[i + 1]), Number(words[i + 2])) +
+                             offset_);
         return points;
     }
 
     static std::vector<vector2D> Lee_PolyPoints2D_WRML(Text body) {
         const std::vector<Text> words = PointWords(body, " \t\r\n,", 2);
         std::vector<vector2D> points;
-        for (size_t i = 0; i < words.size(); i += 2) points.emplace_back(Number(words[i]), Number(words[i + 1]));
+        for (size_t i = 0; i < words.size(); i += 2)
+            points.emplace_back(Number(words[i]), Number(words[i + 1]));
         return points;
     }
 
     static void Lee_Normal_WRML(Text body, vector3D& normal) {
         const Block list = Lee_Str_Corchetes_VMRL(body);
-        if (const std::vector<Text> words = Words(list.body, Blanks); list.name == "vector" && words.size() == 3)
+        if (const std::vector<Text> words = Words(list.body, Blanks);
+            list.name == "vector" && words.size() == 3)
             normal = {Number(words[0]), Number(words[1]), Number(words[2])};
     }
 

@@ -94,7 +94,8 @@ void TElementoTriang3D::ReadCorners(int count, const DString& arguments, const c
 // A quad shows its texture whole, with the picture's top left corner at its first one.
 void TElementoTriang3D::Pinta(IDCOpenGL& gl, bool selected, int selectedPoint) {
     SetShadedColour(gl, normal, true);
-    PaintFace(gl, points.size() == 4 ? std::vector<vector2D>{{0, 1}, {1, 1}, {1, 0}, {0, 0}} : std::vector<vector2D>());
+    PaintFace(gl, points.size() == 4 ? std::vector<vector2D>{{0, 1}, {1, 1}, {1, 0}, {0, 0}}
+                                     : std::vector<vector2D>());
     if (!selected) return;
     gl.SetColor(TColoresIG::Black);
     PaintOutline(gl, points, width + SelectedWidening);
@@ -115,11 +116,12 @@ void TElementoCono3D::ReadTube(const std::vector<DString>& fields) {
 
 void TElementoCono3D::Pinta(IDCOpenGL& gl, bool selected, int selectedPoint) {
     gl.SetColor(colour);
-    if (owner->solid) gl.Cilindro(points[0], points[1], radius[0], radius[1], colour, RENDER_Shaded, Texture(gl));
+    if (owner->solid)
+        gl.Cilindro(points[0], points[1], radius[0], radius[1], colour, RENDER_Shaded, Texture(gl));
     if (owner->solid && !selected) return;
     selected ? gl.SetColor(TColoresIG::Black) : gl.LineWidth(float(width));
-    gl.Cilindro(points[0], points[1], radius[0] * Around, radius[1] * Around, selected ? TColoresIG::Black : colour,
-                RENDER_Wires, nullptr);
+    gl.Cilindro(points[0], points[1], radius[0] * Around, radius[1] * Around,
+                selected ? TColoresIG::Black : colour, RENDER_Wires, nullptr);
     Pinta_Punt_Select(gl, selectedPoint);
 }
 
@@ -138,8 +140,8 @@ void TElementoEsfera3D::Lee(const DString& arguments, DString&) {
 
 void TElementoElipsoide3D::Pinta(IDCOpenGL& gl, bool selected, int) {
     gl.SetColor(colour);
-    gl.Esfera3(points[0], firstAxis, radii.x, secondAxis, radii.y, radii.z, colour, RENDER_Shaded, Texture(gl), true,
-               SphereSteps, nullptr);
+    gl.Esfera3(points[0], firstAxis, radii.x, secondAxis, radii.y, radii.z, colour, RENDER_Shaded,
+               Texture(gl), true, SphereSteps, nullptr);
     if (!selected) return;
     gl.SetColor(TColoresIG::Black);
     gl.Esfera(points[0], radii.x * Around, TColoresIG::Black, RENDER_Wires, SphereSteps);
@@ -147,7 +149,8 @@ void TElementoElipsoide3D::Pinta(IDCOpenGL& gl, bool selected, int) {
 
 void TElementoPrisma3D::SetBox(const vector3D& centre, const vector3D& size) {
     for (const double z : {-0.5, 0.5})
-        for (const vector2D& corner : {vector2D(-0.5, -0.5), vector2D(0.5, -0.5), vector2D(0.5, 0.5), vector2D(-0.5, 0.5)})
+        for (const vector2D& corner :
+             {vector2D(-0.5, -0.5), vector2D(0.5, -0.5), vector2D(0.5, 0.5), vector2D(-0.5, 0.5)})
             points.push_back(centre + vector3D(corner.x * size.x, corner.y * size.y, z * size.z));
 }
 
@@ -176,7 +179,8 @@ void TElementoPrisma3D::Pinta(IDCOpenGL& gl, bool, int) {
 // ---- Lines and circles
 
 void TElementoLinea::Lee(const DString& arguments, DString&) {
-    for (const DString& field : Exactly(2, arguments, "Error reading LINE")) points.push_back(Lee_Punto(field));
+    for (const DString& field : Exactly(2, arguments, "Error reading LINE"))
+        points.push_back(Lee_Punto(field));
 }
 
 void TElementoLinea::Pinta(IDCOpenGL& gl, bool selected, int selectedPoint) {
@@ -210,7 +214,8 @@ void TElementoDisco::Pinta(IDCOpenGL& gl, bool selected, int) {
     }
     std::vector<vector2D> textureCoordinates;
     for (int i = 0; i < RimPoints; i++)
-        textureCoordinates.push_back(vector2D(1 + std::cos(i * Turn / RimPoints), 1 - std::sin(i * Turn / RimPoints)) / 2);
+        textureCoordinates.push_back(
+            vector2D(1 + std::cos(i * Turn / RimPoints), 1 - std::sin(i * Turn / RimPoints)) / 2);
     PaintFace(gl, textureCoordinates);
 }
 

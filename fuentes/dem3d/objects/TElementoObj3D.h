@@ -10,7 +10,8 @@ class TObjeto3D;
 class TTextura3Di;
 class TTexturaIG;
 
-// The pieces of a 3D object: faces, solids, lines, and changes of the matrix. Swept surfaces: TElementoQuads.h.
+// The pieces of a 3D object: faces, solids, lines, and changes of the matrix. Swept surfaces:
+// TElementoQuads.h.
 //
 // Lee takes the arguments of a 3DI command. It throws TXErrorObjeto3D to stop the reading, or appends to
 // `error` to have only this piece left out.
@@ -47,13 +48,17 @@ protected:
 class PickableElement : public TElementoObj3D {
 public:
     using TElementoObj3D::TElementoObj3D;
-    bool Busca(IDCOpenGL& gl, const vector2D& pixel, int& point) const override { return Busca_punts(gl, pixel, point); }
+    bool Busca(IDCOpenGL& gl, const vector2D& pixel, int& point) const override {
+        return Busca_punts(gl, pixel, point);
+    }
 };
 
 class TElementoTriang3D : public PickableElement {
 public:
     using PickableElement::PickableElement;
-    void Lee(const DString& arguments, DString&) override { ReadCorners(3, arguments, "More parameter needed in Triangle"); }
+    void Lee(const DString& arguments, DString&) override {
+        ReadCorners(3, arguments, "More parameter needed in Triangle");
+    }
     void Pinta(IDCOpenGL& gl, bool selected, int selectedPoint) override;
 
     vector3D normal;
@@ -82,7 +87,9 @@ public:
 class TElementoCono3D : public PickableElement {
 public:
     using PickableElement::PickableElement;
-    void Lee(const DString& arguments, DString&) override { ReadTube(Exactly(4, arguments, "Error reading Cone")); }
+    void Lee(const DString& arguments, DString&) override {
+        ReadTube(Exactly(4, arguments, "Error reading Cone"));
+    }
     void Pinta(IDCOpenGL& gl, bool selected, int selectedPoint) override;
 
     double radius[2] = {};
@@ -94,7 +101,9 @@ protected:
 class TElementoCylinder3D : public TElementoCono3D {
 public:
     using TElementoCono3D::TElementoCono3D;
-    void Lee(const DString& arguments, DString&) override { ReadTube(Exactly(3, arguments, "Error reading Cylinder")); }
+    void Lee(const DString& arguments, DString&) override {
+        ReadTube(Exactly(3, arguments, "Error reading Cylinder"));
+    }
 };
 
 class TElementoElipsoide3D : public PickableElement {
@@ -169,7 +178,9 @@ public:
 class TElementoPushTrans : public TElementoPush {
 public:
     using TElementoPush::TElementoPush;
-    void Lee(const DString& arguments, DString&) override { SetPushMatrix(TMatriz4Desp(Lee_Punto(arguments))); }
+    void Lee(const DString& arguments, DString&) override {
+        SetPushMatrix(TMatriz4Desp(Lee_Punto(arguments)));
+    }
 };
 
 class TElementoPushTurn : public TElementoPush {

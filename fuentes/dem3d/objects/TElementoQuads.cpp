@@ -9,7 +9,9 @@
 
 namespace {
 
-int MostInserted(double ratio) { return ratio < 0.2 ? 5 : ratio < 0.3 ? 4 : ratio < 0.4 ? 3 : ratio < 0.6 ? 2 : 1; }
+int MostInserted(double ratio) {
+    return ratio < 0.2 ? 5 : ratio < 0.3 ? 4 : ratio < 0.4 ? 3 : ratio < 0.6 ? 2 : 1;
+}
 
 double Share(const std::vector<double>& distances, size_t i) {
     return distances.back() > 0 ? distances[i] / distances.back() : 0;
@@ -43,7 +45,8 @@ void TElementoPolilinea::Pinta(IDCOpenGL& gl, bool, int selectedPoint) {
 
 std::vector<double> TElementoPolilinea::Calcula_Distancias() const {
     std::vector<double> distances(points.size());
-    for (size_t i = 1; i < points.size(); i++) distances[i] = distances[i - 1] + distancia(points[i - 1], points[i]);
+    for (size_t i = 1; i < points.size(); i++)
+        distances[i] = distances[i - 1] + distancia(points[i - 1], points[i]);
     return distances;
 }
 
@@ -77,7 +80,8 @@ void TElementoQuads::Anyade_Puntos_AntiTrapecios(TElementoPolilinea& line, std::
     const double shortest = line.Calcula_Distancias().back() * ShortestShare / double(line.points.size() - 1);
     if (!(shortest >= LeastLength && std::isfinite(shortest))) return;
     for (size_t i = 1; i < line.points.size(); i++) {
-        const double smaller = std::min(scales[i - 1], scales[i]), larger = std::max(scales[i - 1], scales[i]);
+        const double smaller = std::min(scales[i - 1], scales[i]),
+                     larger = std::max(scales[i - 1], scales[i]);
         if (!(larger > LeastScale && smaller / larger < SharpRatio)) continue;
         const double room = distancia(line.points[i - 1], line.points[i]) / shortest - 1;
         const int count = int(std::clamp<double>(room, 0, MostInserted(smaller / larger)));
@@ -86,7 +90,8 @@ void TElementoQuads::Anyade_Puntos_AntiTrapecios(TElementoPolilinea& line, std::
     }
 }
 
-void TElementoQuads::Crea_Quads(const std::vector<TElementoPolilinea>& sections, const std::vector<double>& along) {
+void TElementoQuads::Crea_Quads(const std::vector<TElementoPolilinea>& sections,
+                                const std::vector<double>& along) {
     constexpr double LeastNormal = 0.001;
     const std::vector<double> across = profile_.Calcula_Distancias();
     const size_t perSection = across.size();
@@ -102,9 +107,11 @@ void TElementoQuads::Crea_Quads(const std::vector<TElementoPolilinea>& sections,
 
     normals.assign(points.size(), vector3D(0, 0, 0));
     for (const TQuadExtr& quad : quads) {
-        vector3D face = Producto_Vectorial(points[quad[1]] - points[quad[0]], points[quad[2]] - points[quad[1]]);
+        vector3D face =
+            Producto_Vectorial(points[quad[1]] - points[quad[0]], points[quad[2]] - points[quad[1]]);
         if (face.norma() > LeastNormal) face.Normalizate();
-        for (const size_t corner : quad) normals[corner] = invertedNormals ? normals[corner] - face : normals[corner] + face;
+        for (const size_t corner : quad)
+            normals[corner] = invertedNormals ? normals[corner] - face : normals[corner] + face;
     }
     for (vector3D& normal : normals) normal.Normalizate();
 }
@@ -142,7 +149,8 @@ void TElementoXtrusion::Lee(const DString& arguments, DString& error) {
     if (profile_.points.size() < 2 || !path_.LeeEscalar(fields[Path], scales, error)) return;
     origin_ = Lee_Punto(fields[Origin]);
     if (texture) Anyade_Puntos_AntiTrapecios(path_, scales);
-    if (profile_.points.size() * path_.points.size() > MostPoints) return void(error << "XTRUSION: Too many points\r\n");
+    if (profile_.points.size() * path_.points.size() > MostPoints)
+        return void(error << "XTRUSION: Too many points\r\n");
     invertedNormals = fields.size() > Orientation
                           ? fields[Orientation].atoi() <= 0
                           : !((path_.points[1] - path_.points[0]) * profile_.Calcula_Normal() > 0);
@@ -180,7 +188,8 @@ void TElementoRevolution::Lee(const DString& arguments, DString& error) {
     if (profile_.points.size() < 2) return;
     if (vector3D axis = axisTo_ - axisFrom_; texture && axis.Normalizate()) {
         std::vector<double> radii;
-        for (const vector3D& point : profile_.points) radii.push_back(Producto_Vectorial(point - axisFrom_, axis).norma());
+        for (const vector3D& point : profile_.points)
+            radii.push_back(Producto_Vectorial(point - axisFrom_, axis).norma());
         Anyade_Puntos_AntiTrapecios(profile_, radii);
     }
 

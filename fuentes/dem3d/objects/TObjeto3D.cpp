@@ -132,12 +132,13 @@ void TObjeto3D::Pinta_Elementos(IDCOpenGL& gl) {
 
 void TObjeto3D::Busca(IDCOpenGL& gl, const vector2D& pixel, int& line, int& point) const {
     line = point = -1;
-    const auto found = std::ranges::find_if(elements, [&](const auto& element) { return element->Busca(gl, pixel, point); });
+    const auto found =
+        std::ranges::find_if(elements, [&](const auto& element) { return element->Busca(gl, pixel, point); });
     if (found != elements.end()) line = (*found)->line;
 }
 
-int TListaObjetosZ::Anyade(TObjeto3D* object, const vector3D& position, double a, double b, double c, double depth,
-                           const vector3D* labelPosition, const char* label) {
+int TListaObjetosZ::Anyade(TObjeto3D* object, const vector3D& position, double a, double b, double c,
+                           double depth, const vector3D* labelPosition, const char* label) {
     TObjetoZ entry{object, position, a, b, c, {}, {}, depth};
     if (labelPosition && label) entry.labelPosition = *labelPosition, entry.label = label;
     const auto place = insert(std::ranges::upper_bound(*this, depth, {}, &TObjetoZ::depth), entry);

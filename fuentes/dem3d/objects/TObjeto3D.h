@@ -37,7 +37,8 @@ public:
     // `echo` may be null; it gets each line as it was understood.
     bool Lee_3DI(TFicheroZKV& input, TFicheroZKV* echo, DString& error, TMonitorProc* monitor = nullptr);
     bool Lee_WRL(const TStringNomFitx& file, DString& error, TMonitorProc* monitor = nullptr);
-    bool Lee_KML(const TStringNomFitx& file, DString& error, TMonitorProc* monitor = nullptr);  // it stays empty
+    bool Lee_KML(const TStringNomFitx& file, DString& error,
+                 TMonitorProc* monitor = nullptr);  // it stays empty
     bool Lee_DWG(const TStringNomFitx&, DString&, TMonitorProc* = nullptr) { return false; }
     bool Activa_Textura(const DString& arguments, DString& error);
     static void Lee_Color(TColorIG& colour, const DString& text);  // "(r,g,b)"; else it throws
@@ -45,8 +46,8 @@ public:
     // ---- Painting, in the matrices of the scene. Angles are radians ----
     // `heading` turns it about z, counter-clockwise from +x; `pitch` about x, by 60 degrees at most; half of
     // `roll` lifts its nose.
-    void Pinta(const vector3D& position, IDCOpenGL& gl, float heading, float scale, float pitch, float verticalScale,
-               float roll);
+    void Pinta(const vector3D& position, IDCOpenGL& gl, float heading, float scale, float pitch,
+               float verticalScale, float roll);
     void Pinta_Elementos(IDCOpenGL& gl);
     void Busca(IDCOpenGL& gl, const vector2D& pixel, int& line, int& point) const;  // -1: no vertex there
     bool TieneTransparencias() const { return transparent_; }

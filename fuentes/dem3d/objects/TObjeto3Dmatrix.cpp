@@ -30,7 +30,8 @@ void TTransformacionMat3D::Lee(const DString& line) {
 
 DString TTransformacionMat3D::Guarda() const {
     DString line;
-    if (kind != Nothing) line.Dsprintf("%s,%.10g,%.10g,%.10g,%.10g", Kinds[kind].word, vector.x, vector.y, vector.z, value);
+    if (kind != Nothing)
+        line.Dsprintf("%s,%.10g,%.10g,%.10g,%.10g", Kinds[kind].word, vector.x, vector.y, vector.z, value);
     return line;
 }
 

@@ -30,6 +30,7 @@ void TTextura3Di::CambiaBMP32alpha() {
 }
 
 void TTextura3Di::CargaTextura(IDCOpenGL& gl) {
+    constexpr int TwoDimensions = 2;
     DString ignored;
     if (!bitmap_.GetBits() || (texture.name && generation_ == auto_idgl) ||
         !gl.CreaTextura(bitmap_, nullptr, texture, bitmap_.Bits_Per_Pixel(), ignored))
@@ -37,12 +38,14 @@ void TTextura3Di::CargaTextura(IDCOpenGL& gl) {
     Release();
     generation_ = auto_idgl;
     texture.CreaID2();
-    texture.CreateOpenGL(bitmap_);
+    texture.kind = TwoDimensions;
+    texture.width = bitmap_.Width(), texture.height = std::abs(bitmap_.Height());
+    if (texture.CreateOpenGL(bitmap_) == 0) texture.size = std::max(texture.width, texture.height);
     gl.UnBindTexture();
 }
 
-bool TTexturas3Di::ActivaTexturaBMP(const char* name, const TStringNomFitx& objectFile, bool transparent, int value,
-                                    bool clamp, DString& error, bool loadBitmap) {
+bool TTexturas3Di::ActivaTexturaBMP(const char* name, const TStringNomFitx& objectFile, bool transparent,
+                                    int value, bool clamp, DString& error, bool loadBitmap) {
     TStringNomFitx file = name;
     if (!FindNamedFile(objectFile, name, file)) file.Set_Path_del_Fitx(objectFile);
     const auto known = std::ranges::find_if(all, [&](const auto& texture) { return texture->file == file; });

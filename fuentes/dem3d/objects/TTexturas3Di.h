@@ -32,8 +32,8 @@ class TTexturas3Di {
 public:
     TTextura3Di* TextActivada() const { return active_; }  // may be null
     // `name` is relative to the object's file, in any letter case. `clamp`: it doesn't repeat.
-    bool ActivaTexturaBMP(const char* name, const TStringNomFitx& objectFile, bool transparent, int value, bool clamp,
-                          DString& error, bool loadBitmap);
+    bool ActivaTexturaBMP(const char* name, const TStringNomFitx& objectFile, bool transparent, int value,
+                          bool clamp, DString& error, bool loadBitmap);
 
     std::vector<std::unique_ptr<TTextura3Di>> all;
 

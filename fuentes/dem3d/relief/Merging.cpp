@@ -20,10 +20,12 @@ struct TDemsXproy {
 // memory are there only while rows cross them.
 class TListaDemsXproy {
 public:
-    TListaDemsXproy(std::span<TRelieve* const> reliefs, const Tdem& output, DString& error, TMonitorProc* monitor)
+    TListaDemsXproy(std::span<TRelieve* const> reliefs, const Tdem& output, DString& error,
+                    TMonitorProc* monitor)
         : output_(output), error_(error), monitor_(monitor) {
         for (const TRelieve* relief : reliefs) sources_.push_back({relief->grid.get()});
-        std::ranges::stable_sort(sources_, {}, [](const TDemsXproy& source) { return source.grid->plane.left; });
+        std::ranges::stable_sort(sources_, {},
+                                 [](const TDemsXproy& source) { return source.grid->plane.left; });
     }
     ~TListaDemsXproy() {
         for (TDemsXproy& source : sources_) Release(source);
@@ -40,7 +42,9 @@ public:
     }
 
 private:
-    bool SharesPlane(const Tdem& grid) const { return grid.datum == output_.datum && grid.projection == output_.projection; }
+    bool SharesPlane(const Tdem& grid) const {
+        return grid.datum == output_.datum && grid.projection == output_.projection;
+    }
 
     bool Crosses(const Tdem& grid, int row) const {
         const double at = grid.GridPosition(output_.NodePlace(0, row)).y;
@@ -62,7 +66,8 @@ private:
         const vector2D start = grid.GridPosition(output_.NodePlace(0, row));
         const double step = output_.cellWidth / grid.cellWidth;
         const int first = std::max(TruncInt(std::ceil((-NodeReach - start.x) / step)), 0);
-        const int last = std::min(TruncInt(std::floor((grid.columns - 1 + NodeReach - start.x) / step)), output_.columns - 1);
+        const int last = std::min(TruncInt(std::floor((grid.columns - 1 + NodeReach - start.x) / step)),
+                                  output_.columns - 1);
         if (first > last) return true;
         if (!Open(source)) return false;
 
@@ -91,7 +96,8 @@ private:
                 !source.grid->Punto_Pertenece(place, false, false))
                 continue;
             if (!Open(source)) return false;
-            height = int16_t(std::min<float>(source.grid->Calcula_Altura_Punto(place, ALT_Node, Tdem::Hole), INT16_MAX));
+            height = int16_t(
+                std::min<float>(source.grid->Calcula_Altura_Punto(place, ALT_Node, Tdem::Hole), INT16_MAX));
         }
         return true;
     }
@@ -116,7 +122,8 @@ bool CanBeMerged(std::span<TRelieve* const> reliefs, DString& error) {
     return true;
 }
 
-bool PlanLattice(std::span<TRelieve* const> reliefs, const TRectCoord* area, int level, Tdem& output, DString& error) {
+bool PlanLattice(std::span<TRelieve* const> reliefs, const TRectCoord* area, int level, Tdem& output,
+                 DString& error) {
     constexpr double LongestSide = 1 << 28;
     const Tdem& first = *reliefs.front()->grid;
     TRectIGd box = first.plane;
@@ -124,21 +131,23 @@ bool PlanLattice(std::span<TRelieve* const> reliefs, const TRectCoord* area, int
     if (area) {
         TRectCoord onDatum = *area;
         onDatum.Convierte_Datum(-1, first.datum);
-        if (!first.projection.Coords_a_Proyeccion(onDatum, box, first.datum)) return Fail(error, "Er Une_DEMS 1");
+        if (!first.projection.Coords_a_Proyeccion(onDatum, box, first.datum))
+            return Fail(error, "Er Une_DEMS 1");
     }
     const double width = std::ldexp(first.cellWidth, level), height = std::ldexp(first.cellHeight, level);
     const double columns = std::round(box.Ancho() / width), rows = std::round(box.Alto() / std::abs(height));
     if (!(columns >= 1 && rows >= 1))
         return Fail(error, PtrIdiomaDef->Relieves[21301]);  // "The elevation model doesn't cover this area."
     if (std::max(columns, rows) > LongestSide) return Fail(error, "Out of memory");
-    output.SetLattice(first, {box.left, height > 0 ? box.top : box.bottom}, int(columns), int(rows), width, height);
+    output.SetLattice(first, {box.left, height > 0 ? box.top : box.bottom}, int(columns), int(rows), width,
+                      height);
     return true;
 }
 
 }  // namespace
 
-bool TRelieves::Une_DEMS(const TStringNomFitx& target, DString& error, TMonitorProc* monitor, const TRectCoord* area,
-                         int level) {
+bool TRelieves::Une_DEMS(const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
+                         const TRectCoord* area, int level) {
     if (own_.size() < 2 && !area) return Fail(error, "Need 2 or more dems loaded to merge.");
     if (!Son_Todos_DEMS()) return Fail(error, "Cannot merge dems if 3DR files are loaded");
     std::vector<TRelieve*> leading;  // they give the lattice
@@ -149,7 +158,9 @@ bool TRelieves::Une_DEMS(const TStringNomFitx& target, DString& error, TMonitorP
 
     TListaDemsXproy sources(all_, output, error, monitor);
     if (target.es_extension("VDEM")) {
-        const auto readRow = [&](int row, std::span<int16_t> heights) { return sources.ReadRow(row, heights); };
+        const auto readRow = [&](int row, std::span<int16_t> heights) {
+            return sources.ReadRow(row, heights);
+        };
         return output.Guarda_RasterDEM_vdem(target, readRow, nullptr, error, monitor);
     }
     if (!output.Crea_new_mem(error)) return false;

@@ -22,7 +22,8 @@ namespace {
 
 bool IsElevationFile(const TStringNomFitx& file) {
     constexpr const char* Extensions[] = {"HDR", "AUX", "PRJ", "GZ", "DAT", "FIL", "TIF", "USGS", "VDEM"};
-    return std::ranges::any_of(Extensions, [&](const char* extension) { return file.es_extension(extension); }) ||
+    return std::ranges::any_of(Extensions,
+                               [&](const char* extension) { return file.es_extension(extension); }) ||
            ListaMapasPlugIn->EsFicheroDEMf(file) || ListaMapasPlugIn->EsFicheroDEMp(file);
 }
 
@@ -63,7 +64,8 @@ bool TRelieve::Lee(const TStringNomFitx& file, DString& error, TMonitorProc* mon
 bool TRelieve::LeeEx(const TStringNomFitx& file, DString& error, TMonitorProc* monitor, bool headerOnly,
                      const char* options) {
     if (file.es_extension("3DR")) return false;
-    if (!IsElevationFile(file)) return Fail(error, DString(PtrIdiomaDef->Mapas[24]) << " ", file);  // "Unknown format"
+    if (!IsElevationFile(file))
+        return Fail(error, DString(PtrIdiomaDef->Mapas[24]) << " ", file);  // "Unknown format"
     return Lee_DEM(file, error, monitor, headerOnly, options);
 }
 
@@ -79,7 +81,8 @@ bool TRelieve::Lee_DEM(const TStringNomFitx& name, DString& error, TMonitorProc*
     return true;
 }
 
-bool TRelieve::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, const char* options) {
+bool TRelieve::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
+                           const char* options) {
     const TStringNomFitx target = name;
     if (target.es_extension("3DR")) return grid && Fail(error, "This landscape cannot be saved as 3DR");
     if (!grid) return Fail(error, "This is a void DEM");
@@ -99,10 +102,12 @@ TStringNomFitx TRelieve::Get_Nom_Guardar_Como() const {
 
 // ---- The terrain
 
-float TRelieve::Calcula_Altura_Punto(const TPuntoCoord& point, float unknown, bool wait, TMonitorProc* monitor) const {
+float TRelieve::Calcula_Altura_Punto(const TPuntoCoord& point, float unknown, bool wait,
+                                     TMonitorProc* monitor) const {
     int status = 0;
     if (!grid) return unknown;
-    const float height = grid->Calcula_Altura_Punto(point, ALT_Bilinear, unknown, wait ? nullptr : &status, monitor);
+    const float height =
+        grid->Calcula_Altura_Punto(point, ALT_Bilinear, unknown, wait ? nullptr : &status, monitor);
     return height == Tdem::NotYet ? unknown : height;
 }
 
@@ -127,8 +132,8 @@ bool TRelieve::Exporta_subDEM(const TRectCoordi& rect, Tdem& target, int budget,
     return grid && grid->Exporta_subDEM(rect, target, budget, monitor, error);
 }
 
-void TRelieve::Apoya_Linea(const TPuntoCoord& from, const TPuntoCoord& to, TPolilineaCoords& line, double spacing,
-                           bool aboveLine) const {
+void TRelieve::Apoya_Linea(const TPuntoCoord& from, const TPuntoCoord& to, TPolilineaCoords& line,
+                           double spacing, bool aboveLine) const {
     if (grid) grid->Apoya_Linea(from, to, line, spacing, aboveLine);
 }
 
@@ -147,7 +152,8 @@ void TRelieve::Modifica_Alturas_Zona(TPolilineaCoords& polygon, TMonitorProc* mo
     }
     if (!box) return;
 
-    const int firstRow = std::max(TruncInt(box->bottom), 0), lastRow = std::min(TruncInt(box->top), grid->rows - 1);
+    const int firstRow = std::max(TruncInt(box->bottom), 0),
+              lastRow = std::min(TruncInt(box->top), grid->rows - 1);
     const int lastColumn = std::min(TruncInt(box->right), grid->columns - 1);
     TMonitorProc::Start(monitor, lastRow - firstRow + 1);
     bool changed = false;
@@ -233,7 +239,8 @@ void TRelieve::Hint_Elemento(THintElementoParams& params) {
     for (const TDatosCampo& field : fields) {
         TValCampo value;
         TParamsRetValCampo how{.con_unidad = true, .listas = true};
-        if (!Retorna_Val_Campo_Coord(field.campo, params.punto, value, how) || !value.texto.strlen()) continue;
+        if (!Retorna_Val_Campo_Coord(field.campo, params.punto, value, how) || !value.texto.strlen())
+            continue;
         DString name;
         Nombre_Campo(field.campo, name);
         params.texto.AddCommaSical("\r\n");
@@ -249,10 +256,12 @@ int TRelieve::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags
     };
     if (flags & CME_Solo_Elemento_2) return add(menu, {CMD_Properties});
     if (flags & CME_Solo_Elemento) return false;
-    if (flags & MenuOfMapList) return add(menu, {CommandOpenListedMap, CMD_PropertiesOfLayers, CMD_ZoomToThisPoint});
+    if (flags & MenuOfMapList)
+        return add(menu, {CommandOpenListedMap, CMD_PropertiesOfLayers, CMD_ZoomToThisPoint});
 
     if (flags & CME_Arbol) add(menu, {CMD_ZoomToThisPoint, CMD_Separator});
-    add(menu, {CMD_PropertiesOfElevationModel, CMD_CloseElevationModel, CMD_SaveElevationModelAs, CMD_Separator});
+    add(menu,
+        {CMD_PropertiesOfElevationModel, CMD_CloseElevationModel, CMD_SaveElevationModelAs, CMD_Separator});
     if (!(flags & CME_3D)) add(menu, {CMD_ShowAllPointsOfGrid});
     add(menu, {CMD_OptionsOfElevationModel, CMD_Separator});
     Anyade_Command_Popup_SendTo(menu, this, OBJ_Relieve);

@@ -33,7 +33,8 @@ public:
 
     // ---- The terrain ----
     float MeanCell() const { return grid ? grid->meanCell : 0; }
-    float Calcula_Altura_Punto(const TPuntoCoord& point, float unknown, bool wait, TMonitorProc* monitor) const;
+    float Calcula_Altura_Punto(const TPuntoCoord& point, float unknown, bool wait,
+                               TMonitorProc* monitor) const;
     bool Punto_Pertenece(const TPuntoCoord& point, bool withMargin, bool excludeHoles) const;
     void Obten_Extremos_Alturas(float& low, float& high);
     bool Obten_Extremos_Alturas_Rect(float& low, float& high, const TRectCoordi& rect) const;
@@ -42,7 +43,8 @@ public:
     void Apoya_Linea(const TPuntoCoord& from, const TPuntoCoord& to, TPolilineaCoords& line, double spacing,
                      bool aboveLine) const;
     void Apoya_Polilinea(TPolilineaCoords& line) const;
-    void Modifica_Alturas_Zona(TPolilineaCoords& polygon, TMonitorProc* monitor);  // down to sea level inside it
+    void Modifica_Alturas_Zona(TPolilineaCoords& polygon,
+                               TMonitorProc* monitor);  // down to sea level inside it
     long long Memoria_Total_Usada() const { return grid && grid->InMemory() ? grid->Tamanyo_Memoria() : 0; }
     bool Editable() const { return false; }
     bool Pendiente_Regenerar() const { return false; }

@@ -23,7 +23,8 @@ IndexBox BoxOf(const Tdem& grid) {
 
 }  // namespace
 
-TRelieves::TRelieves(TElementoGPS* parent, TCjtoCharts* maps) : TElementoGPS(OBJ_Cjto_Relieves, parent), maps_(maps) {
+TRelieves::TRelieves(TElementoGPS* parent, TCjtoCharts* maps)
+    : TElementoGPS(OBJ_Cjto_Relieves, parent), maps_(maps) {
     nombre = "Relleus";
     bits.visible = true;
     IndexExtents();
@@ -110,7 +111,8 @@ TRelieve* TRelieves::operator[](int index) const {
 }
 
 TRelieve* TRelieves::Busca_Relieve(const TStringNomFitx& file) const {
-    const auto found = std::ranges::find_if(all_, [&](const TRelieve* relief) { return relief->nombre == file; });
+    const auto found =
+        std::ranges::find_if(all_, [&](const TRelieve* relief) { return relief->nombre == file; });
     return found == all_.end() ? nullptr : *found;
 }
 
@@ -127,7 +129,8 @@ int TRelieves::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams
 }
 
 bool TRelieves::Busca_Elemento_GPS(const TElementoGPS& element) const {
-    return &element == this || std::ranges::any_of(own_, [&](const auto& relief) { return relief.get() == &element; });
+    return &element == this ||
+           std::ranges::any_of(own_, [&](const auto& relief) { return relief.get() == &element; });
 }
 
 bool TRelieves::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& params, DString&) {

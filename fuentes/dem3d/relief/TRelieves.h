@@ -11,9 +11,9 @@ class TCjtoCharts;
 
 // The open elevation models: where the whole program asks for the height of the ground.
 //
-// It owns those that were opened as files, the finest first; behind them come the layers of open maps. Indexes
-// count through both, and hold until the next change. The lists change on the main thread; any thread may ask
-// meanwhile. A question costs what the models near the place cost. `wait`: as in TRelieve.
+// It owns those that were opened as files, the finest first; behind them come the layers of open maps.
+// Indexes count through both, and hold until the next change. The lists change on the main thread; any thread
+// may ask meanwhile. A question costs what the models near the place cost. `wait`: as in TRelieve.
 class TRelieves : public TElementoGPS, public GroundHeights {
 public:
     explicit TRelieves(TElementoGPS* parent, TCjtoCharts* maps = nullptr);
@@ -39,7 +39,8 @@ public:
     // ---- Heights (Terrain.cpp). The finest model with data at the place answers; -1: none ----
     int Localiza_Relieve_Punto(const TPuntoCoord& point, bool withHidden, bool wait = false) const;
     int Localiza_Relieve_Proy(const vector2D& projected, bool withHidden, int hint) const;
-    float Altura__Punto(const TPuntoCoord& point, bool wait, float unknown, TMonitorProc* monitor = nullptr) const;
+    float Altura__Punto(const TPuntoCoord& point, bool wait, float unknown,
+                        TMonitorProc* monitor = nullptr) const;
     // Never waits: `status` and the answer are those of Tdem. `level`: the detail that is wanted, in metres.
     float HeightSoFar(const TPuntoCoord& point, int level, float unknown, int& status) const;
     bool Punto_Cubierto(const TPuntoCoord& point) const;
@@ -55,12 +56,14 @@ public:
     void Apoya_Linea(const TPuntoCoord& from, const TPuntoCoord& to, TPolilineaCoords& line, double spacing,
                      bool aboveLine) const;
     void Apoya_Polilinea(TPolilineaCoords& line) const;
-    // Where the ray from `start` through `through` first comes down to the ground; both in metres of `projection`.
+    // Where the ray from `start` through `through` first comes down to the ground; both in metres of
+    // `projection`.
     bool Calcula_Punto_Colision(const vector3D& start, const vector3D& through, const TProyeccion& projection,
                                 TPuntoCoord& hit) const;
 
     // ---- Merging (Merging.cpp) ----
-    // All into one file, whose cells are 2^level times those of the first. `area` null: all of its own models.
+    // All into one file, whose cells are 2^level times those of the first. `area` null: all of its own
+    // models.
     bool Une_DEMS(const TStringNomFitx& target, DString& error, TMonitorProc* monitor, const TRectCoord* area,
                   int level);
 
@@ -69,7 +72,9 @@ public:
     float HeightAt(const TPuntoCoord& point, float unknown, TMonitorProc* monitor) override {
         return Altura__Punto(point, true, unknown, monitor);
     }
-    float HeightNow(const TPuntoCoord& point, float unknown) override { return Altura__Punto(point, false, unknown); }
+    float HeightNow(const TPuntoCoord& point, float unknown) override {
+        return Altura__Punto(point, false, unknown);
+    }
     void AppendProfile(const TPuntoCoord& from, const TPuntoCoord& to, TPolilineaCoords& line) override {
         Apoya_Linea(from, to, line, 0, false);
     }
@@ -100,6 +105,6 @@ private:
     TCjtoCharts* maps_;
     std::vector<std::unique_ptr<TRelieve>> own_;
     std::vector<TRelieve*> layers_, all_;
-    BoxIndex extents_;    // degrees
+    BoxIndex extents_;      // degrees
     unsigned version_ = 0;  // of `extents_`; no two share it
 };

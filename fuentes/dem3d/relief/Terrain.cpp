@@ -17,7 +17,9 @@ int Finest(std::span<TRelieve* const> reliefs, std::span<const BoxIndex::Id> can
     for (const BoxIndex::Id index : candidates) {
         const Tdem* grid = reliefs[index]->grid.get();
         if (!grid || grid->meanCell >= least || !(withHidden || reliefs[index]->bits.visible)) continue;
-        const float score = holds(*grid, false) ? grid->meanCell : holds(*grid, true) ? 2 * grid->meanCell : least;
+        const float score = holds(*grid, false)  ? grid->meanCell
+                            : holds(*grid, true) ? 2 * grid->meanCell
+                                                 : least;
         if (score < least) least = score, best = int(index);
     }
     return best;
@@ -84,7 +86,8 @@ const TRelieve* TRelieves::Answering(const TPuntoCoord& point, bool wait) const 
     return index < 0 ? nullptr : all_[size_t(index)];
 }
 
-float TRelieves::Altura__Punto(const TPuntoCoord& point, bool wait, float unknown, TMonitorProc* monitor) const {
+float TRelieves::Altura__Punto(const TPuntoCoord& point, bool wait, float unknown,
+                               TMonitorProc* monitor) const {
     const TRelieve* relief = Answering(point, wait);
     return relief ? relief->Calcula_Altura_Punto(point, unknown, wait, monitor) : unknown;
 }
@@ -102,7 +105,9 @@ bool TRelieves::Punto_Cubierto(const TPuntoCoord& point) const {
     return Altura__Punto(point, true, Tdem::Hole) > LowestKnown;
 }
 
-bool TRelieves::Son_Todos_DEMS() const { return HasModels() && std::ranges::none_of(all_, &TRelieve::Es_Vacio); }
+bool TRelieves::Son_Todos_DEMS() const {
+    return HasModels() && std::ranges::none_of(all_, &TRelieve::Es_Vacio);
+}
 
 void TRelieves::Obten_Extremos_Alturas(float& low, float& high) const {
     for (TRelieve* relief : all_) {
@@ -142,8 +147,8 @@ long long TRelieves::Memoria_Total_Usada() const {
 
 // ---- Along lines
 
-void TRelieves::Apoya_Linea(const TPuntoCoord& from, const TPuntoCoord& to, TPolilineaCoords& line, double spacing,
-                            bool aboveLine) const {
+void TRelieves::Apoya_Linea(const TPuntoCoord& from, const TPuntoCoord& to, TPolilineaCoords& line,
+                            double spacing, bool aboveLine) const {
     const double cell = Resolucion_Minima_Actual();
     if (cell < 0) return;
     DrapedSegment{Distancia(from, to), std::max(cell, spacing), from.alt, to.alt, aboveLine}.Sample(
@@ -160,15 +165,16 @@ void TRelieves::Apoya_Polilinea(TPolilineaCoords& line) const {
 }
 
 // A cell at a time; the step that went below the ground is halved until it ends there.
-bool TRelieves::Calcula_Punto_Colision(const vector3D& start, const vector3D& through, const TProyeccion& projection,
-                                       TPuntoCoord& hit) const {
+bool TRelieves::Calcula_Punto_Colision(const vector3D& start, const vector3D& through,
+                                       const TProyeccion& projection, TPuntoCoord& hit) const {
     constexpr double Ceiling = 9500, NearEnough = 5, FirstStep = 100, LeastStep = 1, Farthest = 100000;
     constexpr float SeaLevel = -1;
     constexpr int Halvings = 10;
     vector3D direction = through - start;
     if (!direction.Normalizate()) return false;
     vector3D origin = start;
-    if (direction.z < 0 && start.z > Ceiling) origin = start + direction * ((Ceiling - start.z) / direction.z);
+    if (direction.z < 0 && start.z > Ceiling)
+        origin = start + direction * ((Ceiling - start.z) / direction.z);
 
     const auto sampleAt = [&](double travelled) {
         const vector3D at = origin + direction * travelled;
@@ -176,8 +182,9 @@ bool TRelieves::Calcula_Punto_Colision(const vector3D& start, const vector3D& th
         if (!projection.Proyeccion_a_Coords(at, sample.place, -1)) return sample;
         const int index = Localiza_Relieve_Punto(sample.place, true);
         sample.relief = index < 0 ? nullptr : all_[size_t(index)];
-        sample.gap = at.z - (sample.relief ? sample.relief->Calcula_Altura_Punto(sample.place, SeaLevel, false, nullptr)
-                                           : SeaLevel);
+        sample.gap = at.z - (sample.relief
+                                 ? sample.relief->Calcula_Altura_Punto(sample.place, SeaLevel, false, nullptr)
+                                 : SeaLevel);
         return sample;
     };
 

@@ -23,7 +23,9 @@ int THorizonSkyStars3D::GetTipoFondo3D() {
     return Config->Windows.Vision_Nocturna != 0 ? SKY_Night : int(Config->_3D.Tipo_Fondo_3D);
 }
 
-bool THorizonSkyStars3D::ShowsPicture() const { return GetTipoFondo3D() == SKY_Picture && picture_ && picture_->GetBits(); }
+bool THorizonSkyStars3D::ShowsPicture() const {
+    return GetTipoFondo3D() == SKY_Picture && picture_ && picture_->GetBits();
+}
 
 TColorIG THorizonSkyStars3D::ColorHorizInferior() const {
     if (GetTipoFondo3D() == SKY_Night) return NightSky;
@@ -89,7 +91,8 @@ void THorizonSkyStars3D::Pinta_Cielo_BMP(IDC_VarnoGPS& view, const TRectIG& area
     }
 }
 
-void THorizonSkyStars3D::Pinta_Estratosfera(IDC_VarnoGPS& view, const TRectIG& sky, int bottom, int top) const {
+void THorizonSkyStars3D::Pinta_Estratosfera(IDC_VarnoGPS& view, const TRectIG& sky, int bottom,
+                                            int top) const {
     view.RectangleGradient({sky.left, top, sky.right, bottom}, true, TColoresIG::Black, ColorHorizSuperior());
 }
 

@@ -11,8 +11,8 @@ class TDibIG;
 // The setting "Tipo_Fondo_3D", and the night.
 enum SkyKind : int { SKY_Plain = 0, SKY_Gradient = 1, SKY_Picture = 2, SKY_Night = 3 };
 
-// Paints what lies above the horizon of a tilted or 3D view, in its pixels: a colour, a gradient or a panorama
-// that turns with the heading, darker towards space when the eye is very high.
+// Paints what lies above the horizon of a tilted or 3D view, in its pixels: a colour, a gradient or a
+// panorama that turns with the heading, darker towards space when the eye is very high.
 class THorizonSkyStars3D {
 public:
     THorizonSkyStars3D();

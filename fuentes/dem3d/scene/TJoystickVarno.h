@@ -5,7 +5,7 @@
 class TJoystickVarno {
 public:
     struct State {
-        std::array<double, 6> axes{};  // from -1 to 1
+        std::array<double, 6> axes{};             // from -1 to 1
         unsigned buttons = 0, buttonsBefore = 0;  // a bit for each, now and at the last reading
     };
 

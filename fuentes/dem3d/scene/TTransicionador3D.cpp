@@ -24,20 +24,23 @@ bool TTransicionador3D::Init(IDCcoord& view, TElementoGPS& target, int durationM
     if (!target.GetCoordsView(ForTransition, place, heading, withoutTurning, size, onScreen,
                               durationMs >= LeastLookAhead ? durationMs : UsualLookAhead, scale))
         return false;
-    if (size > -0.5 && scale < 0) scale = float(view.GetPixelsMetro_AutoZoom(size, limited, Unset, Unset, Unset, Unset));
+    if (size > -0.5 && scale < 0)
+        scale = float(view.GetPixelsMetro_AutoZoom(size, limited, Unset, Unset, Unset, Unset));
     return Init2(view, &target, place, durationMs, scale, heading);
 }
 
 bool TTransicionador3D::Init2(IDCcoord& view, TElementoGPS* target, const TPuntoCoord& place, int durationMs,
                               float scale, float heading) {
-    constexpr double PixelsPerMs = 0.3, OffScreenPixels = 10000, ShortestMs = 10, LongestMs = 7000, LeastScale = 0.000001;
+    constexpr double PixelsPerMs = 0.3, OffScreenPixels = 10000, ShortestMs = 10, LongestMs = 7000,
+                     LeastScale = 0.000001;
     const TPuntoCoord centre = view.GetCoordCenter();
     vector3D from, to;
     if (!centre.Verifica_NoAberrante() || !view.Coord_a_Proy(centre, from) || !view.Coord_a_Proy(place, to) ||
         distancia2D(from, to) < 1)
         return false;
     vector2D a, b;
-    const double naturalMs = (view.cvar(centre, a) && view.cvar(place, b) ? distancia(a, b) : OffScreenPixels) / PixelsPerMs;
+    const double naturalMs =
+        (view.cvar(centre, a) && view.cvar(place, b) ? distancia(a, b) : OffScreenPixels) / PixelsPerMs;
     if (!(naturalMs >= ShortestMs)) return false;
 
     duration_ = durationMs > 0 ? durationMs : int(std::min(naturalMs, LongestMs));
@@ -69,7 +72,8 @@ TTransicionador3D::Progress TTransicionador3D::Step(IDCcoord& view, int elapsedM
         active = false;
         return Arrived;
     }
-    view.Proyeccion()->Proyeccion_a_Coords(from_ + (to_ - from_) * Eased(double(elapsedMs) / duration_), camera_, -1);
+    view.Proyeccion()->Proyeccion_a_Coords(from_ + (to_ - from_) * Eased(double(elapsedMs) / duration_),
+                                           camera_, -1);
     return Moving;
 }
 
@@ -77,7 +81,8 @@ bool TTransicionador3D::AskElement(const IDCcoord& view, int remainingMs) {
     TPuntoCoord place;
     float heading = NoHeading, size = Unset, scale = Unset;
     bool withoutTurning = false;
-    if (!element->GetCoordsView(ForTransition, place, heading, withoutTurning, size, onScreen, remainingMs, scale) ||
+    if (!element->GetCoordsView(ForTransition, place, heading, withoutTurning, size, onScreen, remainingMs,
+                                scale) ||
         !view.Coord_a_Proy(place, to_))
         return false;
     destination_ = place;
@@ -91,8 +96,8 @@ double TTransicionador3D::EyeDistance(int elapsedMs) const {
     return time < 0.5 ? std::lerp(startEye_, peakEye_, 2 * time) : std::lerp(peakEye_, endEye_, 2 * time - 1);
 }
 
-bool TTransicionador3D::GetCoordsView(int, TPuntoCoord& place, float& heading, bool& withoutTurning, float& size,
-                                      EPreferedPosView& preferred, int, float& scale) {
+bool TTransicionador3D::GetCoordsView(int, TPuntoCoord& place, float& heading, bool& withoutTurning,
+                                      float& size, EPreferedPosView& preferred, int, float& scale) {
     place = camera_;
     heading = heading_;
     withoutTurning = false;

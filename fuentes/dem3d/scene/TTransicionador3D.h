@@ -4,8 +4,8 @@
 #include "geo/math/Vector3D.h"
 #include "geo/positions/TPuntoCoord.h"
 
-// A glide of the camera to a place or to an element: slow at both ends, and over a higher point when the way is
-// long. The camera follows it as it follows any element, while the view's timer calls EvTimer.
+// A glide of the camera to a place or to an element: slow at both ends, and over a higher point when the way
+// is long. The camera follows it as it follows any element, while the view's timer calls EvTimer.
 //
 // Scales are pixels per metre; one below 0.000001 stays as it is. A duration of 0 or less follows from the
 // distance on the screen.

@@ -2,6 +2,7 @@
 
 #include "base/TRegistroUsuario.h"
 #include "base/TUnidades.h"
+#include "canvas/TSkinVarnoGPS.h"
 #include "drawing/IDCPaintBox.h"
 #include "elements/TElementoGPS.h"
 #include "elements/fields/TValCampo.h"
@@ -67,7 +68,7 @@ void TFrame_Control_Parametro_Sim::SetValor(double number) {
 DString TFrame_Control_Parametro_Sim::Text() const {
     TValCampo value;
     value.valor = GetValor();
-    TParamsRetValCampo params;
+    TParamsRetValCampo params{.con_unidad = true};
     TElementoGPS::Prepara_String_Campo_S(field_, value, params, Magnitud_Campo(field_));
     return value.texto;
 }
@@ -79,11 +80,11 @@ void TFrame_Control_Parametro_Sim::Actualiza() {
 void TFrame_Control_Parametro_Sim::PaintBoxParamPaint(TvclObject*) {
     constexpr int kFontSize = 16, kDraggedFontSize = 18, kTop = 2;
     IDCPaintBox dc(PaintBoxParam);
-    const TColorIG back = dragging_ ? TColoresIG::Black : FACE;
+    const TColorIG back = dragging_ ? TColoresIG::Black : SkinVarnoGPS[TSkinVarnoGPS::Background];
     dc.Clear(back);
     dc.SetFont("Arial", ScaledForText(dragging_ ? kDraggedFontSize : kFontSize));
     dc.SetBkColor(back);
-    dc.SetTextColor(dragging_ ? TColoresIG::White : INK);
+    dc.SetTextColor(dragging_ ? TColoresIG::White : SkinVarnoGPS[TSkinVarnoGPS::TextWin]);
     dc.TextOut(0, kTop, painted_ = Text());
 }
 

@@ -1,16 +1,18 @@
 #include "frames/simulator/TFrame_Control_Simulador.h"
 
 #include "base/TRegistroUsuario.h"
-#include "canvas/IDC_VarnoGPS.h"
 #include "dem3d/scene/TSimulador3D.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
+#include "frames/map/TFrame_2D.h"
 #include "frames/simulator/TFrame_Control_Parametro_Sim.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/controls/TextControls.h"
+#include "vcl/painting/TPaintBox.h"
 #include "vcl/toolkit/DesktopTheme.h"
+#include "view/CameraFollow.h"
 #include "view/commands/Edits.h"
 #include "view/terrain/SceneCommands.h"
 
@@ -105,7 +107,7 @@ void TFrame_Control_Simulador::CheckBoxCentradoClick(TvclObject*) {
 
 void TFrame_Control_Simulador::BotCentrarClick(TvclObject*) {
     view_->Datos().ancla_camara = simulator_;
-    view_->idc.follow_suspended = 0;
+    view_->Tool<CameraFollow>().Click_Command_MovingMap_CenterGPS_Recenter();
 }
 
 // ---- The panel
@@ -117,7 +119,7 @@ void TCFrame_Control_Simulador::Toggle(TGestorFormsPpal& panels, TVisor_VarnoGPS
                panel && panels.Muestra_Frame(panel, CMD_Simulator3D)) {
         panel->frame->Activa(view.Datos().Simulador3D(), view);
         StartSimulator3D(view);
-        panels.Centro()->SetFocus();  // the keys steer
+        if (TFrame_2D* map = TFrame_2D::Of(view)) map->PaintBoxGPS->SetFocus();  // the keys steer
     }
     view.Actu_Checks_Global();
 }

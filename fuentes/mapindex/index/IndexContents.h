@@ -7,6 +7,8 @@
 #include "mapindex/index/TChartIndex.h"
 #include "tracks/TVolGPSresum.h"
 
+class TDemIndex;
+
 // What a map index holds, how it is found on the disk, and how it is kept between runs.
 
 // A file of tracks, routes or waypoints.
@@ -30,10 +32,11 @@ struct IndexContents {
     std::vector<std::shared_ptr<TChartIndex>> maps;  // in the order of TChartBase
     std::vector<TIndexElemRect> objects;
     std::vector<TPaisIndice> countries;
-    // TODO(dem3d): the elevation models (TDemIndex): scanned by EsFitxRelieve, kept by name alone, stored
-    // behind the countries
+    std::vector<std::shared_ptr<TDemIndex>> models;  // by path
 
     void SortMaps();
+    void SortModels();
+    std::shared_ptr<TDemIndex> Model(const TStringNomFitx& file) const;  // null: none
 };
 
 // ---- Scanning (IndexScan.cpp) ----

@@ -3,6 +3,7 @@
 #include "files/io/TFicheroZKVdatos.h"
 #include "files/translations/TIdiomaDef.h"
 #include "mapindex/index/IndexContents.h"
+#include "mapindex/index/TDemIndex.h"
 #include "maps/element/TVecSubMapas.h"
 
 namespace {
@@ -53,6 +54,26 @@ bool ReadMaps(TFicheroZKV& file, IndexContents& contents, DString& error) {
     return true;
 }
 
+bool ReadModels(TFicheroZKV& file, IndexContents& contents, DString& error) {
+    int count;
+    if (!ReadCount(file, count)) return false;
+    while (count--) {
+        TDemIndex& model = *contents.models.emplace_back(std::make_shared<TDemIndex>());
+        TStringNomFitx name;
+        file >> name;
+        name.DescodificaNomFitx();
+        if (!model.Lee_Cabecera_Binario(file) || Left(file) < DateBytes) {
+            error << " fails reading dem bin: " << name;
+            return false;
+        }
+        model.nombre = name;
+        TTemps unused;
+        file >> unused;
+    }
+    contents.SortModels();
+    return true;
+}
+
 bool ReadCountries(TFicheroZKV& file, IndexContents& contents, DString& error) {
     int count = 0;
     if (!ReadCount(file, count) || count > MostCountries) {
@@ -87,7 +108,7 @@ bool ReadObjects(TFicheroZKV& file, IndexContents& contents) {
 IndexFileState ReadAll(TFicheroZKV& file, IndexContents& contents, DString& error) {
     using enum IndexFileState;
     constexpr double SameBordersSeconds = 86400;
-    int version, elevationModels;
+    int version;
     DString language;
     file >> version;
     if (version != Version) {
@@ -106,8 +127,8 @@ IndexFileState ReadAll(TFicheroZKV& file, IndexContents& contents, DString& erro
         error << " fails in fechaBorders dif=" << apart;
         return Outdated;
     }
-    const bool whole = ReadCountries(file, contents, error) && ReadCount(file, elevationModels) &&
-                       !elevationModels && ReadObjects(file, contents);
+    const bool whole = ReadCountries(file, contents, error) && ReadModels(file, contents, error) &&
+                       ReadObjects(file, contents);
     return whole ? Read : Damaged;
 }
 
@@ -123,6 +144,16 @@ std::string MapRecord(TChartIndex& map) {
     int size = 0;
     const TBuferFitx bytes = record.Cierra_Retornando_Ptr(size);
     return bytes ? std::string(reinterpret_cast<const char*>(bytes.get()), size_t(size)) : std::string();
+}
+
+void WriteModel(TFicheroZKV& file, const TDemIndex& model) {
+    TStringNomFitx name = model.nombre;
+    name.CodificaNomFitx();
+    TTempsUTC date;
+    TFitxUtils::Obten_Fecha(model.nombre, date);
+    file << name;
+    model.Guarda_Cabecera_Binario(file);
+    file << date;
 }
 
 void WriteObject(TFicheroZKV& file, const TIndexElemRect& entry) {
@@ -152,7 +183,7 @@ IndexFileState Abre_Fichero_Indice(const TStringNomFitx& name, IndexContents& co
 }
 
 bool Guarda_Fichero_Indice(const TStringNomFitx& name, const IndexContents& contents, DString& error) {
-    constexpr int ElevationModels = 0;
+    const int models = int(contents.models.size());
     std::string maps;
     int count = 0;
     for (const auto& map : contents.maps) {
@@ -162,7 +193,7 @@ bool Guarda_Fichero_Indice(const TStringNomFitx& name, const IndexContents& cont
     }
     TFicheroZKV file;
     if (!file.Abre(name, Writing | TFicheroZKV::MF_Seguro, &error)) return false;
-    file << Version << TIdiomaDef::NomCurtIdioma2() << count + ElevationModels << count;
+    file << Version << TIdiomaDef::NomCurtIdioma2() << count + models << count;
     file.PonTokenBin(maps.data(), std::ssize(maps));
 
     const int countries = std::min(int(contents.countries.size()), MostCountries);
@@ -170,7 +201,9 @@ bool Guarda_Fichero_Indice(const TStringNomFitx& name, const IndexContents& cont
     for (const TPaisIndice& country : std::span(contents.countries).first(size_t(countries)))
         file << country.name << country.file << country.internationalId << country.seriesId
              << country.displayName;
-    file << ElevationModels << int(contents.objects.size());
+    file << models;
+    for (const auto& model : contents.models) WriteModel(file, *model);
+    file << int(contents.objects.size());
     for (const TIndexElemRect& entry : contents.objects) WriteObject(file, entry);
     return file.CierraEx(true, &error);
 }

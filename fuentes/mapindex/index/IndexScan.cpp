@@ -7,6 +7,7 @@
 #include "files/folders/TIteradorFitx.h"
 #include "files/translations/TIdiomaDef.h"
 #include "mapindex/index/IndexContents.h"
+#include "mapindex/index/TDemIndex.h"
 #include "tracks/TVolGPS.h"
 #include "vectormaps/TMapaVectorialBase.h"
 
@@ -172,6 +173,31 @@ private:
     std::unordered_map<std::string, size_t> byImage_;  // positions among the maps
 };
 
+// ---- Elevation models
+
+// A known one is kept whatever its date.
+bool ScanModels(IndexContents& contents, std::vector<FoundFile> files, bool readHeaders,
+                TMonitorProc* monitor) {
+    std::vector<std::shared_ptr<TDemIndex>> models;
+    std::erase_if(files, [&](const FoundFile& file) {
+        const auto known = contents.Model(file.name);
+        if (known) models.push_back(known);
+        return known != nullptr;
+    });
+    const size_t kept = models.size(), before = contents.models.size();
+    models.resize(kept + files.size());
+    ReadAll(files, PtrIdiomaDef->Mapas[54], monitor, [&](size_t i) {
+        const auto entry = std::make_shared<TDemIndex>();
+        if (DString ignored; readHeaders && !entry->LeeSinAlturas(files[i].name, ignored)) return;
+        entry->nombre = files[i].name;
+        models[kept + i] = entry;
+    });
+    std::erase(models, nullptr);
+    contents.models = std::move(models);
+    contents.SortModels();
+    return kept != before || kept != contents.models.size();
+}
+
 // ---- Tracks, routes and waypoints
 
 TTipoObjetoGPS KindOf(const TStringNomFitx& file) {
@@ -260,8 +286,14 @@ ScanResult ScanFiles(IndexContents& contents, const std::vector<DString>& mapFol
                      const std::vector<DString>& objectFolders, bool readHeaders, TMonitorProc* monitor) {
     IndexContents scanned = contents;
     ScanResult result;
-    MapScan(scanned, result)
-        .Run(FolderWalk(Extension_Mapa_Soportada, monitor).FilesOf(mapFolders), readHeaders, monitor);
+    const auto isMapOrModel = [](const TStringNomFitx& file) {
+        return Extension_Mapa_Soportada(file) || EsFitxRelieve(file);
+    };
+    std::vector<FoundFile> maps, models;
+    for (const FoundFile& file : FolderWalk(isMapOrModel, monitor).FilesOf(mapFolders))
+        (Extension_Mapa_Soportada(file.name) ? maps : models).push_back(file);
+    MapScan(scanned, result).Run(std::move(maps), readHeaders, monitor);
+    result.changed |= ScanModels(scanned, std::move(models), readHeaders, monitor);
     result.changed |=
         ScanObjects(scanned.objects, FolderWalk(IsObjectFile, monitor).FilesOf(objectFolders), monitor);
     if (TMonitorProc::HayStop(monitor)) return {};

@@ -2,6 +2,7 @@
 #include "base/System.h"
 #include "canvas/IDCcoord.h"
 #include "geo/plane/Segments.h"
+#include "mapindex/index/TDemIndex.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/raster/RequestModes.h"
 #include "polylines/feature/TPolilineaCoords.h"
@@ -161,6 +162,17 @@ void TIndiceMapas::Busca_Lista_Mapas_Rect(const TRectCoord& rect, VectorP<TMapa>
     }
 }
 
+std::vector<TDemIndex*> TIndiceMapas::Busca_Lista_Dems_En(const TPuntoCoord& point, const char* filter,
+                                                          bool anywhere) const {
+    const NameFilter passes(filter);
+    std::vector<TDemIndex*> found;
+    for (const auto& model : contents_.models)
+        if ((anywhere || model->Punto_Pertenece(point, false, false)) && passes(model->nombre))
+            found.push_back(model.get());
+    std::ranges::stable_sort(found, std::greater(), &Tdem::Escala);
+    return found;
+}
+
 std::vector<const TIndexElemRect*> TIndiceMapas::Busca_Lista_Objetos_EnK(const TPuntoCoord& point,
                                                                          const char* filter,
                                                                          float radius) const {
@@ -192,6 +204,8 @@ std::vector<TItemElemRectRet> TIndiceMapas::Busca_Lista_Objetos_En(const TPuntoC
         item.remote = map.remote;
         map.Incre_Extremos(item.extent);
     }
+    for (const TDemIndex* model : Busca_Lista_Dems_En(point, filter, false))
+        items.push_back({{model->nombre, OBJ_Dem, model->extent, {}, {}}, model->Escala()});
     for (const TIndexElemRect* entry : Busca_Lista_Objetos_EnK(point, filter, radius))
         items.push_back({*entry});
     return items;

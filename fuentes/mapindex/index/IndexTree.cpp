@@ -3,6 +3,7 @@
 #include "commands/Commands.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
+#include "mapindex/index/TDemIndex.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "settings/TConfig.h"
 
@@ -38,11 +39,18 @@ void TIndiceMapas::AppendInGroups(const VectorP<TMapa>& maps, VectorP<TElementoG
     }
 }
 
+void TIndiceMapas::AppendByName(const std::vector<TDemIndex*>& models, VectorP<TElementoGPS>& children) {
+    const int first = children.Numero();
+    for (TDemIndex* model : models) children.Anyade(model);
+    if (models.size() > 1) Ordena_Por_Nombre(children, first, children.Numero() - 1);
+}
+
 int TIndiceMapas::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* params) {
     if (CanBeBuilt()) Crea_Indice(params ? params->monitor : nullptr, true);
     VectorP<TMapa> maps(MapCount(), 10, false);
     for (const auto& map : contents_.maps) maps.Anyade(map.get());
     AppendInGroups(maps, children);
+    AppendByName(Busca_Lista_Dems_En({}, nullptr, true), children);
     return children.Numero();
 }
 
@@ -77,7 +85,7 @@ bool TIndiceMapas::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value,
     if (field == CAMPO_MapListMemory || field == CAMPO_ElementMemoryInUse)
         number = Memoria_Total_Lista_Mapas();
     else if (field == CAMPO_ElementNumberOfEntities)
-        number = MapCount();
+        number = MapCount() + ModelCount();
     else if (field == BuscaCampoRegistrado("MapIndex::NumPaises"))
         number = GetCountryListCount();
     else if (field == BuscaCampoRegistrado("MapIndex::ScanNextTime"))

@@ -63,21 +63,25 @@ void TChartIndex::Pinta_Elemento(IDCcoord& idc, TParamsSubTDib*, TTElementoGPS_S
 }
 
 int TChartIndex::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
+    return SetMenuPopupIndex(menu, flags, *this);
+}
+
+bool SetMenuPopupIndex(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, TElementoGPS& entry) {
     if (flags & CME_Solo_Elemento) return false;
     if (!(flags & CME_Arbol)) {
         menu.Anyade_Comanda(CMD_OpenThisMap, true,
                             DString(PtrIdiomaDef->Mapas[104])
-                                << ": \"" << nombre.nom_fitx_ext() << "\"");  // "Open map"
+                                << ": \"" << entry.nombre.nom_fitx_ext() << "\"");  // "Open map"
         menu.Anyade_Comanda(CMD_FramesOfMapZones);
         menu.Anyade_Comanda(CMD_FramesOfIndexedMaps);
         return true;
     }
-    if (padre && padre->padre && padre->padre->Tipo() == OBJ_Dispositivo)
+    if (TElementoGPS* index = entry.padre; index && index->padre && index->padre->Tipo() == OBJ_Dispositivo)
         menu.Anyade_Comanda(CMD_FindMapsOfThisFolder);
     menu.Anyade_Comanda(CMD_OpenThisMap, true);
     for (const TComandasVarnoGPS id : {CMD_Properties, CMD_ZoomToElement, CMD_ShowInFileBrowser})
         menu.Anyade_Comanda(id);
-    Anyade_Command_Popup_SendTo(menu, this, OBJ_Ninguno);
+    TElementoGPS::Anyade_Command_Popup_SendTo(menu, &entry, OBJ_Ninguno);
     menu.Anyade_Comanda(CMD_DeleteFromDisk);
     return true;
 }

@@ -36,3 +36,6 @@ public:
     IndexBox box;          // degrees; it holds the map with room to spare
     std::string imageKey;  // of its image's whole path; empty: it has none
 };
+
+bool SetMenuPopupIndex(TVectorComandas& menu, EFlagsContextMenuElemGPS flags,
+                       TElementoGPS& entry);  // of a map or model

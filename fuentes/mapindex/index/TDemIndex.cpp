@@ -4,7 +4,7 @@
 #include "mapindex/index/TChartIndex.h"
 
 TDemIndex::TDemIndex() {
-    tipo = OBJ_Indice_Mapa;
+    bits.tipo = OBJ_Indice_Mapa;
     bits.visible = false;
 }
 

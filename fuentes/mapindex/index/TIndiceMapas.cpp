@@ -5,6 +5,7 @@
 #include "elements/lifetime/TTablaLinksElemGPS.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
+#include "mapindex/index/TDemIndex.h"
 #include "settings/TConfig.h"
 
 namespace {
@@ -79,6 +80,7 @@ TIndiceMapas::TIndiceMapas(TElementoGPS* parent) : TElementoGPS(OBJ_Ninguno, par
 
 TIndiceMapas::~TIndiceMapas() {
     for (const auto& map : contents_.maps) map->padre = nullptr;
+    for (const auto& model : contents_.models) model->padre = nullptr;
 }
 
 void TIndiceMapas::Crea_Indice(TMonitorProc* monitor, bool force) {
@@ -135,6 +137,10 @@ void TIndiceMapas::Adopt(IndexContents contents) {
         boxes.push_back({map->box, boxes.size()});
     }
     boxes_.Build(boxes);
+    for (const auto& model : contents_.models) {
+        model->padre = this;
+        entries_.insert(model.get());
+    }
 }
 
 void TIndiceMapas::Store(bool report) {
@@ -145,7 +151,8 @@ void TIndiceMapas::Store(bool report) {
 
 void TIndiceMapas::Anyade_Chart_Lista_Marcos(const TStringNomFitx& name, bool keepKnown) {
     const TStringNomFitx file = name;  // it may be an entry's own
-    if (EsFitxRelieve(file) || (keepKnown && BuscaChartNom(file))) return;
+    if (keepKnown && BuscaChartDemNom(file)) return;
+    if (EsFitxRelieve(file)) return Anyade_Chart_Lista_DEMs(file);
     IndexContents changed = contents_;
     std::erase_if(changed.countries,
                   [&](const TPaisIndice& country) { return country.file.Vista() == file.Vista(); });
@@ -164,18 +171,22 @@ void TIndiceMapas::Anyade_Chart_Lista_Marcos(const TStringNomFitx& name, bool ke
 }
 
 void TIndiceMapas::Elimina_Chart(const TStringNomFitx& file) {
-    const TChartIndex* entry = BuscaChartNom(file);
+    const TElementoGPS* entry = BuscaChartDemNom(file);
     if (!entry) return;
     IndexContents changed = contents_;
     std::erase_if(changed.countries,
                   [&](const TPaisIndice& country) { return country.file.Vista() == file.Vista(); });
     std::erase_if(changed.maps, [&](const auto& map) { return map.get() == entry; });
+    std::erase_if(changed.models, [&](const auto& model) { return model.get() == entry; });
     Adopt(std::move(changed));
     if (stored_) Store(false);
 }
 
 void TIndiceMapas::Ignorar_Mapa_en_MovingMap(const TStringNomFitx& file) {
-    if (TChartIndex* entry = BuscaChartNom(file)) entry->failedToOpen = true;
+    if (TChartIndex* entry = BuscaChartNom(file))
+        entry->failedToOpen = true;
+    else if (TDemIndex* model = BuscaDEMNom(file))
+        model->ignored = true;
 }
 
 void TIndiceMapas::Vacia() {
@@ -185,6 +196,7 @@ void TIndiceMapas::Vacia() {
 
 void TIndiceMapas::Cambia_Datums_Todo(int from, int to) {
     for (const auto& map : contents_.maps) map->Cambia_Datums_Todo(from, to);
+    for (const auto& model : contents_.models) model->Cambia_Datums_Todo(from, to);
     for (TIndexElemRect& entry : contents_.objects) entry.extent.Convierte_Datum(from, to);
 }
 
@@ -250,7 +262,8 @@ bool TIndiceMapas::HayMapasRutablesOnRoad() const {
 }
 
 long long TIndiceMapas::Memoria_Total_Lista_Mapas() const {
-    long long bytes = 0;
+    constexpr long long BytesOfModel = 320;
+    long long bytes = BytesOfModel * ModelCount();
     for (const auto& map : contents_.maps) bytes += map->Memoria_Total_Usada(false);
     return bytes;
 }

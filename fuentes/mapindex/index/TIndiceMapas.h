@@ -41,14 +41,23 @@ public:
     void Ignorar_Mapa_en_MovingMap(const TStringNomFitx& file);
     void Vacia() override;
     void Cambia_Datums_Todo(int from, int to) override;
-    // TODO(dem3d): Anyade_Chart_Lista_DEMs, BuscaDEMNom, Busca_Mejor_DEM, Busca_Lista_Dems_En; list the
-    // models last
+
+    // ---- Elevation models (IndexedModels.cpp) ----
+    int ModelCount() const { return int(contents_.models.size()); }
+    TDemIndex& Model(int position) const { return *contents_.models[size_t(position)]; }
+    void Anyade_Chart_Lista_DEMs(const TStringNomFitx& file);  // read anew; the index's file isn't written
+    TDemIndex* BuscaDEMNom(const TStringNomFitx& file) const;
+    int Busca_Mejor_DEM(const TPuntoCoord& point, bool skipIgnored) const;  // a position, or -1
+    int Busca_Mejor_DEM(const TRectCoord& rect, bool skipIgnored) const;    // for its middle
+    // The finest first (IndexSearch.cpp).
+    std::vector<TDemIndex*> Busca_Lista_Dems_En(const TPuntoCoord& point, const char* filter,
+                                                bool anywhere) const;
 
     // ---- By name ----
     int MapCount() const { return int(contents_.maps.size()); }
     TChartIndex& Map(int position) const { return *contents_.maps[size_t(position)]; }
     TChartIndex* BuscaChartNom(const TStringNomFitx& file) const;
-    TElementoGPS* BuscaChartDemNom(const TStringNomFitx& file) const { return BuscaChartNom(file); }
+    TElementoGPS* BuscaChartDemNom(const TStringNomFitx& file) const;
     bool Busca_Mapa_ConNombre(TStringNomFitx& file) const;  // by its or its image's bare name; gives its path
     void Busca_Mapa_ConNombre_Map(const TStringNomFitx& folder, VectorP<TMapa>& found);  // those right in it
     // Of several names for one map, all but the first get a "*" for their first character.
@@ -92,7 +101,8 @@ public:
     int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* params) override;
     // Appends vector maps, other local ones and web maps, each group by name.
     static void AppendInGroups(const VectorP<TMapa>& maps, VectorP<TElementoGPS>& children);
-    bool TieneHijos() const override { return MapCount() || CanBeBuilt(); }
+    static void AppendByName(const std::vector<TDemIndex*>& models, VectorP<TElementoGPS>& children);
+    bool TieneHijos() const override { return MapCount() || ModelCount() || CanBeBuilt(); }
     bool Busca_Elemento_GPS(const TElementoGPS& element) const override;
     bool Aceptas_Drag(TElementoGPS& element, bool drop) override;
     bool Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& params, DString& error) override;

@@ -1,8 +1,10 @@
 // The set of open maps in the data tree.
 #include "base/TRegistroUsuario.h"
+#include "dem3d/relief/TRelieves.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
+#include "mapindex/index/TDemIndex.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/element/MapConstants.h"
 #include "maps/mapset/TCjtoCharts.h"
@@ -37,7 +39,10 @@ void TCjtoCharts::ObtenHijos_y_Index(VectorP<TElementoGPS>& children, const TPun
     for (TMapa& map : there)
         if (!Busca_Mapa(map.nombre)) closed.Anyade(map);
     TIndiceMapas::AppendInGroups(closed, children);
-    // TODO(dem3d): then the indexed elevation models there that aren't open, by name
+    std::vector<TDemIndex*> models = mapIndex->Busca_Lista_Dems_En(point, nullptr, !point.Rellenado());
+    std::erase_if(models,
+                  [&](const TDemIndex* model) { return reliefs && reliefs->Busca_Relieve(model->nombre); });
+    TIndiceMapas::AppendByName(models, children);
 }
 
 bool TCjtoCharts::TieneHijos() const {

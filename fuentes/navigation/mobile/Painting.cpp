@@ -2,6 +2,8 @@
 #include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
 #include "canvas/IDCcoord.h"
+#include "dem3d/objects/TObjeto3D.h"
+#include "drawing/opengl/IDCOpenGL.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "files/Warning_VarnoGPS.h"
 #include "navigation/mobile/MobileParts.h"
@@ -100,7 +102,8 @@ void TDatosMovilMovingMap::Pinta_Elemento(IDCcoord& dc, TParamsSubTDib*, TTEleme
 DString TDatosMovilMovingMap::GetIconName_2D() {
     const auto& live = Config->TiempoReal;
     if (!EsPrimario() && Nom_Icono.strlen()) return Nom_Icono;
-    const DString name = (Tipo_Movil == MOBILE_Player ? live.Nom_Bitmap_MovingMapAnim : live.Nom_Bitmap_MovingMap2).d_str();
+    const DString name =
+        (Tipo_Movil == MOBILE_Player ? live.Nom_Bitmap_MovingMapAnim : live.Nom_Bitmap_MovingMap2).d_str();
     return name.strlen() ? name : DString("arrow.bmp");
 }
 
@@ -109,7 +112,8 @@ void TDatosMovilMovingMap::Init_Bitmaps() {
     const TStringNomFitx file = PreparaPathIconMovingMap(Nom_Icono_Cargado);
     Icono_2D = CacheBMP->Carga_DIB_searching(file, false);
     if (!Icono_2D)
-        Icono_2D = CacheBMP->Carga_DIB_searching(PreparaPathIconMovingMap(TDatosMovilMovingMap::GetIconName_2D()), false);
+        Icono_2D = CacheBMP->Carga_DIB_searching(
+            PreparaPathIconMovingMap(TDatosMovilMovingMap::GetIconName_2D()), false);
     if (!Icono_2D) Warning_VarnoGPS(kWarningNoIcon, DString("Moving map icon not found: ") << file, 1);
 }
 
@@ -156,22 +160,41 @@ int TDatosMovilMovingMap::Painter::Pinta_Bitmap_Girado(double angle) {
     const TDibIGyMask& icon = *m.Icono_2D;
     const TRectIG source(0, 0, icon.Width(), std::abs(icon.Height()));
     const double size = Config->TiempoReal.Cursor_Size;
-    const int width = int((std::max(source.Ancho(), source.Alto()) > kIconSize ? kIconSize : source.Ancho()) * size);
+    const int width =
+        int((std::max(source.Ancho(), source.Alto()) > kIconSize ? kIconSize : source.Ancho()) * size);
     if (width < 1 || source.Ancho() < 1) return 0;
 
     TRectIG upright;
-    const TMatriz3RodAvd2 turn(m.Punto_Pantalla, source, float(angle), float(Scaled(width)) / float(source.Ancho()), upright);
+    const TMatriz3RodAvd2 turn(m.Punto_Pantalla, source, float(angle),
+                               float(Scaled(width)) / float(source.Ancho()), upright);
     TRectIG bounds = upright;
     bounds.Inflate(upright.Alto() / 2, upright.Ancho() / 2);
-    const TAdvStetchDIBitsData options{.flags = TAdvStetchDIBitsData::Transparente, .color = {}, .matriz = &turn};
+    const TAdvStetchDIBitsData options{
+        .flags = TAdvStetchDIBitsData::Transparente, .color = {}, .matriz = &turn};
     dc.StretchDIBits_Adv(bounds, source, icon, &options);
     return width;
 }
 
 void TDatosMovilMovingMap::Painter::Paint3D() {
-    // TODO(dem3d): the object of GetIconName_3D
-    (void)kWarningNoModel;
-    Pinta_Bitmap_Girado(0);
+    constexpr double kPixelsOfUnit = 3, kNearest = 10;
+    constexpr int kLevel = 2;
+    TStringNomFitx file;
+    m.GetIconName_3D(file);
+    if (!m.Objeto3D || m.Objeto3D->file != file) {
+        m.Objeto3D = std::make_shared<TObjeto3D>();
+        if (DString error; !m.Objeto3D->Lee(file, error)) Warning_VarnoGPS(kWarningNoModel, error, 1);
+        m.Objeto3D->file = file;  // it isn't tried again
+    }
+    vector3D position;
+    if (!dc.opengl || !(scale > 0) || !dc.Coord_a_Proy(place, position) ||
+        distancia(position, dc.eye) < kNearest)
+        return;
+    const bool inScene = dc.modo3D;
+    dc.Set_Z_Level_OpenGL(kLevel, 0);
+    m.Objeto3D->Pinta(position, *dc.opengl, float(M_PI / 2 - m.Rumbo_Aparente()),
+                      float(kPixelsOfUnit / scale * dc.screen_scale), m.Alabeo(),
+                      1 / Config->_3D.Z_Proportion, 0);
+    if (!inScene) dc.Desactiva_Matrix4x4_OpenGL();
 }
 
 void TDatosMovilMovingMap::Painter::Pinta_BMP_Extra(const char* name) {
@@ -217,7 +240,8 @@ void TDatosMovilMovingMap::Painter::Line(const vector2D& from, const vector2D& t
     dc.Polyline(points, 2, nullptr, dc.pen_width, true);
 }
 
-void TDatosMovilMovingMap::Painter::Arrow(const vector2D& from, const vector2D& to, TColorIG colour, int width, int head) {
+void TDatosMovilMovingMap::Painter::Arrow(const vector2D& from, const vector2D& to, TColorIG colour,
+                                          int width, int head) {
     dc.SetPen(colour, Scaled(width));
     dc.SetBrush(colour);
     dc.Flecha(TPointIG(from), TPointIG(to), Scaled(head), Scaled(head), true);
@@ -233,8 +257,10 @@ void TDatosMovilMovingMap::Painter::Cross(const TPointIG& centre, TColorIG colou
 // What has been recorded since the whole track was last painted, and on to where it is now.
 void TDatosMovilMovingMap::Painter::Pinta_Ultimo_Tramo() {
     TVolGPS* const track = m.Track_Grabacion;
-    TDatosPintarTrack request{.guardar_pantalla = false, .con_iconos = false, .antialias = Config->Mapa.AntiAliasing};
-    if (!track || !track->bits.visible || !track->NumeroPuntos() || !track->PreCalculosPintar(request)) return;
+    TDatosPintarTrack request{
+        .guardar_pantalla = false, .con_iconos = false, .antialias = Config->Mapa.AntiAliasing};
+    if (!track || !track->bits.visible || !track->NumeroPuntos() || !track->PreCalculosPintar(request))
+        return;
     const int last = track->NumeroPuntos() - 1;
     if (track->indice_pintado < last) {
         request.inicio = std::max<double>(request.inicio, std::max(track->indice_pintado, 0));
@@ -245,7 +271,8 @@ void TDatosMovilMovingMap::Painter::Pinta_Ultimo_Tramo() {
     vector2D end;
     if (!m.head_ || m.interrupted_ || Is3D() || !dc.cvar(track->puntos[last].Coord, end)) return;
     const TDatosTramoTrack* const section = track->puntos[track->Punto_Inicio_Tramo(last)].DatosTramo();
-    dc.SetPen(section && section->Color != SinColor ? section->Color : track->color, track->Espesor_Punto(dc, last, request));
+    dc.SetPen(section && section->Color != SinColor ? section->Color : track->color,
+              track->Espesor_Punto(dc, last, request));
     Line(at, end);
 }
 
@@ -255,9 +282,12 @@ void TDatosMovilMovingMap::Painter::Dibuja_Navegacion() {
     const TPuntoCoord& target = m.Wpt_Destino->Coord;
     vector2D there;
     if (!dc.cvar(target, there)) there = at + Towards(Demora_Coords(place, target, false)) * kLongestLine;
-    if (!(m.Ruta_Nav && m.Ruta_Nav->EsRutaOnRoad()) && std::abs(there.x - at.x) + std::abs(there.y - at.y) > kShortestLine) {
+    if (!(m.Ruta_Nav && m.Ruta_Nav->EsRutaOnRoad()) &&
+        std::abs(there.x - at.x) + std::abs(there.y - at.y) > kShortestLine) {
         // "colour,width,style,kind,colour of the middle"
-        const DString pen = (m.Cuenta_Fuera_Ruta ? Config->Colores.PenLineToWptOutErr : Config->Colores.PenLineToWptOut).d_str();
+        const DString pen =
+            (m.Cuenta_Fuera_Ruta ? Config->Colores.PenLineToWptOutErr : Config->Colores.PenLineToWptOut)
+                .d_str();
         const TPalabrasStr words(pen, ",");
         const int width = std::max(std::atoi(words[1]), 2);
         dc.SetPen(uint32_t(DString(words[0]).atoi()), Scaled(width));
@@ -266,8 +296,10 @@ void TDatosMovilMovingMap::Painter::Dibuja_Navegacion() {
         Line(at, there);
     }
     if (const TBaliza* after = Registro.EsVarnoGPS_Ulsen() ? m.WaypointAhead(1) : nullptr)
-        Arrow(at, at + Towards(Demora_Coords(place, after->Coord, false)) * Scaled(kPointerLength + kIconSize / 2),
-              TColoresIG::Gray, 2, 10);
+        Arrow(
+            at,
+            at + Towards(Demora_Coords(place, after->Coord, false)) * Scaled(kPointerLength + kIconSize / 2),
+            TColoresIG::Gray, 2, 10);
 }
 
 // ---- The aids of the flat view
@@ -275,7 +307,8 @@ void TDatosMovilMovingMap::Painter::Dibuja_Navegacion() {
 void TDatosMovilMovingMap::Painter::Aids() {
     const auto& live = Config->TiempoReal;
     const auto usePen = [&] {
-        dc.SetPen(Config->Windows.Vision_Nocturna ? TColoresIG::White : TColorIG(uint32_t(int(live.Color_Lineas_Aux_MovingMap))),
+        dc.SetPen(Config->Windows.Vision_Nocturna ? TColoresIG::White
+                                                  : TColorIG(uint32_t(int(live.Color_Lineas_Aux_MovingMap))),
                   Scaled(live.Grosor_Lineas_Aux_MovingMap));
     };
     usePen();
@@ -290,12 +323,14 @@ void TDatosMovilMovingMap::Painter::Rings() {
     constexpr int kMostRings = 100;
     const auto& live = Config->TiempoReal;
     bool fixedIsFree = true;
-    for (int i = 1; live.Usar_Anillo_Variable2 && i <= std::min<int>(live.Numero_Anillos_Variable2, kMostRings); i++) {
+    for (int i = 1;
+         live.Usar_Anillo_Variable2 && i <= std::min<int>(live.Numero_Anillos_Variable2, kMostRings); i++) {
         const double radius = i * double(live.Radio_Anillo_Variable2);
         fixedIsFree &= std::abs(radius - live.Radio_Anillo_Fijo2) >= 1;
         Ring(at, radius * scale);
     }
-    if (fixedIsFree && live.Usar_Anillo_Fijo2 && live.Radio_Anillo_Fijo2 >= 1) Ring(at, live.Radio_Anillo_Fijo2 * scale);
+    if (fixedIsFree && live.Usar_Anillo_Fijo2 && live.Radio_Anillo_Fijo2 >= 1)
+        Ring(at, live.Radio_Anillo_Fijo2 * scale);
 }
 
 void TDatosMovilMovingMap::Painter::Dibuja_Proa() {
@@ -334,12 +369,14 @@ void TDatosMovilMovingMap::Painter::Dibuja_Radio_Giro() {
 }
 
 void TDatosMovilMovingMap::Painter::Dibuja_Vectores_VelAcel() {
-    constexpr double kPixelsPerSpeed = 4, kPixelsPerAcceleration = 50, kLeastAcceleration = 0.2, kWildAcceleration = 200;
+    constexpr double kPixelsPerSpeed = 4, kPixelsPerAcceleration = 50, kLeastAcceleration = 0.2,
+                     kWildAcceleration = 200;
     constexpr int kHead = 8;
     if (!Config->TiempoReal.Mostrar_Vectores_Vel_Accel) return;
     m.Modo_Vuelo = true;
     const vector2D ahead = Towards(m.Rumbo_Real), right = Towards(m.Rumbo_Real + kRightAngle);
-    if (m.Velocidad > 2) Arrow(at, at + ahead * (kPixelsPerSpeed * m.Velocidad), TColoresIG::LtCyan, 2, kHead);
+    if (m.Velocidad > 2)
+        Arrow(at, at + ahead * (kPixelsPerSpeed * m.Velocidad), TColoresIG::LtCyan, 2, kHead);
     for (const auto& [way, size] : {std::pair(ahead, m.Acel_Longitudinal), std::pair(right, m.Acel_Lateral)})
         if (std::abs(size) > kLeastAcceleration && std::abs(size) < kWildAcceleration)
             Arrow(at, at + way * (kPixelsPerAcceleration * size), TColoresIG::LtRed, 2, kHead);
@@ -349,7 +386,9 @@ void TDatosMovilMovingMap::Painter::Dibuja_Vectores_VelAcel() {
 
 void TDatosMovilMovingMap::Painter::Dibuja_Punto_Colision() {
     TPointIG there;
-    if (!m.Corte_DEM.valid || !m.Corte_DEM.groundPoint.Rellenado() || !dc.cvar(m.Corte_DEM.groundPoint, there)) return;
+    if (!m.Corte_DEM.valid || !m.Corte_DEM.groundPoint.Rellenado() ||
+        !dc.cvar(m.Corte_DEM.groundPoint, there))
+        return;
     if (const TDibIGyMask* marker = CacheBMP->Carga_DIB_symbols_internal("colision.bmp"))
         dc.Pinta_Icono_2D(there, *marker, false);
     else
@@ -359,9 +398,11 @@ void TDatosMovilMovingMap::Painter::Dibuja_Punto_Colision() {
 void TDatosMovilMovingMap::Painter::Dibuja_Viento() {
     constexpr double kGap = 20, kPixelsPerSpeed = 16;
     constexpr int kHead = 16;
-    if (!Registro.EsVarnoGPS_Ulsen() || !Config->TiempoReal.View_Wind_Arrow || !(m.Viento_Movil_Vel > 1)) return;
+    if (!Registro.EsVarnoGPS_Ulsen() || !Config->TiempoReal.View_Wind_Arrow || !(m.Viento_Movil_Vel > 1))
+        return;
     const vector2D upwind = Towards(m.Viento_Movil_Dir);
-    const vector2D tail = at + upwind * Scaled(kGap + kPixelsPerSpeed * m.Viento_Movil_Vel), tip = at + upwind * Scaled(kGap);
+    const vector2D tail = at + upwind * Scaled(kGap + kPixelsPerSpeed * m.Viento_Movil_Vel),
+                   tip = at + upwind * Scaled(kGap);
     Arrow(tail, tip, TColoresIG::Black, 6, kHead);
     Arrow(tail, tip, TColoresIG::LtCyan, 3, kHead);
 }

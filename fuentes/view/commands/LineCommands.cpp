@@ -1,7 +1,10 @@
 // The commands of the line editor, on a vector map's features or on the track that is edited.
 #include <cstdlib>
 
+#include "base/TUnidades.h"
 #include "canvas/IDC_VarnoGPS.h"
+#include "dem3d/relief/TRelieves.h"
+#include "dialogs/TForm_InputDialog.h"
 #include "dialogs/TForm_Pregunta_Radios.h"
 #include "dialogs/tracks/TForm_Offset_Track.h"
 #include "document/TDatos_VarnoGPS.h"
@@ -13,6 +16,7 @@
 #include "view/Messages.h"
 #include "view/commands/Edits.h"
 #include "view/editors/TEditTrack.h"
+#include "view/terrain/SlowJob.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/ViewMouse.h"
 
@@ -84,23 +88,60 @@ void ChangeChosen(Editing& e, const std::function<void(TPolilineaCoords&)>& chan
     }
 }
 
+TPolilineaCoords& StartLine(Editing& e, CommandCall& call, ETipoPolil kind) {
+    e.view.Anula_ZoomPan();
+    auto* const line = new TPolilineaCoords(&e.lines);
+    line->tipo = kind;
+    line->capa_id = std::max(e.lines.capas.GetNumCapaActiva(true, true), 0);
+    if (TPuntoCoord place; call.flag && e.view.GetCoordsPantallaSuperf(e.view.Tool<ViewMouse>().click, place))
+        line->AddVertex(place);
+    line->Crea_Rects();
+    const int position = e.lines.Anyade(*line);
+    line->TeModifique();
+    e.WasAdded(*line, false);
+    e.editor.Edita_Polilinea(position, 0);
+    e.editor.mode = LineEditor::Appending;
+    return *line;
+}
+
 CommandRow NewLineRow(TComandasVarnoGPS id, ETipoPolil kind, bool (TCjtoPolilineasCoords::*allowed)() const) {
     return LineRow(id, AnySet, [=](Editing& e, CommandCall& call) {
-        if (!(e.lines.*allowed)()) return;
-        e.view.Anula_ZoomPan();
-        auto* const line = new TPolilineaCoords(&e.lines);
-        line->tipo = kind;
-        line->capa_id = std::max(e.lines.capas.GetNumCapaActiva(true, true), 0);
-        if (TPuntoCoord place;
-            call.flag && e.view.GetCoordsPantallaSuperf(e.view.Tool<ViewMouse>().click, place))
-            line->AddVertex(place);
-        line->Crea_Rects();
-        const int position = e.lines.Anyade(*line);
-        line->TeModifique();
-        e.WasAdded(*line, false);
-        e.editor.Edita_Polilinea(position, 0);
-        e.editor.mode = LineEditor::Appending;
+        if ((e.lines.*allowed)()) StartLine(e, call, kind);
     });
+}
+
+// ---- Lines that describe a terrain
+
+// Only while exactly one elevation model is open.
+CommandRow ReliefRow(TComandasVarnoGPS id, void (*change)(Editing&, CommandCall&)) {
+    const auto oneModel = [](Call call) { return call.view.Datos().Relieves().Numero() == 1; };
+    CommandRow row = LineRow(id, AnySet, [=](Editing& e, CommandCall& call) {
+        if (oneModel(call)) change(e, call);
+    });
+    row.state = [=, edited = row.state](Call call) {
+        return CommandState{edited(call).enabled && oneModel(call)};
+    };
+    return row;
+}
+
+void Click_Command_EditPol_Nueva_LineaRelieve(Editing& e, CommandCall& call) {
+    DString question = PtrIdiomaDef->Relieves[36], answer = call.param;  // "Height of the line"
+    question << "\r\n[" << Unidades.Nombre_Unidad_Mag(MAG_Altitud) << "]";
+    if (!answer.strlen() && !Execute_Dialog_Input(question, PtrIdiomaDef->DudazUZI[1], answer)) return;
+    const float height = float(Unidades.Convierte_a_Metrico(answer.atof(), MAG_Altitud));
+    TPolilineaCoords& line = StartLine(e, call, POLIL__NIVEL);
+    line.Act_AttrLines().altura = height;
+    if (line.puntos.Numero()) line.puntos[0].alt = height;
+}
+
+void Click_Command_EditPol_Modificar_Dem_Poligono(Editing& e, CommandCall&) {
+    TPolilineaCoords* const polygon = e.lines.Selected();
+    const auto func_modif_dems_poligono = [&](DString&, TMonitorProc* monitor) {
+        for (TRelieve* relief : e.view.Datos().Relieves().All())
+            relief->Modifica_Alturas_Zona(*polygon, monitor);
+        return true;
+    };
+    if (polygon) RunSlowJob("Modificando DEM", func_modif_dems_poligono);
 }
 
 void Click_Command_EditPol_CrearPolilinea_Anyadir(CommandCall& call) {
@@ -271,7 +312,10 @@ CommandRows LineCommands() {
                 [](Editing& e, CommandCall&) { e.lines.Enviar_Select_Delante(); }),
         LineRow(CMD_MoveToActiveLayer, CurrentLine, Click_Command_EditPol_Popup_Cambia_a_CapaActiva),
         LineRow(CMD_EditLineLayer, CurrentLine, Click_Command_EditPol_Popup_Editar_Capa),
-        // TODO(dem3d): CMD_NewReliefLine, CMD_NewEdge, CMD_NewRiver, CMD_ChangeElevationsInPolygon
+        ReliefRow(CMD_NewReliefLine, Click_Command_EditPol_Nueva_LineaRelieve),
+        ReliefRow(CMD_NewEdge, [](Editing& e, CommandCall& call) { StartLine(e, call, POLIL__ARISTA); }),
+        LineRow(CMD_NewRiver, AnySet, [](Editing& e, CommandCall& call) { StartLine(e, call, POLIL__RIO); }),
+        LineRow(CMD_ChangeElevationsInPolygon, CurrentLine, Click_Command_EditPol_Modificar_Dem_Poligono),
     };
     for (const auto id : {CMD_JoinLineHere, CMD_JoinAllThatTouch, CMD_JoinWithNearestLine,
                           CMD_JoinAtBeginning, CMD_JoinAtEnd})

@@ -20,9 +20,6 @@
 #include "view/commands/CommandRow.h"
 #include "waypoints/TBalizas.h"
 
-// TODO(dem3d): CMD_ImportElevations (Click_Command_Mapa3D_Importar, func_Importar_DEM), with FilesLike for a
-// whole folder
-
 namespace {
 
 using Files = std::vector<TStringNomFitx>;

@@ -9,6 +9,7 @@
 #include "tracks/TVolGPS.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/Edits.h"
+#include "view/terrain/Elevations.h"
 #include "view/tools/RoadRouteDraft.h"
 #include "waypoints/routes/TRuta.h"
 
@@ -57,6 +58,7 @@ void Crea_Nueva_Ruta(CommandCall& call, std::unique_ptr<TBaliza> first) {
         route->PrepararNuevoWpt(*first);
         route->Anyade(*first.release());
     }
+    Carga_Mejor_DEM_Aqui_I(call.view);
     if ((call.made = AddNewFile(call.view, std::move(route)))) Pon_Frame_EditorRuta(call.view, *call.made);
 }
 

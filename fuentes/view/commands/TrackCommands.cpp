@@ -17,6 +17,7 @@
 #include "view/PendingDialogs.h"
 #include "view/commands/Edits.h"
 #include "view/editors/TEditTrack.h"
+#include "view/terrain/Elevations.h"
 #include "view/tools/LineEditor.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
@@ -50,6 +51,7 @@ void CreaNuevoTrack(CommandCall& call, const TPuntoCoord* start) {
     auto track = std::make_unique<TVolGPS>(&view.Datos().Tracks());
     track->SetNewNameEditing();
     track->ancho = kDrawnWidth;
+    Carga_Mejor_DEM_Aqui_I(view);
     if (start) {
         TPuntoCoord place = *start;
         if (const float ground = view.Datos().Altura_Suelo(place, true, kNoGround); ground >= 0)
@@ -338,6 +340,5 @@ CommandRows TrackCommands() {
          [](Call call) {
              return CommandState{true, *call.param && std::atoi(call.param) == Config->Tracks.TrackLegMode};
          }},
-        // TODO(dem3d): CMD_AltitudesFromGround and CMD_GroundAltitudes, over Calcula_Altura_Suelo
     };
 }

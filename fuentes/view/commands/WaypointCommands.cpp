@@ -12,6 +12,7 @@
 #include "settings/TConfig.h"
 #include "view/Messages.h"
 #include "view/commands/Edits.h"
+#include "view/terrain/Elevations.h"
 #include "waypoints/TBalizas.h"
 
 namespace {
@@ -78,6 +79,7 @@ void Click_Command_Waypoints_Set_As_Active(TVisor_VarnoGPS& view, TBalizas& file
 TBaliza& AddWaypoint(TVisor_VarnoGPS& view, TBalizasBase& list, const TPuntoCoord& place) {
     auto* const waypoint = new TBaliza(&list);
     waypoint->Coord = place;
+    Carga_Mejor_DEM_Aqui_I(view);
     waypoint->Coord.alt = view.Datos().Altura_Suelo(place, true, TBaliza::NoAltitude);
     waypoint->SetSubString(TBaliza::Symbol, Config->Balizas.Simbolo);
     list.Set_Nombre_porDefecto(*waypoint);
@@ -196,6 +198,5 @@ CommandRows WaypointCommands() {
         {CMD_SortBy, TABLE_Element, Click_Command_Waypoints_Sort_By,
          Click_Command_Waypoints_Sort_By_isChecked},
         {CMD_WaypointsFromWeb, TABLE_Desktop, Click_Command_Waypoints_Open_Web, WithMap},
-        // TODO(dem3d): CMD_AltitudesFromElevationModel, over CalculaAlturasWaypoints
     };
 }

@@ -9,6 +9,7 @@
 #include "view/ViewAnimator.h"
 #include "view/navigation/LiveInput.h"
 #include "view/navigation/LiveParts.h"
+#include "view/terrain/Elevations.h"
 
 namespace {
 
@@ -26,7 +27,8 @@ void ShowChange(TVisor_VarnoGPS& view) {
 StateOfCommand PortState(int port) {
     return [port](Call call) {
         const TControlFlota& fleet = Fleet(call.view);
-        return CommandState{true, fleet.Port(port) || (port == PORT_Gps && IsPortSimulated() && fleet.EsActivoSim())};
+        return CommandState{
+            true, fleet.Port(port) || (port == PORT_Gps && IsPortSimulated() && fleet.EsActivoSim())};
     };
 }
 
@@ -45,7 +47,9 @@ CommandRow MapChangeRow(TComandasVarnoGPS id, int mode) {
         setting = setting == mode ? 0 : mode;
         view.Actu_Checks_Global();
     };
-    return ViewRow(id, run, [mode](Call) { return CommandState{true, Config->TiempoReal.CambioMapa_MovingMap == mode}; });
+    return ViewRow(id, run, [mode](Call) {
+        return CommandState{true, Config->TiempoReal.CambioMapa_MovingMap == mode};
+    });
 }
 
 CommandRow FollowRow(TComandasVarnoGPS id, FollowMode mode) {
@@ -54,7 +58,9 @@ CommandRow FollowRow(TComandasVarnoGPS id, FollowMode mode) {
         view.idc.follow_suspended = 0;
         ShowChange(view);
     };
-    return ViewRow(id, run, [mode](Call) { return CommandState{true, Config->TiempoReal.CenterMode_MovingMap == mode}; });
+    return ViewRow(id, run, [mode](Call) {
+        return CommandState{true, Config->TiempoReal.CenterMode_MovingMap == mode};
+    });
 }
 
 // North up, course up, north up again. A view that was turned by hand goes north up first.
@@ -68,7 +74,7 @@ void Click_Command_MovingMap_GirarMapa(TVisor_VarnoGPS& view) {
 }
 
 void Click_Command_MovingMap_Recalcula_Corte_DEM(CommandCall& call, Mobile& mobile) {
-    // TODO(dem3d): Carga_Mejor_DEM_Aqui(mobile.Ultimo(), false)
+    Carga_Mejor_DEM_Aqui(call.view, mobile.Ultimo(), false);
     mobile.Corte_DEM.automatic = true;
     mobile.Recalcula_Corte_DEM();
     mobile.Calcula_Planeos_DEM();
@@ -82,11 +88,12 @@ void SwitchEmergencyMode(CommandCall& call) {
 }
 
 CommandRow OnMobileRow(TComandasVarnoGPS id, void (*run)(TVisor_VarnoGPS&, Mobile&)) {
-    return {id, TABLE_Element,
-            [run](CommandCall& call) {
-                if (Mobile* mobile = call.view.Datos().Busca_MovingMap(call.element)) run(call.view, *mobile);
-            },
-            [](Call call) { return CommandState{call.view.Datos().Busca_MovingMap(call.element) != nullptr}; }};
+    return {
+        id, TABLE_Element,
+        [run](CommandCall& call) {
+            if (Mobile* mobile = call.view.Datos().Busca_MovingMap(call.element)) run(call.view, *mobile);
+        },
+        [](Call call) { return CommandState{call.view.Datos().Busca_MovingMap(call.element) != nullptr}; }};
 }
 
 // ---- Sounds
@@ -94,12 +101,17 @@ CommandRow OnMobileRow(TComandasVarnoGPS id, void (*run)(TVisor_VarnoGPS&, Mobil
 void Click_Command_Audio_Click(CommandCall& call) {
     TStringNomFitx voice;
     switch (int(call.id)) {
-        case CMD_SoundOfClick: return void(ThreadPitidos->Ejecuta_WAV("soundClick.wav"));
-        case CMD_TestSpeedWarning: return void(ThreadPitidos->Ejecuta_WAV("soundMaxVelocityReached.wav", WAV_Alarm));
-        case CMD_TestVoice: return Set_Voice_Sound_Path("300", voice, false), void(ThreadPitidos->Ejecuta_WAV(voice, WAV_Voice));
+        case CMD_SoundOfClick:
+            return void(ThreadPitidos->Ejecuta_WAV("soundClick.wav"));
+        case CMD_TestSpeedWarning:
+            return void(ThreadPitidos->Ejecuta_WAV("soundMaxVelocityReached.wav", WAV_Alarm));
+        case CMD_TestVoice:
+            return Set_Voice_Sound_Path("300", voice, false),
+                   void(ThreadPitidos->Ejecuta_WAV(voice, WAV_Voice));
         case CMD_Louder:
         case CMD_Softer:
-            TThreadPitidos::SetSoundVolume(TThreadPitidos::GetSoundVolume() + (call.id == CMD_Louder ? kVolumeStep : -kVolumeStep));
+            TThreadPitidos::SetSoundVolume(TThreadPitidos::GetSoundVolume() +
+                                           (call.id == CMD_Louder ? kVolumeStep : -kVolumeStep));
     }
     ThreadPitidos->Ejecuta_WAV("soundClick.wav", WAV_Click);
 }
@@ -115,7 +127,8 @@ CommandRow ViewRow(TComandasVarnoGPS id, std::function<void(TVisor_VarnoGPS&)> r
     return {id, TABLE_Global, [run](CommandCall& call) { run(call.view); }, state};
 }
 
-CommandRow MobileRow(TComandasVarnoGPS id, std::function<void(CommandCall&, Mobile&)> run, std::function<bool(Mobile&)> enabled) {
+CommandRow MobileRow(TComandasVarnoGPS id, std::function<void(CommandCall&, Mobile&)> run,
+                     std::function<bool(Mobile&)> enabled) {
     const auto usable = [enabled](TVisor_VarnoGPS& view) {
         Mobile* const mobile = SelectedMobile(view);
         return mobile && (!enabled || enabled(*mobile)) ? mobile : nullptr;
@@ -134,11 +147,14 @@ CommandRows LiveCommands() {
         ViewRow(CMD_LiveGpsPosition, Activa_Moving_Map, PortState(PORT_Gps)),
         ViewRow(CMD_StartLiveGpsQuietly, Activa_Moving_Map, PortState(PORT_Gps)),
         ViewRow(CMD_SecondGps, Click_Command_MovingMap_Activar_GPS_2, PortState(PORT_SecondGps)),
-        ViewRow(CMD_PagesOfTrip, [](TVisor_VarnoGPS& view) { view.Activa_Frame_Campos(true, kWithoutFleetList); }),
+        ViewRow(CMD_PagesOfTrip,
+                [](TVisor_VarnoGPS& view) { view.Activa_Frame_Campos(true, kWithoutFleetList); }),
 
         OnMobileRow(CMD_SelectThisMobile, SetSelectedMovile),
-        OnMobileRow(CMD_DeleteThisMobile, [](TVisor_VarnoGPS& view, Mobile& mobile) { Cierra_Movil(view, &mobile); }),
-        ViewRow(CMD_DeselectMobile, [](TVisor_VarnoGPS& view) { Fleet(view).Cambia_Seleccionado(-1), ShowChange(view); }),
+        OnMobileRow(CMD_DeleteThisMobile,
+                    [](TVisor_VarnoGPS& view, Mobile& mobile) { Cierra_Movil(view, &mobile); }),
+        ViewRow(CMD_DeselectMobile,
+                [](TVisor_VarnoGPS& view) { Fleet(view).Cambia_Seleccionado(-1), ShowChange(view); }),
         ViewRow(CMD_ResetAllAlarms, [](TVisor_VarnoGPS& view) { Fleet(view).Reset_Todas_Alarmas(); }),
 
         FollowRow(CMD_FollowPositionAhead, FOLLOW_Ahead),
@@ -146,29 +162,44 @@ CommandRows LiveCommands() {
         FollowRow(CMD_FollowPosition, FOLLOW_InView),
         FollowRow(CMD_DontFollowPosition, FOLLOW_Never),
         ViewRow(CMD_BackToMyPosition,
-                [](TVisor_VarnoGPS& view) { view.Tool<CameraFollow>().Click_Command_MovingMap_CenterGPS_Recenter(); }),
+                [](TVisor_VarnoGPS& view) {
+                    view.Tool<CameraFollow>().Click_Command_MovingMap_CenterGPS_Recenter();
+                }),
         ViewRow(CMD_TurnMapWithCourse, Click_Command_MovingMap_GirarMapa,
-                [](Call) { return CommandState{true, Config->TiempoReal.TrackUp_MovingMap != 0}; }),
+                [](Call) {
+                    return CommandState{true, Config->TiempoReal.TrackUp_MovingMap != 0};
+                }),
         SwitchRow(CMD_ZoomAutomatically, [] { return &Config->TiempoReal.Autozoom_MovingMap; }),
         MapChangeRow(CMD_ChangeMapsAutomatically, kChangeMaps),
         MapChangeRow(CMD_AutoMoreDetailedMap, kChangeToFinerMaps),
 
-        SwitchRow(CMD_RingOfVariableSize, [] { return &Config->TiempoReal.Usar_Anillo_Variable2; },
-                  [] { return bool(TForm_Anillo_Variable().Ejecuta()); }),
-        SwitchRow(CMD_RingOfFixedSize, [] { return &Config->TiempoReal.Usar_Anillo_Fijo2; },
-                  [] { return bool(TForm_Anillo_Fijo().Ejecuta()); }),
+        SwitchRow(
+            CMD_RingOfVariableSize, [] { return &Config->TiempoReal.Usar_Anillo_Variable2; },
+            [] { return bool(TForm_Anillo_Variable().Ejecuta()); }),
+        SwitchRow(
+            CMD_RingOfFixedSize, [] { return &Config->TiempoReal.Usar_Anillo_Fijo2; },
+            [] { return bool(TForm_Anillo_Fijo().Ejecuta()); }),
         SwitchRow(CMD_ShowTurningRadius, [] { return &Config->TiempoReal.Mostrar_Radio_Giro2; }),
         SwitchRow(CMD_ShowHeadingLine, [] { return &Config->TiempoReal.Usar_Linea_Proa2; }),
-        SettingSwitch(CMD_ShowSpeedAndAcceleration, kGlobal, [] { return &Config->TiempoReal.Mostrar_Vectores_Vel_Accel; }),
+        SettingSwitch(CMD_ShowSpeedAndAcceleration, kGlobal,
+                      [] { return &Config->TiempoReal.Mostrar_Vectores_Vel_Accel; }),
         SettingSwitch(CMD_ElasticLine, kGlobal, [] { return &Config->TiempoReal.Elastic_Line; }),
         SettingSwitch(CMD_ShowTrafficEvents, kGlobal, [] { return &Config->TiempoReal.Show_TMC_Events; }),
-        {CMD_EmergencyMode, kGlobal, SwitchEmergencyMode, [](Call) { return CommandState{true, Config->TiempoReal.Modo_Emergencia}; }},
+        {CMD_EmergencyMode, kGlobal, SwitchEmergencyMode,
+         [](Call) {
+             return CommandState{true, Config->TiempoReal.Modo_Emergencia};
+         }},
         MobileRow(CMD_UpdateProfileAhead, Click_Command_MovingMap_Recalcula_Corte_DEM, &Mobile::Posicion_Ok),
 
-        ViewRow(CMD_Mute, SwitchSound, [](Call) { return CommandState{true, TThreadPitidos::GetSoundMute()}; }),
-        ViewRow(CMD_ApplySoundSetting, [](TVisor_VarnoGPS&) { TThreadPitidos::SetSoundMute(TThreadPitidos::GetSoundMute()); }),
+        ViewRow(CMD_Mute, SwitchSound,
+                [](Call) {
+                    return CommandState{true, TThreadPitidos::GetSoundMute()};
+                }),
+        ViewRow(CMD_ApplySoundSetting,
+                [](TVisor_VarnoGPS&) { TThreadPitidos::SetSoundMute(TThreadPitidos::GetSoundMute()); }),
     };
-    for (const TComandasVarnoGPS id : {CMD_SoundOfClick, CMD_TestVoice, CMD_TestSpeedWarning, CMD_TestVolume, CMD_Louder, CMD_Softer})
+    for (const TComandasVarnoGPS id :
+         {CMD_SoundOfClick, CMD_TestVoice, CMD_TestSpeedWarning, CMD_TestVolume, CMD_Louder, CMD_Softer})
         rows.push_back({id, kGlobal, Click_Command_Audio_Click});
     return rows;
 }

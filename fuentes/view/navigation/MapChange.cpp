@@ -6,6 +6,7 @@
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "view/navigation/LiveParts.h"
+#include "view/terrain/Elevations.h"
 
 namespace {
 
@@ -19,7 +20,9 @@ struct MapChange {
 };
 
 unsigned WantedKind() {
-    return IsOnRoad() ? MAPKIND_Routable : Config->TiempoReal.Vehicle_Type == VEHICLE_Boat ? MAPKIND_Marine : MAPKIND_Any;
+    return IsOnRoad()                                        ? MAPKIND_Routable
+           : Config->TiempoReal.Vehicle_Type == VEHICLE_Boat ? MAPKIND_Marine
+                                                             : MAPKIND_Any;
 }
 
 bool BringToFront(TVisor_VarnoGPS& view, TStringNomFitx file, bool automatic) {
@@ -29,7 +32,8 @@ bool BringToFront(TVisor_VarnoGPS& view, TStringNomFitx file, bool automatic) {
     if (map && (again || map->backdrop || map == maps.MapaDelantero())) return false;
     if (!map) {
         const TRelojTierra hourglass;
-        map = dynamic_cast<TMapa*>(view.Abre_Archivo_noThread(file, nullptr, automatic ? "/nothread/automaps/norecent" : "/nothread/automaps"));
+        map = dynamic_cast<TMapa*>(view.Abre_Archivo_noThread(
+            file, nullptr, automatic ? "/nothread/automaps/norecent" : "/nothread/automaps"));
         if (!map) return maps.mapIndex->Elimina_Chart(file), false;
         map->openedAutomatically = automatic;
     }
@@ -44,7 +48,8 @@ bool OpenRoadMap(TVisor_VarnoGPS& view, const TPuntoCoord& place) {
     VectorP<TMapa> found(10, 10, false);
     maps.mapIndex->Busca_Lista_Mapas_En(place, found, false, nullptr, false, MAPKIND_Routable);
     for (const TMapa& entry : found)
-        if (!maps.Busca_Mapa_nomfitx(entry.nombre.nom_fitx_ext())) return BringToFront(view, entry.nombre, true);
+        if (!maps.Busca_Mapa_nomfitx(entry.nombre.nom_fitx_ext()))
+            return BringToFront(view, entry.nombre, true);
     return false;
 }
 
@@ -52,7 +57,9 @@ bool OpenBestMap(TVisor_VarnoGPS& view, const TPuntoCoord& place, bool automatic
     TCjtoCharts& maps = view.Datos().Mapas();
     TMapa* const front = maps.MapaDelantero();
     const float frontScale = front && !front->Es_Vacio() ? front->Escala_pixM(&place) : -1;
-    const float target = mode == BEST_Closest ? float(view.idc.Escala()) : mode == BEST_Finest ? -1 : frontScale;
+    const float target = mode == BEST_Closest  ? float(view.idc.Escala())
+                         : mode == BEST_Finest ? -1
+                                               : frontScale;
     const unsigned kind = WantedKind();
     if (mode == BEST_Finest && kind == MAPKIND_Marine) {
         if (const Mobile* mobile = SelectedMobile(view); mobile && mobile->depth >= 0) return false;
@@ -63,8 +70,9 @@ bool OpenBestMap(TVisor_VarnoGPS& view, const TPuntoCoord& place, bool automatic
     if (best < 0) best = maps.mapIndex->Busca_Mejor_Mapa_En(place, automatic, target, mode, kAnyKind);
     if (best < 0) return false;
     TChartIndex& entry = maps.mapIndex->Map(best);
-    if (frontScale > 0 && mode != BEST_NextCoarser && !front->backdrop && (kind == MAPKIND_Any || front->kind & kind) &&
-        front->Punto_Interior(place, 0) && (frontScale > entry.Escala_pixM() || entry.kind & MAPKIND_Remote))
+    if (frontScale > 0 && mode != BEST_NextCoarser && !front->backdrop &&
+        (kind == MAPKIND_Any || front->kind & kind) && front->Punto_Interior(place, 0) &&
+        (frontScale > entry.Escala_pixM() || entry.kind & MAPKIND_Remote))
         return false;
     return BringToFront(view, entry.nombre, automatic);
 }
@@ -76,7 +84,8 @@ bool MayChangeMap(TVisor_VarnoGPS& view) {
 
 }  // namespace
 
-bool Cambio_de_Plano(TVisor_VarnoGPS& view, const TPuntoCoord& place, bool automatic, int mode, const TGeoCode* address) {
+bool Cambio_de_Plano(TVisor_VarnoGPS& view, const TPuntoCoord& place, bool automatic, int mode,
+                     const TGeoCode* address) {
     bool& running = view.Tool<MapChange>().running;
     if (running) return false;
     const RaisedFlag raised(running);
@@ -87,19 +96,22 @@ bool Cambio_de_Plano(TVisor_VarnoGPS& view, const TPuntoCoord& place, bool autom
 bool Cambio_de_Plano2(TVisor_VarnoGPS& view, const TPuntoCoord& corner, const TPuntoCoord& opposite) {
     const TIndiceMapas& index = *view.Datos().Mapas().mapIndex;
     const int best = index.Busca_Mejor_Mapa_En(corner, opposite, true);
-    return best < 0 ? Cambio_de_Plano(view, corner, true, BEST_Finest) : BringToFront(view, index.Map(best).nombre, false);
+    return best < 0 ? Cambio_de_Plano(view, corner, true, BEST_Finest)
+                    : BringToFront(view, index.Map(best).nombre, false);
 }
 
 void Moving_Map_Cambio_de_Plano(TVisor_VarnoGPS& view, const TPuntoCoord& place, Mobile& mobile) {
     if (!MayChangeMap(view)) return;
     const auto& live = Config->TiempoReal;
-    // TODO(dem3d): with "Autorelieves_MovingMap", Carga_Mejor_DEM_Aqui(place, true)
+    if (live.Autorelieves_MovingMap) Carga_Mejor_DEM_Aqui(view, place, true);
 
     TCjtoCharts& maps = view.Datos().Mapas();
     const bool hadMaps = !maps.EsVacio();
     if (hadMaps && !live.CambioMapa_MovingMap) return;
     if (!Cambio_de_Plano(view, place, true, BEST_Finest, mobile.Direccion.get())) return;
-    if (view.idc.follow_suspended & HOLD_Position || !hadMaps || live.CambioMapa_MovingMap != kChangeKeepsZoomSane) return;
+    if (view.idc.follow_suspended & HOLD_Position || !hadMaps ||
+        live.CambioMapa_MovingMap != kChangeKeepsZoomSane)
+        return;
 
     TMapa* const front = maps.MapaDelantero();
     const double own = front && !front->vectorMap && !front->backdrop ? front->Escala_pixM(&place) : 0;

@@ -3,6 +3,7 @@
 #include "dem3d/grid/Tdem.h"
 #include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
 #include "elements/filetypes/FileNameDialog.h"
+#include "files/folders/SafePaths.h"
 #include "mapindex/import/MapImport.h"
 #include "settings/TConfig.h"
 #include "view/commands/CommandRow.h"
@@ -44,8 +45,9 @@ bool func_Importar_DEM(TDatosImportarDEM& import, DString& error, TMonitorProc* 
 }
 
 bool AskProjection(TDatosImportarDEM& import, const Tdem& grid) {
-    import.projection = grid.projection;
-    import.datum = grid.projection.Es_NULL() ? -1 : grid.datum;
+    TStringNomFitx beside;
+    if (DString ignored; FindSideFile(import.source, "PRJ", beside))
+        import.projection.Lee_PRJ(beside, ignored, import.datum);
     bool join = false, layers = false;
     const DString title =
         WithName(PtrIdiomaDef->Mapas[73], import.source.nom_fitx_sinext());  // "Coordinate ..."

@@ -4,6 +4,7 @@
 #include "dem3d/relief/TRelieves.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecVuelos.h"
+#include "mapindex/index/TDemIndex.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
@@ -34,8 +35,8 @@ bool Carga_Mejor_DEM_Aqui(TVisor_VarnoGPS& view, const TRectCoord& area, bool au
 }
 
 bool Carga_Mejor_DEM_Aqui_I(TVisor_VarnoGPS& view) {
-    return Config->_3D.Autoload_3D_Map && !view.Visor2DVacio() &&
-           Carga_Mejor_DEM_Aqui(view, view.idc.GetCoordCenter(), false);
+    return Config->DEM.Autorelieves_Editando && !view.Visor2DVacio() &&
+           Carga_Mejor_DEM_Aqui(view, view.idc.GetCoordCenter(), true);
 }
 
 void Carga_DEM_Para_Altura_Suelo_Track(TVisor_VarnoGPS& view) {
@@ -46,5 +47,7 @@ void Carga_DEM_Para_Altura_Suelo_Track(TVisor_VarnoGPS& view) {
 }
 
 bool IsReal3DPosible(TVisor_VarnoGPS& view) {
-    return view.Datos().HayElementos3DReal() || Carga_Mejor_DEM_Aqui_I(view);
+    return view.Datos().HayElementos3DReal() ||
+           (Config->_3D.Autoload_3D_Map && !view.Visor2DVacio() &&
+            Carga_Mejor_DEM_Aqui(view, view.idc.GetCoordCenter(), false));
 }

@@ -1,9 +1,9 @@
 #pragma once
 
-class TRectCoord;
-class TRectCoordi;
 class TVisor_VarnoGPS;
 struct TPuntoCoord;
+struct TRectCoord;
+struct TRectCoordi;
 
 // Elevation models are opened from the map index when something needs heights.
 
@@ -12,7 +12,7 @@ struct TPuntoCoord;
 bool Carga_Mejor_DEM_Aqui(TVisor_VarnoGPS& view, const TPuntoCoord& place, bool automatic);
 bool Carga_Mejor_DEM_Aqui(TVisor_VarnoGPS& view, const TRectCoord& area,
                           bool automatic);           // any open one serves
-bool Carga_Mejor_DEM_Aqui_I(TVisor_VarnoGPS& view);  // for the middle of the view, if the settings want it
+bool Carga_Mejor_DEM_Aqui_I(TVisor_VarnoGPS& view);  // before editing: for the middle of the view, if wanted
 bool OpenBestIndexedModel(TVisor_VarnoGPS& view, const TPuntoCoord& place,
                           bool automatic);                      // even if covered
 void Carga_DEM_Para_Altura_Suelo_Track(TVisor_VarnoGPS& view);  // for the first track

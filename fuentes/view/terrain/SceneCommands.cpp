@@ -23,6 +23,7 @@ using Call = const CommandCall&;
 // The setting "Mode3Dbutton3": through which views the button steps.
 enum ButtonSteps { STEPS_All = 1, STEPS_FlatAnd3D = 2, STEPS_ByMaps = 3, STEPS_FlatAndTilted = 4 };
 constexpr float kTiltSpeed = 1, kTilted = 0.1f;  // radians per second; radians
+constexpr float kChaseDistance = 150;            // metres, from which the vehicle is well seen
 
 int StepsOfButton(TVisor_VarnoGPS& view) {
     const int steps = Config->_3D.Mode3Dbutton3;
@@ -122,6 +123,9 @@ void StartSimulator3D(TVisor_VarnoGPS& view) {
     TSimulador3D& simulator = view.Datos().Simulador3D();
     view.Tool<HeightServer>();
     simulator.Empieza_3Dp(view.Tool<ViewAnimator>().Hora_Actual_Play(), view.idc);
+    if (IDC_VarnoGPS& camera = view.idc; camera.modo == MODE_3D && camera.eye_distance > kChaseDistance)
+        camera.Posiciona_Centro_y_Escala(simulator.position,
+                                         float(camera.DistOjo_to_Pixelsmetro(kChaseDistance)));
     view.Datos().ancla_camara = &simulator;
     view.idc.follow_suspended = 0;
     view.StartTimerPlay(true);

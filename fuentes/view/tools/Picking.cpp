@@ -1,5 +1,6 @@
 // What lies under a pixel of the map view.
 #include "canvas/IDC_VarnoGPS.h"
+#include "dem3d/relief/TRelieves.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecVuelos.h"
 #include "mapindex/index/TIndiceMapas.h"
@@ -56,8 +57,9 @@ TElementoGPS* PickMap(TVisor_VarnoGPS& view, const TPointIG& pixel, const TPunto
             return part = point, primary;
     const float metresPerPixel = float(view.idc.EscalaMpix());
     TMapa* map = maps.Busca_Mapa_En(place, metresPerPixel, view.idc.hProyeccion(), nullptr, 0);
-    // TODO(dem3d): the elevation model whose grid the map shows; without a map, Localiza_Relieve_Proximo
-    if (!map || map->Es_Vacio() || map->backdrop) return nullptr;
+    if (!map || map->Es_Vacio() || map->backdrop)
+        return view.Datos().Relieves().ElemN(view.Datos().Localiza_Relieve_Proximo(place, false));
+    if (map->AsRelieve()) return map;
     if (map->Es_Vectorial()) {
         part = LocateLineOfMap(*map, place, view.idc);
         return map;

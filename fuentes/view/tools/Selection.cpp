@@ -12,6 +12,7 @@
 #include "view/editors/TEditTrack.h"
 #include "view/navigation/LiveInput.h"
 #include "view/options/TConfigManager.h"
+#include "view/terrain/CameraGlide.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/TLineaMedicionDistancia.h"
 
@@ -139,7 +140,7 @@ bool TVisor_VarnoGPS::Verifica_Objeto(const TElementoGPS* e) {
         if (Tool<TLineaMedicionDistancia>().Busca_Elemento_GPS(*e) || IsViewAnchor(*this, e)) return true;
         if (LineEditor& editor = Tool<LineEditor>(); editor.lines && editor.Holds(*e)) return true;
     }
-    // TODO(dem3d): the camera's glide and the 3D simulator
+    if (e == &Tool<CameraGlide>().transition) return true;
     const TConfigManagerMain* options = GetConfigManagerMain(false);
     return (options && options->Busca_Elemento_GPS(*e)) || Singletons_Verifica_Objeto(e);
 }

@@ -1,6 +1,8 @@
 #include "view/tools/TCursorFlechas.h"
 
 #include "canvas/IDC_VarnoGPS.h"
+#include "dem3d/scene/TSimulador3D.h"
+#include "document/TDatos_VarnoGPS.h"
 #include "view/TVisor_VarnoGPS.h"
 
 namespace {
@@ -59,7 +61,8 @@ bool TCursorFlechas::KeyUp(IDCcoord& dc, int key) {
 
 bool CursorFlechas_KeyUp(TVisor_VarnoGPS& view, int key, int ms) {
     IDC_VarnoGPS& camera = view.idc;
-    // TODO(dem3d): while the camera follows the 3D simulator, the key is that one's
+    if (TSimulador3D& simulator = view.Datos().Simulador3D(); view.Datos().ancla_camara == &simulator)
+        return simulator.CursorFlechas_KeyUp(key, ms);
     const TPointIG direction = Direction(key);
     if (direction == TPointIG(0, 0)) return false;
     if (TCursorFlechas& cursor = view.Tool<TCursorFlechas>(); cursor.active) {

@@ -1,0 +1,54 @@
+#include "view/terrain/CameraGlide.h"
+
+#include "canvas/IDC_VarnoGPS.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "view/CameraFollow.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/ViewPainter.h"
+
+bool CameraGlide::Flying() const { return view_.DatosC && view_.Datos().ancla_camara == &transition; }
+
+bool CameraGlide::Start(TPuntoCoord to, float scale, float heading) {
+    to.alt = view_.Datos().Altura_Suelo(to, false, 0);
+    transition.onScreen = POSV_Centro;
+    if (!transition.Init2(view_.idc, nullptr, to, -1, scale, heading)) return false;
+    if (!Flying()) followedBefore_ = view_.Datos().ancla_camara;
+    return TakeOff();
+}
+
+bool CameraGlide::Start(TElementoGPS& to, int ms) {
+    if (!transition.Init(view_.idc, to, ms)) return false;
+    followedBefore_ = nullptr;
+    return TakeOff();
+}
+
+bool CameraGlide::TakeOff() {
+    if (!view_.StartTimerPlay(true)) return transition.active = false;
+    view_.Datos().ancla_camara = &transition;
+    view_.idc.follow_suspended = 0;
+    return true;
+}
+
+// It ends early when the user takes the map into his own hands.
+bool CameraGlide::Advance(bool& repaint) {
+    if (!Flying()) return transition.active = false;
+    repaint = true;
+    const bool interrupted = view_.idc.follow_suspended & HOLD_Position;
+    if (!interrupted && transition.EvTimer(view_.idc) == TTransicionador3D::Moving) return true;
+    Land();
+    return false;
+}
+
+void CameraGlide::Land() {
+    transition.active = true;
+    view_.Tool<CameraFollow>().Recenter_CamaraExaclava();
+    transition.active = false;
+    TElementoGPS* const before = std::exchange(followedBefore_, {});
+    TElementoGPS* const reached = std::exchange(transition.element, {});
+    view_.Datos().ancla_camara = before ? before : reached;
+    if (before && before != reached) view_.idc.DesactivaTemp_ModoDesplaza_MovingMap(HOLD_PositionAndZoom);
+    view_.Tool<ViewPainter>().miniatureOld = true;
+    view_.idc.Actualiza_Scrolls();
+    view_.idc.ActuEscala(view_.idc.Escala());
+    view_.Actu_Checks_Global();
+}

@@ -1,0 +1,26 @@
+#pragma once
+#include "dem3d/scene/TTransicionador3D.h"
+
+class TVisor_VarnoGPS;
+
+// The flights of a map view's camera. During one the camera follows `transition`; afterwards the element that
+// it flew to, or what it followed before.
+class CameraGlide {
+public:
+    explicit CameraGlide(TVisor_VarnoGPS& view) : view_(view) {}
+
+    // False: the way is too short, or nothing can be animated; the caller jumps.
+    bool Start(TPuntoCoord to, float scale, float heading);
+    bool Start(TElementoGPS& to, int ms);
+    bool Advance(bool& repaint);  // on each tick of the view's timer; true: it goes on
+    bool Flying() const;
+
+    TTransicionador3D transition;
+
+private:
+    bool TakeOff();
+    void Land();
+
+    TVisor_VarnoGPS& view_;
+    RefElemento followedBefore_;
+};

@@ -1,0 +1,128 @@
+#include "dem3d/grid/Tdem.h"
+#include "maps/WithMaps.h"
+#include "support/Mutations.h"
+// clang-format off
+#include "dem3d/Terrains.h"
+// clang-format on
+
+namespace {
+
+constexpr float Unknown = -12345;
+
+class GridFiles : public WithMaps {
+protected:
+    std::unique_ptr<Tdem> Read(const TStringNomFitx& file) {
+        auto grid = std::make_unique<Tdem>();
+        if (!grid->LeeEx(file, error, nullptr, false, "/nofilter")) throw std::runtime_error(error.c_str());
+        return grid;
+    }
+    std::string Base(const std::string& name) { return files.Ruta() + "/" + name; }
+    static float At(const Tdem& grid, double x, double y) {
+        return grid.Calcula_Altura_Proy({x, y}, ALT_Bilinear, Unknown);
+    }
+    static double ByGdal(const std::string& file, double x, double y) {
+        return std::stod(ShellOutput("gdallocationinfo -valonly -geoloc " + file + " " + std::to_string(x) +
+                                     " " + std::to_string(y)));
+    }
+    static Terrain WithHole(Terrain terrain, double fraction = 0) {
+        terrain.height = [slope = terrain.height, hole = terrain.noData, fraction](int column, int row) {
+            return column / 3 == 10 && row / 3 == 10 ? hole : slope(column, row) + fraction;
+        };
+        return terrain;
+    }
+};
+
+TEST_F(GridFiles, HaveTheHeightsThatGdalFinds) {
+    const struct {
+        const char* type;
+        int epsg, noData;
+        double fraction;
+    } cases[] = {{"Int16", 4326, -32768, 0},
+                 {"Int16", 32631, 32767, 0},
+                 {"Int32", 4326, -9999, 0},
+                 {"Float32", 32631, -9999, 0.25}};
+    for (const auto& c : cases) {
+        const Terrain t = WithHole(
+            c.epsg == 4326 ? Terrain{.noData = c.noData}
+                           : Terrain{.west = 400000, .north = 4600000, .cell = 30, .noData = c.noData},
+            c.fraction);
+        const std::string base = Base(c.type + std::to_string(c.epsg));
+        const auto grid = Read(t.ByGdal(base, c.type, c.epsg));
+        for (const auto& [column, row] : {std::pair{0, 0}, {100, 100}, {3, 17}}) {
+            const double x = t.west + column * t.cell, y = t.north - row * t.cell;
+            EXPECT_NEAR(At(*grid, x, y), ByGdal(base + ".bil", x, y), 0.01) << base;
+        }
+        EXPECT_NEAR(At(*grid, t.west + 1.5 * t.cell, t.north - 0.5 * t.cell), -39 + c.fraction, 0.01) << base;
+        EXPECT_EQ(At(*grid, t.west + 31 * t.cell, t.north - 31 * t.cell), Unknown) << base;
+        EXPECT_EQ(At(*grid, t.west - 3 * t.cell, t.north), Unknown) << base;
+    }
+}
+
+TEST_F(GridFiles, FilledHolesAreSavedWhereGdalAndWeReadThem) {
+    for (const std::string type : {"Int16", "Float32"}) {
+        const TStringNomFitx file = WithHole({.noData = -32768}).ByGdal(Base(type), type);
+        const auto grid = Read(file);
+        ASSERT_WORKS(grid->Elimina_Agujeros_de_3DR(nullptr, Tdem::LowestHeight, error, nullptr));
+        const int before = files.Cuantos();
+        ASSERT_WORKS(grid->GravateComo(file, error, nullptr, nullptr));
+        EXPECT_EQ(files.Cuantos(), before) << "no twin in another case, no second file of heights";
+        EXPECT_NEAR(At(*Read(file), 2.031, 41.069), 198, 1) << type;
+        EXPECT_NEAR(ByGdal(Base(type) + ".bil", 2.031, 41.069), 198, 1) << type;
+    }
+}
+
+TEST_F(GridFiles, APackedGridAnswersAtOnceAndKeepsItsHoles) {
+    const auto grid = Read(WithHole({.columns = 300, .rows = 200, .noData = -32768}).ByGdal(Base("a")));
+    ASSERT_WORKS(grid->GravateComo(files / "a.vdem", error, nullptr, nullptr));
+    const auto paged = Read(files / "a.vdem");
+    EXPECT_FALSE(paged->InMemory());
+    for (const Tdem* g : {paged.get(), grid.get()}) {
+        EXPECT_NEAR(At(*g, 2.299, 40.901), 7 * 299 + 199 - 50, 0.01);
+        EXPECT_NEAR(At(*g, 2.1275, 41.1), 7 * 127.5 - 50, 0.01);  // between two tiles
+        EXPECT_NEAR(At(*g, 2, 41.1), -50, 0.01);
+        EXPECT_EQ(At(*g, 2.031, 41.069), Unknown);
+    }
+}
+
+TEST_F(GridFiles, AnAsciiGridNeedsAProjectionAndAllItsHeights) {
+    const Terrain t{.west = 400000, .north = 4600000, .cell = 30, .height = [](int column, int row) {
+                        return row == 90 ? 1.5 : column;
+                    }};
+    const int datum = 0;
+    Tdem grid;
+    bool needs = false;
+    const TStringNomFitx file = files.Pon("a.asc", t.Ascii());
+    ASSERT_WORKS(grid.Importa_DEM(file, needs, error, nullptr, nullptr, nullptr) && needs);
+    ASSERT_WORKS(grid.Importa_DEM(file, needs, error, &utm, &datum, nullptr));
+    EXPECT_EQ(At(grid, 400300, 4600000), 10);
+    EXPECT_EQ(At(grid, 400300, 4600000 - 90 * 30), 1.5);
+    EXPECT_FALSE(grid.Importa_DEM(files.Pon("cut.asc", t.Ascii().substr(0, 20000)), needs, error, &utm,
+                                  &datum, nullptr));
+}
+
+TEST_F(GridFiles, AHeaderOfFloatsNamesItsCellOnce) {
+    Terrain().ByGdal(Base("a"), "Float32");
+    const auto grid = Read(files.Pon(
+        "a.hdr",
+        "ncols 101\nnrows 101\nxllcorner 2\nyllcorner 41\ncellsize 0.001\nNBITS 32\nbyteorder LSBFIRST\n"));
+    EXPECT_NEAR(At(*grid, 2.01, 41.1), 20, 0.01);
+}
+
+TEST_F(GridFiles, DamagedOnesAreRefused) {
+    Terrain().ByGdal(Base("a"));
+    const std::string header = files.Lee("a.hdr");
+    for (const char* line :
+         {"NROWS 2000000000\nNCOLS 2000000000\n", "NROWS 102\n", "XDIM 0\n", "XDIM nan\n", "NCOLS -5\n"}) {
+        error = "";
+        EXPECT_FALSE(Tdem().Lee(files.Pon("a.hdr", header + line), error, nullptr)) << line;
+        EXPECT_GT(error.strlen(), 0) << line;
+    }
+    ASSERT_WORKS(Read(files.Pon("a.hdr", header))->GravateComo(files / "a.vdem", error, nullptr, nullptr));
+    const auto survive = [&](const TStringNomFitx& file) {
+        if (Tdem grid; grid.LeeEx(file, error, nullptr, false, "/nofilter")) At(grid, 2.05, 41.05);
+    };
+    ForEachMutation(header, 150, [&](const std::string& text) { survive(files.Pon("a.hdr", text)); });
+    ForEachMutatedFile("a.vdem", files.Lee("a.vdem"), 100, survive);
+}
+
+}  // namespace

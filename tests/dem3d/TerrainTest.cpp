@@ -1,0 +1,176 @@
+#include "canvas/TAltServer.h"
+#include "dem3d/relief/TRelieves.h"
+#include "dem3d/scene/TSimulador3D.h"
+#include "dem3d/scene/TTransicionador3D.h"
+#include "elements/colours/TColorVariableHipsometrico.h"
+#include "mapindex/index/TDemIndex.h"
+#include "mapindex/index/TIndiceMapas.h"
+#include "maps/WithMaps.h"
+#include "polylines/feature/TPolilineaCoords.h"
+// clang-format off
+#include "dem3d/Terrains.h"
+// clang-format on
+
+namespace {
+
+constexpr float Unknown = -12345;
+
+// Two neighbouring grids of one slope.
+class TwoGrids : public WithMaps {
+protected:
+    TwoGrids() {
+        Add(Terrain().ByGdal(files.Ruta() + "/west"));
+        Add(Terrain{.west = 2.1, .height = [](int column, int row) { return 650 + 7 * column + row; }}.ByGdal(
+            files.Ruta() + "/east"));
+    }
+    TRelieve& Add(const TStringNomFitx& file) {
+        auto* relief = new TRelieve(&models);
+        EXPECT_TRUE(relief->Lee(file, error, nullptr)) << error.c_str();
+        models.Anyade(relief);
+        return *relief;
+    }
+    static TPuntoCoord Point(double lon, double lat) { return TPuntoCoord(TPuntoGrados(lon, lat)); }
+    static double Slope(const TPuntoCoord& p) { return 7000 * (p.Lon() - 2) + 1000 * (41.1 - p.Lat()) - 50; }
+    float Height(double lon, double lat) { return models.Altura__Punto(Point(lon, lat), true, Unknown); }
+
+    TRelieves models{nullptr};
+};
+
+TEST_F(TwoGrids, TheFinestModelWithDataAnswers) {
+    Add(Terrain{
+        .west = 2.05, .north = 41.05, .cell = 0.0001, .height = [](int column, int) {
+            return column < 50 ? 3000 : -9999;
+        }}.ByGdal(files.Ruta() + "/fine"));
+    EXPECT_NEAR(Height(2.052, 41.045), 3000, 0.1);
+    EXPECT_NEAR(Height(2.058, 41.045), Slope(Point(2.058, 41.045)), 0.1);
+    EXPECT_EQ(Height(2.3, 41.045), Unknown);
+}
+
+TEST_F(TwoGrids, AreColouredByHeightAndShadeTheMapOverThem) {
+    colores_hipsometricos.Lee();
+    maps.reliefs = &models;
+    maps.Actu_Relieves();
+    Look(utm, Point(2.1, 41.05), 0.04f);
+    Paint();
+    EXPECT_FALSE(Shows(Seen(Point(2.02, 41.05)), Paper));
+    EXPECT_FALSE(Shows(Seen(Point(2.02, 41.05)), Seen(Point(2.18, 41.05)), 20));
+
+    const TStringNomFitx sheet = UsualMap("sheet");
+    Add(Terrain{
+        .west = West, .north = North, .cell = 60, .height = [](int, int row) {
+            return 40 * std::abs(row - 33);
+        }}.ByGdal(files.Ruta() + "/valley", "Int16", 32631));
+    Open(sheet);
+    Look(utm, Ground(3000, 2000), 0.1f);
+    Paint();
+    EXPECT_GT(std::abs(Seen(Ground(5000, 1000)).Red() - Seen(Ground(5000, 3000)).Red()), 20);
+    maps.reliefs = nullptr;
+}
+
+TEST_F(TwoGrids, AProfileRunsAcrossBoth) {
+    TPolilineaCoords line;
+    models.Apoya_Linea(Point(2.02, 41.05), Point(2.18, 41.06), line, 240, false);
+    EXPECT_NEAR(line.puntos.Numero(), 56, 2);
+    for (const TPuntoCoord& point : line.puntos) EXPECT_NEAR(point.alt, Slope(point), 0.5) << point.Lon();
+}
+
+TEST_F(TwoGrids, MergeAsGdalDoes) {
+    models[0]->grid->Set_Altura(5, 5, 4321);
+    ASSERT_WORKS(models.Une_DEMS(files / "both.hdr", error, nullptr, nullptr, 0));
+    ASSERT_WORKS(models.Une_DEMS(files / "both.vdem", error, nullptr, nullptr, 0));
+    ASSERT_EQ(models[0]->grid->Obten_Altura(5, 5), 4321) << "edits that aren't saved stay";
+    const vector2D edited = models[0]->grid->NodePlace(5, 5);
+    ShellOutput("cd " + files.Ruta() +
+                " && gdalbuildvrt -q v.vrt west.bil east.bil && gdal_translate -q -of EHdr v.vrt v.bil");
+    Tdem wanted;
+    ASSERT_WORKS(wanted.Lee(files / "v.hdr", error, nullptr));
+    for (const char* name : {"both.hdr", "both.vdem"}) {
+        Tdem merged;
+        ASSERT_WORKS(merged.Lee(files / name, error, nullptr));
+        ASSERT_EQ(std::pair(merged.columns, merged.rows), std::pair(200, 100));
+        int different = 0;
+        for (int row = 0; row < merged.rows; row++)
+            for (int column = 0; column < merged.columns; column++)
+                different +=
+                    merged.Calcula_Altura_Proy(wanted.NodePlace(column, row) + vector2D(1e-5, -1e-5),
+                                               ALT_Node, Unknown) != wanted.Obten_Altura(column, row);
+        EXPECT_EQ(different, 1) << name;
+        EXPECT_NEAR(merged.Calcula_Altura_Proy(edited, ALT_Bilinear, Unknown), 4321, 1) << name;
+    }
+    EXPECT_FALSE(models.Une_DEMS("/no/such/folder/both.vdem", error, nullptr, nullptr, 0));
+}
+
+TEST_F(TwoGrids, ALevelRayMeetsTheSlopeAtItsOwnHeight) {
+    vector3D start;
+    utm.Coords_a_Proyeccion(Point(2.01, 41.05), start, -1);
+    start.z = 900;
+    TPuntoCoord hit;
+    ASSERT_TRUE(models.Calcula_Punto_Colision(start, start + vector3D(1, 0, 0), utm, hit));
+    EXPECT_NEAR(Slope(hit), 900, 6);
+    EXPECT_FALSE(models.Calcula_Punto_Colision(start, start + vector3D(-1, 0, 1), utm, hit));
+}
+
+TEST_F(TwoGrids, TheHelicopterNeverSinksIntoTheGround) {
+    struct Ground : TAltServer {
+        bool FillAltsHayDems() override { return true; }
+        bool FillAltsProys(vector3D*, int, int&) override { return false; }
+        bool FillAltsCoord(TPuntoCoord& point, int&) override {
+            return point.alt = float(Slope(point)), true;
+        }
+        bool GetCoordsPantallaSuperf(const TPointIG&, TPuntoCoord&) override { return false; }
+    } ground;
+    TSimulador3D helicopter;
+    TTempsUTC now;
+    now.Set_Ahora();
+    helicopter.Empieza(now, Point(2.02, 41.05), 0);
+    helicopter.speed = 50, helicopter.verticalSpeed = -20;
+    for (int i = 0; i < 200; i++) {
+        helicopter.Avanza(now = now + 0.5, &ground);
+        ASSERT_GE(helicopter.position.alt, Slope(helicopter.position)) << i;
+    }
+    EXPECT_NEAR(helicopter.position.Lon(), 2.0795, 0.002);
+    EXPECT_NEAR(helicopter.position.Lat(), 41.05, 0.0005);
+}
+
+TEST_F(TwoGrids, AGlideEndsExactlyAtItsPlace) {
+    Look(utm, Point(2.02, 41.05), 0.1f);
+    TTransicionador3D glide;
+    EXPECT_FALSE(glide.Init2(view, nullptr, view.GetCoordCenter(), -1, -1, -10));
+    ASSERT_TRUE(glide.Init2(view, nullptr, Point(2.04, 41.05), 1000, -1, -10));
+    for (const auto& [ms, lon] : {std::pair{250, 2.0225}, {500, 2.03}, {1000, 2.04}}) {
+        EXPECT_EQ(glide.Step(view, ms), ms < 1000 ? TTransicionador3D::Moving : TTransicionador3D::Arrived);
+        TPuntoCoord place;
+        float heading, size, scale;
+        bool still;
+        EPreferedPosView where;
+        glide.GetCoordsView(1, place, heading, still, size, where, 0, scale);
+        EXPECT_NEAR(place.Lon(), lon, 1e-5);
+    }
+}
+
+TEST_F(TwoGrids, TheIndexFindsTheBestModelAndKeepsIt) {
+    Terrain{.west = 2.05, .north = 41.05, .cell = 0.0001}.ByGdal(files.Ruta() + "/fine");
+    TIndiceMapas index(nullptr);
+    index.folders = files.Ruta().c_str();
+    index.Crea_Indice(&monitor, true);
+    ASSERT_EQ(index.ModelCount(), 3);
+    const auto best = [&](double lon, double lat) {
+        const int position = index.Busca_Mejor_DEM(Point(lon, lat), true);
+        return std::string(position < 0 ? "" : index.Model(position).nombre.nom_fitx_ext().c_str());
+    };
+    EXPECT_EQ(best(2.055, 41.045), "fine.hdr");
+    EXPECT_EQ(best(2.15, 41.045), "east.hdr");
+    EXPECT_EQ(best(3, 41), "");
+    index.Ignorar_Mapa_en_MovingMap(files / "fine.hdr");
+    EXPECT_EQ(best(2.055, 41.045), "west.hdr");
+
+    IndexContents scanned, read;
+    ScanFiles(scanned, {files.Ruta().c_str()}, {}, true, nullptr);
+    ASSERT_WORKS(Guarda_Fichero_Indice(files / "index.dat", scanned, error));
+    ASSERT_EQ(Abre_Fichero_Indice(files / "index.dat", read, error), IndexFileState::Read) << error.c_str();
+    ASSERT_TRUE(read.Model(files / "east.hdr"));
+    EXPECT_TRUE(read.Model(files / "east.hdr")->Punto_Pertenece(Point(2.15, 41.045), false, false));
+    EXPECT_FALSE(ScanFiles(read, {files.Ruta().c_str()}, {}, true, nullptr).changed);
+}
+
+}  // namespace

@@ -1,0 +1,113 @@
+#include "dem3d/relief/TRelieves.h"
+#include "dem3d/scene/TSimulador3D.h"
+#include "mapindex/index/TIndiceMapas.h"
+#include "view/ViewAnimator.h"
+#include "view/WithController.h"
+#include "view/terrain/HeightServer.h"
+#include "view/terrain/SceneCommands.h"
+#include "view/tools/TCursorFlechas.h"
+// clang-format off
+#include "dem3d/Terrains.h"
+// clang-format on
+
+namespace {
+
+class OverTerrain : public WithController {
+protected:
+    TStringNomFitx Model() { return Terrain{.west = 1.95, .north = 41.07}.ByGdal(docs / "dem"); }
+    static double Slope(const TPuntoCoord& p) {
+        return 7000 * (p.Lon() - 1.95) + 1000 * (41.07 - p.Lat()) - 50;
+    }
+    void Settle() {
+        bool repaint;
+        for (int i = 0; i < 50; i++) view->Tool<ViewAnimator>().EvTimer(100, repaint);
+    }
+};
+
+TEST_F(OverTerrain, TracksAndWaypointsTakeHeightsFromAnIndexedModel) {
+    document->Mapas().mapIndex->Anyade_Chart_Lista_Marcos(Model(), false);
+    TVolGPS& track = Show<TVolGPS>(SavedTrack("a.gpx"));
+    view->Ejecuta_Comanda_Obj(CMD_AltitudesFromGround, &track);
+    EXPECT_EQ(document->Relieves().Numero(), 1);
+    EXPECT_NEAR(track.puntos[10].Coord.alt, Slope(track.puntos[10].Coord), 0.5);
+
+    TBalizas& waypoints = Show<TBalizas>(SavedWaypoints("a.wpt"));
+    view->Ejecuta_Comanda(CMD_AltitudesFromElevationModel);
+    for (const TBaliza& waypoint : waypoints) EXPECT_NEAR(waypoint.Coord.alt, Slope(waypoint.Coord), 0.5);
+}
+
+TEST_F(OverTerrain, TheButtonStepsThroughTheViews) {
+    const struct {
+        int setting;
+        bool withModel;
+        std::vector<int> modes;
+    } cases[] = {
+        {1, false, {1, 0}}, {4, false, {1, 0}}, {1, true, {1, 2, 0}}, {2, true, {2, 0}}, {4, true, {1, 0}}};
+    Show<TVolGPS>(SavedTrack("a.gpx"));
+    for (const auto& c : cases) {
+        Config->_3D.Mode3Dbutton3 = c.setting;
+        if (c.withModel && !document->Relieves().Numero()) Show<TRelieve>(Model());
+        for (const int mode : c.modes) {
+            view->Ejecuta_Comanda(CMD_View3D);
+            EXPECT_EQ(Get3DMode(*view), mode) << c.setting;
+            Settle();
+            EXPECT_EQ(view->idc.modo, mode) << c.setting;
+        }
+    }
+}
+
+TEST_F(OverTerrain, AClickLandsOnTheHillsideUnderTheMouse) {
+    Show<TRelieve>(Model());
+    view->Ejecuta_Comanda(CMD_View3D);
+    Settle();
+    view->Tool<HeightServer>().CalculaZonaVistas3D();
+    TPuntoCoord hillside = Place(2.03, 41.04), hit;
+    hillside.alt = float(Slope(hillside));
+    ASSERT_TRUE(view->GetCoordsPantallaSuperf(Pixel(hillside), hit));
+    EXPECT_NEAR(hit.Lon(), 2.03, 0.0005);
+    EXPECT_NEAR(hit.Lat(), 41.04, 0.0005);
+    EXPECT_NEAR(hit.alt, hillside.alt, 8);
+}
+
+TEST_F(OverTerrain, ARasterCellGetsSamplesAtLeastFiveMetresApart) {
+    Show<TRelieve>(Model());
+    vector3D corner;
+    view->idc.Coord_a_Proy(Place(2, 41.04), corner);
+    TMatriz3 cellToView;
+    cellToView.m[0][0] = cellToView.m[1][1] = 40.0 / 256, cellToView.m[0][2] = corner.x,
+    cellToView.m[1][2] = corner.y;
+    TDibIG grid;
+    unsigned retry = 1;
+    int spacing = 0;
+    ASSERT_TRUE(view->Tool<HeightServer>().FillAltsDem(grid, cellToView, 256, 256, 256, 0, retry, spacing));
+    EXPECT_EQ(std::tuple(grid.Width(), spacing, retry), std::tuple(9, 5, 0u));
+    EXPECT_NEAR(*reinterpret_cast<const int16_t*>(grid.mem->Row(0)), Slope(Place(2, 41.04)), 1);
+}
+
+TEST_F(OverTerrain, TheArrowKeysSteerTheSimulator) {
+    Show<TRelieve>(Model());
+    StartSimulator3D(*view);
+    TSimulador3D& simulator = document->Simulador3D();
+    const double heading = simulator.heading;
+    view->Ejecuta_Comanda(CMD_CursorLeft);
+    EXPECT_NEAR(simulator.heading, heading + TSimulador3D::TurnStep, 1e-6);
+    EXPECT_GE(simulator.position.alt, Slope(simulator.position));
+    StopSimulator3D(*view);
+    EXPECT_FALSE(document->ancla_camara);
+}
+
+TEST_F(OverTerrain, AModelGivesContoursAndAMapAndCloses) {
+    TRelieve& relief = Show<TRelieve>(Model());
+    view->Ejecuta_Comanda_Obj(CMD_ContourLines, &relief, false, "100");
+    EXPECT_TRUE(document->Mapas().MapaDelantero()->Es_Vectorial());
+    view->Ejecuta_Comanda_Obj(CMD_ExportAsMap, &relief, false, (docs / "relief.bmp").c_str());
+    TPuntoCoord corner;
+    ASSERT_TRUE(document->Mapas().MapaDelantero()->bitmap_a_Coord(vector2D(0, 0), corner));
+    EXPECT_NEAR(corner.Lat(), 41.07, 0.001);
+    view->Ejecuta_Comanda(CMD_CloseAllElevationModels);
+    EXPECT_EQ(document->Altura_Suelo(Place(2, 41.04), true, -1), -1);
+    EXPECT_EQ(messages, std::vector<std::string>());
+    Paint();
+}
+
+}  // namespace
