@@ -58,8 +58,11 @@ void StatusTexts::Actu_Barra_Status_1() {
 void StatusTexts::Actu_Barra_Status_MovingMap() {
     if (!view_.Window().onStatusBarMovingMap) return;
     DString text;
-    if (view_.Datos().Flota().EsActivo())
-        Obten_String_Campos(text, FieldsOf(Config->TiempoReal.Campos_Status_MovingMap2), LABELS_Names, nullptr);
+    TCampos fields = FieldsOf(Config->TiempoReal.Campos_Status_MovingMap2);
+    for (const TEnumCampo picture :
+         {CAMPO_SatellitesInView, CAMPO_NavSymbol, CAMPO_NavSymbolOfSecondNextPoint})
+        fields.Elimina(picture);  // only the dashboard can show them
+    if (view_.Datos().Flota().EsActivo()) Obten_String_Campos(text, fields, LABELS_Names, nullptr);
     view_.Window().onStatusBarMovingMap(text);
 }
 

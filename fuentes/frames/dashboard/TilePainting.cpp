@@ -34,18 +34,26 @@ void Pinta_Foto(IDC& dc, const TDibIG* picture, const TRectIG& room) {
     dc.StretchDIBits_Transparent(place, whole, *picture);
 }
 
+// At the last tab, or else at the last blank.
+void BreakBetweenCoordinates(std::string& text) {
+    const size_t tab = text.rfind('\t'), place = tab == text.npos ? text.rfind(' ') : tab;
+    if (place != text.npos) text[place] = '\n';
+}
+
 }  // namespace
 
 void TFrame_Visor_Campo::PaintBoxCampoPaint(TvclObject*) {
     IDCPaintBox dc(PaintBoxCampo);
     const TileColours colours = inAlarm_ ? TileColours{TColoresIG::LtRed, TColoresIG::White}
-                                         : TileColours{SkinVarnoGPS[TSkinVarnoGPS::BackgroundWin], SkinVarnoGPS[TSkinVarnoGPS::TextWin]};
+                                         : TileColours{SkinVarnoGPS[TSkinVarnoGPS::BackgroundWin],
+                                                       SkinVarnoGPS[TSkinVarnoGPS::TextWin]};
     dc.Clear(SkinVarnoGPS[TSkinVarnoGPS::Background]);
     TRectIG card = dc.GetClientRect();
     card.Inflate(-kGap, -kGap);
     SmoothShapes(dc).RoundedBox(card, kCorner, colours.background, colours.Ink(0.18f));
 
-    const TRectIG title(card.left + kPadding, card.top + 1, card.right - kPadding, card.top + ScaledForText(kTitleHeight));
+    const TRectIG title(card.left + kPadding, card.top + 1, card.right - kPadding,
+                        card.top + ScaledForText(kTitleHeight));
     DString name;
     Nombre_Campo(field, name);
     dc.SetTextColor(colours.Ink(inAlarm_ ? 1 : 0.65f));
@@ -92,7 +100,7 @@ void TFrame_Visor_Campo::PaintBody(IDC& dc, const TRectIG& body, const TileColou
 void TFrame_Visor_Campo::Pinta_Texto(IDC& dc, const TRectIG& body, const TileColours& colours) {
     if (dial_) return TRelojAnalogico::For(field, value_.value_or(0))->Pinta(dc, body, value_, colours);
     std::string text(LabelValor.Vista());
-    if (const size_t tab = text.rfind('\t'); tab != text.npos) text[tab] = '\n';  // between two coordinates
+    if (field == CAMPO_Coordinates || field == CAMPO_MouseCoordinates) BreakBetweenCoordinates(text);
     std::ranges::replace(text, '\t', ' ');
     if (text.empty()) dc.SetTextColor(colours.Ink(0.3f));
     const bool lines = text.find('\n') != text.npos;
@@ -101,7 +109,8 @@ void TFrame_Visor_Campo::Pinta_Texto(IDC& dc, const TRectIG& body, const TileCol
 }
 
 void TFrame_Visor_Campo::Pinta_Brujula(IDC& dc, const TRectIG& body) {
-    if (TDatosMovilMovingMap* mobile = Mobile()) TBrujula(true).Pinta(dc, mobile->Rumbo_Aparente(), body.RectCuadradoInscrito());
+    if (TDatosMovilMovingMap* mobile = Mobile())
+        TBrujula(true).Pinta(dc, mobile->Rumbo_Aparente(), body.RectCuadradoInscrito());
 }
 
 // 0 points up, 90 to the right.
@@ -109,10 +118,12 @@ void TFrame_Visor_Campo::Pinta_Flecha_Goto(IDC& dc, const TRectIG& body, const T
     constexpr double kShareOfRoom = 2.4, kWingAngle = 2.55, kNotch = 0.45;
     if (!value_ || !Mobile() || !Mobile()->Wpt_Destino) return;
     const vector2D centre = body.Centro().vec2D();
-    const double length = std::min(body.Ancho(), body.Alto()) / kShareOfRoom, angle = kQuarter * (1 - *value_ / kDegreesOfQuarter);
-    SmoothShapes(dc).Polygon({AngToPoint(centre, angle, length), AngToPoint(centre, angle + kWingAngle, length),
-                              AngToPoint(centre, angle, -length * kNotch), AngToPoint(centre, angle - kWingAngle, length)},
-                             colours.foreground);
+    const double length = std::min(body.Ancho(), body.Alto()) / kShareOfRoom,
+                 angle = kQuarter * (1 - *value_ / kDegreesOfQuarter);
+    SmoothShapes(dc).Polygon(
+        {AngToPoint(centre, angle, length), AngToPoint(centre, angle + kWingAngle, length),
+         AngToPoint(centre, angle, -length * kNotch), AngToPoint(centre, angle - kWingAngle, length)},
+        colours.foreground);
 }
 
 void TFrame_Visor_Campo::Pinta_Siguiente_Symbolo(IDC& dc, const TRectIG& body) {
@@ -126,7 +137,8 @@ void TFrame_Visor_Campo::Pinta_Siguiente_Symbolo(IDC& dc, const TRectIG& body) {
 }
 
 void TFrame_Visor_Campo::Pinta_Signpost(IDC& dc, const TRectIG& body) {
-    // TODO(commands): a text that begins with "@", "~" or "¬" is painted by TSignPostPaint (size 16, bold, gap 2, no box)
+    // TODO(commands): a text that begins with "@", "~" or "¬" is painted by TSignPostPaint (size 16, bold,
+    // gap 2, no box)
     TRectIG room = body;
     dc.SetFont(PanelFont(true));
     dc.DrawTextA(LabelValor, room, TextFormat::BreakLines);
@@ -140,10 +152,12 @@ void TFrame_Visor_Campo::Pinta_Vientos_Barco(IDC& dc, const TRectIG& body) {
     SmoothShapes shapes(dc);
     const auto paint = [&](TEnumCampo speed, TEnumCampo direction, TColorIG colour, int top) {
         dc.SetTextColor(colour);
-        PaintFittedText(dc, ValueOf(speed).texto, {body.left, top, body.right, top + kLineHeight}, kTextSize, true, TextFormat::Center);
+        PaintFittedText(dc, ValueOf(speed).texto, {body.left, top, body.right, top + kLineHeight}, kTextSize,
+                        true, TextFormat::Center);
         const TValCampo from = ValueOf(direction);
         if (!Mobile() || !std::isfinite(from.valor)) return;
-        shapes.Line(AngToPoint(centre, kQuarter - from.valor, kFrom), AngToPoint(centre, kQuarter - from.valor, kTo), colour, 3);
+        shapes.Line(AngToPoint(centre, kQuarter - from.valor, kFrom),
+                    AngToPoint(centre, kQuarter - from.valor, kTo), colour, 3);
     };
     paint(CAMPO_LiveWindSpeed, CAMPO_SeaWindFromBow, kTrueWind, body.top);
     paint(CAMPO_SeaApparentWindSpeed, CAMPO_SeaApparentWindFromBow, kApparentWind, body.bottom - kLineHeight);

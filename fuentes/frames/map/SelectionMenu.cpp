@@ -7,14 +7,16 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
-#include "mapindex/index/TIndiceMapas.h"
-#include "maps/mapset/TCjtoCharts.h"
+#include "geo/positions/TRectCoordf.h"
+#include "maps/element/TMapa.h"
 #include "tracks/TVolGPS.h"
 #include "vcl/TControl.h"
 #include "vectormaps/TMapaVectorialBase.h"
 #include "view/Messages.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/Edits.h"
+#include "view/navigation/MapChange.h"
+#include "view/terrain/Elevations.h"
 #include "waypoints/TBalizas.h"
 
 namespace {
@@ -46,6 +48,11 @@ bool SelectionMenu::HasMap(bool (*fits)(TMapa&)) const {
 }
 
 bool SelectionMenu::Area(TRectCoord& area) const { return view_.idc.cvar_inv(pixels_, area); }
+
+bool SelectionMenu::Area(TRectCoordi& area) const {
+    TRectCoord exact;
+    return Area(exact) && (area.Importa_RectCoord(exact), true);
+}
 
 std::vector<SelectionMenu::Item> SelectionMenu::Items() const {
     using S = SelectionMenu;
@@ -166,15 +173,9 @@ void SelectionMenu::PopupSelectGuardarCjtoBalizasClick() {
 // ---- Maps
 
 void SelectionMenu::PopupSelectBuscarMapaRectClick() {
-    TIndiceMapas& index = *view_.Datos().Mapas().mapIndex;
     TRectCoord area;
-    if (!Area(area)) return;
-    int best = index.Busca_Mejor_Mapa_En(area.ExtremoSW(), area.ExtremoNE(), false);
-    if (TPuntoCoord middle; best < 0 && view_.idc.cvar_inv(pixels_.Centro(), middle))
-        best = index.Busca_Mejor_Mapa_En(middle, false, 0, BEST_Finest, 0);
-    if (best < 0)
-        return void(ShowMessage(PtrIdiomaDef->Mapas[21106], MB_Ok));  // "There is no map of this place."
-    view_.Abre_Archivo(TStringNomFitx(index.Map(best).nombre));
+    if (Area(area) && !Cambio_de_Plano2(view_, area.ExtremoSW(), area.ExtremoNE()))
+        ShowMessage(PtrIdiomaDef->Menu[21515], MB_Ok);  // "There is no other map of this area."
 }
 
 void SelectionMenu::PopupSelectCrearSubMapaClick() {
@@ -183,9 +184,9 @@ void SelectionMenu::PopupSelectCrearSubMapaClick() {
 }
 
 void SelectionMenu::PopupSelectCreaSubDEMClick() {
-    // TODO(dem3d): CrearSubDEMSelect
+    if (TRectCoordi area; Area(area)) view_.Datos().CrearSubDEMSelect(area);
 }
 
 void SelectionMenu::PopupSelectFixDemHolesClick() {
-    // TODO(dem3d): FixDemHolesRect
+    if (TRectCoordi area; Area(area)) FixDemHolesRect(view_, area);
 }

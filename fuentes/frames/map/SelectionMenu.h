@@ -2,13 +2,14 @@
 #include <functional>
 #include <vector>
 
-#include "elements/lifetime/RefElemento.h"
 #include "elements/TTipoObjetoGPS.h"
+#include "elements/lifetime/RefElemento.h"
 #include "geo/plane/TRectIG.h"
 
 class TControl;
 class TVisor_VarnoGPS;
 struct TRectCoord;
+struct TRectCoordi;
 
 // What can be done with the elements that a rubber band has just put into the document's multiple selection.
 class SelectionMenu {
@@ -44,6 +45,7 @@ private:
     void Remove(TTipoObjetoGPS kind);
     void EmptySelection();
     bool Area(TRectCoord& area) const;
+    bool Area(TRectCoordi& area) const;
 
     TVisor_VarnoGPS& view_;
     const TRectIG pixels_;
