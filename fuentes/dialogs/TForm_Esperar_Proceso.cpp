@@ -19,9 +19,10 @@ namespace {
 std::mutex cerrojo;
 TForm_Esperar_Proceso* actual = nullptr;
 
-void Pon_Actual(TForm_Esperar_Proceso* form) {
+// Answers the former one: the commands of a script start jobs within its own.
+TForm_Esperar_Proceso* Pon_Actual(TForm_Esperar_Proceso* form) {
     const std::lock_guard cierra(cerrojo);
-    actual = form;
+    return std::exchange(actual, form);
 }
 
 // Work that the main thread does itself: the window stands beside it and is refreshed between its steps.
@@ -52,9 +53,9 @@ bool FuncWinProcesosLentosWX(void*, TMonitorProc& m, const char* texto, const ch
             break;
     }
     TForm_Esperar_Proceso form;
-    Pon_Actual(&form);
+    TForm_Esperar_Proceso* const outer = Pon_Actual(&form);
     form.Display_Proceso(m, texto, titulo, no_responde, true);
-    Pon_Actual(nullptr);
+    Pon_Actual(outer);
     return true;
 }
 

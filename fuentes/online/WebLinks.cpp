@@ -61,6 +61,12 @@ WebLink WebLink::Read(const DString& address, const DString& target) {
     const bool local = address.Vista().starts_with(kFileScheme);
     const DString bare = WithoutQuery(address), file = local ? PathOf(bare) : bare;
     if (!local && (!IsWebAddress(address.Vista()) || bare.Cuenta_Caracter('/') < 3)) return {};
+    if (const TStringNomFitx page = file; local && page.es_extension("hvgs")) {  // it has to be filled first
+        DString wanted = page.nom_fitx_ext() << address.SubString(bare.strlen());
+        wanted.Sustituye("\\", "\\\\");
+        wanted.Sustituye("'", "\\'");
+        return {Script, DString("VarnoGPS.OpenWebPage('$(VarnoGPSData)/web/") << wanted << "');"};
+    }
     const TTipoObjetoGPS kind = KindOf(file);
     if (kind == OBJ_Script)
         return {ScriptFile, file,

@@ -4,8 +4,17 @@
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
 
+static GatheredErrors* gathering = nullptr;
+
+GatheredErrors::GatheredErrors() : outer_(std::exchange(gathering, this)) {}
+GatheredErrors::~GatheredErrors() { gathering = outer_; }
+
 int ShowMessage(const char* text, int flags) {
     RegistraComun(DString("MessageBox ") << text, true);
+    if (gathering && flags == MB_Error) {
+        gathering->text << (gathering->text.strlen() ? "\n" : "") << text;
+        return ANSWER_Ok;
+    }
     return ElemsIO.MessageBoxIO(text, PtrIdiomaDef->DudazUZI[1], flags);
 }
 

@@ -2,8 +2,6 @@
 
 #include <wx/dynlib.h>
 
-#include <fstream>
-
 #include "base/System.h"
 #include "base/TRegistra.h"
 #include "commands/Commands.h"
@@ -19,6 +17,7 @@
 #include "view/Messages.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/Web.h"
+#include "view/script/TVarnoScriptHtml.h"
 
 namespace {
 
@@ -52,18 +51,10 @@ bool Allowed(const DString& page) {
     return question.ShowModal() == wxID_YES;
 }
 
-// `statements`, and after them those of `file`, which may be empty.
-void ExecVarnoScript(TVisor_VarnoGPS& view, const DString& statements, const TStringNomFitx& file = {}) {
-    // TODO(script): run the text by Ejecuta_VGS of the window's TVarnoScriptHtml, which keeps its variables
-    std::ifstream source(file.c_str(), std::ios::binary);
-    if (file.strlen() && !source) {
-        ShowMessage(WithName(PtrIdiomaDef->DudazUZI[50], file), MB_Error);
-        return;
-    }
-    const TStringNomFitx script = GestorArchivosTemporales.Nuevo("vgs");
-    std::ofstream(script.c_str(), std::ios::binary) << statements.c_str() << source.rdbuf();
-    view.Abre_Archivo(script, nullptr, "/norecent");
-    GestorArchivosTemporales.Fin(script);
+// With the variables of the pages before.
+void ExecVarnoScript(TVisor_VarnoGPS& view, const DString& statements) {
+    if (DString error, output; !view.Tool<TVarnoScriptHtml>().Ejecuta_VGS(statements, error, output))
+        RegistraComun(error);
 }
 
 // Into a temporary file, of the name that the server suggests. "": it has failed, or was cancelled.
@@ -87,7 +78,7 @@ void Follow(TVisor_VarnoGPS& view, const DString& page, const WebLink& link) {
     } else if (const TStringNomFitx file =
                    IsWebAddress(link.text.Vista()) ? Fetch(link.text) : TStringNomFitx(link.text);
                file.strlen()) {
-        ExecVarnoScript(view, link.prefix, file);
+        Abre_Script(view, file, link.prefix);
     }
 }
 
@@ -108,9 +99,8 @@ void TCFrame_Web_Navigator::Start_Web_Navigator(TGestorFormsPpal& frames, TVisor
         return;
     }
     TStringNomFitx page = wanted;
-    if (DString error; !ParseVarnoScript(page, error)) {
-        RegistraComun(error);
-        ShowMessage(error, MB_Error);
+    if (DString error; !ParseVarnoScript(view, page, error)) {
+        view.ShowError(error);
     } else if (!Module()) {
         RegistraComun("Can't open web browser, please reinstall the application");
         if (IsWebAddress(page.Vista())) Click_Command_Archivo_Abrir_Web_Externo(page);
@@ -119,7 +109,7 @@ void TCFrame_Web_Navigator::Start_Web_Navigator(TGestorFormsPpal& frames, TVisor
     }
 }
 
-bool TCFrame_Web_Navigator::ParseVarnoScript(TStringNomFitx& page, DString& error) {
+bool TCFrame_Web_Navigator::ParseVarnoScript(TVisor_VarnoGPS& view, TStringNomFitx& page, DString& error) {
     page.Arregla_dir_carac();
     if (!page.Vista().starts_with(kDataMacro)) {
         if (page.strstr("://") < 0 && !page.Path_Absoluto()) page = WithWebScheme(page);
@@ -136,10 +126,12 @@ bool TCFrame_Web_Navigator::ParseVarnoScript(TStringNomFitx& page, DString& erro
         page = PageAddress(file) << (query < 0 ? DString() : page.SubString(query));
         return true;
     }
-    // TODO(script): TVarnoScriptHtml::Parse `file` into its ".html", the new `page`; the query "a=1&b=2" as
-    // "a=1;b=2;"
-    error = WithName(PtrIdiomaDef->DudazUZI[21004], file.nom_fitx_ext());
-    return false;
+    DString prefix = query < 0 ? DString() : page.SubString(query + 1) << ";";
+    prefix.Sustituye("&", ";");
+    TStringNomFitx filled = file;
+    filled.Cambia_Ext("html");
+    page = PageAddress(filled);
+    return view.Tool<TVarnoScriptHtml>().Parse(file, prefix, filled, error);
 }
 
 TCFrame_Web_Navigator::~TCFrame_Web_Navigator() {

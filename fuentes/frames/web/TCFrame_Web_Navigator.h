@@ -26,7 +26,7 @@ public:
 private:
     static constexpr int kRecommendedSize = 350;
 
-    static bool ParseVarnoScript(TStringNomFitx& page, DString& error);
+    static bool ParseVarnoScript(TVisor_VarnoGPS& view, TStringNomFitx& page, DString& error);
     bool BeforeNavigate(const DString& address, const DString& target);
     void Later(std::function<void(TVisor_VarnoGPS&, const DString& page)> work);
     void ErrorWebPage();

@@ -77,7 +77,8 @@ private:
     }
 
     void Measure(const TDataCeldaNodos& cell, int i, const TVecinoCarrEx& entry) {
-        TCarretPunt found{int(cell.links[entry.link].segment), -1, {}, cell.firstNode + i, entry.node};
+        const int segment = cell.links[entry.link].segment;
+        TCarretPunt found{segment, -1, {}, cell.firstNode + i, entry.node};
         const TPuntoCoord far =
             cell.Holds(entry.node) ? PlaceAt(cell.places[entry.node - cell.firstNode]) : network_.GetNodoCoords(entry.node);
         if (network_.LocalizaPuntoPolilinea(found.segment, PlaceAt(cell.places[i]), far, point_, distance2,

@@ -159,7 +159,8 @@ int TArbolCamino2::Distancia_Via_Actual_Config(int metres, int speedCode, int pe
     if (permission < 0) {
         cost = int(metres * Penalties[permission - Avoided].onTime);
     } else {
-        const int divisor = speedCode + (nearEnd ? BonusNearEnd : Bonus)[std::min<int>(permission, std::size(Bonus)) - 1];
+        const int row = std::min(int(permission), int(std::size(Bonus))) - 1;
+        const int divisor = speedCode + (nearEnd ? BonusNearEnd[row] : Bonus[row]);
         cost = divisor > 0 ? metres / divisor : metres;
     }
     return cost ? cost : CostOfNothing;
@@ -192,7 +193,8 @@ bool TArbolCamino2::Anyade_Candidato(int element, const TNodoMapa3& view, int en
     if (cheapest) *cheapest = cost;
 
     candidates_.Anyade(cost, int(elements_.size()));
-    elements_.push_back({cheapest, element, neighbour, int(link.segment), link.Metres(), cost, 0, 0, int8_t(link.layerCategory),
+    const int segment = link.segment;
+    elements_.push_back({cheapest, element, neighbour, segment, link.Metres(), cost, 0, 0, int8_t(link.layerCategory),
                          signedSpeed, int8_t(standing.nearEnd && permission < 0 ? permission - 1 : 0)});
     return true;
 }

@@ -21,6 +21,7 @@
 #include "settings/TConfig.h"
 #include "view/commands/CommandRow.h"
 #include "waypoints/TBalizas.h"
+#include "view/commands/CommandFields.h"
 
 namespace {
 
@@ -131,7 +132,7 @@ TBalizas* ImportTable(TVisor_VarnoGPS& view, const TStringNomFitx& file, const T
 void Click_Command_Waypoints_Import_TXT(CommandCall& call) {
     call.view.Anula_ZoomPan();
     const std::string_view param = call.param;
-    const size_t bar = param.find('|');
+    const size_t bar = param.find(SeparatorOf(param, '|'));
     TStringNomFitx first = std::string(param.substr(0, bar)).c_str();
     const DString title = PtrIdiomaDef->Menu[156];  // "Import waypoints from a table"
     VectorS<TStringNomFitx> files;

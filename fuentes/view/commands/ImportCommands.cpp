@@ -11,6 +11,7 @@
 #include "tracks/TVolGPS.h"
 #include "view/Messages.h"
 #include "view/commands/Edits.h"
+#include "view/commands/CommandFields.h"
 
 namespace {
 
@@ -121,7 +122,7 @@ bool AskSchema(const TableImport& kind, const TStringNomFitx& file, TSchemaImpor
 void ImportTables(const TableImport& kind, CommandCall& call) {
     call.view.Anula_ZoomPan();
     const std::string param = call.param;
-    const size_t bar = param.find('|');
+    const size_t bar = param.find(SeparatorOf(param, '|'));
     TStringNomFitx named = param.substr(0, bar).c_str();
     VectorS<TStringNomFitx> files;
     if (named.strlen())

@@ -19,6 +19,7 @@
 #include "view/Messages.h"
 #include "view/commands/CommandRow.h"
 #include "waypoints/TBalizas.h"
+#include "view/commands/CommandFields.h"
 
 namespace {
 
@@ -104,13 +105,18 @@ bool ImportImages(TVisor_VarnoGPS& view, Files images) {
 // "image|name|projection|datum"
 void ImportDescribedImage(TVisor_VarnoGPS& view, const char* description) {
     enum { Image, Name, Projection, Datum, Count };
-    const TPalabrasStr parts(DString(description), "|", -1, true);
-    const int datum = parts.Numero == Count ? Datums->Obten_Datum_Str(parts[Datum]) : -1;
+    const std::vector<std::string> parts = CommandFields(description, '|');
+    if (parts.size() != Count) return;
+    const TStringNomFitx image = parts[Image].c_str();
+    const int datum = Datums->Obten_Datum_Str(parts[Datum].c_str());
     TProyeccion projection;
     DString error;
-    if (datum >= 0 && projection.Lee_IMP(parts[Projection], error) &&
-        Importa_Mapa_Raster(parts[Image], projection, datum, error))
-        Index(view, MapFileFor(parts[Image]));
+    if (datum < 0)
+        Fail(DString(PtrIdiomaDef->DudazUZI[56]) << parts[Datum].c_str());  // "Unknown datum: "
+    else if (projection.Lee_IMP(parts[Projection].c_str(), error) && Importa_Mapa_Raster(image, projection, datum, error))
+        Index(view, MapFileFor(image));
+    else
+        Fail(error);
 }
 
 // ---- Drawings

@@ -23,6 +23,7 @@
 #include "view/terrain/SlowJob.h"
 #include "view/tools/ViewMouse.h"
 #include "waypoints/TBalizas.h"
+#include "view/commands/CommandFields.h"
 
 namespace {
 
@@ -83,18 +84,19 @@ void Click_Command_Popup_Mapa3D_Buscar_Mejor(CommandCall& call) {
 // "file, latitude, longitude, latitude, longitude, reply, level"; all may be left out.
 void Click_Command_Mapa3D_Unir(CommandCall& call) {
     enum { File, Latitude1, Longitude1, Latitude2, Longitude2, Reply, Level };
-    const TPalabrasStr words(DString(call.param), ",", -1, true);
-    TStringNomFitx target = words.Numero > File ? TStringNomFitx(words[File]) : TStringNomFitx();
+    std::vector<std::string> words = CommandFields(call.param, ',');
+    if (words.size() > Latitude1 && words[Latitude1].empty()) words.erase(words.begin() + Latitude1);
+    TStringNomFitx target = words.empty() ? "" : words[File].c_str();
     if (!target.strlen() && !AskModelName(target)) return;
     TRectCoord area;
-    if (words.Numero > Longitude2) {
-        const auto degrees = [&](int word) { return std::atof(words[word]); };
+    if (words.size() > Longitude2) {
+        const auto degrees = [&](int word) { return std::atof(words[size_t(word)].c_str()); };
         const double west = degrees(Longitude1), south = degrees(Latitude1);
         const double east = degrees(Longitude2), north = degrees(Latitude2);
         area.Importa_LatLon84(std::min(west, east), std::min(south, north), std::max(west, east),
                               std::max(south, north));
     }
-    const int level = words.Numero > Level ? std::atoi(words[Level]) : 0;
+    const int level = words.size() > Level ? std::atoi(words[Level].c_str()) : 0;
     const auto func_unir_dems = [&](DString& error, TMonitorProc* monitor) {
         return Models(call).Une_DEMS(target, error, monitor, area.lleno ? &area : nullptr, level);
     };

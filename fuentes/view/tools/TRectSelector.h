@@ -16,6 +16,7 @@ public:
     void Init(const TRectIGd& limits, const TRectIGd& rectangle, const TProyeccion& projection, double factor,
               const char* unit);
     void End() { shown_ = false; }
+    bool Shown() const { return shown_; }
     const TRectIGd& Rectangle() const { return rectangle_; }
 
     // 1 to 4: the corners, clockwise from the top left; 5 to 8: the edges, from the top one; -1: none.

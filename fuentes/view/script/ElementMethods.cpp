@@ -1,0 +1,230 @@
+// The methods of every object, and those of waypoints, tracks, lines and elevation models.
+#include "commands/Commands.h"
+#include "dem3d/grid/GridContours.h"
+#include "dem3d/grid/Tdem.h"
+#include "dem3d/relief/TRelieve.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TValCampo.h"
+#include "tracks/TVolGPS.h"
+#include "vectormaps/TMapaVectorial.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/script/BuiltIns.h"
+#include "view/tools/Removals.h"
+#include "waypoints/TBalizas.h"
+
+namespace {
+
+// ---- Every object
+
+void Exec(Call call) {
+    const int id = call.GetAsInteger(0);
+    call.Return(call.script.EjecutaComandaPpal(id, call.GetAsString(1), call.self.get()));
+}
+
+void SaveAs(Call call, const TStringNomFitx& file, const DString& options) {
+    TElementoGPS& element = call.Self();
+    call.Slowly([&](DString& error) { return element.GravateComo(file, error, call.script.monitor, options); });
+}
+
+void SaveUnderName(Call call) {
+    call.VerificaNumero(1, 2);
+    SaveAs(call, call.GetAsFile(0), call.OptionalString(1));
+}
+
+void Load(Call call) {
+    if (DString error; !call.Self().Lee(call.GetAsFile(0), error, nullptr)) call.Fail(error);
+    call.script.view.Modificado_Objetos(false, nullptr);
+}
+
+void Untouch(Call call) {
+    call.script.Update();
+    call.Self().TeGuarde();
+}
+
+void Sort(Call call) {
+    if (auto* array = dynamic_cast<TVecVarno*>(&call.Self())) array->Sort();
+}
+
+int CountOf(Call call) {
+    TElementoGPS& element = call.Self();
+    if (element.Tipo() == OBJ_Track) return static_cast<TVolGPS&>(element).puntos.Numero();
+    if (const auto* line = dynamic_cast<TPolilineaCoords*>(&element)) return line->puntos.Numero();
+    if (const auto* array = dynamic_cast<TVecVarno*>(&element)) return int(array->items.size());
+    if (dynamic_cast<TBalizasBase*>(&element)) return element.Numero();
+    return int(call.script.Children(element).size());
+}
+
+void Elem(Call call) {
+    const int i = call.GetAsInteger(0);
+    Verifica(i >= 0 && i < CountOf(call), "Interger out of range");
+    TElementoGPS& element = call.Self();
+    if (element.Tipo() == OBJ_Track) return call.Return(call.script.PointHandle(*call.self, i));
+    if (const auto* line = dynamic_cast<TPolilineaCoords*>(&element)) return SetAsCoordPtr(call.result, line->puntos[i]);
+    if (const auto* array = dynamic_cast<TVecVarno*>(&element)) return call.Return(array->items[size_t(i)]);
+    TElementoGPS* child =
+        dynamic_cast<TBalizasBase*>(&element) ? element.ElemN(i) : call.script.Children(element)[size_t(i)];
+    call.Return(call.script.Handle(*child, call.self.get()));
+}
+
+void Add(Call call) {
+    TElementoGPS& original = call.GetAsObject(0);
+    std::unique_ptr<TElementoGPS> copy(TDatos_VarnoGPS::CreaElementoGPS(original.Tipo(), &original));
+    TElementoGPS::TParamsClonate cloning{original.Tipo(), copy.get(), true};
+    Verifica(copy && original.Clonate(cloning), "Error copying object");
+    copy->padre = nullptr;
+    TParamsInsertaHijo place;
+    if (DString error; !call.Self().Inserta_Hijo(*copy, place, error)) call.Fail(error);
+    static_cast<void>(copy.release());
+    call.script.Changed(call.Self());
+}
+
+TValCampo FieldOf(Call call, TEnumCampo field, bool international, bool withUnit) {
+    TValCampo value;
+    Verifica(call.Self().Retorna_Val_Campo_Global1(field, value, international, withUnit), "Error in GetPropertyStr");
+    return value;
+}
+
+void GetPropertyStr(Call call) {
+    const auto field = TEnumCampo(call.GetAsInteger(0));
+    const bool international = call.GetAsInteger(1), withUnit = call.GetAsInteger(2);
+    call.script.Update();
+    call.Return(FieldOf(call, field, international, withUnit).texto);
+}
+
+void Close(Call call) {
+    if (call.self->own) {
+        call.self->own = nullptr;  // and its number is no element's
+        return;
+    }
+    Verifica(call.script.view.Elimina_Objeto(call.Self()), "Closing Object");
+    call.script.view.Tool<Removals>().Finish();
+}
+
+constexpr BuiltIn kCommon[] = {
+    {"Exec", 2, Exec},
+    {"Save", 0, [](Call call) { SaveAs(call, TStringNomFitx(call.Self().nombre), ""); }},
+    {"SaveAs", BuiltIn::kAny, SaveUnderName},
+    {"Untouch", 0, Untouch},
+    {"Load", 1, Load, BuiltIn::Main},
+    {"Sort", 0, Sort},
+    {"Count", 0, [](Call call) { call.Return(CountOf(call)); }},
+    {"Elem", 1, Elem},
+    {"Add", 1, Add, BuiltIn::Main},
+    {"GetPropertyStr", 3, GetPropertyStr},
+    {"Close", 0, Close, BuiltIn::Main},
+};
+
+// ---- Waypoints and tracks
+
+void SetCoord_UTM(Call call) {
+    const DString zone = call.GetAsString(0);
+    const double east = call.GetAsDouble(1), north = call.GetAsDouble(2);
+    TPuntoCoord place;
+    if (std::isfinite(east + north)) place.Set_UTM(zone, east, north);
+    if (!place.Rellenado()) call.Fail("");
+    if (TProyeccion utm; call.script.datum >= 0) {  // on that datum's ellipsoid
+        DString error;
+        if (!utm.Lee_IMP(DString("0,UTM,") << zone.atoi() << (place.Lat() < 0 ? ",S" : ",N"), error) ||
+            !utm.Proyeccion_a_Coords(vector2D(east, north), place, call.script.datum))
+            call.Fail(error);
+        place.Convierte_Datum(call.script.datum, -1);
+    }
+    TBaliza& waypoint = call.Self<TBaliza>();
+    waypoint.Coord.lat = place.lat, waypoint.Coord.lon = place.lon;
+    call.script.Changed(waypoint);
+}
+
+void CreateWpt(Call call) {
+    TBalizas& file = call.Self<TBalizas>();
+    TBaliza& waypoint = *new TBaliza;
+    file.Anyade(waypoint, -1, true);
+    call.script.Changed(waypoint);
+    call.Return(call.script.Handle(waypoint, call.self.get()));
+}
+
+void CreateNewTrackPoint(Call call) {
+    TVolGPS& track = call.Self<TVolGPS>();
+    track.puntos.Anyade();
+    call.script.Changed(track);
+    call.Return(call.script.PointHandle(*call.self, track.puntos.Numero() - 1));
+}
+
+void Recalculate(Call call) {
+    call.Self<TVolGPS>().Recalculate();
+    call.script.view.Modificado_Objetos(false, nullptr);
+}
+
+constexpr BuiltIn kWaypoint[] = {{"SetCoord_UTM", 3, SetCoord_UTM}};
+constexpr BuiltIn kWaypoints[] = {{"CreateWpt", 0, CreateWpt}};
+constexpr BuiltIn kTrack[] = {{"CreateNewTrackPoint", 0, CreateNewTrackPoint},
+                              {"Recalculate", 0, Recalculate, BuiltIn::Main}};
+
+// ---- Lines
+
+void SetLayer(Call call) {
+    const int layer = call.GetAsInteger(0);
+    auto& line = call.Self<TPolilineaCoords>();
+    if (TCjtoPolilineasCoords* set = line.OwnerSet())
+        set->MoveToLayer(line, layer);
+    else
+        line.capa_id = layer;
+    call.script.Changed(line);
+}
+
+constexpr BuiltIn kLine[] = {
+    {"LayerId", 0, [](Call call) { call.Return(call.Self<TPolilineaCoords>().capa_id); }},
+    {"SetLayer", 1, SetLayer},
+    {"LayerName", 0, [](Call call) { call.Return(FieldOf(call, CAMPO_LineLayer, true, true).texto); }},
+    {"GetBorderColor", 0, [](Call call) { call.Return(std::trunc(FieldOf(call, CAMPO_LineColour, true, true).valor)); }},
+};
+
+// ---- Elevation models
+
+void ExportCotours(Call call) {
+    auto* const map = dynamic_cast<TMapa*>(&call.GetAsObject(0));
+    const int interval = call.GetAsInteger(1);
+    TMapaVectorial* const lines = map && map->Tipo() == OBJ_Mapa ? map->GetMapaVectorialEd() : nullptr;
+    Verifica(lines, "First Parameter should be a vector map");
+    Tdem* const grid = call.Self<TRelieve>().grid.get();
+    call.Slowly([&](DString& error) {
+        return grid && Crea_Curvas_Nivel_Vectorial(*grid, *lines, interval, error, *call.script.monitor);
+    });
+    VectorsChanged(call, static_cast<TMapa&>(call.GetAsObject(0)));
+}
+
+void CreateSubDem(Call call) {
+    TRectCoordi area;
+    area.Importa_RectCoord(call.DegreesWgs84(0));
+    const TRelieve& whole = call.Self<TRelieve>();
+    auto part = std::make_unique<TRelieve>();
+    auto grid = std::make_unique<Tdem>();
+    call.Slowly([&](DString& error) {
+        error = "Error in CreateSubDem";
+        return whole.Exporta_subDEM(area, *grid, -1, call.script.monitor, error);
+    });
+    part->grid = std::move(grid);
+    call.Return(call.script.Adopt(std::move(part)));
+}
+
+constexpr BuiltIn kElevations[] = {
+    {"ExportCotours", 2, ExportCotours},
+    {"CreateSubDem", 4, CreateSubDem},
+    {"FixDemHoles", 0, [](Call call) { call.script.EjecutaComandaPpal(CMD_FillElevationHoles, "", call.self.get()); }},
+    {"ImportBatimetric", 1, WithoutEffect},
+};
+
+}  // namespace
+
+BuiltIns CommonMethods() { return kCommon; }
+
+BuiltIns MethodsOfKind(TTipoObjetoGPS kind) {
+    switch (kind) {
+        case OBJ_Track: return kTrack;
+        case OBJ_Baliza: return kWaypoint;
+        case OBJ_Balizas: return kWaypoints;
+        case OBJ_Relieve: return kElevations;
+        case OBJ_Polilinea: return kLine;
+        default: return {};
+    }
+}

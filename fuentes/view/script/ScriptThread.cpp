@@ -1,0 +1,116 @@
+#include "view/script/ScriptThread.h"
+
+#include <thread>
+
+#include "base/threads/TProcesosLentos.h"
+#include "files/translations/TIdiomaDef.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+constexpr auto kLongestHold = 25ms, kWindowAfter = 400ms, kProgressEach = 20ms;
+}
+
+void ScriptThread::Shared::Set(State next) {
+    const std::lock_guard guard(lock);
+    state = next;
+    changed.notify_all();
+}
+
+void ScriptThread::Shared::Serve() {
+    std::unique_lock guard(lock);
+    if (state != State::Asking) return;
+    state = State::Served;
+    if (call) {
+        guard.unlock();
+        (*call)();
+        return Set(State::Running);
+    }
+    changed.notify_all();
+    changed.wait(guard, [this] { return state != State::Served; });
+}
+
+void ScriptThread::Run(const std::function<void()>& work, TMonitorProc& monitor) {
+    monitor_ = &monitor;
+    const std::jthread thread([&] {
+        work();
+        Release();
+        shared_->Set(State::Ended);
+    });
+    bool windowDue = bool(TProcesosLentosCB::Publica);
+    const Clock::time_point window = Clock::now() + kWindowAfter;
+    while (true) {
+        {
+            std::unique_lock guard(shared_->lock);
+            shared_->changed.wait_for(guard, kProgressEach, [this] { return shared_->state != State::Running; });
+            if (shared_->state == State::Ended) return;
+        }
+        if (windowDue && Clock::now() > window) {
+            windowDue = false;
+            TProcesosLentos waiting;
+            waiting.Func = ShowProgress;
+            waiting.Datos = this;
+            waiting.Texto = "Running Script";
+            waiting.Titulo = PtrIdiomaDef->DudazUZI[1];
+            waiting.Mostrar_Ya = true;
+            waiting.Ejecuta();
+        }
+        shared_->Serve();
+    }
+}
+
+bool ScriptThread::ShowProgress(void* thread, DString&, TMonitorProc* window) {
+    constexpr int kSteps = 10000;
+    if (TThreadZKV::InMainThreadNow()) return true;  // there is no wait window, and the script needs this thread
+    const auto shared = static_cast<ScriptThread*>(thread)->shared_;
+    TMonitorProc& script = *static_cast<ScriptThread*>(thread)->monitor_;
+    window->Numero = kSteps;
+    std::unique_lock guard(shared->lock);
+    while (!shared->changed.wait_for(guard, kProgressEach, [&] { return shared->state == State::Ended; })) {
+        if (window->HayStop()) script.Cancelar();
+        if (script.Posicion >= 0) window->Posicion = std::min(int(script.Porcentaje() * kSteps / 100), kSteps);
+        window->Proceso = script.Texto_Proceso(true);
+    }
+    return true;
+}
+
+void ScriptThread::Ask(const std::function<void()>* call, State until) {
+    turn_++;
+    shared_->call = call;
+    shared_->Set(State::Asking);
+    if (TProcesosLentosCB::Publica) TProcesosLentosCB::Publica([shared = shared_] { shared->Serve(); });
+    std::unique_lock guard(shared_->lock);
+    shared_->changed.wait(guard, [&] { return shared_->state == until; });
+}
+
+void ScriptThread::Hold() {
+    if (held_ || TThreadZKV::InMainThreadNow()) return;
+    Ask(nullptr, State::Served);
+    held_ = true;
+    heldSince_ = Clock::now();
+}
+
+void ScriptThread::Release() {
+    if (std::exchange(held_, false)) shared_->Set(State::Running);
+}
+
+void ScriptThread::ReleaseIfDue() {
+    if (!held_ || Clock::now() - heldSince_ < kLongestHold) return;
+    Release();
+    std::this_thread::sleep_for(2ms);  // else the window's events would wait behind the next request
+}
+
+void ScriptThread::OnMainThread(const std::function<void()>& call) {
+    if (TThreadZKV::InMainThreadNow()) return call();
+    Release();
+    std::exception_ptr failure;
+    const std::function<void()> guarded = [&] {
+        try {
+            call();
+        } catch (...) {
+            failure = std::current_exception();
+        }
+    };
+    Ask(&guarded, State::Running);
+    if (failure) std::rethrow_exception(failure);
+}

@@ -1,0 +1,300 @@
+#include "view/script/TVarnoScript.h"
+
+#include "base/threads/TThreadZKV.h"
+#include "frames/shell/MainWindow.h"
+#include "tracks/TVolGPS.h"
+#include "view/Messages.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/ViewPainter.h"
+#include "view/script/BuiltIns.h"
+#include "view/script/ScriptThread.h"
+
+namespace {
+
+constexpr char kNoObject[] = "Should be an Object!", kInternal[] = "Internal VarnoScript Error";
+constexpr char kCoordinateMark = 'C';
+
+bool IsWord(const TTokenCS& token, std::string_view word) { return token.kind == TK_Word && token.text.View() == word; }
+
+TPuntoCoord WrittenCoordinate(const TTokenCS& value) {
+    TPuntoCoord place;
+    Verifica(value.text.View().size() == 1 || place.Lee_Str(value.text.Copy().c_str() + 1, ",", PROY_LatLon),
+             "Error reading coordinate.");
+    return place;
+}
+
+// Gives a variable a value for as long as it lives.
+template <class T>
+class Meanwhile {
+public:
+    Meanwhile(T& variable, T value) : variable_(variable), old_(std::exchange(variable, value)) {}
+    ~Meanwhile() { variable_ = old_; }
+
+private:
+    T& variable_;
+    const T old_;
+};
+
+}  // namespace
+
+void ThrowNaming(const char* message, std::string_view name) {
+    throw TXErrorScript{WithName(message, std::string(name).c_str())};
+}
+
+void SetAsCoordPtr(TTokenCS& result, const TPuntoCoord& place) {
+    DString written;
+    written << kCoordinateMark;
+    if (place.Rellenado()) place.Graba_Str(written, ",", PROY_LatLon);
+    result = TTokenCS(TK_Reference, written.Vista());
+}
+
+// ---- Running
+
+bool TVarnoScript::Run(const std::function<bool()>& work, DString& error) {
+    static int running = 0;  // scripts that have opened each other
+    if (running >= kDeepestCall) return error = "Too many nested scripts", false;
+    ScriptThread thread;
+    TMonitorProc progress;
+    bool done = false;
+    {
+        bool& blank = view.Tool<ViewPainter>().blank;
+        const Meanwhile nested(running, running + 1);
+        const Meanwhile ownThread(thread_, &thread);
+        const Meanwhile ownMonitor(monitor, &progress);
+        const Meanwhile blankMeanwhile(blank, true);
+        children_ = {};
+        showMap = false;
+        thread.Run([&] { done = work(); }, progress);
+        Update();
+        children_ = {};
+    }
+    if (std::exchange(changed_, false)) view.Modificado_Objetos(false, nullptr);
+    view.Invalidate(nullptr);
+    return done;
+}
+
+bool Abre_Script(TVisor_VarnoGPS& view, const TStringNomFitx& file, const char* prefix) {
+    DString text, error;
+    TVarnoScript script(view);
+    const bool done = ReadTextFile(file, text, error) &&
+                      script.Run([&] { return script.Ejecuta(DString(prefix) << text, error); }, error);
+    if (!done && error.strlen()) ShowMessage(error, MB_Error);
+    view.Modificado_Objetos(false, nullptr);
+    return done;
+}
+
+void TVarnoScript::Hold() { thread_->Hold(); }
+void TVarnoScript::Release() { thread_->Release(); }
+void TVarnoScript::BetweenStatements() { thread_->ReleaseIfDue(); }
+
+void TVarnoScript::OnMainThread(const std::function<void()>& call) {
+    thread_->OnMainThread([&] {
+        Update();
+        const GatheredErrors errors;
+        bool& blank = view.Tool<ViewPainter>().blank;
+        blank = false;
+        call();
+        blank = !showMap;
+        Verifica(!errors.text.strlen(), errors.text);
+    });
+}
+
+HandlePtr TVarnoScript::AsCommand(int id, const std::function<TElementoGPS*()>& work) {
+    HandlePtr made;
+    OnMainThread([&] {
+        try {
+            if (TElementoGPS* element = work(); element && view.Verifica_Objeto(element)) made = Handle(*element);
+        } catch (const TXErrorScript&) {
+            throw;
+        } catch (...) {
+            throw TXErrorScript{DString("VarnoScript: Exception in VarnoGPS Engine, command=") << id};
+        }
+    });
+    return made;
+}
+
+HandlePtr TVarnoScript::EjecutaComandaPpal(int id, const DString& param, const ElementHandle* target) {
+    return AsCommand(id, [&] {
+        constexpr intptr_t kLowestAddress = 4096;  // below it, a command only says that it was done
+        TElementoGPS* const element = target ? &Element(*target) : nullptr;
+        const bool open = element && view.Verifica_Objeto(element);
+        if (open) view.SetObjetoSeleccionado(element, -1, true);
+        const intptr_t answer = element && !open ? view.Ejecuta_Comanda_Obj(id, element, false, param)
+                                : VentanaPrincipal ? VentanaPrincipal->Ejecuta_Comanda(id, param)
+                                                   : view.Ejecuta_Comanda_ObjD(id, param);
+        return answer < kLowestAddress ? nullptr : reinterpret_cast<TElementoGPS*>(answer);
+    });
+}
+
+// ---- Objects
+
+HandlePtr TVarnoScript::Handle(TElementoGPS& element, const ElementHandle* parent) {
+    Hold();
+    auto handle = std::make_shared<ElementHandle>();
+    const auto* track = element.Tipo() == OBJ_Punto_Track ? dynamic_cast<TVolGPS*>(element.padre) : nullptr;
+    if (track) handle->point = track->Indice_Subobjeto(&element);
+    handle->number = Numero_Elemento(track ? element.padre : &element);
+    if (parent) handle->within = parent->own ? parent->own : parent->within;
+    return handle;
+}
+
+HandlePtr TVarnoScript::PointHandle(const ElementHandle& track, int index) {
+    const HandlePtr handle = Handle(Element(track), &track);
+    handle->point = index;
+    return handle;
+}
+
+HandlePtr TVarnoScript::Adopt(std::unique_ptr<TElementoGPS> parentless) {
+    const auto deleteOnMainThread = [&view = view](TElementoGPS* element) {
+        std::shared_ptr<TElementoGPS> last(element);
+        if (!TThreadZKV::InMainThreadNow()) view.Post([last = std::move(last)] {});
+    };
+    return OwnHandle({parentless.release(), deleteOnMainThread});
+}
+
+TElementoGPS& TVarnoScript::Element(const ElementHandle& handle) {
+    if (handle.own && handle.own->Tipo() == OBJ_Otro) return *handle.own;
+    Hold();
+    if (handle.own) return *handle.own;
+    TElementoGPS* const element = Elemento_Numerado(handle.number);
+    // What the user has removed lives on in the undo store, without a parent.
+    Verifica(element && (handle.within || element->GetMain() == &view), kNoObject);
+    if (handle.point < 0) return *element;
+    PointBlock& points = static_cast<TVolGPS*>(element)->puntos;
+    Verifica(points.Existe(handle.point), kNoObject);
+    return points[handle.point];
+}
+
+HandlePtr TVarnoScript::GetAsObject(const TTokenCS& value) {
+    Verifica(value.kind == TK_Reference, kNoObject);
+    Verifica(bool(value.object), kInternal);
+    return std::static_pointer_cast<ElementHandle>(value.object);
+}
+
+TPuntoCoord TVarnoScript::GetAsCoord(const TTokenCS& value) {
+    if (value.kind == TK_Reference && !value.object) return WrittenCoordinate(value);
+    const auto* variable = dynamic_cast<TVarVarno*>(GetAsObject(value)->own.get());
+    Verifica(variable && variable->type == TVarVarno::Coordinate, "Error reading coordinate.");
+    return variable->coord;
+}
+
+const TProyeccion& TVarnoScript::Projection() const {
+    Verifica(projection.has_value(), "Projection Not defined!");
+    return *projection;
+}
+
+std::span<TElementoGPS* const> TVarnoScript::Children(TElementoGPS& element) {
+    if (children_.parent != &element || children_.turn != thread_->Turn() || element.Tipo() == OBJ_Otro) {
+        constexpr int kRoom = 100;
+        VectorP<TElementoGPS> found(kRoom, kRoom, false);
+        element.ObtenHijos_Adv(found, nullptr);
+        children_ = {&element, thread_->Turn(), {}};
+        for (TElementoGPS& child : found) children_.list.push_back(&child);
+    }
+    return children_.list;
+}
+
+void TVarnoScript::Changed(TElementoGPS& element) {
+    if (element.Tipo() == OBJ_Otro) return;
+    changed_ = true;
+    if (children_.parent == &element) children_.parent = nullptr;
+    TElementoGPS* const track = element.Tipo() == OBJ_Punto_Track ? element.padre : &element;
+    if (!track || track->Tipo() != OBJ_Track) return element.TeModifique();
+    if (changedTracks_.empty() || changedTracks_.back()->number != Numero_Elemento(track))
+        changedTracks_.push_back(Handle(*track));
+}
+
+void TVarnoScript::Update() {
+    if (changedTracks_.empty()) return;
+    Hold();
+    std::set<TNumeroElem> tracks;
+    for (const HandlePtr& handle : std::exchange(changedTracks_, {})) tracks.insert(handle->number);
+    for (const TNumeroElem number : tracks)
+        if (TElementoGPS* track = Elemento_Numerado(number)) track->TeModifique();
+}
+
+// ---- Names
+
+const TVarnoScript::Variable& TVarnoScript::Busca_Objeto(std::string_view name) {
+    if (name == "VarnoGPS") return program_.handle ? program_ : program_ = {Handle(view)};
+    if (name == "Monitor")
+        return monitorObject_.handle ? monitorObject_
+                                     : monitorObject_ = {OwnHandle(std::make_shared<TMonitorElemScript>())};
+    const auto found = variables_.find(name);
+    if (found == variables_.end()) ThrowNaming("Unknown variable '%s' ", name);
+    return found->second;
+}
+
+HandlePtr TVarnoScript::ObjectNamed(TTokenCS first, bool values) {
+    Interpreta_Word_Var(first, values);
+    return GetAsObject(first);
+}
+
+void TVarnoScript::Interpreta_Word_Var(TTokenCS& token, bool values) {
+    if (token.kind == TK_DottedWord) {
+        const HandlePtr object = ObjectNamed(token[0], true);
+        token = Lee_Propiedad_Obj(Element(*object), Names(token.children).subspan(1));
+    }
+    if (token.kind != TK_Word) return;
+    if (token.text.View() == "TBroadcast") return void(token.kind = TK_String);
+    const Variable& found = Busca_Objeto(token.text.View());
+    token.variable = values ? found.value : nullptr;
+    if (token.variable && found.value->type == TVarVarno::Text)
+        token.SetAsString(found.value->text);
+    else if (token.variable && found.value->type == TVarVarno::Number)
+        token.SetAsDouble(found.value->number);
+    else
+        token.SetAsPointer(found.handle);
+}
+
+void TVarnoScript::Crea_Variable(std::string_view name, const TTokenCS& value) {
+    Verifica(value.kind != TK_Block, "{} Not admited in assing.");
+    Verifica(value.kind == TK_Reference || value.kind == TK_String || value.kind == TK_Number,
+             "Value not accepted in assign.");
+    const HandlePtr object = value.object                 ? GetAsObject(value)
+                             : value.kind == TK_Reference ? NewCoordinate(WrittenCoordinate(value))
+                                                          : nullptr;
+    auto place = variables_.find(name);
+    if (place == variables_.end()) place = variables_.emplace(name, Variable()).first;
+    Variable& variable = place->second;
+    if (object) return void(variable = {object, dynamic_cast<TVarVarno*>(object->own.get())});
+
+    // A text or number that nobody else holds is written over.
+    if (!variable.value || variable.handle.use_count() > 1 || variable.value->type > TVarVarno::Number) {
+        const auto fresh = std::make_shared<TVarVarno>(TVarVarno::Text);
+        variable = {OwnHandle(fresh), fresh.get()};
+    }
+    const bool number = value.kind == TK_Number;
+    variable.value->type = number ? TVarVarno::Number : TVarVarno::Text;
+    variable.value->number = number ? value.number : 0;
+    variable.value->text = number ? ScriptText() : value.text;
+}
+
+void TVarnoScript::Ejecuta_Asignacion3(const TTokenCS& target, const TTokenCS& given, TTokenCS& result) {
+    Verifica(target.kind == TK_Word || target.kind == TK_DottedWord, kInternal);
+    TTokenCS looked;
+    const bool named = given.kind == TK_Word || given.kind == TK_DottedWord;
+    if (named) Interpreta_Word_Var(looked = given, true);
+    const TTokenCS& value = named ? looked : given;
+
+    if (target.kind == TK_Word) {
+        Crea_Variable(target.text.View(), value);
+    } else if (IsWord(target[0], "VarnoGPS") && IsWord(target[1], "Config")) {
+        return Modifica_Config(Names(target.children).subspan(2), value);
+    } else {
+        const HandlePtr object = ObjectNamed(target[0], true);
+        Modifica_Propiedad_Obj(Element(*object), Names(target.children).subspan(1), value);
+    }
+    result.kind = TK_Raw;
+}
+
+void TVarnoScript::Ejecuta_Funcion3(const TTokenCS& name, TTokenCS& arguments, TTokenCS& result) {
+    Verifica(name.kind == TK_DottedWord, "Alone Functions not allowed");
+    for (TTokenCS& argument : arguments.children) Interpreta_Word_Var(argument, true);
+    TParametrosFunc call{*this, name[1].text.View(), arguments, result, nullptr};
+    if (IsWord(name[0], "VarnoGPS")) return Ejecuta_Funcion_VarnoGPS(call);
+    if (IsWord(name[0], "VarnoScript")) return Ejecuta_Funcion_VarnoScript(call);
+    if (IsWord(name[0], "Monitor")) return Ejecuta_Funcion_Monitor(call);
+    call.self = ObjectNamed(name[0], false);
+    Ejecuta_Funcion_Objeto(call);
+}

@@ -1,0 +1,120 @@
+#include <fstream>
+
+#include "geo/positions/Distances.h"
+#include "script/WithScripts.h"
+
+namespace {
+
+using BuiltIns = WithScripts;
+using Cases = std::vector<std::pair<std::string, std::string>>;
+using testing::HasSubstr;
+
+std::string Contents(const std::filesystem::path& file) { return (std::stringstream() << std::ifstream(file).rdbuf()).str(); }
+
+TEST_F(BuiltIns, TextsArraysAndRectangles) {
+    for (const auto& [script, value] : Cases{
+             {"s = '/a.b/track.gpx'; x = s.FileNameNoEx() + s.FileNameChangeExt('kml')", "track/a.b/track.kml"},
+             {"x = 'banana'; x.Replace('a', 'aa'); x.A_Mayusculas()", "BAANAANAA"},
+             {"s = 'abcdef'; x = s.SubString(-3, 1) + s.SubString(3, 2) + s.SubString(4, 99)", "abef"},
+             {"s = 'abc'; x = s.Md5()", "900150983CD24FB0D6963F7D28E17F72"},
+             {"s = 5; x = s.strlen()", "!Object should be a string"},
+             {"a = VarnoGPS.Split('b,,A,', ','); a.Sort(); b = a; a = 0; x = b[1]; x << b.Count()", "A3"},
+             {"a = VarnoGPS.new('TArray'); a.SetValues(1, 2); x = a[2]", "!Interger out of range"},
+             {"p = VarnoGPS.new('TCoord'); q = p; q.lat = 41; q.lon = 2; x = VarnoScript.RoundInt(p.lat * 1000)", "41000"},
+             {"r = VarnoGPS.QuadTreeStr_to_Rect('1'); r.Increase(VarnoGPS.QuadTreeStr_to_Rect('3'));"
+              "x = r.Height() / r.Width()", "2"},
+             {"x = VarnoScript.RoundInt(-2.5)", "-3"},
+             {"VarnoScript.RequiredVersion(7.53)", "!This VarnoScript is designed for a newer version or VarnoGPS"},
+             {"VarnoGPS.CopyToPocketPC()", "!CopyToPocketPC is not available in this program"}})
+        EXPECT_EQ(X(script), value) << script;
+}
+
+TEST_F(BuiltIns, AnUnknownSettingIsNotWritten) {
+    EXPECT_EQ(X("VarnoGPS.Config.Tracks.HTML_Print_Template = 'a'; x = VarnoGPS.Config.Tracks.HTML_Print_Template"), "a");
+    EXPECT_EQ(Run("VarnoGPS.Config.Tracks.Nonsense = 1;"), "!Error In Config");
+    Config->Flush();
+    EXPECT_THAT(Contents(Config->Fichero().c_str()), testing::Not(HasSubstr("Nonsense")));
+}
+
+// cs2cs: 430000 4580000 of UTM 31 on ED50 is 2.16189 E, 41.36662 N on WGS 84, to some metres.
+TEST_F(BuiltIns, WaypointsAreMadeInTheScriptsDatum) {
+    const int internal = Config->Coordenadas.Datum;
+    EXPECT_EQ(X("VarnoScript.SetProjection('0,UTM,31,N', 'European 1950');"
+                "f = VarnoGPS.CreateWpts(); w = f.CreateWpt(); w.shortname = 'A'; w.SetCoord_UTM('31T', 430000, 4580000);"
+                "v = f.CreateWpt(); v.Coord.x = 430000; v.Coord.y = 4580100; f.AllChilds.symbol = 'Flag';"
+                "x = f[0].shortname; x << VarnoScript.RoundInt(v.Coord.y) - VarnoScript.RoundInt(w.Coord.y)"),
+              "A100");
+    EXPECT_EQ(Config->Coordenadas.Datum, internal);
+    TElementoGPS& file = *document->Balizas().ElemN(0);
+    EXPECT_TRUE(file.Modificado());
+    EXPECT_LT(Distancia(*file.ElemN(0)->CoordPtr(-1), TPuntoCoord(TPuntoGrados{2.16189, 41.36662})), 15);
+    Paint();
+    long long part = -1;
+    EXPECT_EQ(X("VarnoGPS.ZoomTo(w, 1); x = 1"), "1");
+    Paint();
+    EXPECT_EQ(view->Busca_Objeto_en(Pixel(*file.ElemN(1)->CoordPtr(-1)), part), file.ElemN(1));
+}
+
+TEST_F(BuiltIns, ATrackIsBuiltPointByPointAndItsFiguresFollow) {
+    EXPECT_EQ(X("t = VarnoGPS.CreateTrack(); first = t.CreateNewTrackPoint();"
+                "for (i = 1; i <= 5000; i++) { p = t.CreateNewTrackPoint(); p.Coord.lat = i / 5000; p.Coord.lon = 2; };"
+                "first.Coord.lat = 0; first.Coord.lon = 2; x = VarnoScript.RoundInt(t.Rect.height / 1000)"),
+              "111");
+    auto& track = dynamic_cast<TVolGPS&>(*document->Tracks().ElemN(0));
+    EXPECT_TRUE(track.Modificado());
+    EXPECT_THAT(X("x = t.GetPropertyStr(112, 0, 1)"), testing::StartsWith("111"));
+
+    view->Elimina_Objeto(track);  // by the user's hand, between two pages
+    for (const char* gone : {"t.Count();", "x = p.Coord.lat;"}) EXPECT_EQ(Run(gone), "!Should be an Object!");
+}
+
+TEST_F(BuiltIns, FilesOfAnyNameOpenAndTheirErrorsAreTheScripts) {
+    SavedTrack("a, b|c \"d\" .trk");
+    EXPECT_EQ(X("t = VarnoGPS.Open(folder + 'a, b|c \"d\" .trk', '/visible=0'); t.SaveAs(folder + 'o.gpx');"
+                "x = t.Count() + t.visible; t.Close()"),
+              "50");
+    EXPECT_THAT(Contents(docs / "o.gpx"), HasSubstr("<trkpt"));
+    EXPECT_EQ(document->Tracks().Numero(), 0);
+    std::ofstream(docs / "bad.rmap") << "nothing";
+    EXPECT_THAT(Run("VarnoGPS.Open(folder + 'bad.rmap');"), testing::AllOf(testing::StartsWith("!"), HasSubstr("bad.rmap")));
+    EXPECT_THAT(messages, testing::IsEmpty());
+    EXPECT_EQ(Run("f = folder + 'o.gpx'; VarnoGPS.AppendCRC32(f); VarnoGPS.CheckCRC32(f); VarnoGPS.AppendMd5(f, 'k');"
+                  "VarnoGPS.CheckMd5(f, 'k'); VarnoGPS.CheckMd5(f, 'other');"),
+              "!Check Md5 Error");
+}
+
+TEST_F(BuiltIns, ScriptsThatOpenEachOtherComeToAnEnd) {
+    view->Window().OnAbreScript = [&](const TStringNomFitx& file, const char*, TMonitorProc*) {
+        return Abre_Script(*view, file);
+    };
+    std::ofstream(docs / "self.vgs") << "\xEF\xBB\xBFVarnoGPS.Open('" << (docs / "self.vgs").string() << "');";
+    view->Abre_Archivo((docs / "self.vgs").c_str());
+    EXPECT_THAT(messages, testing::ElementsAre("Too many nested scripts"));
+}
+
+TEST_F(BuiltIns, AnXmlFileIsCopiedForSomePlatforms) {
+    std::ofstream(docs / "in.xml") << "<M><a><add>A, B</add><k/></a><b><add>C</add></b>"
+                                      "<c><add>B</add><remove>A</remove></c><d><e remove='B'/></d></M>";
+    EXPECT_EQ(Run("VarnoGPS.CreateSpecificVXML(folder + 'in.xml', folder + 'out.xml', 'M', 'A | B');"), "");
+    std::string copy = Contents(docs / "out.xml");
+    std::erase_if(copy, isspace);
+    EXPECT_THAT(copy, testing::ContainsRegex("<M><a><k(/|></k)></a><d(/|></d)></M>"));
+}
+
+// The guide's whole examples are those marked "vgs"; they begin by naming their folder.
+TEST_F(BuiltIns, TheExamplesOfTheGuideRun) {
+    SavedTrack("walk.trk");
+    std::ofstream grid(docs / "N41E002.hgt", std::ios::binary);
+    for (int i = 0; i < 1201 * 1201; i++) grid.put(char(i / 1201 >> 8)).put(char(i / 1201));
+    grid.close();
+    const std::string guide = Contents(SCRIPTING_GUIDE);
+    for (size_t at = 0; (at = guide.find("```vgs\n", at)) != guide.npos;) {
+        at = guide.find(';', at);
+        const std::string example = guide.substr(at, guide.find("```", at) - at);
+        EXPECT_EQ(Run(example), "") << example;
+    }
+    for (const char* made : {"walk.gpx", "huts.wpt", "contours.vmap", "view.png"})
+        EXPECT_TRUE(std::filesystem::exists(docs / made)) << made;
+}
+
+}  // namespace
