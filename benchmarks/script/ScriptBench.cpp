@@ -16,7 +16,8 @@ void Script(benchmark::State& state, const char* text) {
     Program program;
     const std::string whole = "n = " + std::to_string(state.range(0)) + ";" + text;
     for (auto _ : state)
-        if (const std::string failure = program.Run(whole); !failure.empty()) state.SkipWithError(failure.c_str());
+        if (const std::string failure = program.Run(whole); !failure.empty())
+            state.SkipWithError(failure.c_str());
 }
 
 void LongScript(benchmark::State& state) {
@@ -32,10 +33,12 @@ void PythonLoop(benchmark::State& state) {
 }
 
 void Sizes(benchmark::internal::Benchmark* b) {
-    b->Arg(10'000)->Arg(1'000'000)->Iterations(1)->UseRealTime()->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
+    b->Arg(10'000)->Arg(1'000'000)->Iterations(1)->UseRealTime()->MeasureProcessCPUTime()->Unit(
+        benchmark::kMillisecond);
 }
 
-BENCHMARK_CAPTURE(Script, Loop, "function f(a) { return (a + 1); }; s = 0; for (i = 0; i < n; i++) s = s + f(i);")
+BENCHMARK_CAPTURE(Script, Loop,
+                  "function f(a) { return (a + 1); }; s = 0; for (i = 0; i < n; i++) s = s + f(i);")
     ->Apply(Sizes);
 BENCHMARK(PythonLoop)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Script, Append, "s = ''; for (i = 0; i < n; i++) s << i;")->Apply(Sizes);

@@ -34,7 +34,9 @@ void Connect(TVisor_VarnoGPS& view, MyFrame& window) {
     w.onActuChecks = [&] { window.Actu_Checks_Global(); };
     w.onActu_Botones_Configurables = [&] { window.Actu_Botones_Configurables(); };
     w.OnTraduce_Todo = [&] { window.Traduce_Todo(); };
-    w.OnAbreScript = [&](const TStringNomFitx& file, const char*, TMonitorProc*) { return Abre_Script(view, file); };
+    w.OnAbreScript = [&](const TStringNomFitx& file, const char*, TMonitorProc*) {
+        return Abre_Script(view, file);
+    };
     w.onTitle = [&](const DString& title) { window.SetTitle(title); };
     w.onStatusBar = [&](const DString& text) { window.Estado(kPlace, text); };
     w.onStatusBarMovingMap = [&](const DString& text) { window.Estado(kMovingMap, text); };

@@ -5,13 +5,13 @@
 #include <memory>
 #include <mutex>
 
-#include "vcl/dialogs/MessageBox.h"
 #include "base/TMonitorProc.h"
 #include "files/translations/TIdiomaDef.h"
+#include "vcl/TTimer.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/controls/Panels.h"
-#include "vcl/TTimer.h"
 #include "vcl/controls/TextControls.h"
+#include "vcl/dialogs/MessageBox.h"
 
 namespace {
 

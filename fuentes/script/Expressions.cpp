@@ -8,10 +8,10 @@ namespace {
 constexpr char kSyntaxError[] = "Syntax Error";
 
 // One level for each operator, the tightest first.
-constexpr ETokenCS kBinary[] = {TK_Times,      TK_Divide,     TK_Plus,        TK_Minus,       TK_Equal,
-                                TK_Greater,    TK_Less,       TK_GreaterEqual, TK_LessEqual,  TK_NotEqual,
-                                TK_Append,     TK_ShiftRight, TK_PlusAssign,  TK_MinusAssign, TK_TimesAssign,
-                                TK_DivideAssign, TK_And,      TK_Or,          TK_Assign,      TK_Remainder};
+constexpr ETokenCS kBinary[] = {
+    TK_Times,        TK_Divide,       TK_Plus,     TK_Minus,  TK_Equal,      TK_Greater,    TK_Less,
+    TK_GreaterEqual, TK_LessEqual,    TK_NotEqual, TK_Append, TK_ShiftRight, TK_PlusAssign, TK_MinusAssign,
+    TK_TimesAssign,  TK_DivideAssign, TK_And,      TK_Or,     TK_Assign,     TK_Remainder};
 
 constexpr uint64_t Bit(ETokenCS kind) { return uint64_t(1) << kind; }
 bool IsName(const TTokenCS& t) { return t.kind == TK_Word || t.kind == TK_DottedWord; }
@@ -40,28 +40,46 @@ void AppendToDotted(TTokenCS& left, TTokenCS right) {
 // Answers for the six comparisons, given how the left one is ordered beside the right one.
 bool Compares(ETokenCS op, std::partial_ordering order) {
     switch (op) {
-        case TK_Equal: return order == 0;
-        case TK_NotEqual: return order != 0;
-        case TK_Greater: return order > 0;
-        case TK_Less: return order < 0;
-        case TK_GreaterEqual: return order >= 0;
-        case TK_LessEqual: return order <= 0;
-        default: throw TXErrorScript{kSyntaxError};
+        case TK_Equal:
+            return order == 0;
+        case TK_NotEqual:
+            return order != 0;
+        case TK_Greater:
+            return order > 0;
+        case TK_Less:
+            return order < 0;
+        case TK_GreaterEqual:
+            return order >= 0;
+        case TK_LessEqual:
+            return order <= 0;
+        default:
+            throw TXErrorScript{kSyntaxError};
     }
 }
 
 double Calculate(ETokenCS op, double a, double b) {
     switch (op) {
-        case TK_Minus: case TK_MinusAssign: return a - b;
-        case TK_Plus: case TK_PlusAssign: return a + b;
-        case TK_Times: case TK_TimesAssign: return a * b;
-        case TK_Divide: case TK_DivideAssign: return a / b;
-        case TK_And: return Saturated(a) && Saturated(b);
-        case TK_Or: return Saturated(a) || Saturated(b);
+        case TK_Minus:
+        case TK_MinusAssign:
+            return a - b;
+        case TK_Plus:
+        case TK_PlusAssign:
+            return a + b;
+        case TK_Times:
+        case TK_TimesAssign:
+            return a * b;
+        case TK_Divide:
+        case TK_DivideAssign:
+            return a / b;
+        case TK_And:
+            return Saturated(a) && Saturated(b);
+        case TK_Or:
+            return Saturated(a) || Saturated(b);
         case TK_Remainder:
             Verifica(Saturated(b), "Division by zero");
             return double(int64_t(Saturated(a)) % Saturated(b));
-        default: return Compares(op, a <=> b);
+        default:
+            return Compares(op, a <=> b);
     }
 }
 

@@ -72,8 +72,8 @@ TTokenCS Number(std::string_view written) {
 TTokenCS Separa_Tokens_Alfanums(std::string_view run) {
     if (!IsDigit(run[0])) return TTokenCS(TK_Word, run);
     const bool hexadecimal = run.size() > 1 && run[1] == 'x';
-    Verifica(run.find_first_not_of(hexadecimal ? "0123456789abcdefABCDEF" : "0123456789", hexadecimal ? 2 : 0) ==
-                 run.npos,
+    Verifica(run.find_first_not_of(hexadecimal ? "0123456789abcdefABCDEF" : "0123456789",
+                                   hexadecimal ? 2 : 0) == run.npos,
              kSyntaxError);
     return Number(run);
 }
@@ -81,7 +81,8 @@ TTokenCS Separa_Tokens_Alfanums(std::string_view run) {
 void Clasifica_Tokens_Symbols(std::string_view run, Tokens& tokens) {
     for (int kind = TK_Minus; kind <= TK_NotEqual; kind++)
         if (run == OperatorText(ETokenCS(kind))) return void(tokens.emplace_back(ETokenCS(kind)));
-    if (run.size() != 2) throw TXErrorScript{DString("Syntax Error: Unknown symbol: ") << ScriptText(run).Copy()};
+    if (run.size() != 2)
+        throw TXErrorScript{DString("Syntax Error: Unknown symbol: ") << ScriptText(run).Copy()};
     Clasifica_Tokens_Symbols(run.substr(0, 1), tokens);
     Clasifica_Tokens_Symbols(run.substr(1), tokens);
 }
@@ -104,8 +105,8 @@ void Funde_Tokens_Decimales(Tokens& tokens) {
 
 void Traduce_Token_Word(TTokenCS& token) {
     static constexpr std::pair<std::string_view, ETokenCS> keywords[] = {
-        {"for", TK_For}, {"while", TK_While},   {"if", TK_If},            {"else", TK_Else},
-        {"do", TK_Do},   {"return", TK_Return}, {"function", TK_Function}};
+        {"for", TK_For},       {"while", TK_While},      {"if", TK_If}, {"else", TK_Else}, {"do", TK_Do},
+        {"return", TK_Return}, {"function", TK_Function}};
     if (token.kind != TK_Word) return;
     const std::string_view word = token.text.View();
     if (word == "true" || word == "false") return void(token = Number(word == "true" ? "1" : "0"));

@@ -17,13 +17,28 @@ std::string WithDecimals(double value) {
 DString Of(std::string_view text) { return DString(text.empty() ? "" : text.data(), int(text.size())); }
 
 std::string_view PrintedName(ETokenCS kind) {
-    static constexpr std::pair<ETokenCS, const char*> names[] = {
-        {TK_OpenParen, "("},   {TK_CloseParen, ")"}, {TK_Semicolon, ";"},  {TK_OpenBrace, "{"},
-        {TK_CloseBrace, "}"},  {TK_OpenIndex, "["},  {TK_CloseIndex, "]"}, {TK_Dot, "."},
-        {TK_Comma, ","},       {TK_Block, "{}"},     {TK_Group, "()"},     {TK_Index, "[]"},
-        {TK_Statement, "linea"}, {TK_Item, "item,"}, {TK_For, "for"},      {TK_While, "while"},
-        {TK_If, "if"},         {TK_Else, "else"},    {TK_Do, "do"},        {TK_Return, "return"},
-        {TK_Function, "function decl"}, {TK_Functions, "functions"}};
+    static constexpr std::pair<ETokenCS, const char*> names[] = {{TK_OpenParen, "("},
+                                                                 {TK_CloseParen, ")"},
+                                                                 {TK_Semicolon, ";"},
+                                                                 {TK_OpenBrace, "{"},
+                                                                 {TK_CloseBrace, "}"},
+                                                                 {TK_OpenIndex, "["},
+                                                                 {TK_CloseIndex, "]"},
+                                                                 {TK_Dot, "."},
+                                                                 {TK_Comma, ","},
+                                                                 {TK_Block, "{}"},
+                                                                 {TK_Group, "()"},
+                                                                 {TK_Index, "[]"},
+                                                                 {TK_Statement, "linea"},
+                                                                 {TK_Item, "item,"},
+                                                                 {TK_For, "for"},
+                                                                 {TK_While, "while"},
+                                                                 {TK_If, "if"},
+                                                                 {TK_Else, "else"},
+                                                                 {TK_Do, "do"},
+                                                                 {TK_Return, "return"},
+                                                                 {TK_Function, "function decl"},
+                                                                 {TK_Functions, "functions"}};
     for (const auto& [named, name] : names)
         if (named == kind) return name;
     return kind == TK_Append || kind == TK_ShiftRight ? "" : OperatorText(kind);
@@ -32,12 +47,15 @@ std::string_view PrintedName(ETokenCS kind) {
 }  // namespace
 
 std::string_view OperatorText(ETokenCS kind) {
-    static constexpr std::string_view texts[] = {"-",  "+",  "*",  "/",  "%", "&&", "||", "++", "--", "=",  "+=", "-=",
-                                                 "*=", "/=", "<<", ">>", "!", "==", ">",  "<",  ">=", "<=", "!="};
+    static constexpr std::string_view texts[] = {"-",  "+",  "*",  "/",  "%",  "&&", "||", "++",
+                                                 "--", "=",  "+=", "-=", "*=", "/=", "<<", ">>",
+                                                 "!",  "==", ">",  "<",  ">=", "<=", "!="};
     return kind >= TK_Minus && kind <= TK_NotEqual ? texts[kind - TK_Minus] : "";
 }
 
-int Saturated(double value) { return std::isnan(value) ? 0 : int(std::clamp<double>(value, INT_MIN, INT_MAX)); }
+int Saturated(double value) {
+    return std::isnan(value) ? 0 : int(std::clamp<double>(value, INT_MIN, INT_MAX));
+}
 
 void ScriptText::Append(std::string_view more) {
     if (more.empty()) return;
@@ -112,7 +130,7 @@ DString TTokenCS::StrTk(bool withValue) const {
 
 DString TTokenCS::StrDescript() const {
     static constexpr std::pair<ETokenCS, const char*> words[] = {
-        {TK_Null, "null"},  {TK_Word, "word"},          {TK_Number, "num"},     {TK_Raw, "alfanum"},
+        {TK_Null, "null"},  {TK_Word, "word"},          {TK_Number, "num"},      {TK_Raw, "alfanum"},
         {TK_Symbol, "sym"}, {TK_DottedWord, "dotword"}, {TK_Call, "function()"}, {TK_String, "\"string\""}};
     std::string description(PrintedName(kind));
     for (const auto& [named, word] : words)

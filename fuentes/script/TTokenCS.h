@@ -12,16 +12,60 @@ class TVarVarno;
 
 // The numbers show in error messages.
 enum ETokenCS : int {
-    TK_Null, TK_Word, TK_Number,
+    TK_Null,
+    TK_Word,
+    TK_Number,
     TK_Raw,  // a run of letters that isn't classified yet; the empty result of an assignment
-    TK_OpenParen, TK_CloseParen, TK_String, TK_Semicolon, TK_OpenBrace, TK_CloseBrace, TK_OpenIndex, TK_CloseIndex,
-    TK_Dot, TK_Comma, TK_Symbol,
+    TK_OpenParen,
+    TK_CloseParen,
+    TK_String,
+    TK_Semicolon,
+    TK_OpenBrace,
+    TK_CloseBrace,
+    TK_OpenIndex,
+    TK_CloseIndex,
+    TK_Dot,
+    TK_Comma,
+    TK_Symbol,
     TK_Reference,  // an object, or a coordinate as "C" and its text
-    TK_Minus, TK_Plus, TK_Times, TK_Divide, TK_Remainder, TK_And, TK_Or, TK_Increment, TK_Decrement, TK_Assign,
-    TK_PlusAssign, TK_MinusAssign, TK_TimesAssign, TK_DivideAssign, TK_Append, TK_ShiftRight, TK_Not, TK_Equal,
-    TK_Greater, TK_Less, TK_GreaterEqual, TK_LessEqual, TK_NotEqual,
-    TK_Block, TK_Group, TK_Index, TK_Statement, TK_Item, TK_DottedWord, TK_Call,
-    TK_For = 47, TK_While, TK_If, TK_Else, TK_Do, TK_Return, TK_Function, TK_Functions,
+    TK_Minus,
+    TK_Plus,
+    TK_Times,
+    TK_Divide,
+    TK_Remainder,
+    TK_And,
+    TK_Or,
+    TK_Increment,
+    TK_Decrement,
+    TK_Assign,
+    TK_PlusAssign,
+    TK_MinusAssign,
+    TK_TimesAssign,
+    TK_DivideAssign,
+    TK_Append,
+    TK_ShiftRight,
+    TK_Not,
+    TK_Equal,
+    TK_Greater,
+    TK_Less,
+    TK_GreaterEqual,
+    TK_LessEqual,
+    TK_NotEqual,
+    TK_Block,
+    TK_Group,
+    TK_Index,
+    TK_Statement,
+    TK_Item,
+    TK_DottedWord,
+    TK_Call,
+    TK_For = 47,
+    TK_While,
+    TK_If,
+    TK_Else,
+    TK_Do,
+    TK_Return,
+    TK_Function,
+    TK_Functions,
 };
 
 // Every error of a script, with the text that the user reads.
@@ -44,7 +88,9 @@ public:
     ScriptText() = default;
     ScriptText(std::string_view text) { Append(text); }
 
-    std::string_view View() const { return bytes_ ? std::string_view(bytes_->data(), size_) : std::string_view(); }
+    std::string_view View() const {
+        return bytes_ ? std::string_view(bytes_->data(), size_) : std::string_view();
+    }
     DString Copy() const { return DString(size_ ? bytes_->data() : "", int(size_)); }
     bool Empty() const { return !size_; }
     void Append(std::string_view more);

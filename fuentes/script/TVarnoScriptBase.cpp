@@ -126,7 +126,8 @@ TTokenCS TVarnoScriptBase::Ejecuta_Funcion_Propia(const TTokenCS& declaration, c
     Verifica(parameters.Numero() == call.Numero(), "Wrong number of variables in call to declfunction");
     for (int i = 0; i < call.Numero(); i++) {
         TTokenCS nothing;
-        Ejecuta_Asignacion3(parameters[i].kind == TK_Item ? parameters[i][0] : parameters[i], call[i], nothing);
+        Ejecuta_Asignacion3(parameters[i].kind == TK_Item ? parameters[i][0] : parameters[i], call[i],
+                            nothing);
     }
     return Ejecuta3(declaration[Body]) ? std::exchange(returned_, {}) : TTokenCS();
 }

@@ -9,28 +9,37 @@ using BuiltIns = WithScripts;
 using Cases = std::vector<std::pair<std::string, std::string>>;
 using testing::HasSubstr;
 
-std::string Contents(const std::filesystem::path& file) { return (std::stringstream() << std::ifstream(file).rdbuf()).str(); }
+std::string Contents(const std::filesystem::path& file) {
+    return (std::stringstream() << std::ifstream(file).rdbuf()).str();
+}
 
 TEST_F(BuiltIns, TextsArraysAndRectangles) {
-    for (const auto& [script, value] : Cases{
-             {"s = '/a.b/track.gpx'; x = s.FileNameNoEx() + s.FileNameChangeExt('kml')", "track/a.b/track.kml"},
-             {"x = 'banana'; x.Replace('a', 'aa'); x.A_Mayusculas()", "BAANAANAA"},
-             {"s = 'abcdef'; x = s.SubString(-3, 1) + s.SubString(3, 2) + s.SubString(4, 99)", "abef"},
-             {"s = 'abc'; x = s.Md5()", "900150983CD24FB0D6963F7D28E17F72"},
-             {"s = 5; x = s.strlen()", "!Object should be a string"},
-             {"a = VarnoGPS.Split('b,,A,', ','); a.Sort(); b = a; a = 0; x = b[1]; x << b.Count()", "A3"},
-             {"a = VarnoGPS.new('TArray'); a.SetValues(1, 2); x = a[2]", "!Interger out of range"},
-             {"p = VarnoGPS.new('TCoord'); q = p; q.lat = 41; q.lon = 2; x = VarnoScript.RoundInt(p.lat * 1000)", "41000"},
-             {"r = VarnoGPS.QuadTreeStr_to_Rect('1'); r.Increase(VarnoGPS.QuadTreeStr_to_Rect('3'));"
-              "x = r.Height() / r.Width()", "2"},
-             {"x = VarnoScript.RoundInt(-2.5)", "-3"},
-             {"VarnoScript.RequiredVersion(7.53)", "!This VarnoScript is designed for a newer version or VarnoGPS"},
-             {"VarnoGPS.CopyToPocketPC()", "!CopyToPocketPC is not available in this program"}})
+    for (const auto& [script, value] :
+         Cases{{"s = '/a.b/track.gpx'; x = s.FileNameNoEx() + s.FileNameChangeExt('kml')",
+                "track/a.b/track.kml"},
+               {"x = 'banana'; x.Replace('a', 'aa'); x.A_Mayusculas()", "BAANAANAA"},
+               {"s = 'abcdef'; x = s.SubString(-3, 1) + s.SubString(3, 2) + s.SubString(4, 99)", "abef"},
+               {"s = 'abc'; x = s.Md5()", "900150983CD24FB0D6963F7D28E17F72"},
+               {"s = 5; x = s.strlen()", "!Object should be a string"},
+               {"a = VarnoGPS.Split('b,,A,', ','); a.Sort(); b = a; a = 0; x = b[1]; x << b.Count()", "A3"},
+               {"a = VarnoGPS.new('TArray'); a.SetValues(1, 2); x = a[2]", "!Interger out of range"},
+               {"p = VarnoGPS.new('TCoord'); q = p; q.lat = 41; q.lon = 2; x = VarnoScript.RoundInt(p.lat * "
+                "1000)",
+                "41000"},
+               {"r = VarnoGPS.QuadTreeStr_to_Rect('1'); r.Increase(VarnoGPS.QuadTreeStr_to_Rect('3'));"
+                "x = r.Height() / r.Width()",
+                "2"},
+               {"x = VarnoScript.RoundInt(-2.5)", "-3"},
+               {"VarnoScript.RequiredVersion(7.53)",
+                "!This VarnoScript is designed for a newer version or VarnoGPS"},
+               {"VarnoGPS.CopyToPocketPC()", "!CopyToPocketPC is not available in this program"}})
         EXPECT_EQ(X(script), value) << script;
 }
 
 TEST_F(BuiltIns, AnUnknownSettingIsNotWritten) {
-    EXPECT_EQ(X("VarnoGPS.Config.Tracks.HTML_Print_Template = 'a'; x = VarnoGPS.Config.Tracks.HTML_Print_Template"), "a");
+    EXPECT_EQ(
+        X("VarnoGPS.Config.Tracks.HTML_Print_Template = 'a'; x = VarnoGPS.Config.Tracks.HTML_Print_Template"),
+        "a");
     EXPECT_EQ(Run("VarnoGPS.Config.Tracks.Nonsense = 1;"), "!Error In Config");
     Config->Flush();
     EXPECT_THAT(Contents(Config->Fichero().c_str()), testing::Not(HasSubstr("Nonsense")));
@@ -40,7 +49,8 @@ TEST_F(BuiltIns, AnUnknownSettingIsNotWritten) {
 TEST_F(BuiltIns, WaypointsAreMadeInTheScriptsDatum) {
     const int internal = Config->Coordenadas.Datum;
     EXPECT_EQ(X("VarnoScript.SetProjection('0,UTM,31,N', 'European 1950');"
-                "f = VarnoGPS.CreateWpts(); w = f.CreateWpt(); w.shortname = 'A'; w.SetCoord_UTM('31T', 430000, 4580000);"
+                "f = VarnoGPS.CreateWpts(); w = f.CreateWpt(); w.shortname = 'A'; w.SetCoord_UTM('31T', "
+                "430000, 4580000);"
                 "v = f.CreateWpt(); v.Coord.x = 430000; v.Coord.y = 4580100; f.AllChilds.symbol = 'Flag';"
                 "x = f[0].shortname; x << VarnoScript.RoundInt(v.Coord.y) - VarnoScript.RoundInt(w.Coord.y)"),
               "A100");
@@ -57,7 +67,8 @@ TEST_F(BuiltIns, WaypointsAreMadeInTheScriptsDatum) {
 
 TEST_F(BuiltIns, ATrackIsBuiltPointByPointAndItsFiguresFollow) {
     EXPECT_EQ(X("t = VarnoGPS.CreateTrack(); first = t.CreateNewTrackPoint();"
-                "for (i = 1; i <= 5000; i++) { p = t.CreateNewTrackPoint(); p.Coord.lat = i / 5000; p.Coord.lon = 2; };"
+                "for (i = 1; i <= 5000; i++) { p = t.CreateNewTrackPoint(); p.Coord.lat = i / 5000; "
+                "p.Coord.lon = 2; };"
                 "first.Coord.lat = 0; first.Coord.lon = 2; x = VarnoScript.RoundInt(t.Rect.height / 1000)"),
               "111");
     auto& track = dynamic_cast<TVolGPS&>(*document->Tracks().ElemN(0));
@@ -76,9 +87,11 @@ TEST_F(BuiltIns, FilesOfAnyNameOpenAndTheirErrorsAreTheScripts) {
     EXPECT_THAT(Contents(docs / "o.gpx"), HasSubstr("<trkpt"));
     EXPECT_EQ(document->Tracks().Numero(), 0);
     std::ofstream(docs / "bad.rmap") << "nothing";
-    EXPECT_THAT(Run("VarnoGPS.Open(folder + 'bad.rmap');"), testing::AllOf(testing::StartsWith("!"), HasSubstr("bad.rmap")));
+    EXPECT_THAT(Run("VarnoGPS.Open(folder + 'bad.rmap');"),
+                testing::AllOf(testing::StartsWith("!"), HasSubstr("bad.rmap")));
     EXPECT_THAT(messages, testing::IsEmpty());
-    EXPECT_EQ(Run("f = folder + 'o.gpx'; VarnoGPS.AppendCRC32(f); VarnoGPS.CheckCRC32(f); VarnoGPS.AppendMd5(f, 'k');"
+    EXPECT_EQ(Run("f = folder + 'o.gpx'; VarnoGPS.AppendCRC32(f); VarnoGPS.CheckCRC32(f); "
+                  "VarnoGPS.AppendMd5(f, 'k');"
                   "VarnoGPS.CheckMd5(f, 'k'); VarnoGPS.CheckMd5(f, 'other');"),
               "!Check Md5 Error");
 }
@@ -87,7 +100,8 @@ TEST_F(BuiltIns, ScriptsThatOpenEachOtherComeToAnEnd) {
     view->Window().OnAbreScript = [&](const TStringNomFitx& file, const char*, TMonitorProc*) {
         return Abre_Script(*view, file);
     };
-    std::ofstream(docs / "self.vgs") << "\xEF\xBB\xBFVarnoGPS.Open('" << (docs / "self.vgs").string() << "');";
+    std::ofstream(docs / "self.vgs") << "\xEF\xBB\xBFVarnoGPS.Open('" << (docs / "self.vgs").string()
+                                     << "');";
     view->Abre_Archivo((docs / "self.vgs").c_str());
     EXPECT_THAT(messages, testing::ElementsAre("Too many nested scripts"));
 }

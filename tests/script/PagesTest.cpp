@@ -10,14 +10,18 @@ class Pages : public WithScripts {
 protected:
     std::string Filled(const std::string& page, const char* prefix = "") {
         std::ofstream(docs / "p.hvgs") << page;
-        const bool done = WithScripts::Pages().Parse((docs / "p.hvgs").c_str(), prefix, (docs / "p.html").c_str(), error);
+        const bool done =
+            WithScripts::Pages().Parse((docs / "p.hvgs").c_str(), prefix, (docs / "p.html").c_str(), error);
         return (done ? "" : "!") + Contents(docs / "p.html");
     }
-    static std::string Contents(const Path& file) { return (std::stringstream() << std::ifstream(file).rdbuf()).str(); }
+    static std::string Contents(const Path& file) {
+        return (std::stringstream() << std::ifstream(file).rdbuf()).str();
+    }
 };
 
 TEST_F(Pages, BlocksShareVariablesAndTheirOutputIsNeverRun) {
-    EXPECT_EQ(Filled("a<@@@[ s = t + '@[x;]@' + '@@>'; ]@@@>b<@@@[ VarnoScript.Echo(s); ]@@@>\n<@@@[ open", "t = '<@@';"),
+    EXPECT_EQ(Filled("a<@@@[ s = t + '@[x;]@' + '@@>'; ]@@@>b<@@@[ VarnoScript.Echo(s); ]@@@>\n<@@@[ open",
+                     "t = '<@@';"),
               "ab<@@@[x;]@@@>\n<@@@[ open");
     EXPECT_EQ(Filled("<@@@[ function f() { }; ]@@@><@@@[ f(); ]@@@>"), "!ab<@@@[x;]@@@>\n<@@@[ open");
     EXPECT_STREQ(error, "Alone Functions not allowed");
@@ -28,7 +32,8 @@ TEST_F(Pages, APrintedTrackFillsTheTemplateAndItsNameIsEscaped) {
     view->Window().onStartWebNav = [&](const char* page) { shown = page; };
     view->Ejecuta_Comanda_Obj(CMD_PrintTrack, &Show<TVolGPS>(SavedTrack("<b>{H1}.trk")));
     EXPECT_THAT(messages, testing::IsEmpty());
-    EXPECT_THAT(Contents(shown), testing::AllOf(HasSubstr("&lt;b>&#123;H1}"), HasSubstr("<img"), HasSubstr("<dd>")));
+    EXPECT_THAT(Contents(shown),
+                testing::AllOf(HasSubstr("&lt;b>&#123;H1}"), HasSubstr("<img"), HasSubstr("<dd>")));
     EXPECT_TRUE(std::filesystem::exists(Path(shown).replace_filename("track.css")));
 }
 

@@ -9,9 +9,12 @@ protected:
     std::string Run(const std::string& text) {
         DString failure, output;
         const std::string whole = "folder = '" + docs.string() + "/';" + text;
-        return Pages().Ejecuta_VGS(whole.c_str(), failure, output) ? output.c_str() : "!" + std::string(failure);
+        return Pages().Ejecuta_VGS(whole.c_str(), failure, output) ? output.c_str()
+                                                                   : "!" + std::string(failure);
     }
     // The same for the value of `x` afterwards.
-    std::string X(const std::string& text) { return Run(text + "; shown = ''; shown << x; VarnoScript.Echo(shown);"); }
+    std::string X(const std::string& text) {
+        return Run(text + "; shown = ''; shown << x; VarnoScript.Echo(shown);");
+    }
     TVarnoScriptHtml& Pages() { return view->Tool<TVarnoScriptHtml>(); }
 };

@@ -17,7 +17,8 @@ void FillLine(TPolilineaCoords& line, std::span<const TPuntoCoord> vertices) {
 }
 
 const TUnion2* LinkOfSegment(const TDataCeldaNodos& cell, int segment) {
-    const auto found = std::ranges::find_if(cell.links, [&](const TUnion2& link) { return link.segment == segment; });
+    const auto found =
+        std::ranges::find_if(cell.links, [&](const TUnion2& link) { return link.segment == segment; });
     return found == cell.links.end() ? nullptr : &*found;
 }
 
@@ -25,17 +26,22 @@ const TUnion2* LinkOfSegment(const TDataCeldaNodos& cell, int segment) {
 
 // Looks through the cells around a point, the nearest first.
 //
-// A long link may pass the point far from both its nodes. So the map is asked how near its nearest road comes,
-// and the search goes on until a link comes as near.
+// A long link may pass the point far from both its nodes. So the map is asked how near its nearest road
+// comes, and the search goes on until a link comes as near.
 class NearestSearch {
 public:
     NearestSearch(TRedMapa& network, const TPuntoCoord& point, double distance2, bool onlyNodes)
-        : distance2(distance2), network_(network), point_(point), p_(DegreesOf(point)), onlyNodes_(onlyNodes) {}
+        : distance2(distance2),
+          network_(network),
+          point_(point),
+          p_(DegreesOf(point)),
+          onlyNodes_(onlyNodes) {}
 
     void Run() {
         constexpr double Slack = 2 * DegreesPerMetre, LongestLinkDegrees = 0.2;
         double promised = HUGE_VAL;
-        if (TPuntoCoord place; !onlyNodes_ && network_.NearestRoadPlace(point_, Best() / DegreesPerMetre, place))
+        if (TPuntoCoord place;
+            !onlyNodes_ && network_.NearestRoadPlace(point_, Best() / DegreesPerMetre, place))
             promised = distancia(p_, DegreesOf(place)) + Slack;
         network_.cellIndex_.ForEachByDistance(p_.x, p_.y, [&](BoxIndex::Id cell, double distance) {
             if (distance > Best() && (Best() <= promised || distance > LongestLinkDegrees)) return false;
@@ -73,14 +79,15 @@ private:
 
     // Each half of a link is looked for from its own node.
     bool MayPass(const TDataCeldaNodos& cell, const TVecinoCarrEx& entry, double nodeDistance) const {
-        return !entry.otherMap && nodeDistance - (cell.links[entry.link].Metres() / 2 + 2) * widestMetre_ < Best();
+        return !entry.otherMap &&
+               nodeDistance - (cell.links[entry.link].Metres() / 2 + 2) * widestMetre_ < Best();
     }
 
     void Measure(const TDataCeldaNodos& cell, int i, const TVecinoCarrEx& entry) {
         const int segment = cell.links[entry.link].segment;
         TCarretPunt found{segment, -1, {}, cell.firstNode + i, entry.node};
-        const TPuntoCoord far =
-            cell.Holds(entry.node) ? PlaceAt(cell.places[entry.node - cell.firstNode]) : network_.GetNodoCoords(entry.node);
+        const TPuntoCoord far = cell.Holds(entry.node) ? PlaceAt(cell.places[entry.node - cell.firstNode])
+                                                       : network_.GetNodoCoords(entry.node);
         if (network_.LocalizaPuntoPolilinea(found.segment, PlaceAt(cell.places[i]), far, point_, distance2,
                                             found.position, found.point))
             onRoad = found, node = NoNode;
@@ -100,12 +107,13 @@ private:
 };
 
 int TRedMapa::BuscaCeldaCoords(const TPuntoCoord& point) const {
-    const std::vector<BoxIndex::Id> cells = cellIndex_.TouchingSorted(IndexBox::Around(point.Lon(), point.Lat()));
+    const std::vector<BoxIndex::Id> cells =
+        cellIndex_.TouchingSorted(IndexBox::Around(point.Lon(), point.Lat()));
     return cells.empty() ? -1 : int(cells.front());
 }
 
-bool TRedMapa::Localiza_Nodo_o_Carretera(const TPuntoCoord& point, double& distance2, bool onlyNodes, int& node,
-                                         TCarretPunt& onRoad) {
+bool TRedMapa::Localiza_Nodo_o_Carretera(const TPuntoCoord& point, double& distance2, bool onlyNodes,
+                                         int& node, TCarretPunt& onRoad) {
     constexpr double VeryNearShare = 0.001;
     if (!EsOk() || !point.Rellenado()) return false;
     if (node >= 0 && node < NodeCount()) {
@@ -120,8 +128,8 @@ bool TRedMapa::Localiza_Nodo_o_Carretera(const TPuntoCoord& point, double& dista
 
 // ---- Shapes
 
-bool TRedMapa::GetPolilineaMapa(int segment, const TPuntoCoord& a, const TPuntoCoord& b, TPolilineaCoords& line,
-                                int mode) {
+bool TRedMapa::GetPolilineaMapa(int segment, const TPuntoCoord& a, const TPuntoCoord& b,
+                                TPolilineaCoords& line, int mode) {
     const HeldRoad road = segment == NoSegment ? nullptr : Road(segment, a, mode == WholeRoadAtA ? a : b);
     if (!road) return false;
     std::vector<TPuntoCoord> vertices = mode == StretchBetween ? road->Stretch(a, b) : road->vertices;
@@ -138,8 +146,9 @@ bool TRedMapa::GetPolilineaMapa(int segment, const TPuntoCoord& a, const TPuntoC
     return true;
 }
 
-bool TRedMapa::LocalizaPuntoPolilinea(int segment, const TPuntoCoord& a, const TPuntoCoord& b, const TPuntoCoord& p,
-                                      double& distance2, float& position, TPuntoCoord& nearest) {
+bool TRedMapa::LocalizaPuntoPolilinea(int segment, const TPuntoCoord& a, const TPuntoCoord& b,
+                                      const TPuntoCoord& p, double& distance2, float& position,
+                                      TPuntoCoord& nearest) {
     const HeldRoad road = segment == NoSegment ? nullptr : Road(segment, a, b);
     return road && DistanciaPolyGr(road->Stretch(a, b), p, distance2, nearest, position);
 }
@@ -172,7 +181,8 @@ void TRedMapa::GetAlternativasUnion(const TCarretPunt& at, TAlternativasRuta& wa
     }
     SplitLink(at, ways.Alternativas[0].Polilinea, ways.Alternativas[1].Polilinea);
     for (TAlternativaRuta& way : ways.Alternativas)
-        way.Texto << ++ways.Num_Vias << ": (" << way.Polilinea.longitud / 1000 << ") " << way.Polilinea.nombre;
+        way.Texto << ++ways.Num_Vias << ": (" << way.Polilinea.longitud / 1000 << ") "
+                  << way.Polilinea.nombre;
 }
 
 // ---- Links
@@ -209,12 +219,14 @@ bool TRedMapa::GetIdTMC(const TPuntoCoord& point, int segment, DString& code) {
     const int index = BuscaCeldaCoords(point);
     const HeldNodes cell = index < 0 ? nullptr : Carga(index);
     const TUnion2* link = cell ? LinkOfSegment(*cell, segment) : nullptr;
-    return link && tmc && link->tmc && link->tmc < cell->tmc.size() && tmc->GetString(cell->tmc[link->tmc], code);
+    return link && tmc && link->tmc && link->tmc < cell->tmc.size() &&
+           tmc->GetString(cell->tmc[link->tmc], code);
 }
 
 DString TRedMapa::vecinos_signpost(int node, int entry) {
     const HeldNodes cell = Carga(BuscaCeldaNodo(node));
     for (const TDataCeldaNodos::Signpost& signpost : cell->signposts)
-        if (signpost.node == (node & NodeMask) - cell->firstNode && signpost.departure == entry) return signpost.text;
+        if (signpost.node == (node & NodeMask) - cell->firstNode && signpost.departure == entry)
+            return signpost.text;
     return "";
 }

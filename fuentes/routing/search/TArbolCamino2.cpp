@@ -15,11 +15,13 @@ constexpr float Settled = -1;  // as the cheapest cost
 // Metres, roughly and quickly.
 int Estimate(TPointIG p, TPointIG q) {
     constexpr float MetresPerUnit = 1.6763806e-7f * 0.017453292f * 6371000;
-    return int(float(std::abs(int64_t{p.y} - q.y) + std::abs(((int64_t{p.x} - q.x) >> 4) * 11)) * MetresPerUnit);
+    return int(float(std::abs(int64_t{p.y} - q.y) + std::abs(((int64_t{p.x} - q.x) >> 4) * 11)) *
+               MetresPerUnit);
 }
 
 int OptionFor(int category) {
-    constexpr int options[] = {0, 0, ROUTE_Highways, 0, ROUTE_Ferries, ROUTE_OnFoot, ROUTE_Tolls, ROUTE_Backroads};
+    constexpr int options[] = {
+        0, 0, ROUTE_Highways, 0, ROUTE_Ferries, ROUTE_OnFoot, ROUTE_Tolls, ROUTE_Backroads};
     return options[category];
 }
 
@@ -27,7 +29,8 @@ int OptionFor(int category) {
 
 RoutingRules::RoutingRules()
     : options(Config->Rutas.Params_Shortest_Route | (Config->TiempoReal.Modo_Emergencia ? ROUTE_Tolls : 0)),
-      fastest(Config->Rutas.Algorithm_Shortest_Route == 1), vehicle(Config->TiempoReal.Vehicle_Type),
+      fastest(Config->Rutas.Algorithm_Shortest_Route == 1),
+      vehicle(Config->TiempoReal.Vehicle_Type),
       topSpeedKmh(TopSpeedsKmh[size_t(vehicle) < std::size(TopSpeedsKmh) ? vehicle : Car]) {}
 
 // ---- The beginning
@@ -37,11 +40,13 @@ bool TArbolCamino2::Box::Holds(TPointIG p) const {
 }
 
 void TArbolCamino2::SetBoxes(const TPuntoCoord& start, const TPuntoCoord& end) {
-    constexpr double NarrowMetres = 2000, WideMetres = 4000, WiderByMetres = 10000, UnitsPerMetre = (1 << 30) / 20015088.0;
+    constexpr double NarrowMetres = 2000, WideMetres = 4000, WiderByMetres = 10000,
+                     UnitsPerMetre = (1 << 30) / 20015088.0;
     constexpr size_t ShortGuide = 3;
     const std::span<const TPuntoCoord> guide = pass_.corridor->points;
     const auto fill = [&](const TPuntoCoord& place, const TPuntoCoord& onGuide, Box& box, Box& wide) {
-        const double metres = (narrow_ ? NarrowMetres : WideMetres) + (guide.size() > ShortGuide ? 2 * Distancia(place, onGuide) : 0);
+        const double metres = (narrow_ ? NarrowMetres : WideMetres) +
+                              (guide.size() > ShortGuide ? 2 * Distancia(place, onGuide) : 0);
         box = {{place.lon, place.lat}, int64_t(metres * UnitsPerMetre)};
         wide = {box.centre, narrow_ ? box.reach : int64_t((2 * metres + WiderByMetres) * UnitsPerMetre)};
     };
@@ -76,7 +81,8 @@ float* TArbolCamino2::CheapestOf(int id, bool ofEntries) {
     if (id < 0) return nullptr;
     TRedMapaRedes::TUsadosCelda& cell = networks_.CellOf(id);
     const TDataCeldaNodos& data = *cell.data;
-    if (cell.cheapest.empty()) cell.cheapest.assign(ofEntries ? data.entries.size() : data.places.size(), HUGE_VALF);
+    if (cell.cheapest.empty())
+        cell.cheapest.assign(ofEntries ? data.entries.size() : data.places.size(), HUGE_VALF);
     const int i = (id & NodeMask) - data.firstNode;
     return cell.cheapest.data() + (ofEntries ? data.firstEntry[i] : i);
 }
@@ -98,16 +104,20 @@ auto TArbolCamino2::Close(int id) -> Standing {
 
 // ---- Pruning
 
-auto TArbolCamino2::WithinEllipse(const TElemArbolCamino2& from, int neighbour, const TUnion2& link) -> Standing {
-    constexpr int NearEndMetres = 4000, MainRoadsFromMetres = 50000, TollsAndHighways = ROUTE_Tolls | ROUTE_Highways;
+auto TArbolCamino2::WithinEllipse(const TElemArbolCamino2& from, int neighbour, const TUnion2& link)
+    -> Standing {
+    constexpr int NearEndMetres = 4000, MainRoadsFromMetres = 50000,
+                  TollsAndHighways = ROUTE_Tolls | ROUTE_Highways;
     const TPointIG place = networks_.GetNodoCoordsI(neighbour);
     const int toEnd = Estimate(place, endPlace_), toStart = Estimate(place, startPlace_);
     if (toStart + toEnd > ellipseLimit_ || (narrow_ && toEnd > farLimit_)) return Close(neighbour);
     Standing standing{.nearEnd = toEnd < NearEndMetres};
-    if (narrow_ && pass_.restricted && std::min(toStart, toEnd) > MainRoadsFromMetres && link.category != ROAD_Ferry) {
+    if (narrow_ && pass_.restricted && std::min(toStart, toEnd) > MainRoadsFromMetres &&
+        link.category != ROAD_Ferry) {
         const int least = (rules_.options & TollsAndHighways) == TollsAndHighways ? 1 : 2;
         const int earlier = from.parent < 0 ? 0 : elements_[from.parent].layerCategory;
-        standing.usable = link.layerCategory <= least || (earlier <= least && link.layerCategory - 1 <= least);
+        standing.usable =
+            link.layerCategory <= least || (earlier <= least && link.layerCategory - 1 <= least);
     }
     return standing;
 }
@@ -118,28 +128,31 @@ auto TArbolCamino2::WithinCorridor(int neighbour, const TUnion2& link, bool cros
     Standing standing{.nearEnd = endBox_.Holds(place)};
     if (standing.nearEnd || startBox_.Holds(place)) return standing;
     standing.main = crossing || link.levelUp;
-    if ((standing.main && (wideStartBox_.Holds(place) || wideEndBox_.Holds(place))) || mostLive_ < YoungSearch ||
-        mainRoads_ < FewMainRoads)
+    if ((standing.main && (wideStartBox_.Holds(place) || wideEndBox_.Holds(place))) ||
+        mostLive_ < YoungSearch || mainRoads_ < FewMainRoads)
         return standing;
     if (!standing.main) return {.usable = false};
     standing.nearEnds = false;
     int guideClass = UnknownClass;
     if (!pass_.guide->Dentro(place, guideClass) && live_ >= YoungSearch) return Close(neighbour);
     if (pass_.restricted && narrow_ && link.category != ROAD_Ferry)
-        standing.usable = guideClass == TRedMapaBitsGuia::LongSegment ? link.layerCategory == LeastLayerCategory
-                                                                      : link.layerCategory <= guideClass;
+        standing.usable = guideClass == TRedMapaBitsGuia::LongSegment
+                              ? link.layerCategory == LeastLayerCategory
+                              : link.layerCategory <= guideClass;
     return standing;
 }
 
 // ---- Costs
 
-int TArbolCamino2::Permiso_Via_Actual_Config(int& speedCode, int category, int layerCategory, bool toll) const {
+int TArbolCamino2::Permiso_Via_Actual_Config(int& speedCode, int category, int layerCategory,
+                                             bool toll) const {
     constexpr int HighestRank = 4;
     speedCode = std::min(speedCode, rules_.topSpeedKmh / KmhPerSpeedCode);
     if (!speedCode && !(rules_.options & ROUTE_AgainstOneWay)) return Forbidden;
     speedCode = std::max(speedCode, 1);
     if (pass_.relaxed) return HighestRank - layerCategory;
-    if (toll && !(rules_.options & ROUTE_Tolls) && networks_.StartNetwork().hasRestrictions) return AvoidedToll;
+    if (toll && !(rules_.options & ROUTE_Tolls) && networks_.StartNetwork().hasRestrictions)
+        return AvoidedToll;
     if (OptionFor(category) & ~rules_.options) return Avoided;
     if ((rules_.vehicle == OnFoot || rules_.vehicle == Bicycle) &&
         (category == ROAD_Ramp || category == ROAD_Highway || category == ROAD_Toll))
@@ -147,14 +160,16 @@ int TArbolCamino2::Permiso_Via_Actual_Config(int& speedCode, int category, int l
     return rules_.vehicle == OnFoot ? 1 : HighestRank - layerCategory;
 }
 
-int TArbolCamino2::Distancia_Via_Actual_Config(int metres, int speedCode, int permission, bool nearEnd) const {
+int TArbolCamino2::Distancia_Via_Actual_Config(int metres, int speedCode, int permission,
+                                               bool nearEnd) const {
     struct Penalty {
         float onDistance, onTime;
     };
-    constexpr Penalty Penalties[] = {{32, 4}, {8, 0.5}, {2, 2}};  // from Avoided on
+    constexpr Penalty Penalties[] = {{32, 4}, {8, 0.5}, {2, 2}};              // from Avoided on
     constexpr int BonusNearEnd[] = {1, 6, 8, 10}, Bonus[] = {-1, 8, 10, 18};  // on the speed code, by rank
     constexpr int CostOfNothing = 2;
-    if (!rules_.fastest) return permission < 0 ? int(metres * Penalties[permission - Avoided].onDistance) : metres;
+    if (!rules_.fastest)
+        return permission < 0 ? int(metres * Penalties[permission - Avoided].onDistance) : metres;
     int cost;
     if (permission < 0) {
         cost = int(metres * Penalties[permission - Avoided].onTime);
@@ -169,7 +184,8 @@ int TArbolCamino2::Distancia_Via_Actual_Config(int metres, int speedCode, int pe
 // ---- Growing
 
 // An arrival that costs no less than a like one would never be settled, and isn't kept.
-bool TArbolCamino2::Anyade_Candidato(int element, const TNodoMapa3& view, int entry, int neighbour, float* cheapest) {
+bool TArbolCamino2::Anyade_Candidato(int element, const TNodoMapa3& view, int entry, int neighbour,
+                                     float* cheapest) {
     constexpr int FewBranches = 50;
     const TElemArbolCamino2& from = elements_[element];
     const bool crossing = view.entries[entry].otherMap;
@@ -185,17 +201,20 @@ bool TArbolCamino2::Anyade_Candidato(int element, const TNodoMapa3& view, int en
 
     const int8_t signedSpeed = int8_t(speedCode);
     int permission = Permiso_Via_Actual_Config(speedCode, link.category, from.layerCategory, link.toll);
-    if (permission == Forbidden || (permission == Avoided && !standing.nearEnd && branches_ > FewBranches)) return false;
+    if (permission == Forbidden || (permission == Avoided && !standing.nearEnd && branches_ > FewBranches))
+        return false;
     if (standing.nearEnds && standing.main && permission > 0) permission++;
-    const float cost = from.cost + Distancia_Via_Actual_Config(link.Metres(), speedCode, permission, standing.nearEnd);
+    const float cost =
+        from.cost + Distancia_Via_Actual_Config(link.Metres(), speedCode, permission, standing.nearEnd);
     mainRoads_ += standing.main;
     if (cheapest && cost >= *cheapest) return false;
     if (cheapest) *cheapest = cost;
 
     candidates_.Anyade(cost, int(elements_.size()));
     const int segment = link.segment;
-    elements_.push_back({cheapest, element, neighbour, segment, link.Metres(), cost, 0, 0, int8_t(link.layerCategory),
-                         signedSpeed, int8_t(standing.nearEnd && permission < 0 ? permission - 1 : 0)});
+    elements_.push_back({cheapest, element, neighbour, segment, link.Metres(), cost, 0, 0,
+                         int8_t(link.layerCategory), signedSpeed,
+                         int8_t(standing.nearEnd && permission < 0 ? permission - 1 : 0)});
     return true;
 }
 
@@ -203,7 +222,9 @@ int TArbolCamino2::Anyade_Candidatos_Vecinos(int element, const TNodoMapa3& view
     constexpr double WidestTurn = std::numbers::pi / 2;
     const int parent = elements_[element].parent, previous = parent < 0 ? NoNode : elements_[parent].node;
     const bool byLinks = view.network->detailed, fromStart = previous == TPseudoRed::Start;
-    const int arrival = fromStart || view.TieneManiobrasX() ? networks_.EntryTo(view, previous, elements_[element].segment) : -1;
+    const int arrival = fromStart || view.TieneManiobrasX()
+                            ? networks_.EntryTo(view, previous, elements_[element].segment)
+                            : -1;
     float* const ofEntries = byLinks ? CheapestOf(view.id, true) : nullptr;
     int added = 0;
     for (int i = 0; i < view.Numero(); i++) {
@@ -211,10 +232,13 @@ int TArbolCamino2::Anyade_Candidatos_Vecinos(int element, const TNodoMapa3& view
         const int neighbour = networks_.vecinos_nodeEx(view, i);
         if (neighbour == NoNode || neighbour == previous || NodoUsado(neighbour) ||
             (arrival >= 0 && view.GetPermisos(arrival, i) == TURN_Forbidden) ||
-            (heading >= 0 && std::abs(Diferencia_Rumbos(networks_.vecinos_rumbo_nom(view, i).heading, heading)) > WidestTurn))
+            (heading >= 0 &&
+             std::abs(Diferencia_Rumbos(networks_.vecinos_rumbo_nom(view, i).heading, heading)) > WidestTurn))
             continue;
         added += Anyade_Candidato(element, view, i, neighbour,
-                                  ofEntries ? ofEntries + i : byLinks ? nullptr : CheapestOf(neighbour, false));
+                                  ofEntries ? ofEntries + i
+                                  : byLinks ? nullptr
+                                            : CheapestOf(neighbour, false));
     }
     return elements_[element].pending = int8_t(added);
 }
@@ -265,8 +289,10 @@ int TArbolCamino2::Retorna_Camino_A(TRutaOnRoad& path) const {
     int lowest = 0;
     for (int i = last_; i >= 0; i = elements_[i].parent) {
         const TElemArbolCamino2& arrival = elements_[i];
-        const int kmh = std::min(arrival.speedCode ? arrival.speedCode * KmhPerSpeedCode : UnknownSpeedKmh, rules_.topSpeedKmh);
-        path.Anyade(arrival.node, arrival.segment, float(arrival.length), kmh / KmhPerMetreSecond, arrival.layerCategory, fingerprint);
+        const int kmh = std::min(arrival.speedCode ? arrival.speedCode * KmhPerSpeedCode : UnknownSpeedKmh,
+                                 rules_.topSpeedKmh);
+        path.Anyade(arrival.node, arrival.segment, float(arrival.length), kmh / KmhPerMetreSecond,
+                    arrival.layerCategory, fingerprint);
         lowest = std::min<int>(lowest, arrival.permissionCode);
     }
     path.Invierte();

@@ -19,9 +19,9 @@
 #include "geo/plane/TRectIGd.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
+#include "view/commands/CommandFields.h"
 #include "view/commands/CommandRow.h"
 #include "waypoints/TBalizas.h"
-#include "view/commands/CommandFields.h"
 
 namespace {
 

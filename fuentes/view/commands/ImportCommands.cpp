@@ -10,8 +10,8 @@
 #include "geo/plane/TRectIGd.h"
 #include "tracks/TVolGPS.h"
 #include "view/Messages.h"
-#include "view/commands/Edits.h"
 #include "view/commands/CommandFields.h"
+#include "view/commands/Edits.h"
 
 namespace {
 

@@ -17,9 +17,9 @@
 #include "settings/TConfig.h"
 #include "vectormaps/TMapaVectorial.h"
 #include "view/Messages.h"
+#include "view/commands/CommandFields.h"
 #include "view/commands/CommandRow.h"
 #include "waypoints/TBalizas.h"
-#include "view/commands/CommandFields.h"
 
 namespace {
 
@@ -113,7 +113,8 @@ void ImportDescribedImage(TVisor_VarnoGPS& view, const char* description) {
     DString error;
     if (datum < 0)
         Fail(DString(PtrIdiomaDef->DudazUZI[56]) << parts[Datum].c_str());  // "Unknown datum: "
-    else if (projection.Lee_IMP(parts[Projection].c_str(), error) && Importa_Mapa_Raster(image, projection, datum, error))
+    else if (projection.Lee_IMP(parts[Projection].c_str(), error) &&
+             Importa_Mapa_Raster(image, projection, datum, error))
         Index(view, MapFileFor(image));
     else
         Fail(error);

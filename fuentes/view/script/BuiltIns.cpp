@@ -9,9 +9,12 @@ namespace {
 
 int BuscaComandaVarnoScript(std::string_view name) {
     static constexpr std::pair<std::string_view, int> commands[] = {
-        {"DownloadTrack", CMD_ReceiveTracksFromGps}, {"SendTrackGPS", CMD_SendTrackToGps},
-        {"OpenTrackserver", CMD_PlayInLoop},         {"SetAsPrimaryMap", CMD_MakeMainMap},
-        {"SendToBack", CMD_SendToBack},              {"BringToFront", CMD_BringToFront}};
+        {"DownloadTrack", CMD_ReceiveTracksFromGps},
+        {"SendTrackGPS", CMD_SendTrackToGps},
+        {"OpenTrackserver", CMD_PlayInLoop},
+        {"SetAsPrimaryMap", CMD_MakeMainMap},
+        {"SendToBack", CMD_SendToBack},
+        {"BringToFront", CMD_BringToFront}};
     for (const auto& [known, id] : commands)
         if (known == name) return id;
     return -1;
@@ -22,7 +25,8 @@ void RunFirstOf(Call call, std::initializer_list<BuiltIns> tables) {
         const auto row = std::ranges::find(table, call.name, &BuiltIn::name);
         if (row == table.end()) continue;
         if (row->count != BuiltIn::kAny) call.VerificaNumero(row->count, row->count);
-        return row->thread == BuiltIn::Main ? call.script.OnMainThread([&] { row->run(call); }) : row->run(call);
+        return row->thread == BuiltIn::Main ? call.script.OnMainThread([&] { row->run(call); })
+                                            : row->run(call);
     }
     ThrowNaming("Unknown function '%s' ", call.name);
 }
@@ -53,13 +57,15 @@ void Ejecuta_Funcion_Objeto(Call call) {
         return call.Return(call.script.EjecutaComandaPpal(id, call.OptionalString(0), call.self.get()));
     const TElementoGPS& element = call.script.Element(*call.self);
     if (element.Tipo() == OBJ_Visor)
-        return RunFirstOf(call, {CommonMethods(), ProgramFileBuiltIns(), ProgramMapBuiltIns(), ProgramViewBuiltIns()});
+        return RunFirstOf(
+            call, {CommonMethods(), ProgramFileBuiltIns(), ProgramMapBuiltIns(), ProgramViewBuiltIns()});
     RunFirstOf(call, {CommonMethods(), OwnMethods(element)});
 }
 
 DString JoinedFields(std::initializer_list<DString> fields) {
     DString joined;
-    for (const DString& field : fields) (&field == fields.begin() ? joined : joined << kFieldSeparator) << field;
+    for (const DString& field : fields)
+        (&field == fields.begin() ? joined : joined << kFieldSeparator) << field;
     return joined;
 }
 
@@ -82,7 +88,8 @@ double TParametrosFunc::GetAsDouble(int i) const {
 int TParametrosFunc::GetAsInteger(int i) const { return GetAsDouble(i), arguments[i].WrittenInteger(); }
 
 TVarVarno& TParametrosFunc::GetAsVarRef(int i) const {
-    TVarVarno* variable = arguments[i].variable ? arguments[i].variable : dynamic_cast<TVarVarno*>(&GetAsObject(i));
+    TVarVarno* variable =
+        arguments[i].variable ? arguments[i].variable : dynamic_cast<TVarVarno*>(&GetAsObject(i));
     Verifica(variable, "Should be reference variable!");
     return *variable;
 }
@@ -105,7 +112,8 @@ TRectCoord TParametrosFunc::DegreesWgs84(int first) const {
     const auto longitude = [](double degrees) { return std::clamp(degrees, -180., 180.); };
     const auto latitude = [](double degrees) { return std::clamp(degrees, -90., 90.); };
     TRectCoord area;
-    area.Importa_LatLon84(longitude(edges.left), latitude(edges.bottom), longitude(edges.right), latitude(edges.top));
+    area.Importa_LatLon84(longitude(edges.left), latitude(edges.bottom), longitude(edges.right),
+                          latitude(edges.top));
     return area;
 }
 

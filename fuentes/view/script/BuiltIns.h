@@ -1,7 +1,8 @@
 #pragma once
 #include "view/script/TVarnoScript.h"
 
-// The functions that scripts call on objects. Each is a row of a table; docs/scripting.md has a line for each.
+// The functions that scripts call on objects. Each is a row of a table; docs/scripting.md has a line for
+// each.
 
 // One call: its object, its arguments and its result. What isn't of the wanted kind throws.
 struct TParametrosFunc {
@@ -77,5 +78,5 @@ BuiltIns ValueMethods();
 BuiltIns ArrayMethods();
 
 class TMapa;
-void VectorsChanged(Call call, TMapa& map);  // its extent and its index follow
+void VectorsChanged(Call call, TMapa& map);                   // its extent and its index follow
 DString JoinedFields(std::initializer_list<DString> fields);  // for a command; see CommandFields.h

@@ -24,7 +24,8 @@ void Exec(Call call) {
 
 void SaveAs(Call call, const TStringNomFitx& file, const DString& options) {
     TElementoGPS& element = call.Self();
-    call.Slowly([&](DString& error) { return element.GravateComo(file, error, call.script.monitor, options); });
+    call.Slowly(
+        [&](DString& error) { return element.GravateComo(file, error, call.script.monitor, options); });
 }
 
 void SaveUnderName(Call call) {
@@ -60,7 +61,8 @@ void Elem(Call call) {
     Verifica(i >= 0 && i < CountOf(call), "Interger out of range");
     TElementoGPS& element = call.Self();
     if (element.Tipo() == OBJ_Track) return call.Return(call.script.PointHandle(*call.self, i));
-    if (const auto* line = dynamic_cast<TPolilineaCoords*>(&element)) return SetAsCoordPtr(call.result, line->puntos[i]);
+    if (const auto* line = dynamic_cast<TPolilineaCoords*>(&element))
+        return SetAsCoordPtr(call.result, line->puntos[i]);
     if (const auto* array = dynamic_cast<TVecVarno*>(&element)) return call.Return(array->items[size_t(i)]);
     TElementoGPS* child =
         dynamic_cast<TBalizasBase*>(&element) ? element.ElemN(i) : call.script.Children(element)[size_t(i)];
@@ -81,7 +83,8 @@ void Add(Call call) {
 
 TValCampo FieldOf(Call call, TEnumCampo field, bool international, bool withUnit) {
     TValCampo value;
-    Verifica(call.Self().Retorna_Val_Campo_Global1(field, value, international, withUnit), "Error in GetPropertyStr");
+    Verifica(call.Self().Retorna_Val_Campo_Global1(field, value, international, withUnit),
+             "Error in GetPropertyStr");
     return value;
 }
 
@@ -176,7 +179,8 @@ constexpr BuiltIn kLine[] = {
     {"LayerId", 0, [](Call call) { call.Return(call.Self<TPolilineaCoords>().capa_id); }},
     {"SetLayer", 1, SetLayer},
     {"LayerName", 0, [](Call call) { call.Return(FieldOf(call, CAMPO_LineLayer, true, true).texto); }},
-    {"GetBorderColor", 0, [](Call call) { call.Return(std::trunc(FieldOf(call, CAMPO_LineColour, true, true).valor)); }},
+    {"GetBorderColor", 0,
+     [](Call call) { call.Return(std::trunc(FieldOf(call, CAMPO_LineColour, true, true).valor)); }},
 };
 
 // ---- Elevation models
@@ -210,7 +214,8 @@ void CreateSubDem(Call call) {
 constexpr BuiltIn kElevations[] = {
     {"ExportCotours", 2, ExportCotours},
     {"CreateSubDem", 4, CreateSubDem},
-    {"FixDemHoles", 0, [](Call call) { call.script.EjecutaComandaPpal(CMD_FillElevationHoles, "", call.self.get()); }},
+    {"FixDemHoles", 0,
+     [](Call call) { call.script.EjecutaComandaPpal(CMD_FillElevationHoles, "", call.self.get()); }},
     {"ImportBatimetric", 1, WithoutEffect},
 };
 
@@ -220,11 +225,17 @@ BuiltIns CommonMethods() { return kCommon; }
 
 BuiltIns MethodsOfKind(TTipoObjetoGPS kind) {
     switch (kind) {
-        case OBJ_Track: return kTrack;
-        case OBJ_Baliza: return kWaypoint;
-        case OBJ_Balizas: return kWaypoints;
-        case OBJ_Relieve: return kElevations;
-        case OBJ_Polilinea: return kLine;
-        default: return {};
+        case OBJ_Track:
+            return kTrack;
+        case OBJ_Baliza:
+            return kWaypoint;
+        case OBJ_Balizas:
+            return kWaypoints;
+        case OBJ_Relieve:
+            return kElevations;
+        case OBJ_Polilinea:
+            return kLine;
+        default:
+            return {};
     }
 }

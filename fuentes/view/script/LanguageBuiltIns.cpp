@@ -64,7 +64,8 @@ void Echo(Call call) {
 
 void FileRename(Call call) {
     const TStringNomFitx from = call.GetAsFile(0), to = call.GetAsFile(1);
-    call.Slowly([&](DString& error) { return error = "Error renaming file", TFitxUtils::Move_File(from, to); });
+    call.Slowly(
+        [&](DString& error) { return error = "Error renaming file", TFitxUtils::Move_File(from, to); });
 }
 
 void Start(Call call) {
@@ -82,10 +83,13 @@ constexpr BuiltIn kLanguage[] = {
     {"ObjectAtPtr", 1, ObjectAtPtr},
     {"Exit", 0, [](Call) { throw TXExitScript{}; }},
     {"Echo", 1, Echo},
-    {"FileExists", 1, [](Call call) { call.Return(TFitxUtils::Verifica_Existencia_Archivo(call.GetAsFile(0))); }},
+    {"FileExists", 1,
+     [](Call call) { call.Return(TFitxUtils::Verifica_Existencia_Archivo(call.GetAsFile(0))); }},
     {"FileRename", 2, FileRename},
-    {"CreateDirectory", 1, [](Call call) { Verifica(TFitxUtils::Crea_Carpeta(call.GetAsFile(0)), "Error creating folder"); }},
-    {"DirectoryExists", 1, [](Call call) { call.Return(TFitxUtils::Verifica_Existencia_Carpeta(call.GetAsFile(0))); }},
+    {"CreateDirectory", 1,
+     [](Call call) { Verifica(TFitxUtils::Crea_Carpeta(call.GetAsFile(0)), "Error creating folder"); }},
+    {"DirectoryExists", 1,
+     [](Call call) { call.Return(TFitxUtils::Verifica_Existencia_Carpeta(call.GetAsFile(0))); }},
     {"RoundInt", 1, [](Call call) { call.Return(Saturated(std::round(call.GetAsDouble(0)))); }},
     {"max", 2, [](Call call) { call.Return(std::max(call.GetAsDouble(0), call.GetAsDouble(1))); }},
     {"min", 2, [](Call call) { call.Return(std::min(call.GetAsDouble(0), call.GetAsDouble(1))); }},

@@ -66,7 +66,8 @@ void Reproject(Call call) {
 // ---- Vector maps
 
 void Clear(Call call) {
-    for (TPolilineaCoords& line : Vectors(call).features.lineas) call.script.view.Cancela_Referencias_A(&line, false);
+    for (TPolilineaCoords& line : Vectors(call).features.lineas)
+        call.script.view.Cancela_Referencias_A(&line, false);
     Vectors(call).Vacia();
     VectorsChanged(call, Map(call));
 }
@@ -132,7 +133,8 @@ void RotateImage(Call call) {
     const double angle = call.GetAsDouble(0) * std::numbers::pi / 180;
     TMapa& map = Loaded(call);
     TDibIG turned;
-    if (!map.image || map.image->EsDinamico() || !std::isfinite(angle) || !turned.Copia_Girando(*map.image, angle, TColoresIG::Black, true, TColoresIG::Black))
+    if (!map.image || map.image->EsDinamico() || !std::isfinite(angle) ||
+        !turned.Copia_Girando(*map.image, angle, TColoresIG::Black, true, TColoresIG::Black))
         call.Fail("");
     map.image->Swap(turned);
     map.imageWidth = map.image->Width(), map.imageHeight = std::abs(map.image->Height());
@@ -153,8 +155,8 @@ void CreateSubMap(Call call) {
     const HandlePtr part = call.script.Adopt(std::make_unique<TMapa>());
     call.Slowly([&](DString& error) {
         error = "Error in CreateSubMap";
-        return call.script.view.Datos().CrearSubmapaSelect(&whole, static_cast<TMapa&>(*part->own), area, false,
-                                                           call.script.monitor);
+        return call.script.view.Datos().CrearSubmapaSelect(&whole, static_cast<TMapa&>(*part->own), area,
+                                                           false, call.script.monitor);
     });
     call.Return(part);
 }

@@ -2,6 +2,7 @@
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/fields/Fields.h"
+#include "elements/filetypes/FileTypes.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/folders/TIteradorFitx.h"
@@ -11,7 +12,6 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/script/BuiltIns.h"
 #include "waypoints/TBalizas.h"
-#include "elements/filetypes/FileTypes.h"
 
 namespace {
 
@@ -30,12 +30,14 @@ void OpenFile(Call call, int command, ETipoArchivo type) {
         call.Fail(DString("File not found! ") << file);
     const DString options = call.OptionalString(1);
     call.script.monitor->Proceso = WithName(PtrIdiomaDef->DudazUZI[82], file);  // "Opening %s"
-    call.Return(call.script.AsCommand(
-        command, [&] { return call.script.view.Abre_Archivo(file, nullptr, options, OPEN_MakeVisible, type); }));
+    call.Return(call.script.AsCommand(command, [&] {
+        return call.script.view.Abre_Archivo(file, nullptr, options, OPEN_MakeVisible, type);
+    }));
 }
 
 void Import(Call call, int command) {
-    call.Return(call.script.EjecutaComandaPpal(command, JoinedFields({call.GetAsString(0), call.GetAsString(1)})));
+    call.Return(
+        call.script.EjecutaComandaPpal(command, JoinedFields({call.GetAsString(0), call.GetAsString(1)})));
 }
 
 void StartBroadcast(Call call) {
@@ -70,13 +72,15 @@ void VarnoGPS_new(Call call) {
 }
 
 void Selected(Call call) {
-    if (TElementoGPS* element = call.script.view.GetObjetoSeleccionado()) call.Return(call.script.Handle(*element));
+    if (TElementoGPS* element = call.script.view.GetObjetoSeleccionado())
+        call.Return(call.script.Handle(*element));
 }
 
 void DirScan(Call call) {
     const auto names = std::make_shared<TVecVarno>();
     call.script.Release();
-    for (TIteradorFitx entry(call.GetAsFile(0)); entry.Siguiente();) names->Add(TVarVarno::Text).text = entry.Vista();
+    for (TIteradorFitx entry(call.GetAsFile(0)); entry.Siguiente();)
+        names->Add(TVarVarno::Text).text = entry.Vista();
     call.Return(OwnHandle(names));
 }
 
@@ -100,7 +104,8 @@ TStringNomFitx ExistingFile(Call call) {
 void Crc(Call call, FileCheckAction action, const char* failure) {
     const TStringNomFitx file = ExistingFile(call);
     unsigned sum = 0;
-    call.Slowly([&](DString& error) { return error = failure, file.FileCrc32(sum, action, call.script.monitor); });
+    call.Slowly(
+        [&](DString& error) { return error = failure, file.FileCrc32(sum, action, call.script.monitor); });
 }
 
 void Md5(Call call, FileCheckAction action, const char* failure) {
@@ -117,7 +122,8 @@ void Copy(Call call) {
 
 void XCopy(Call call) {
     const TStringNomFitx from = call.GetAsFile(0), to = call.GetAsFile(1);
-    call.Slowly([&](DString& error) { return TFitxUtils::XCopy(from, to, error, false, call.script.monitor); });
+    call.Slowly(
+        [&](DString& error) { return TFitxUtils::XCopy(from, to, error, false, call.script.monitor); });
 }
 
 void Delete(Call call) {

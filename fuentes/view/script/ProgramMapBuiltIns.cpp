@@ -2,6 +2,7 @@
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "drawing/symbols/TCacheBMP.h"
+#include "elements/filetypes/FileTypes.h"
 #include "geo/index/QuadKeys.h"
 #include "geocoding/TGeoCode.h"
 #include "mapindex/index/TIndiceMapas.h"
@@ -14,7 +15,6 @@
 #include "view/navigation/RoadRequests.h"
 #include "view/script/BuiltIns.h"
 #include "waypoints/routes/TRuta.h"
-#include "elements/filetypes/FileTypes.h"
 
 namespace {
 
@@ -40,9 +40,9 @@ void UnifyMaps(Call call) {
     enum { File, Format, Scale, Margin, Flag, Corners, Mode = Corners + 4, Text, Quality, Track, Count };
     constexpr int kDecimals = 6;
     call.VerificaNumero(Corners, INT_MAX);
-    DString param = JoinedFields({call.GetAsString(File), call.GetAsString(Format),
-                                  Decimals(call.GetAsDouble(Scale), kDecimals),
-                                  Decimals(call.GetAsDouble(Margin), kDecimals), call.GetAsInteger(Flag) ? "1" : "0"});
+    DString param = JoinedFields(
+        {call.GetAsString(File), call.GetAsString(Format), Decimals(call.GetAsDouble(Scale), kDecimals),
+         Decimals(call.GetAsDouble(Margin), kDecimals), call.GetAsInteger(Flag) ? "1" : "0"});
     for (int i = Corners; call.Numero() >= Mode && i < std::min<int>(call.Numero(), Count); i++) {
         param << kFieldSeparator;
         if (i < Mode)
@@ -61,7 +61,8 @@ void UnifyDems(Call call) {
     call.VerificaNumero(1, INT_MAX);
     DString param = call.GetAsString(File) << kFieldSeparator;
     if (call.Numero() >= Mode) {
-        for (int i = Corners; i < Mode; i++) param << Decimals(call.GetAsDouble(i), kDecimals) << kFieldSeparator;
+        for (int i = Corners; i < Mode; i++)
+            param << Decimals(call.GetAsDouble(i), kDecimals) << kFieldSeparator;
         param << 0;  // no reply number: the command's errors reach the script anyway
     }
     if (call.Numero() > Mode) param << kFieldSeparator << call.GetAsInteger(Mode);
@@ -69,14 +70,17 @@ void UnifyDems(Call call) {
 }
 
 void Compress4to1(Call call) {
-    const TStringNomFitx inputs[] = {call.GetAsFile(0), call.GetAsFile(1), call.GetAsFile(2), call.GetAsFile(3)};
+    const TStringNomFitx inputs[] = {call.GetAsFile(0), call.GetAsFile(1), call.GetAsFile(2),
+                                     call.GetAsFile(3)};
     const TStringNomFitx output = call.GetAsFile(4);
-    call.Slowly([&](DString& error) { return TVisorVarnoGPSFormat::Script_Compress4to1(inputs, output, error); });
+    call.Slowly(
+        [&](DString& error) { return TVisorVarnoGPSFormat::Script_Compress4to1(inputs, output, error); });
 }
 
 void ImportMap(Call call) {
     call.Return(call.script.EjecutaComandaPpal(
-        CMD_ImportMap, JoinedFields({call.GetAsString(0), call.GetAsString(1), call.GetAsString(2), call.GetAsString(3)})));
+        CMD_ImportMap,
+        JoinedFields({call.GetAsString(0), call.GetAsString(1), call.GetAsString(2), call.GetAsString(3)})));
 }
 
 void CompileSymbolsZip(Call call) {
@@ -96,7 +100,9 @@ void LandAltitude(Call call) {
 void CreateSpecificVXML(Call call) {
     const TStringNomFitx input = call.GetAsFile(0), output = call.GetAsFile(1);
     const DString root = call.GetAsString(2), platforms = call.GetAsString(3);
-    call.Slowly([&](DString& error) { return TMapFactoryUtils::CreateSpecificVXML(input, output, root, platforms, error); });
+    call.Slowly([&](DString& error) {
+        return TMapFactoryUtils::CreateSpecificVXML(input, output, root, platforms, error);
+    });
 }
 
 // ---- A vector map, cell by cell
@@ -110,7 +116,8 @@ public:
 void CreateNewVMAP(Call call) {
     const TStringNomFitx file = call.GetAsFile(0);
     const TRectIGd edges = call.GetAsRectangle(1);
-    const DString projectionText = call.GetAsString(2), levels = call.GetAsString(3), layers = call.GetAsString(4);
+    const DString projectionText = call.GetAsString(2), levels = call.GetAsString(3),
+                  layers = call.GetAsString(4);
     TProyeccion projection;
     DString error;
     if (!projection.Lee_IMP(projectionText, error)) call.Fail(error);
@@ -125,10 +132,10 @@ void CreateNewVMAP(Call call) {
 }
 
 void AddCell(Call call) {
-    const int level = call.GetAsInteger(0), x = call.GetAsInteger(1), y = call.GetAsInteger(2);
+    const int level = call.GetAsInteger(0), row = call.GetAsInteger(1), column = call.GetAsInteger(2);
     const TStringNomFitx first = call.GetAsFile(3), second = call.GetAsFile(4);
     TMapaVectorialFastCreator& writer = call.Self<MapCreator>().writer;
-    call.Slowly([&](DString& error) { return writer.AddCellMPV(level, x, y, first, second, error); });
+    call.Slowly([&](DString& error) { return writer.AddCellMPV(level, row, column, first, second, error); });
 }
 
 void EndCreate(Call call) {
@@ -162,7 +169,8 @@ void CreateRouteRouting(Call call) {
     TGeoCode from, to;
     from.position = *start, to.position = *end;
     auto route = std::make_unique<TRuta>();
-    Verifica(Crea_Ruta_Routing(call.script.view, from, to, *route, kDetailedLegs), "Error creating the route");
+    Verifica(Crea_Ruta_Routing(call.script.view, from, to, *route, kDetailedLegs),
+             "Error creating the route");
     call.Return(call.script.Adopt(std::move(route)));
 }
 
@@ -182,7 +190,8 @@ constexpr BuiltIn kRows[] = {
     {"CompileSymbolsZip", 1, CompileSymbolsZip, BuiltIn::Main},
     {"DownloadPlugIn", 2, DownloadPlugIn},
     {"LandAltitude", 1, LandAltitude, BuiltIn::Main},
-    {"NewVectorMap", 1, [](Call call) { call.Return(call.script.EjecutaComandaPpal(CMD_NewVectorMap, call.GetAsString(0))); }},
+    {"NewVectorMap", 1,
+     [](Call call) { call.Return(call.script.EjecutaComandaPpal(CMD_NewVectorMap, call.GetAsString(0))); }},
     {"CreateNewVMAP", 5, CreateNewVMAP, BuiltIn::Main},
     {"CreateSpecificVXML", 4, CreateSpecificVXML},
     {"QuadTreeStr_to_Rect", 1, KeyToRectangle},

@@ -30,7 +30,8 @@ void ZoomTo(Call call) {
 
 void ZoomPercent(Call call) {
     TVisor_VarnoGPS& view = call.script.view;
-    if (const double percent = call.GetAsDouble(0); percent > 0 && std::isfinite(percent) && !view.Visor2DVacio())
+    if (const double percent = call.GetAsDouble(0);
+        percent > 0 && std::isfinite(percent) && !view.Visor2DVacio())
         view.SetEscalaPorc(percent / 100);
 }
 
@@ -54,7 +55,8 @@ void StartRectSelector(Call call) {
     TVisor_VarnoGPS& view = call.script.view;
     TRectCoord area, shown;
     area.Importa_Rect(edges, projection, call.script.datum);
-    if (area.lleno && !(view.Obten_Rect_Pantalla(shown) && shown.Rect_Interior(area))) view.ZoomRect(area, kSmallestShown, false);
+    if (area.lleno && !(view.Obten_Rect_Pantalla(shown) && shown.Rect_Interior(area)))
+        view.ZoomRect(area, kSmallestShown, false);
     view.Tool<TRectSelector>().Init(edges, edges, projection, factor, unit);
     view.Invalidate(nullptr);
 }
@@ -90,7 +92,8 @@ void InternetWebTxRx(Call call) {
 }
 
 void DownloadData(Call call) {
-    if (DString error; !DownloadRemoteData(&call.script.view).DownloadFilesAndRegister(call.GetAsString(0), error, nullptr))
+    if (DString error;
+        !DownloadRemoteData(&call.script.view).DownloadFilesAndRegister(call.GetAsString(0), error, nullptr))
         call.Fail(error);
 }
 
@@ -135,7 +138,8 @@ constexpr BuiltIn kRows[] = {
     {"Repaint2D", 0, Repaint2D, kMain},
     {"StartRectSelector", 9, StartRectSelector, kMain},
     {"EndRectSelector", 0, EndRectSelector, kMain},
-    {"Export2DView", 1, [](Call call) { call.script.EjecutaComandaPpal(CMD_ExportViewAsImage, call.GetAsString(0)); }},
+    {"Export2DView", 1,
+     [](Call call) { call.script.EjecutaComandaPpal(CMD_ExportViewAsImage, call.GetAsString(0)); }},
     {"ExportGraph", 4, [](Call call) { ExportPicture(call, CreateGraph); }, kMain},
     {"Export2DViewEx", 4, [](Call call) { ExportPicture(call, CreateView2D); }, kMain},
     {"OpenWebPage", 1, [](Call call) { Command(call, CMD_OpenWebPage); }},
@@ -146,7 +150,8 @@ constexpr BuiltIn kRows[] = {
     {"DownloadData", 1, DownloadData, kMain},
     {"DownloadMap", 1, EvDownloadMap, kMain},
     {"DownloadMapEx", 2, EvDownloadMap, kMain},
-    {"GetHost", 1, [](Call call) { call.Return(HostOf(HostAddress(call.GetAsInteger(0) ? HOST_Web : HOST_Hal))); }, kMain},
+    {"GetHost", 1,
+     [](Call call) { call.Return(HostOf(HostAddress(call.GetAsInteger(0) ? HOST_Web : HOST_Hal))); }, kMain},
     {"IsMovingMapOn", 0, [](Call call) { call.Return(call.script.view.Datos().Flota().EsActivo(0)); }, kMain},
     {"MovingMapCoord", 0, MovingMapCoord},
     {"ConfigComm", 4, ConfigComm, kMain},

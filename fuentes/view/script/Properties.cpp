@@ -21,15 +21,21 @@ std::optional<T> Named(std::string_view name, std::initializer_list<std::pair<st
 }
 
 TEnumCampo CampoVarnoScript(std::string_view name) {
-    const auto field = Named<TEnumCampo>(
-        name, {{"shortname", CAMPO_WaypointName},       {"symbol", CAMPO_WaypointIcon},
-               {"Coord", CAMPO_WaypointCoordinates},    {"Associated", CAMPO_WaypointAttachedFiles},
-               {"ImageName", CAMPO_MapImageFile},       {"Projection", CAMPO_MapProjection},
-               {"MinimumZoom", CAMPO_MapShowFromScale}, {"MaximunZoom", CAMPO_MapShowUpToScale},
-               {"Description", CAMPO_LineDescription},  {"ShapeType", CAMPO_LineType},
-               {"FillColor", CAMPO_LineFillColour},     {"TopAltitude", CAMPO_LineCeiling},
-               {"BottomAltitude", CAMPO_LineAltitude},  {"Layer", CAMPO_LineLayer},
-               {"LayerId", CAMPO_LineLayerId}});
+    const auto field = Named<TEnumCampo>(name, {{"shortname", CAMPO_WaypointName},
+                                                {"symbol", CAMPO_WaypointIcon},
+                                                {"Coord", CAMPO_WaypointCoordinates},
+                                                {"Associated", CAMPO_WaypointAttachedFiles},
+                                                {"ImageName", CAMPO_MapImageFile},
+                                                {"Projection", CAMPO_MapProjection},
+                                                {"MinimumZoom", CAMPO_MapShowFromScale},
+                                                {"MaximunZoom", CAMPO_MapShowUpToScale},
+                                                {"Description", CAMPO_LineDescription},
+                                                {"ShapeType", CAMPO_LineType},
+                                                {"FillColor", CAMPO_LineFillColour},
+                                                {"TopAltitude", CAMPO_LineCeiling},
+                                                {"BottomAltitude", CAMPO_LineAltitude},
+                                                {"Layer", CAMPO_LineLayer},
+                                                {"LayerId", CAMPO_LineLayerId}});
     if (!field) ThrowNaming("Unknown propery '%s' ", name);
     return *field;
 }
@@ -60,16 +66,20 @@ TTokenCS ReadExtent(TElementoGPS& element, std::span<const TTokenCS> names) {
     Verifica(!names.empty(), "Cannot read Rect directly");
     double west, south, east, north;
     extent.Exporta_LatLon84(west, south, east, north);
-    return Number(Named<double>(names[0].text.View(), {{"lat1", south}, {"lon1", west}, {"lat2", north}, {"lon2", east},
-                                                       {"width", extent.Ancho()}, {"height", extent.Alto()}}),
+    return Number(Named<double>(names[0].text.View(), {{"lat1", south},
+                                                       {"lon1", west},
+                                                       {"lat2", north},
+                                                       {"lon2", east},
+                                                       {"width", extent.Ancho()},
+                                                       {"height", extent.Alto()}}),
                   "Wrong Rect property");
 }
 
 void WriteChannel(TBroadCastChannel& channel, std::span<const TTokenCS> names, const TTokenCS& value) {
     Verifica(names.size() == 1, "Error in TBroadcast");
     const DString text = value.AsString();
-    if (const auto place = Named<DString*>(names[0].text.View(),
-                                           {{"Id", &channel.Id}, {"Name", &channel.Name}, {"Web", &channel.Web}}))
+    if (const auto place = Named<DString*>(
+            names[0].text.View(), {{"Id", &channel.Id}, {"Name", &channel.Name}, {"Web", &channel.Web}}))
         **place = text;
 }
 
@@ -103,13 +113,17 @@ std::optional<double> TVarnoScript::ReadCoordinate(TPuntoCoord place, std::strin
 void TVarnoScript::WriteCoordinate(TPuntoCoord& place, std::string_view part, double value) const {
     constexpr double kPole = 90, kRound = 360;
     if (part == "alt") return void(place.alt = float(value));
-    const auto wanted = [&](std::string_view name) { return name == part ? value : *ReadCoordinate(place, name); };
+    const auto wanted = [&](std::string_view name) {
+        return name == part ? value : *ReadCoordinate(place, name);
+    };
     TPuntoCoord moved;
     if (part == "x" || part == "y") {
         const vector2D projected(wanted("x"), wanted("y"));
-        Verifica(std::isfinite(value) && Projection().Proyeccion_a_Coords(projected, moved, datum), kWrongPart);
+        Verifica(std::isfinite(value) && Projection().Proyeccion_a_Coords(projected, moved, datum),
+                 kWrongPart);
     } else {
-        Verifica((part == "lat" || part == "lon") && std::abs(value) <= (part == "lat" ? kPole : kRound), kWrongPart);
+        Verifica((part == "lat" || part == "lon") && std::abs(value) <= (part == "lat" ? kPole : kRound),
+                 kWrongPart);
         moved.Set_Grados(wanted("lon"), wanted("lat"));
     }
     moved.Convierte_Datum(datum, -1);
@@ -122,8 +136,9 @@ TTokenCS TVarnoScript::Lee_Propiedad_Obj(TElementoGPS& element, Names names) {
     const Names rest = names.subspan(coordinate ? 0 : 1);
     if (IsValue(element, TVarVarno::Rectangle)) {
         const TRectIGd& r = static_cast<TVarVarno&>(element).rect;
-        return Number(Named<double>(first, {{"x1", r.left}, {"y1", r.bottom}, {"x2", r.right}, {"y2", r.top}}),
-                      "Wrong property in RectProy");
+        return Number(
+            Named<double>(first, {{"x1", r.left}, {"y1", r.bottom}, {"x2", r.right}, {"y2", r.top}}),
+            "Wrong property in RectProy");
     }
     if (&element == &view && first == "Config") {
         DString text;
@@ -141,7 +156,8 @@ TTokenCS TVarnoScript::Lee_Propiedad_Obj(TElementoGPS& element, Names names) {
     if (element.Tipo() != OBJ_Baliza && element.Tipo() != OBJ_Punto_Track) Update();
     if (first == "Rect") return ReadExtent(element, rest);
     TValCampo value;
-    Verifica(element.Retorna_Val_Campo_Global1(CampoVarnoScript(first), value, true, true), "Error reading property.");
+    Verifica(element.Retorna_Val_Campo_Global1(CampoVarnoScript(first), value, true, true),
+             "Error reading property.");
     return String(value.texto);
 }
 
@@ -185,7 +201,8 @@ void TVarnoScript::Modifica_Config(Names names, const TTokenCS& value) {
     const DString section = names[0].text.Copy(), key = names[1].text.Copy();
     OnMainThread([&] {
         DString old;
-        Verifica(Config->GetValorStr(section, key, old) && view.Config_SetValorStr(section, key, value.Text().c_str()),
+        Verifica(Config->GetValorStr(section, key, old) &&
+                     view.Config_SetValorStr(section, key, value.Text().c_str()),
                  kNoSetting);
     });
 }

@@ -42,7 +42,8 @@ void ScriptThread::Run(const std::function<void()>& work, TMonitorProc& monitor)
     while (true) {
         {
             std::unique_lock guard(shared_->lock);
-            shared_->changed.wait_for(guard, kProgressEach, [this] { return shared_->state != State::Running; });
+            shared_->changed.wait_for(guard, kProgressEach,
+                                      [this] { return shared_->state != State::Running; });
             if (shared_->state == State::Ended) return;
         }
         if (windowDue && Clock::now() > window) {
@@ -61,14 +62,16 @@ void ScriptThread::Run(const std::function<void()>& work, TMonitorProc& monitor)
 
 bool ScriptThread::ShowProgress(void* thread, DString&, TMonitorProc* window) {
     constexpr int kSteps = 10000;
-    if (TThreadZKV::InMainThreadNow()) return true;  // there is no wait window, and the script needs this thread
+    if (TThreadZKV::InMainThreadNow())
+        return true;  // there is no wait window, and the script needs this thread
     const auto shared = static_cast<ScriptThread*>(thread)->shared_;
     TMonitorProc& script = *static_cast<ScriptThread*>(thread)->monitor_;
     window->Numero = kSteps;
     std::unique_lock guard(shared->lock);
     while (!shared->changed.wait_for(guard, kProgressEach, [&] { return shared->state == State::Ended; })) {
         if (window->HayStop()) script.Cancelar();
-        if (script.Posicion >= 0) window->Posicion = std::min(int(script.Porcentaje() * kSteps / 100), kSteps);
+        if (script.Posicion >= 0)
+            window->Posicion = std::min(int(script.Porcentaje() * kSteps / 100), kSteps);
         window->Proceso = script.Texto_Proceso(true);
     }
     return true;

@@ -1,6 +1,6 @@
 #pragma once
-#include "elements/lifetime/ElementLinks.h"
 #include "elements/TElementoGPS.h"
+#include "elements/lifetime/ElementLinks.h"
 #include "geo/plane/TRectIGd.h"
 #include "geo/positions/TPuntoCoord.h"
 #include "script/TTokenCS.h"
@@ -38,7 +38,8 @@ public:
     TPuntoCoord coord;
     TRectIGd rect{0, 0, 0, 0};
 
-    bool GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc*, const char*) override;  // the text
+    bool GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc*,
+                     const char*) override;  // the text
     bool Incre_Extremos(TRectCoord& extent) override;
     TPuntoCoord* CoordPtr(int) override { return type == Coordinate ? &coord : nullptr; }
     DString StrForComparations() const override { return text.Copy(); }

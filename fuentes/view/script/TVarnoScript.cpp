@@ -14,7 +14,9 @@ namespace {
 constexpr char kNoObject[] = "Should be an Object!", kInternal[] = "Internal VarnoScript Error";
 constexpr char kCoordinateMark = 'C';
 
-bool IsWord(const TTokenCS& token, std::string_view word) { return token.kind == TK_Word && token.text.View() == word; }
+bool IsWord(const TTokenCS& token, std::string_view word) {
+    return token.kind == TK_Word && token.text.View() == word;
+}
 
 TPuntoCoord WrittenCoordinate(const TTokenCS& value) {
     TPuntoCoord place;
@@ -103,7 +105,8 @@ HandlePtr TVarnoScript::AsCommand(int id, const std::function<TElementoGPS*()>& 
     HandlePtr made;
     OnMainThread([&] {
         try {
-            if (TElementoGPS* element = work(); element && view.Verifica_Objeto(element)) made = Handle(*element);
+            if (TElementoGPS* element = work(); element && view.Verifica_Objeto(element))
+                made = Handle(*element);
         } catch (const TXErrorScript&) {
             throw;
         } catch (...) {
@@ -119,7 +122,7 @@ HandlePtr TVarnoScript::EjecutaComandaPpal(int id, const DString& param, const E
         TElementoGPS* const element = target ? &Element(*target) : nullptr;
         const bool open = element && view.Verifica_Objeto(element);
         if (open) view.SetObjetoSeleccionado(element, -1, true);
-        const intptr_t answer = element && !open ? view.Ejecuta_Comanda_Obj(id, element, false, param)
+        const intptr_t answer = element && !open   ? view.Ejecuta_Comanda_Obj(id, element, false, param)
                                 : VentanaPrincipal ? VentanaPrincipal->Ejecuta_Comanda(id, param)
                                                    : view.Ejecuta_Comanda_ObjD(id, param);
         return answer < kLowestAddress ? nullptr : reinterpret_cast<TElementoGPS*>(answer);

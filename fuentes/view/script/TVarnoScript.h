@@ -24,7 +24,7 @@ public:
     TVisor_VarnoGPS& view;
     std::optional<TProyeccion> projection;
     bool showMap = false;  // the map is blank meanwhile, but from "Repaint2D" until the next long operation
-    int datum = -1;  // in which the script reads and writes positions; -1: the internal one
+    int datum = -1;        // in which the script reads and writes positions; -1: the internal one
 
     // ---- Objects. Those of the program may only be used until the statement ends, or Release. ----
     HandlePtr Handle(TElementoGPS& element, const ElementHandle* parent = nullptr);
@@ -85,7 +85,7 @@ private:
     } children_;
 };
 
-void SetAsCoordPtr(TTokenCS& result, const TPuntoCoord& place);  // a copy, as a text
+void SetAsCoordPtr(TTokenCS& result, const TPuntoCoord& place);             // a copy, as a text
 [[noreturn]] void ThrowNaming(const char* message, std::string_view name);  // in the place of its "%s"
 
 // Runs a script file, after the statements of `prefix`, and tells its error. Main thread.

@@ -22,7 +22,8 @@ bool TVarnoScriptHtml::Parse(const TStringNomFitx& file, const DString& prefix, 
     std::string page;
     std::string_view rest = pattern.Vista();
     const auto expand = [&] {
-        for (size_t open, close; (open = rest.find(kOpen)) != rest.npos && (close = rest.find(kClose, open)) != rest.npos;
+        for (size_t open, close;
+             (open = rest.find(kOpen)) != rest.npos && (close = rest.find(kClose, open)) != rest.npos;
              rest.remove_prefix(close + kClose.size())) {
             const std::string block(rest.substr(open + kOpen.size(), close - open - kOpen.size()));
             ScriptText echoed;

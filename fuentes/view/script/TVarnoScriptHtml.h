@@ -10,7 +10,8 @@ public:
     explicit TVarnoScriptHtml(TVisor_VarnoGPS& view) : script_(view) {}
 
     // `prefix` is run before each block. After a failure the output file is as it was.
-    bool Parse(const TStringNomFitx& page, const DString& prefix, const TStringNomFitx& output, DString& error);
+    bool Parse(const TStringNomFitx& page, const DString& prefix, const TStringNomFitx& output,
+               DString& error);
     bool Ejecuta_VGS(const DString& text, DString& error, DString& output);
 
     static DString Naming(const char* variable, TElementoGPS& element);  // a prefix that hands it to the page

@@ -37,7 +37,8 @@ void Replace(Call call) {
     std::string_view rest = Text(call).View();
     const DString what = call.GetAsString(0), by = call.GetAsString(1);
     ScriptText replaced;
-    for (size_t at; what.strlen() && (at = rest.find(what.Vista())) != rest.npos; rest.remove_prefix(at + what.strlen()))
+    for (size_t at; what.strlen() && (at = rest.find(what.Vista())) != rest.npos;
+         rest.remove_prefix(at + what.strlen()))
         replaced.Append(rest.substr(0, at)), replaced.Append(by.Vista());
     replaced.Append(rest);
     Text(call) = replaced;
@@ -45,8 +46,10 @@ void Replace(Call call) {
 
 void SubString(Call call) {
     const std::string_view text = Text(call).View();
-    const long first = std::max(call.GetAsInteger(0), 0), end = std::min(call.GetAsInteger(1) + 1L, long(text.size()));
-    call.result.SetAsString(first < end ? text.substr(size_t(first), size_t(end - first)) : std::string_view());
+    const long first = std::max(call.GetAsInteger(0), 0),
+               end = std::min(call.GetAsInteger(1) + 1L, long(text.size()));
+    call.result.SetAsString(first < end ? text.substr(size_t(first), size_t(end - first))
+                                        : std::string_view());
 }
 
 void Find(Call call) {
@@ -91,7 +94,8 @@ constexpr BuiltIn kValue[] = {
     {"FileNameChangeExt", 1, FileNameChangeExt},
     {"GetFileSize", 0, [](Call call) { call.Return(double(TFitxUtils::Tamanyo_Archivo_b(AnyText(call)))); }},
     {"strlen", 0, [](Call call) { call.Return(double(Text(call).View().size())); }},
-    {"quitar_acentos", 0, [](Call call) { InPlace(call, [](DString& t) { t.SimplificaAcentosEnyesEtc(); }); }},
+    {"quitar_acentos", 0,
+     [](Call call) { InPlace(call, [](DString& t) { t.SimplificaAcentosEnyesEtc(); }); }},
     {"A_Mayusculas", 0, [](Call call) { InPlace(call, [](DString& t) { t.A_Mayusculas(); }); }},
     {"A_Minusculas", 0, [](Call call) { InPlace(call, [](DString& t) { t.A_Minusculas(); }); }},
     {"Replace", 2, Replace},

@@ -17,13 +17,13 @@
 #include "vectormaps/TMapaVectorial.h"
 #include "view/Messages.h"
 #include "view/PendingDialogs.h"
+#include "view/commands/CommandFields.h"
 #include "view/commands/Edits.h"
 #include "view/terrain/Elevations.h"
 #include "view/terrain/HeightServer.h"
 #include "view/terrain/SlowJob.h"
 #include "view/tools/ViewMouse.h"
 #include "waypoints/TBalizas.h"
-#include "view/commands/CommandFields.h"
 
 namespace {
 
