@@ -97,7 +97,6 @@ void TVisor_VarnoGPS::SetDatos(TDatos_VarnoGPS* document) {
     document->undo.visor = &Tool<Removals>();
     if (!document->evento_gps) document->evento_gps = std::make_unique<TEventoDatos>(*this);
     ConnectMovingMap(*this);
-    // TODO(commands): play the attachments that an animation passes (EvEjecContenedorAnimacion)
     // TODO(StorageElements): give the document its TListStorageElements
 }
 

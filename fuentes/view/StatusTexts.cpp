@@ -9,6 +9,7 @@
 #include "settings/TConfig.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
+#include "view/commands/Attachments.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/ViewMouse.h"
 
@@ -124,7 +125,9 @@ void StatusTexts::ElementHint(DString& text, TPuntoCoord& place) {
         text << hint.texto;
         if (hint.pantalla != kUnmoved) view_.idc.cvar_inv(hint.pantalla, place);
     }
-    // TODO(commands): with OnClickPlayAttached, Ejecuta_Contenedor on the attachments of that part
+    TContenedor* const attached = e->GetContenedor(int(pointed ? view_.pointedPart : view_.selectedPart));
+    if (DString untold; attached && Config->TiempoReal.OnClickPlayAttached)
+        Ejecuta_Contenedor(view_, *attached, RUN_Clicked, untold);
 }
 
 void StatusTexts::Hint_Elemento_Modo(DString& text, TPuntoCoord& place) {

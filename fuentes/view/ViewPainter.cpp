@@ -20,6 +20,7 @@
 #include "drawing/software/TRasterizerZKV.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/Warning_VarnoGPS.h"
+#include "files/translations/TIdiomaDef.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
@@ -32,6 +33,7 @@
 #include "view/TViewControl3D.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
+#include "view/export/TMarcosPaginasPrint.h"
 #include "view/terrain/HeightServer.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/RoadFollower.h"
@@ -101,6 +103,26 @@ void PaintCredits(const TCjtoCharts& maps, IDC_VarnoGPS& dc) {
                credits);
 }
 
+// What the next click is for, where the mouse's shape doesn't tell.
+void Repinta_Modo(TEnumEstadoWinMapa state, IDC_VarnoGPS& dc) {
+    constexpr int kFontSize = 20, kCorner = 10;
+    DString text;
+    if (state == VIEW_PlacingWaypoints)
+        text = PtrIdiomaDef->Balizas[57];
+    else if (state == VIEW_MeasuringFirst || state == VIEW_MeasuringSecond)
+        text << PtrIdiomaDef->Menu[31] << ": " << PtrIdiomaDef->DudazUZI[3]
+             << (state == VIEW_MeasuringFirst ? " 1." : " 2.");
+    else
+        return;
+    text.Elimina_Caracteres_Todos("&");
+    dc.SetFont("Arial", kFontSize);
+    dc.SetBkMode(kTextWithBackground);
+    dc.SetBkColor(TColoresIG::White);
+    dc.SetTextColor(TColoresIG::Black);
+    dc.ClearLabels();
+    dc.TextOut(kCorner, kCorner, text);
+}
+
 }  // namespace
 
 ViewPainter::ViewPainter(TVisor_VarnoGPS& view) : view_(view) {}
@@ -118,6 +140,7 @@ void ViewPainter::Pinta2() {
     tr2d = STEP_Miniature;
     Pinta_Miniatura();
     Pinta_Elementos_Fijos2();
+    if (screenshot_) dc.SavePaintDBuffer(*std::exchange(screenshot_, nullptr), true);
     tr2d = STEP_OnTop;
     Pinta_Objs_Encima();
     lastPaintEnd = GetTickCountAdvD();
@@ -156,6 +179,20 @@ bool ViewPainter::Inicia_Vista_3D_OpenGL() {
         Config->General.View2DOpenGL = false;
     }
     return true;
+}
+
+bool ViewPainter::Screenshot(TDibIG& picture) {
+    constexpr double kPatienceMs = 3000;
+    if (!paintNow) return false;
+    const int flags = std::exchange(view_.idc.flags, kForPrinter);
+    screenshot_ = &picture;
+    for (const double start = GetTickCountAdvD(); screenshot_ && GetTickCountAdvD() - start < kPatienceMs;) {
+        view_.Invalidate(nullptr);
+        paintNow();
+    }
+    screenshot_ = nullptr;
+    view_.idc.flags = flags;
+    return picture.Es_Ok();
 }
 
 // ---- The base image
@@ -215,7 +252,6 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     // TODO(charts): the photos (TCjtoFotos::Pinta)
     view_.Datos().Simulador3D().Pinta(dc);
     // TODO(online): the friends
-    // TODO(commands): Repinta_Modo
     tr2d = STEP_Grid;
     if (dc.modo == MODE_Flat && !dc.miniature) {
         const bool ofMap = Config->Mapa.Grid_with_Primary_Map_Datum;
@@ -228,7 +264,6 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     if (dc.miniature) return;
     PaintCredits(view_.Datos().Mapas(), dc);
     if (Registro.EsModoProto()) PaintDeveloperText(dc);
-    // TODO(commands): the frames of the pages to print
     view_.Tool<CameraFollow>().Pinta_Objeto_CamaraEx(dc);
     // TODO(charts): with "Colorear" and tracksPainted, the legend (TGadgetEscalaColorVariable) of `colours`
     PaintMultipleSelection(dc);
@@ -252,7 +287,7 @@ void ViewPainter::Pinta_Charts(IDC_VarnoGPS& dc) {
     dc.SetPen(Config->ColorFondoMapa());
     dc.SetBrush(Config->ColorFondoMapa());
     dc.anti_aliasing = Config->Mapa.AntiAliasing;
-    TMonitorProc monitor;
+    TMonitorProcHijo monitor(exportMonitor, 0);
     TParamsPintarCharts request;
     request.clearBackground = dc.modo != MODE_3D;
     request.halftone =
@@ -260,6 +295,12 @@ void ViewPainter::Pinta_Charts(IDC_VarnoGPS& dc) {
     request.monitor = &monitor;
     if (dc.modo == MODE_3D) Pinta_Horizonte(dc);
     maps.Pinta(dc, request);
+    if (dc.IsExportBMP() && request.pendingWork) {  // the readers have begun with all that is missing
+        const int flags = std::exchange(dc.flags, dc.flags | kForPrinter);
+        dc.ClearLabels();
+        maps.Pinta(dc, request);
+        dc.flags = flags;
+    }
     if (dc.modo == MODE_Tilted) view_.Tool<THorizonSkyStars3D>().Pinta(dc);
     if (&dc != &view_.idc) return;
     mapsPending_ = request.pendingWork || TVisorVarnoGPSFormat_Cache::isBusy();
@@ -277,6 +318,12 @@ void ViewPainter::WatchLoadingMaps() {
     bool reloading = false;
     if (view_.Datos().Mapas().EstadoProcesos(progress, names, download, reloading) || reloading)
         view_.Invalidate(nullptr);
+}
+
+void ViewPainter::PaintData(IDC_VarnoGPS& dc) {
+    Pinta_Vuelos(dc);
+    PaintWaypoints(dc);
+    Pinta_Rutas(dc);
 }
 
 void ViewPainter::PaintWaypoints(IDC_VarnoGPS& dc) {
@@ -345,6 +392,8 @@ void ViewPainter::Pinta_Objs_Encima() {
     TLineaMedicionDistancia& measuring = view_.Tool<TLineaMedicionDistancia>();
     measuring.Pinta(dc);
     dc.Desactiva_Matrix4x4_OpenGL();
+    view_.Tool<TMarcosPaginasPrint>().Pinta(dc);
+    Repinta_Modo(view_.Estado(), dc);
     PaintDragged();
     measuring.PintaMouseMove(dc, mouse);
     if (editor.lines) editor.PintaMouseMove(mouse);

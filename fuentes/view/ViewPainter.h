@@ -11,6 +11,7 @@
 
 class IDC_VarnoGPS;
 class IDCcoord;
+class TMonitorProc;
 class TVisor_VarnoGPS;
 class TVolGPS;
 
@@ -30,7 +31,15 @@ public:
     void Pinta2();  // into the view's drawing context
     // Into any context that has its view set: a picture to export, a page to print.
     void Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass = true);
-    void Pinta_Cruz_Ajustes();  // the calibration points of the primary map, while it is calibrated
+    void Pinta_Charts(IDC_VarnoGPS& dc);
+    void PaintData(IDC_VarnoGPS& dc);  // tracks, waypoints and routes
+    // The `flags` of a context. With either, all tiles are waited for, unless the monitor is cancelled.
+    static constexpr int kForPrinter = 1, kForFile = 2;
+    TMonitorProc* exportMonitor = nullptr;
+    // The window's next picture, without highlights and tools. False: there is no window that paints.
+    bool Screenshot(TDibIG& picture);
+    std::function<void()> paintNow;  // of the frame
+    void Pinta_Cruz_Ajustes();       // the calibration points of the primary map, while it is calibrated
 
     void* openGLWindow = nullptr;  // of the frame
     bool blank = false;       // only the background is painted: the maps are busy with an export or script
@@ -69,7 +78,6 @@ private:
     void KeepBaseImage();
     void Pinta_Miniatura();
     void Pinta_Horizonte(IDC_VarnoGPS& dc);
-    void Pinta_Charts(IDC_VarnoGPS& dc);
     void PaintWaypoints(IDC_VarnoGPS& dc);
     void Pinta_Rutas(IDCcoord& dc);
     void PaintMultipleSelection(IDCcoord& dc);
@@ -90,6 +98,7 @@ private:
     bool baseValid_ = false;
     std::array<double, 20> paintTicks_{};
     bool mapsPending_ = false;
+    TDibIG* screenshot_ = nullptr;            // while one is wanted
     unsigned long long colouredVersion_ = 0;  // of the tracks and the settings that `colours` was made for
     int colouredField_ = -1;
 };

@@ -91,6 +91,7 @@ void TFrame_2D::Init(TVisor_VarnoGPSwx& controller) {
     idc_ = &controller.context;
     controller.Tool<FrameOfView>().frame = this;
     controller.Tool<ViewPainter>().openGLWindow = PaintBoxGPS;
+    controller.Tool<ViewPainter>().paintNow = [] { wxTheApp->SafeYieldFor(nullptr, wxEVT_CATEGORY_UI); };
     WindowCallbacks& window = controller.Window();
     window.onStartTimerPlay = [this](bool on) { StartTimerPlay(on); };
     window.onHayTimerPlayOn = [this] { return timer_.IsRunning(); };

@@ -1,5 +1,4 @@
 // The commands that the menu of any element may hold.
-#include "view/CameraFollow.h"
 #include "view/commands/ElementCommands.h"
 #include "base/System.h"
 #include "canvas/IDC_VarnoGPS.h"
@@ -8,6 +7,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
+#include "view/CameraFollow.h"
 #include "view/Messages.h"
 #include "view/ViewAnimator.h"
 #include "view/commands/CommandRow.h"
@@ -158,7 +158,8 @@ void SetAnchorOnCoords(TVisor_VarnoGPS& view, const TPuntoCoord& place, bool fol
     view.Datos().ancla_camara = &anchor;
     if (!follow) return;
     view.Tool<CameraFollow>().Set_Elemento_Camara_Exclava(&anchor, true);
-    if (view.Datos().ancla_camara == &anchor) view.idc.Posiciona_Centro_y_Escala(place, TVisor_VarnoGPS::kKeepScale);
+    if (view.Datos().ancla_camara == &anchor)
+        view.idc.Posiciona_Centro_y_Escala(place, TVisor_VarnoGPS::kKeepScale);
     view.idc.follow_suspended = 0;
     view.Actu_Checks_Global();
 }
@@ -186,8 +187,6 @@ CommandRows ElementCommands() {
          [](CommandCall& call) { Click_Command_Popup_Vistas_CancelAnchor(call.view); },
          [](Call call) { return CommandState{call.view.Datos().ancla_camara != nullptr}; }},
         {CMD_TurnViewTowards, TABLE_Element, Click_Command_Pupup_Vistas_OrientarAqui},
-        // TODO(commands): CMD_OpenElement (Click_Command_Pupup_Vistas_EjecutaAsociado), over
-        // Ejecuta_Contenedor
         {CMD_OpenWebAddress, TABLE_Element, Click_Command_Popup_Archivo_Navigate_Url,
          [](Call call) {
              const TBaliza* waypoint = call.view.Datos().Busca_Waypoint(call.element);

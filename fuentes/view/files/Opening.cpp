@@ -26,6 +26,7 @@
 #include "view/PendingDialogs.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
+#include "view/commands/Attachments.h"
 #include "view/files/Backdrops.h"
 #include "view/tools/Removals.h"
 
@@ -227,9 +228,12 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
         ThreadPitidos->Ejecuta_WAV(file.name);
     } else if (file.kind == OBJ_Ninguno) {
         file.error = DString(PtrIdiomaDef->Mapas[24]) << " " << name;
+    } else if (file.kind == OBJ_Texto) {
+        Ejecuta_Visor_Textos_Contenedor(file.name, file.error);
+    } else if ((file.kind == OBJ_Video || file.kind == OBJ_Sonido) && !Has("/passive")) {
+        Ejecuta_Archivo_Externo(file.name, file.error);
     } else if (file.kind != OBJ_Rds) {
-        // TODO(commands): OBJ_Texto: Ejecuta_Visor_Textos_Contenedor; OBJ_Video, OBJ_Sonido:
-        // Ejecuta_Archivo_Externo; OBJ_Crea_Mapas: RunFendrilo; OBJ_Quality: Ejecuta_Control_Calidad
+        // TODO(mapimport): OBJ_Crea_Mapas: RunFendrilo; OBJ_Quality: Ejecuta_Control_Calidad
         file.error = WithName(PtrIdiomaDef->DudazUZI[910], name);
     }
 }

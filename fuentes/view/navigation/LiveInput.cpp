@@ -18,6 +18,7 @@
 #include "view/StatusTexts.h"
 #include "view/ViewPainter.h"
 #include "view/WindowCallbacks.h"
+#include "view/commands/Attachments.h"
 #include "view/commands/PlayCommands.h"
 #include "view/navigation/Guidance.h"
 #include "view/navigation/LiveParts.h"
@@ -30,20 +31,20 @@
 
 namespace {
 
-constexpr int kRetryMs = 100;               // for fixes that a job keeps waiting
+constexpr int kRetryMs = 100;  // for fixes that a job keeps waiting
 constexpr double kPaintsBetweenPaints = 1.5;
-constexpr double kPlayerRefreshMs = 200;    // of panels and maps, while a track is played
-constexpr int kMostPointsOnTop = 300;       // of a recording; then they join the base image
+constexpr double kPlayerRefreshMs = 200;  // of panels and maps, while a track is played
+constexpr int kMostPointsOnTop = 300;     // of a recording; then they join the base image
 constexpr double kCoarsestUsefulScale = 1 / 100.0, kFirstScale = 1 / 4.0;  // pixels a metre
 constexpr double kStandingBeforeOff = 180;
-constexpr int kSavesBatteries = 10;         // "Modo_Precision_GPS", and above
+constexpr int kSavesBatteries = 10;  // "Modo_Precision_GPS", and above
 constexpr int kWithoutFleetList = -2;
 
 struct LiveState {
     std::array<bool, PORT_Count> retrying{};
     bool calculating = false, paintPosted = false;
     bool awaitsFirstFix = false;
-    double refreshedAt = 0;                      // tick count
+    double refreshedAt = 0;                             // tick count
     unsigned Tick_Inicio_GPS = 0, Tick_Parada_GPS = 0;  // of the cycle that saves the batteries
 
     TDatosGPSActual foreignFix;  // of LeeNuevoPunto_NMEA
@@ -89,12 +90,14 @@ bool OutgrowsBaseImage(const Mobile& mobile) {
     constexpr int kWholeTrack = 0;  // "Modo_Pintar_Track_MovingMap"; the tails shrink behind
     const TVolGPS* const track = mobile.Track_Grabacion;
     return track && track->bits.visible && IsRecording() &&
-           (Config->TiempoReal.Modo_Pintar_Track_MovingMap != kWholeTrack || track->NumeroPuntos() - track->indice_pintado > kMostPointsOnTop);
+           (Config->TiempoReal.Modo_Pintar_Track_MovingMap != kWholeTrack ||
+            track->NumeroPuntos() - track->indice_pintado > kMostPointsOnTop);
 }
 
 void RepaintWhenDue(TVisor_VarnoGPS& view) {
     const ViewPainter& painter = view.Tool<ViewPainter>();
-    const double wait = painter.lastPaintEnd + kPaintsBetweenPaints * painter.lastPaintMs - GetTickCountAdvD();
+    const double wait =
+        painter.lastPaintEnd + kPaintsBetweenPaints * painter.lastPaintMs - GetTickCountAdvD();
     if (wait <= 0) return view.Repaint();
     if (std::exchange(view.Tool<LiveState>().paintPosted, true)) return;
     view.Post(
@@ -110,13 +113,15 @@ void PrepareView(TVisor_VarnoGPS& view, const TPuntoCoord& place, bool isReceive
     const bool empty = view.Visor2DVacio();
     if (empty && !view.Datos().Mapas().HayChart()) view.Recarga_Chart_Vacia({place, place}, nullptr);
     const bool first = isReceiver && std::exchange(view.Tool<LiveState>().awaitsFirstFix, false);
-    if (empty || (first && view.idc.Escala() < kCoarsestUsefulScale && Config->TiempoReal.CenterMode_MovingMap != FOLLOW_Never))
+    if (empty || (first && view.idc.Escala() < kCoarsestUsefulScale &&
+                  Config->TiempoReal.CenterMode_MovingMap != FOLLOW_Never))
         view.idc.Posiciona_Centro_y_Escala(place, float(kFirstScale));
 }
 
 void Verifica_Parado(TVisor_VarnoGPS& view, const Mobile& mobile) {
-    if (Config->TiempoReal.DisconectGPSwhenStop && mobile.number == 0 && mobile.Parado && mobile.Ultimo_Fix.Valido &&
-        !mobile.Hora_Movimiento.Es_NULL() && UtcNow() - mobile.Hora_Movimiento > kStandingBeforeOff && RunsOnBattery())
+    if (Config->TiempoReal.DisconectGPSwhenStop && mobile.number == 0 && mobile.Parado &&
+        mobile.Ultimo_Fix.Valido && !mobile.Hora_Movimiento.Es_NULL() &&
+        UtcNow() - mobile.Hora_Movimiento > kStandingBeforeOff && RunsOnBattery())
         PostMessage_StopGPS(view);
 }
 
@@ -130,7 +135,8 @@ void StartStopMovingMap_Save_Batteries(TVisor_VarnoGPS& view) {
         if (now - state.Tick_Inicio_GPS <= unsigned(com.StopGPS_After_Start) * 1000) return;
         StartMovingMap_Silent(view, false);
         state.Tick_Parada_GPS = now;
-    } else if (state.Tick_Parada_GPS && now - state.Tick_Parada_GPS > unsigned(com.StartGPS_After_Stop) * 1000) {
+    } else if (state.Tick_Parada_GPS &&
+               now - state.Tick_Parada_GPS > unsigned(com.StartGPS_After_Stop) * 1000) {
         StartMovingMap_Silent(view);
     }
 }
@@ -164,12 +170,15 @@ void TakeFixes(TVisor_VarnoGPS& view, int port) {
 }
 
 void PortHasFailed(TVisor_VarnoGPS& view, int port) {
-    const std::optional<TErrorPr> error = Fleet(view).Port(port) ? Fleet(view).Port(port)->TakeError() : std::nullopt;
+    const std::optional<TErrorPr> error =
+        Fleet(view).Port(port) ? Fleet(view).Port(port)->TakeError() : std::nullopt;
     if (!error) return;
     Cierra_Moving_Map(view, port);
     ThreadPitidos->AvisoVoz(NOTICE_Error);
     if (error->message.strlen())
-        PostNotice(view, port == PORT_Gps ? error->message : DString("GPS #") << port + 1 << " " << error->message, MB_Error);
+        PostNotice(view,
+                   port == PORT_Gps ? error->message : DString("GPS #") << port + 1 << " " << error->message,
+                   MB_Error);
     // TODO(online): a detail "FriendsRetry" and a number: Click_Command_Friends_Activate with that number
 }
 
@@ -185,7 +194,8 @@ void ConnectMovingMap(TVisor_VarnoGPS& view) {
         view.Post([&view, command, text = DString(param)] { view.Ejecuta_Comanda(command, false, text); });
     };
     fleet.onPlayedAttachments = [&view](TContenedor& attached, double, float) {
-        view.Tool<ProximityAlarms>().PlayAttachments(attached, ProximityAlarms::ALL, false);
+        DString untold;
+        Ejecuta_Contenedor(view, attached, RUN_Animation, untold);
     };
     OpcionesHooks.Reinicia_GPS = [&view] {
         if (Cancela_Movingmap_Comm(view)) Reactiva_Movingmap_Comm(view);
@@ -234,13 +244,15 @@ void Activa_Moving_Map(TVisor_VarnoGPS& view) {
 }
 
 void Click_Command_MovingMap_Activar_GPS_2(TVisor_VarnoGPS& view) {
-    if (Fleet(view).Port(PORT_SecondGps) || IsReceiverSet(PORT_SecondGps)) return SwitchPort(view, PORT_SecondGps, false);
+    if (Fleet(view).Port(PORT_SecondGps) || IsReceiverSet(PORT_SecondGps))
+        return SwitchPort(view, PORT_SecondGps, false);
     ShowMessage("You need to confugurate a second serial conection", MB_Error);
 }
 
 void StartMovingMap_Silent(TVisor_VarnoGPS& view, bool on) {
     const bool open = Fleet(view).Port(PORT_Gps);
-    if (open != on && (open || (IsReceiverSet(PORT_Gps) && !IsPortSimulated()))) Inicia_Moving_Map(view, PORT_Gps, true);
+    if (open != on && (open || (IsReceiverSet(PORT_Gps) && !IsPortSimulated())))
+        Inicia_Moving_Map(view, PORT_Gps, true);
 }
 
 void PostMessage_StopGPS(TVisor_VarnoGPS& view) {
@@ -261,7 +273,8 @@ void SetSelectedMovile(TVisor_VarnoGPS& view, Mobile& mobile) {
     const bool changes = SelectedMobile(view) != &mobile;
     Fleet(view).Cambia_Seleccionado(&mobile);
     view.SetObjetoSeleccionado(&mobile, -1, true);
-    if (changes && mobile.Posicion_Ok()) view.idc.Posiciona_Centro_y_Escala(mobile.Ultimo(), TVisor_VarnoGPS::kKeepScale);
+    if (changes && mobile.Posicion_Ok())
+        view.idc.Posiciona_Centro_y_Escala(mobile.Ultimo(), TVisor_VarnoGPS::kKeepScale);
     view.Tool<CameraFollow>().Set_Elemento_Camara_Exclava(&mobile, true);
     view.Invalidate(nullptr);
 }
@@ -291,7 +304,10 @@ void MsgTiempoReal(TVisor_VarnoGPS& view, unsigned code, unsigned port) {
         if (code == LIVE_Error) PortHasFailed(view, int(port));
         if (code == LIVE_DataChanged) view.Datos_Modificados(nullptr);
         if (code == LIVE_SaveFailed)  // "The recording can't be saved. ..."
-            PostNotice(view, DString(PtrIdiomaDef->MovingMap[22201]) << "\n" << Fleet(view).TakeSaveFailure(), MB_Error);
+            PostNotice(view,
+                       DString(PtrIdiomaDef->MovingMap[22201]) << "\n"
+                                                               << Fleet(view).TakeSaveFailure(),
+                       MB_Error);
     } catch (...) {
         RegistraComun(DString("catch(...) en  TVisor_VarnoGPSPocket::MsgTiempoReal ") << code << " " << port);
     }
@@ -312,7 +328,8 @@ void LeeNuevoPunto_NMEA(TVisor_VarnoGPS& view, const DString& sentence) {
     fix.Protocolo = "NMEA", fix.Id_Movil = "";
     TComandaNMEA read;
     if (TErrorPr error; !read.Lee(sentence, error) || (read.hasChecksum && !read.checksumValid)) return;
-    if (!read.Lee_Posicion_NMEA(fix, Config->puertos[PORT_Gps], std::exchange(state.foreignKind, read.kind))) return;
+    if (!read.Lee_Posicion_NMEA(fix, Config->puertos[PORT_Gps], std::exchange(state.foreignKind, read.kind)))
+        return;
 
     fix.Estado = TDatosGPSActual::kDataReceived;
     bool dataChanged = false;
@@ -333,8 +350,9 @@ void Calculos_Nuevo_Punto_MovingMap(TVisor_VarnoGPS& view, Mobile& mobile) {
 
     if (mobile.Tipo_Movil != MOBILE_Friend) {
         const int legs = Config->Tracks.TrackLegMode;
-        if (TVolGPS* track = mobile.Track_Grabacion; track && (legs == TVolGPS::kDistanceLegs || legs == TVolGPS::kTimeLegs) &&
-                                                     track->NumeroPuntos() > 1 && !track->tramos->Numero())
+        if (TVolGPS* track = mobile.Track_Grabacion;
+            track && (legs == TVolGPS::kDistanceLegs || legs == TVolGPS::kTimeLegs) &&
+            track->NumeroPuntos() > 1 && !track->tramos->Numero())
             track->Calcula_Tramos(false);
 
         ProximityAlarms& alarms = view.Tool<ProximityAlarms>();
@@ -367,7 +385,8 @@ bool ExtrapolatePosition(TVisor_VarnoGPS& view) {
     TControlFlota& fleet = Fleet(view);
     if (!IsOnRoad() || !Config->TiempoReal.Animate_Extrapolating || fleet.EsActivoSim()) return false;
     Mobile* const mobile = fleet.MovilSeleccionado();
-    if (!mobile || !mobile->EsActivo() || !(mobile->Extrapolado_Timer = mobile->TimerPlay_Extrapola())) return false;
+    if (!mobile || !mobile->EsActivo() || !(mobile->Extrapolado_Timer = mobile->TimerPlay_Extrapola()))
+        return false;
     RepaintWhenDue(view);
     return true;
 }
@@ -375,8 +394,8 @@ bool ExtrapolatePosition(TVisor_VarnoGPS& view) {
 bool IsOkToRepaint(TVisor_VarnoGPS& view) {
     constexpr double kLeastPauseMs = 1500;
     const ViewPainter& painter = view.Tool<ViewPainter>();
-    return !Fleet(view).EsActivo() ||
-           GetTickCountAdvD() - painter.lastPaintEnd > std::max(kLeastPauseMs, kPaintsBetweenPaints * painter.lastPaintMs);
+    return !Fleet(view).EsActivo() || GetTickCountAdvD() - painter.lastPaintEnd >
+                                          std::max(kLeastPauseMs, kPaintsBetweenPaints * painter.lastPaintMs);
 }
 
 double Tiempo_Repintados_Recomendado(TVisor_VarnoGPS& view) {
@@ -385,7 +404,8 @@ double Tiempo_Repintados_Recomendado(TVisor_VarnoGPS& view) {
 }
 
 bool Puedo_Repintar_Ahora(TVisor_VarnoGPS& view) {
-    return GetTickCountAdvD() - view.Tool<ViewPainter>().lastPaintEnd > 1000 * Tiempo_Repintados_Recomendado(view);
+    return GetTickCountAdvD() - view.Tool<ViewPainter>().lastPaintEnd >
+           1000 * Tiempo_Repintados_Recomendado(view);
 }
 
 // ---- The document's life

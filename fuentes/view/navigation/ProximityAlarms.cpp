@@ -6,7 +6,7 @@
 #include "files/folders/TFitxUtils.h"
 #include "navigation/services/TThreadPitidos.h"
 #include "view/Messages.h"
-#include "view/WindowCallbacks.h"
+#include "view/commands/Attachments.h"
 #include "view/navigation/LiveParts.h"
 #include "waypoints/TBalizas.h"
 
@@ -17,22 +17,16 @@ TContenedor* AttachmentsOf(TBaliza& waypoint) {
     return waypoint.GetPadre() ? waypoint.GetPadre()->GetContenedor(-1) : nullptr;
 }
 
-bool IsWanted(ETiposFitxCont kind) {
-    const auto& live = Config->TiempoReal;
-    switch (kind) {
-        case TipoCont_Sonido: return live.PlaySoundsAttached;
-        case TipoCont_Foto: return live.PlayImagesAttached;
-        case TipoCont_Video: return live.PlayVideosAttached;
-        case TipoCont_Texto:
-        case TipoCont_Html: return live.PlayTextsAttached;
-        default: return false;
-    }
+void Play(TVisor_VarnoGPS& view, TContenedor& attached, RunFiles which, bool camera) {
+    DString untold;
+    Ejecuta_Contenedor(view, attached, camera ? RUN_Alarm : RUN_Proximity, untold, which);
 }
 
 void Ejecuta_Alarma_Baliza(bool camera) {
     const auto& live = Config->TiempoReal;
     if (live.Waypoint_Alarm)
-        ThreadPitidos->Ejecuta_WAV((camera ? live.Nombre_Fitx_Alarma_Radar : live.Nombre_Fitx_Alarma2).d_str(), WAV_Alarm);
+        ThreadPitidos->Ejecuta_WAV(
+            (camera ? live.Nombre_Fitx_Alarma_Radar : live.Nombre_Fitx_Alarma2).d_str(), WAV_Alarm);
 }
 
 // For other programs.
@@ -49,7 +43,10 @@ void SaveNearWaypoints(const std::vector<TBaliza*>& inRange) {
 DString Question() {
     TStringNomFitx file = "autoplay.txt";
     DString text;
-    if (TFicheroZKV input; file.Set_Path_Exe() && input.Abre(file, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto)) input.Lee_Todo_Str(text);
+    if (TFicheroZKV input;
+        file.Set_Path_Exe() && input.Abre(file, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto))
+        input.Lee_Todo_Str(text);
+    GetTextFile(file, text);
     return text;
 }
 
@@ -91,41 +88,27 @@ void ProximityAlarms::Entra_Proximidad_Moving_Map(const Mobile& mobile, TBaliza&
     const bool camera = waypoint.GetPadre() && waypoint.GetPadre()->IsRadar();
     const int limit = int(waypoint.Modo.Velocidad * TModoPresentacion::KmhPerSpeed);
     Ejecuta_Alarma_Baliza(camera);
-    view_.Datos().AlertPopup(waypoint.nombre, limit ? (DString() << limit).c_str() : waypoint.GetSubString(TBaliza::Description),
-                             limit ? "km/h" : "", 0);
+    view_.Datos().AlertPopup(
+        waypoint.nombre, limit ? (DString() << limit).c_str() : waypoint.GetSubString(TBaliza::Description),
+        limit ? "km/h" : "", 0);
 
-    if (!attached || attached->ya_ejecutado || !attached->Hay_Tipo_Diferente_Para_Play(TipoCont_Logo_Grande)) return;
-    const bool withinLimit = limit && live.SpeedAlertRadar >= 0 && limit >= mobile.Velocidad * kKmhPerMs + live.SpeedAlertRadar;
-    if (live.AskForPlayAttached && (attached->F_Busca_Tipo(TipoCont_Video, true) || attached->F_Busca_Tipo(TipoCont_Sonido, true)))
+    if (!attached || attached->ya_ejecutado || !attached->Hay_Tipo_Diferente_Para_Play(TipoCont_Logo_Grande))
+        return;
+    const bool withinLimit =
+        limit && live.SpeedAlertRadar >= 0 && limit >= mobile.Velocidad * kKmhPerMs + live.SpeedAlertRadar;
+    if (live.AskForPlayAttached &&
+        (attached->F_Busca_Tipo(TipoCont_Video, true) || attached->F_Busca_Tipo(TipoCont_Sonido, true)))
         return AskAndPlay(*attached, withinLimit, camera);
-    if (PlayAttachments(*attached, withinLimit ? WITHOUT_SOUNDS : ALL, camera) && !camera) attached->ya_ejecutado = true;
+    Play(view_, *attached, withinLimit ? FILES_WithoutSounds : FILES_All, camera);
 }
 
 void ProximityAlarms::AskAndPlay(TContenedor& attached, bool withinLimit, bool camera) {
-    PlayAttachments(attached, ONLY_UNASKED, camera);
+    Play(view_, attached, FILES_OnlyUnasked, camera);
     attached.ya_ejecutado = true;
     view_.Post([=, this, asked = ElementRef(&attached)] {
-        if (asked && AskYesNo(Question()) && asked) PlayAttachments(*asked, withinLimit ? WITHOUT_SOUNDS : BUT_UNASKED, camera);
+        if (!asked || !AskYesNo(Question()) || !asked) return;
+        asked->ya_ejecutado = false;
+        Play(view_, *asked, withinLimit ? FILES_WithoutSounds : FILES_ButUnasked, camera);
+        asked->ya_ejecutado = true;
     });
-}
-
-bool ProximityAlarms::PlayAttachments(TContenedor& attached, Which which, bool asAlarm) {
-    const DString unasked = Config->TiempoReal.AlarmWithoutAsk.d_str();
-    VectorS<TStringNomFitx> sounds;
-    bool shown = false;
-    for (TFitxCont& file : attached.fitxers) {
-        const ETiposFitxCont kind = file.tipo_fitx != TipoCont_Default ? file.tipo_fitx : file.CalculaTiposFitxCont();
-        const bool isUnasked = !strcasecmp(DString(file.nombre.nom_fitx_ext()), unasked);
-        if (which == ONLY_UNASKED ? !isUnasked : !IsWanted(kind) || (which == BUT_UNASKED && isUnasked)) continue;
-
-        if (kind == TipoCont_Sonido) {
-            if (which != WITHOUT_SOUNDS) sounds.Anyade(file.nombre);
-        } else if (view_.Window().onVisualizaMedia) {
-            shown = true;
-            view_.Post([&view = view_, owner = RefElemento(attached.GetPadre()), name = file.nombre] {
-                if (owner) view.Window().onVisualizaMedia(owner, name);
-            });
-        }
-    }
-    return (sounds.Numero() && ThreadPitidos->Ejecuta_WAVs(sounds, asAlarm ? WAV_Alarm : WAV_General)) || shown;
 }

@@ -20,10 +20,6 @@ public:
     void Verifica_Proximidad_Moving_Map_Ex(const TPuntoCoord& place, TDatosMovilMovingMap& mobile);
     void Verifica_Proximidad_Moving_Map(const TPuntoCoord& place, TDatosMovilMovingMap& mobile);
 
-    // Those of its files whose kinds the user wants played, and of these what `which` says.
-    enum Which { ALL, WITHOUT_SOUNDS, ONLY_UNASKED, BUT_UNASKED };  // unasked: the file "AlarmWithoutAsk"
-    bool PlayAttachments(TContenedor& attached, Which which, bool asAlarm);  // false: there was none
-
 private:
     void Update(const std::vector<TBaliza*>& inRange, const TDatosMovilMovingMap& mobile);
     void Entra_Proximidad_Moving_Map(const TDatosMovilMovingMap& mobile, TBaliza& waypoint);

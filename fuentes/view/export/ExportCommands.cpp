@@ -1,0 +1,245 @@
+// The commands that write the view, or the maps, as an image.
+#include "canvas/IDC_VarnoGPS.h"
+#include "dialogs/FormFields.h"
+#include "dialogs/TForm_InputDialog.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecVuelos.h"
+#include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/filetypes/FileNameDialog.h"
+#include "elements/lifetime/ElementLinks.h"
+#include "files/translations/TIdiomaDef.h"
+#include "mapindex/index/TIndiceMapas.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "view/Messages.h"
+#include "view/commands/CommandFields.h"
+#include "view/commands/Edits.h"
+#include "view/export/ImageFile.h"
+#include "view/export/TMarcosPaginasPrint.h"
+#include "view/export/ViewImages.h"
+
+namespace {
+
+using Maps = std::vector<TMapa*>;
+
+void Click_Command_Archivo_ExportarImagen(CommandCall& call) {
+    TStringNomFitx file = call.param;
+    if (!HasMapToDrawOn(call.view)) return;
+    if (!*call.param) {
+        file = "view.png";
+        if (!Get_Nombre_Archivo(TA_ImagenExportar, file, GNA_Guardar, PtrIdiomaDef->Relieves[92])) return;
+    }
+    if (DString error; !ExportView(call.view, file, error)) ShowMessage(error, MB_Error);
+}
+
+// ---- Maps as one calibrated image
+
+// Hides the other maps for as long as it lives.
+class OnlyMaps {
+public:
+    OnlyMaps(TCjtoCharts& all, const Maps& shown) {
+        for (TMapa* map : all.DisplayOrder())
+            if (map->bits.visible && !std::ranges::count(shown, map))
+                hidden_.emplace_back(map)->bits.visible = false;
+    }
+    ~OnlyMaps() {
+        for (TMapa* map : hidden_) map->bits.visible = true;
+    }
+
+private:
+    Maps hidden_;
+};
+
+// The user's own, else those that came with the program.
+Maps VisibleMaps(TCjtoCharts& all) {
+    Maps maps = all.DisplayOrder();
+    std::erase_if(maps, [](const TMapa* map) { return !map->bits.visible || map->placeholder; });
+    if (std::ranges::any_of(maps, [](const TMapa* map) { return !map->backdrop && !map->Es_Dem(); }))
+        std::erase_if(maps, [](const TMapa* map) { return map->backdrop; });
+    return maps;
+}
+
+// It has an extent and a resolution that are worth keeping, unlike a map of the whole world.
+bool IsBounded(const TMapa& map) {
+    return !map.backdrop && !map.worldMap && map.ModoChartRemoto() != REMOTE_Zones;
+}
+
+void Include(std::optional<TRectIGd>& box, const TProyeccion& projection, const TPuntoCoord& place) {
+    vector2D p;
+    if (!projection.Coords_a_Proyeccion(place, p, -1)) return;
+    if (!box) box.emplace(p, p);
+    box->Crece_Incluyendo(p.x, p.y);
+}
+
+// A map in the sheet's own projection gives its exact edges, so that its pixels stay as they are.
+void Include(std::optional<TRectIGd>& box, const TProyeccion& projection, TMapa& map) {
+    TPuntoCoord corners[4], middles[4];
+    TRectCoord extent;
+    if (map.image && map.Calcula_extremos(corners) && map.Calcula_extremos_centro(middles)) {
+        for (const TPuntoCoord& middle : middles) Include(box, projection, middle);
+    } else if (map.Incre_Extremos(extent)) {
+        extent.Exporta_Perimetro(corners);
+    } else {
+        return;
+    }
+    for (const TPuntoCoord& corner : corners) Include(box, projection, corner);
+}
+
+// Pixels for a metre of the plane; 0 without an image.
+double ResolutionOf(const TMapa& map, const TProyeccion& projection) {
+    TPuntoCoord left, right;
+    vector2D a, b;
+    const double row = map.imageHeight / 2.0;
+    if (!map.image || !map.bitmap_a_Coord({0, row}, left) ||
+        !map.bitmap_a_Coord({double(map.imageWidth), row}, right) ||
+        !projection.Coords_a_Proyeccion(left, a, -1) || !projection.Coords_a_Proyeccion(right, b, -1))
+        return 0;
+    return map.imageWidth / std::max(distancia(a, b), 1.0);
+}
+
+// What is to be written. Where the maps tell no extent or resolution, the view's are taken.
+struct JoinedMaps {
+    JoinedMaps(TVisor_VarnoGPS& view, Maps shown, const TProyeccion& wanted)
+        : maps(std::move(shown)), projection(wanted) {
+        projection.SetUnidadMetros(true);
+        std::optional<TRectIGd> all;
+        for (TMapa* map : maps) {
+            if (!IsBounded(*map)) continue;
+            Include(all, projection, *map);
+            scale = std::max(scale, ResolutionOf(*map, projection));
+        }
+        if (TRectCoord seen; !all && view.Obten_Rect_Pantalla(seen)) SetArea(seen);
+        if (all) box = *all;
+        if (!(scale > 0)) scale = view.idc.Escala();
+    }
+    void SetArea(const TRectCoord& area) { projection.Coords_a_Proyeccion(area, box, -1); }
+    double GroundMetres() const { return GroundScale(projection, box.Centro()).y; }
+
+    Maps maps;
+    TProyeccion projection;
+    TRectIGd box;
+    double scale = 0;
+};
+
+bool AskMapFile(const CommandCall& call, const DString& proposed, TStringNomFitx& file) {
+    file = proposed;
+    DString title;
+    NomComanda(call.id, title);
+    ESubtipoArchivo format = ST_RMAP;
+    return Get_Nombre_Archivo(TA_MapasRaster, file, GNA_Guardar, title, nullptr, nullptr, &format);
+}
+
+bool AskResolution(JoinedMaps& joined) {
+    const Sheet usual = Sheet::Covering(joined.projection, joined.box, joined.scale);
+    const DString proposed = DString().Dsprintf("%.4g", joined.GroundMetres() / joined.scale);
+    const DString question = DString().Dsprintf(PtrIdiomaDef->Mapas[21906], usual.width, usual.height);
+    for (DString answer = proposed; Execute_Dialog_Input(question, PtrIdiomaDef->DudazUZI[1], answer);) {
+        const std::optional<double> metres = forms::ParseNumber(answer);
+        if (!metres || *metres <= 0) continue;
+        if (answer != proposed) joined.scale = joined.GroundMetres() / *metres;
+        return true;
+    }
+    return false;
+}
+
+bool IsInUse(TCjtoCharts& maps, const TStringNomFitx& file) {
+    return std::ranges::any_of(maps.DisplayOrder(), [&](const TMapa* map) {
+        TStringNomFitx image;
+        return map->nombre == file || (map->Obten_Path_Dib(image) && image == file);
+    });
+}
+
+void Crea_Imagen_Total(TVisor_VarnoGPS& view, const JoinedMaps& joined, SheetContent content,
+                       const TStringNomFitx& file) {
+    TCjtoCharts& all = view.Datos().Mapas();
+    DString error;
+    bool written = false;
+    if (IsInUse(all, file)) {
+        error =
+            WithName(PtrIdiomaDef->Mapas[21907], file.nom_fitx_ext());  // "%s is open. Choose another name."
+    } else {
+        const OnlyMaps only(all, joined.maps);
+        written = Exporta_Imagen_Ex(view, Sheet::Covering(joined.projection, joined.box, joined.scale),
+                                    content, file, error);
+    }
+    if (!written) return void(ShowMessage(error, MB_Error));
+    all.mapIndex->Anyade_Chart_Lista_Marcos(ImageFile::MapFileOf(file), false);
+    Nuevo_Archivo_Recent(ImageFile::MapFileOf(file), OBJ_Mapa);
+}
+
+// The parameter's fields that count; all may be left out.
+enum JoinField {
+    File = 0,
+    MetresPerPixel = 2,
+    Latitude1 = 5,
+    Longitude1,
+    Latitude2,
+    Longitude2,
+    Track = 12,
+    FieldCount
+};
+
+TRectCoord WantedArea(TVisor_VarnoGPS& view, const std::vector<std::string>& fields) {
+    const auto number = [&](JoinField field) { return std::atof(fields[field].c_str()); };
+    TRectCoord area;
+    TElementoGPS* const track = Elemento_Numerado(TNumeroElem(std::atoll(fields[Track].c_str())));
+    if (track && view.Datos().Tracks().Contains(track) && track->Incre_Extremos(area)) return area;
+    const TRectIGd degrees({number(Longitude1), number(Latitude1)},
+                           vector2D(number(Longitude2), number(Latitude2)));
+    if (degrees.Ancho() > 0 && degrees.Alto() > 0)
+        area.Importa_LatLon84(degrees.left, degrees.bottom, degrees.right, degrees.top);
+    return area;
+}
+
+void Click_Command_Mapas_Unir_Mapas(CommandCall& call) {
+    TVisor_VarnoGPS& view = call.view;
+    view.Anula_ZoomPan();
+    if (!HasMapToDrawOn(view)) return;
+    std::vector<std::string> fields = CommandFields(call.param, ',');
+    fields.resize(FieldCount);
+    TStringNomFitx file = fields[File].c_str();
+    const bool asks = !file.strlen();
+    if (asks && !AskMapFile(call, "maps.rmap", file)) return;
+
+    JoinedMaps joined(view, VisibleMaps(view.Datos().Mapas()), *view.idc.Proyeccion());
+    if (const TRectCoord area = WantedArea(view, fields); area.lleno) joined.SetArea(area);
+    if (const double metres = std::atof(fields[MetresPerPixel].c_str()); metres > 0)
+        joined.scale = joined.GroundMetres() / metres;
+    else if (asks && !AskResolution(joined))
+        return;
+    Crea_Imagen_Total(view, joined, SheetContent::Maps, file);
+}
+
+TMapa* MapOf(const CommandCall& call) {
+    TMapa* const map =
+        call.element ? call.view.Datos().Busca_MapaRel(call.element->GetPadreTipo(OBJ_Mapa)) : nullptr;
+    return map && !map->placeholder && map->bits.visible ? map : nullptr;
+}
+
+void Click_Command_Popup_Mapas_Guardar_Como_Manchando(CommandCall& call) {
+    TMapa* const map = MapOf(call);
+    if (!map || !HasMapToDrawOn(call.view)) return;
+    TStringNomFitx file = call.param;
+    if (!*call.param && !AskMapFile(call, DString(map->nombre.nom_fitx_sinext()) << "_data.rmap", file))
+        return;
+    const bool ownGrid = map->image && IsBounded(*map);
+    Crea_Imagen_Total(call.view,
+                      JoinedMaps(call.view, {map}, ownGrid ? map->projection : *call.view.idc.Proyeccion()),
+                      SheetContent::MapsAndData, file);
+}
+
+void Click_Command_Archivo_Imprimir(CommandCall& call) {
+    if (HasMapToDrawOn(call.view))
+        call.view.Tool<TMarcosPaginasPrint>().Imprimir_Rect(Sheet::OfView(call.view.idc));
+}
+
+}  // namespace
+
+CommandRows ExportCommands() {
+    return {
+        {CMD_ExportViewAsImage, TABLE_Desktop, Click_Command_Archivo_ExportarImagen, WithMap},
+        {CMD_JoinMaps, TABLE_Desktop, Click_Command_Mapas_Unir_Mapas, WithMap},
+        {CMD_SaveWithBlendedBorders, TABLE_AnyElement, Click_Command_Popup_Mapas_Guardar_Como_Manchando,
+         [](const CommandCall& call) { return CommandState{MapOf(call) != nullptr}; }},
+        {CMD_Print, TABLE_Desktop, Click_Command_Archivo_Imprimir, WithMap},
+    };
+}

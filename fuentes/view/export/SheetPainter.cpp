@@ -1,0 +1,58 @@
+#include "view/export/SheetPainter.h"
+
+#include "canvas/IDC_VarnoGPS.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "files/translations/TIdiomaDef.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "settings/TConfig.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/ViewPainter.h"
+
+bool LacksTiles(const DString& message) {
+    return message.Vista().find_first_not_of(' ') != std::string_view::npos && message != "Overzoom";
+}
+
+SheetPainter::SheetPainter(TVisor_VarnoGPS& view, SheetContent content, int steps, const char* doing)
+    : view_(view),
+      content_(content),
+      wasBlank_(std::exchange(view.Tool<ViewPainter>().blank, true)),
+      withWindow_(steps > 1 && !Procesos_Lentos_On()) {
+    monitor.Start(steps);
+    window_.Texto = doing;
+    window_.Titulo = PtrIdiomaDef->DudazUZI[1];
+    if (withWindow_) window_.StartWindow(&monitor);
+}
+
+SheetPainter::~SheetPainter() {
+    if (withWindow_) window_.EndWindow(&monitor);
+    view_.Tool<ViewPainter>().blank = wasBlank_;
+    view_.Invalidate(nullptr);
+}
+
+bool SheetPainter::Paint(const Sheet& sheet, TDibIGrasterizable& picture, DString& error) {
+    IDC_VarnoGPS dc;
+    if (!picture.Crea(sheet.width, sheet.height) || !dc.BeginPaint(picture)) {
+        error = "Error creating Bitmap";
+        return false;
+    }
+    dc.flags = ViewPainter::kForFile;
+    dc.fonts_enabled = view_.idc.fonts_enabled;
+    sheet.Aim(dc);
+    const std::vector<TMapa*> webMaps = view_.Datos().Mapas().GetChartsRemote();
+    for (TMapa* map : webMaps) map->lastMessage = "";
+
+    ViewPainter& painter = view_.Tool<ViewPainter>();
+    painter.exportMonitor = &monitor;
+    if (content_ == SheetContent::WholeView)
+        painter.Pinta_Elementos_Fijos(dc);
+    else
+        painter.Pinta_Charts(dc);
+    if (content_ == SheetContent::MapsAndData) painter.PaintData(dc);
+    painter.exportMonitor = nullptr;
+    dc.EndPaint();
+
+    for (const TMapa* map : webMaps) tilesMissing |= LacksTiles(map->lastMessage);
+    if (monitor.Incre()) return true;
+    error = PtrIdiomaDef->DudazUZI[81];  // "Cancelled by the user"
+    return false;
+}
