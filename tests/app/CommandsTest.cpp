@@ -175,7 +175,7 @@ TEST_F(ConToolkit, PanelsComeBackWhereTheyWere) {
         EXPECT_FALSE(frames.LeeDisposicion([](int) { FAIL(); }));  // the first start
         ASSERT_TRUE(frames.Muestra_Frame(new TPanelPrueba(2), 223));
         ASSERT_TRUE(frames.Muestra_Frame(new TPanelPrueba(4), 164));
-        ASSERT_TRUE(frames.Muestra_Frame(new TPanelPrueba(1, false), 2448));
+        ASSERT_TRUE(frames.Muestra_Frame(new TPanelPrueba(0, false), 2448));
         EXPECT_FALSE(frames.Set_Frame_Inferior_new(new TPanelPrueba(0)));  // the one below stays
         EXPECT_EQ(TPanelPrueba::vivos, 4);
         EXPECT_TRUE(frames.Ejecuta_Comanda(3510, nullptr));

@@ -19,7 +19,7 @@ std::vector<int> Meridianos(int y) {
     std::vector<int> xs;
     int x = kLeft;
     for (unsigned pixel : RunningProgram::Row(x, y, kRight - kLeft)) {
-        if ((pixel & 0xFF) < kDark && (xs.empty() || x > xs.back() + 15)) xs.push_back(x);
+        if ((pixel >> 8 & 0xFF) < kDark && (xs.empty() || x > xs.back() + 15)) xs.push_back(x);
         x++;
     }
     return xs;
