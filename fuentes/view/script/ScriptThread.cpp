@@ -66,7 +66,7 @@ bool ScriptThread::ShowProgress(void* thread, DString&, TMonitorProc* window) {
         return true;  // there is no wait window, and the script needs this thread
     const auto shared = static_cast<ScriptThread*>(thread)->shared_;
     TMonitorProc& script = *static_cast<ScriptThread*>(thread)->monitor_;
-    window->Numero = kSteps;
+    window->Start(kSteps);  // from now on it can be cancelled
     std::unique_lock guard(shared->lock);
     while (!shared->changed.wait_for(guard, kProgressEach, [&] { return shared->state == State::Ended; })) {
         if (window->HayStop()) script.Cancelar();
