@@ -34,6 +34,7 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
 #include "view/export/TMarcosPaginasPrint.h"
+#include "view/navigation/LiveInput.h"
 #include "view/terrain/HeightServer.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/RoadFollower.h"
@@ -366,6 +367,7 @@ void ViewPainter::PaintDeveloperText(IDC_VarnoGPS& dc) {
     dc.SetBkColor(TColoresIG::White);
     dc.SetTextColor(TColoresIG::Black);
     dc.TextOut(kCorner, kCorner, DString() << int(lastPaintMs) << " ms");
+    PaintMovingMapState(view_, dc);
 }
 
 double ViewPainter::FramesPerSecond() const {

@@ -1,8 +1,10 @@
 #include <fstream>
 #include <thread>
 
+#include "base/TRegistroUsuario.h"
 #include "devices/TListaProtocolos.h"
 #include "devices/nmea/TComandaNMEA.h"
+#include "document/GroundHeights.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "support/PseudoTerminal.h"
 #include "tracks/sections/TListaTramosVol.h"
@@ -202,6 +204,36 @@ TEST_F(MovingMap, ClosingTheRecordingBeginsAnother) {
     Paint();
     EXPECT_EQ(Read(first)->NumeroPuntos(), 20);
     EXPECT_GE(Recording().NumeroPuntos(), 20);
+}
+
+TEST_F(MovingMap, APilotSeesTheWindAndWhereHisGlideEnds) {
+    struct Plain : GroundHeights {
+        bool HasModels() const override { return true; }
+        bool Son_Todos_DEMS() const override { return true; }
+        float HeightAt(const TPuntoCoord&, float, TMonitorProc*) override { return 400; }
+        void AppendProfile(const TPuntoCoord&, const TPuntoCoord&, TPolilineaCoords&) override {}
+    } plain;
+    Registro.SetEdition(TRegistroUsuario::Edition::Ulsen);
+    Config->TiempoReal.View_Wind_Arrow = true;
+    Start();
+    GroundHeights* const models = std::exchange(document->ground, &plain);
+    Run(CMD_StartRecording);
+
+    for (int second = 0; second < 120; second++) {  // circles at 10 m/s, in 3 m/s from the west
+        const Spot overGround(10 * std::sin(second * 0.3) + 3, 10 * std::cos(second * 0.3));
+        here = here + overGround;
+        Feed(FixAt(At(here, altitude += 0.5f), float(overGround.norma()),
+                   float(Normaliza_AnguloRad(std::atan2(overGround.x, overGround.y)))));
+    }
+    EXPECT_NEAR(Own().Viento_Movil_Vel, 3, 0.4);
+    EXPECT_NEAR(Own().Viento_Movil_Dir, 3 * kRightAngle, 0.3);
+
+    Go(here + Spot(0, 900), 10, -90);  // 1 in 10, and 70 m are left
+    Run(CMD_UpdateProfileAhead);
+    Paint("gliding");
+    EXPECT_NEAR(Distancia(Own().Corte_DEM.groundPoint, At(here)), 700, 110);
+    document->ground = models;
+    Registro.SetEdition(TRegistroUsuario::Edition::Perdo);
 }
 
 // ---- The view

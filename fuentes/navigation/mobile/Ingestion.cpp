@@ -261,7 +261,7 @@ void TDatosMovilMovingMap::Updatea_Iman() {
                                 course) ||
         !(live.OnRoadMagnet & kMagnetToStreet))
         return;
+    if (road.bearing < 0) return;  // some maps answer with whatever lies near
     Pos_Calle = road.position;
-    if (live.OnRoadMagnet_Bearing)
-        Rumbo_Calle = road.bearing < -0.1f ? -1 : float(road.bearing / 90 * kRightAngle);
+    if (live.OnRoadMagnet_Bearing) Rumbo_Calle = float(road.bearing / 90 * kRightAngle);
 }

@@ -242,9 +242,10 @@ void TDatosMovilMovingMap::Painter::Line(const vector2D& from, const vector2D& t
 
 void TDatosMovilMovingMap::Painter::Arrow(const vector2D& from, const vector2D& to, TColorIG colour,
                                           int width, int head) {
+    if (!((to - from).norma() > 1)) return;
+    const vector2D back = (from - to) * (Scaled(head) / (to - from).norma()), aside(-back.y / 2, back.x / 2);
     dc.SetPen(colour, Scaled(width));
-    dc.SetBrush(colour);
-    dc.Flecha(TPointIG(from), TPointIG(to), Scaled(head), Scaled(head), true);
+    for (const vector2D& end : {from, to + back + aside, to + back - aside}) Line(end, to);
 }
 
 void TDatosMovilMovingMap::Painter::Cross(const TPointIG& centre, TColorIG colour) {

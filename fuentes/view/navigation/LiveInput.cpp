@@ -12,6 +12,7 @@
 #include "navigation/TThreadTiempoReal.h"
 #include "navigation/services/TKelmLogger.h"
 #include "navigation/services/TThreadPitidos.h"
+#include "routing/search/TThreadRouting.h"
 #include "tracks/sections/TListaTramosVol.h"
 #include "view/CameraFollow.h"
 #include "view/Messages.h"
@@ -44,6 +45,7 @@ struct LiveState {
     std::array<bool, PORT_Count> retrying{};
     bool calculating = false, paintPosted = false;
     bool awaitsFirstFix = false;
+    int beats = 0;
     double refreshedAt = 0;                             // tick count
     unsigned Tick_Inicio_GPS = 0, Tick_Parada_GPS = 0;  // of the cycle that saves the batteries
 
@@ -369,7 +371,7 @@ void Calculos_Nuevo_Punto_MovingMap(TVisor_VarnoGPS& view, Mobile& mobile) {
     state.refreshedAt = now;
     if (!Procesos_Lentos_On()) {
         mobile.Recalcula_Corte_DEM_Sical();
-        if (mobile.Corte_DEM.valid) mobile.Calcula_Planeos_DEM();
+        if (mobile.Corte_DEM.route) mobile.Calcula_Planeos_DEM();
         PrepareView(view, place, mobile.Tipo_Movil == MOBILE_Receiver);
     }
     if (view.Window().onNewPosition) view.Window().onNewPosition();
@@ -378,7 +380,14 @@ void Calculos_Nuevo_Punto_MovingMap(TVisor_VarnoGPS& view, Mobile& mobile) {
 
 void BeatMovingMap(TVisor_VarnoGPS& view) {
     StartStopMovingMap_Save_Batteries(view);
-    if (Config->Estado_Ploteo != RECORDING_Off) Fleet(view).SaveRecordings(true);
+    if (Config->Estado_Ploteo == RECORDING_Off) return;
+    Fleet(view).SaveRecordings(true);
+
+    constexpr int kBeatsBetweenRefreshes = 10;  // the panels show how long the recording is
+    const Mobile* const own = Fleet(view).MovilPropio();
+    if (IsRecording() && own && own->EsActivo() && !own->Parado &&
+        ++view.Tool<LiveState>().beats % kBeatsBetweenRefreshes == 0)
+        view.InvalidateAll();
 }
 
 bool ExtrapolatePosition(TVisor_VarnoGPS& view) {
@@ -406,6 +415,41 @@ double Tiempo_Repintados_Recomendado(TVisor_VarnoGPS& view) {
 bool Puedo_Repintar_Ahora(TVisor_VarnoGPS& view) {
     return GetTickCountAdvD() - view.Tool<ViewPainter>().lastPaintEnd >
            1000 * Tiempo_Repintados_Recomendado(view);
+}
+
+// ---- For the developer
+
+namespace {
+
+void Pinta_Monitor(IDC& dc, const char* title, const RoutingWorker& worker, const TPointIG& at, int width) {
+    constexpr int kBarHeight = 6;
+    DString text = title;
+    worker.GetStringState(text);
+    dc.SetTextColor(TColoresIG::Black);
+    dc.TextOut(at, text);
+    const int top = at.y + dc.GetTextExtent(text).cy;
+    dc.SetPen(TColoresIG::Black);
+    dc.SetBrush(TColoresIG::Black);
+    dc.Rectangle(
+        TRectIG(at.x, top, at.x + int(width * std::min(worker.Porcentaje(), 100.0) / 100), top + kBarHeight));
+    dc.SetPen(TColoresIG::LtRed);
+    dc.Rectangle_Vacio(TRectIG(at.x, top, at.x + width, top + kBarHeight));
+}
+
+void Pinta_TiemposDesplazarMovingMap(IDC_VarnoGPS& dc, const TPointIG& at) {
+    dc.SetTextColor(TColoresIG::LtRed);
+    if (const int left = dc.follow_suspended ? int(dc.recentre_time - UtcNow()) : 0; left > 0)
+        dc.TextOut(at, DString() << left);
+}
+
+}  // namespace
+
+void PaintMovingMapState(TVisor_VarnoGPS& view, IDC_VarnoGPS& dc) {
+    constexpr int kBarWidth = 100;
+    const TPointIG kBar(5, 50), kCountdown(5, 80);
+    if (const TThreadRouting* thread = view.Datos().Mapas().routingThread.get(); thread && thread->Busy())
+        Pinta_Monitor(dc, "Recalc... ", *thread, kBar, kBarWidth);
+    if (view.Datos().ancla_camara) Pinta_TiemposDesplazarMovingMap(dc, kCountdown);
 }
 
 // ---- The document's life

@@ -1,6 +1,7 @@
 #pragma once
 
 class DString;
+class IDC_VarnoGPS;
 class TDatosGPSActual;
 class TDatosMovilMovingMap;
 class TElementoGPS;
@@ -39,12 +40,15 @@ bool Nuevo_Punto_Moving_Map(TVisor_VarnoGPS& view, TDatosMovilMovingMap* mobile,
 void LeeNuevoPunto_NMEA(TVisor_VarnoGPS& view, const DString& sentence);  // from elsewhere than a port
 void Calculos_Nuevo_Punto_MovingMap(TVisor_VarnoGPS& view, TDatosMovilMovingMap& mobile);
 bool ExtrapolatePosition(TVisor_VarnoGPS& view);  // between two fixes on a road; true: it goes on
-void BeatMovingMap(TVisor_VarnoGPS& view);  // each second
+void BeatMovingMap(TVisor_VarnoGPS& view);        // each second
 
 // While positions come in, a map that is slow to paint is painted less often.
 bool IsOkToRepaint(TVisor_VarnoGPS& view);
 double Tiempo_Repintados_Recomendado(TVisor_VarnoGPS& view);  // seconds
 bool Puedo_Repintar_Ahora(TVisor_VarnoGPS& view);
+
+// For the developer: how far a new route is, and the seconds until the view follows again.
+void PaintMovingMapState(TVisor_VarnoGPS& view, IDC_VarnoGPS& dc);
 
 // ---- The document's life
 void ForgetInMovingMap(TVisor_VarnoGPS& view, TElementoGPS* e);  // it goes, with all below it

@@ -18,6 +18,9 @@ TContenedor* AttachmentsOf(TBaliza& waypoint) {
 }
 
 void Play(TVisor_VarnoGPS& view, TContenedor& attached, RunFiles which, bool camera) {
+    const auto& live = Config->TiempoReal;
+    if (const TFitxCont* only = camera && live.Waypoint_Alarm ? attached.F_Busca_Unico_Para_Play() : nullptr)
+        if (live.Nombre_Fitx_Alarma_Radar.d_str() == only->nombre.nom_fitx_ext()) return;  // it has just sounded
     DString untold;
     Ejecuta_Contenedor(view, attached, camera ? RUN_Alarm : RUN_Proximity, untold, which);
 }
