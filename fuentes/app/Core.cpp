@@ -6,6 +6,7 @@
 #include "dialogs/choosers/TForm_Propiedades_Subtrack.h"
 #include "document/TDatos_VarnoGPS_PC.h"
 #include "frames/dashboard/TFrame_Visor_Campos.h"
+#include "frames/graphs/TCFrame_Graficas_2011.h"
 #include "frames/lists/TCFrame_Listas.h"
 #include "frames/map/TFrame_Simulador_Routing.h"
 #include "frames/map/TFrame_Transparencia.h"
@@ -61,6 +62,7 @@ void Connect(TVisor_VarnoGPS& view, MyFrame& window) {
         return e && window.Hay_Formularios() &&
                TCFrame_Listas::ShowList(window.Frames(), view, *e, fields, title, kind, mode);
     };
+    w.onMuestraGraficas = [&](TElementoGPS* e) { TCFrame_Graficas_2011::EvMuestraGraficas(window.Frames(), view, e); };
     w.onMuestraImgLib = [&] { Ejecuta_Ventana_Propia(window, CMD_IconLibrary, ""); };
     w.onSubtrackChanged = [&] {
         if (auto* analysis = TForm_Propiedades_Subtrack::Of(view, false)) analysis->Actualiza();

@@ -80,6 +80,8 @@ struct TAnimador09 {
     float divisor_velocidad = 1;
 
     float Get_Velocidad_Anim() const;  // seconds of the track in a real one; negative backwards, 0 paused
+    // The time at which that one is shown: the same, or as long after its own start (Play/Animation_Time_Mode).
+    TTempsUTC TempsVol(const TTrackRutaBase& other) const;
     void Advance(int milliseconds);    // once a tick, however many are played
 };
 

@@ -10,6 +10,7 @@
 #include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
 #include "canvas/IDC_VarnoGPS.h"
+#include "charts/graphs/TGadgetEscalaColorVariable.h"
 #include "dem3d/scene/THorizonSkyStars3D.h"
 #include "dem3d/scene/TSimulador3D.h"
 #include "dialogs/coordinates/TForm_Proyectar_Waypoint.h"
@@ -18,6 +19,7 @@
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "drawing/opengl/IDCOpenGL.h"
 #include "drawing/software/TRasterizerZKV.h"
+#include "elements/fields/TValCampo.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
@@ -26,9 +28,11 @@
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
 #include "navigation/fleet/TControlFlota.h"
 #include "settings/TConfig.h"
+#include "tracks/TDatosPuntoTrack.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/logbook/TLibro_de_Vuelos.h"
 #include "view/CameraFollow.h"
+#include "view/TApuntadorMapa.h"
 #include "view/TBrujula.h"
 #include "view/TViewControl3D.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -122,6 +126,21 @@ void Repinta_Modo(TEnumEstadoWinMapa state, IDC_VarnoGPS& dc) {
     dc.SetTextColor(TColoresIG::Black);
     dc.ClearLabels();
     dc.TextOut(kCorner, kCorner, text);
+}
+
+void Pinta_GadgetEscalaColorVariable(TVisor_VarnoGPS& view, IDC& dc, TGadgetEscalaColorVariable& legend,
+                                     const TColorVariableParams& colours) {
+    TDatos_VarnoGPS& document = view.Datos();
+    TVolGPS* const played = document.Busca_Vuelo(document.GetAnimationTrack());
+    TDatosPuntoTrack there;
+    there.wanted = TDatosPuntoTrack::kField;
+    there.field = TEnumCampo(int(Config->Campos.Colorear));
+    const bool known = played && played->Datos_Por_Tiempo(document.animador.TempsVol(*played), there);
+    TValCampo value;
+    value.valor = there.field_value;
+    TParamsRetValCampo inUserUnits;
+    TElementoGPS::Prepara_String_Campo_S(there.field, value, inUserUnits, Magnitud_Campo(there.field));
+    legend.Pinta(dc, colours, known, value);
 }
 
 }  // namespace
@@ -242,7 +261,7 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     if (view_.Visor2DVacio() || dc.calibrating) return;
     view_.Datos().Pinta_Relieve_Vect(dc);
     tr2d = STEP_Tracks;
-    [[maybe_unused]] const int tracksPainted = Pinta_Vuelos(dc);
+    const int tracksPainted = Pinta_Vuelos(dc);
     tr2d = STEP_Waypoints;
     PaintWaypoints(dc);
     tr2d = STEP_Routes;
@@ -266,7 +285,11 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     PaintCredits(view_.Datos().Mapas(), dc);
     if (Registro.EsModoProto()) PaintDeveloperText(dc);
     view_.Tool<CameraFollow>().Pinta_Objeto_CamaraEx(dc);
-    // TODO(charts): with "Colorear" and tracksPainted, the legend (TGadgetEscalaColorVariable) of `colours`
+    const bool withLegend = tracksPainted > 0 && Config->Campos.Colorear >= 0;
+    if (&dc == &view_.idc)  // there it lies on top, for its mark moves while a track is played
+        view_.Tool<TGadgetEscalaColorVariable>().shown = withLegend;
+    else if (TGadgetEscalaColorVariable legend; withLegend && withCompass)
+        Pinta_GadgetEscalaColorVariable(view_, dc, legend, colours);
     PaintMultipleSelection(dc);
     tr2d = STEP_Done;
 }
@@ -396,6 +419,8 @@ void ViewPainter::Pinta_Objs_Encima() {
     dc.Desactiva_Matrix4x4_OpenGL();
     view_.Tool<TMarcosPaginasPrint>().Pinta(dc);
     Repinta_Modo(view_.Estado(), dc);
+    if (auto& legend = view_.Tool<TGadgetEscalaColorVariable>(); legend.shown)
+        Pinta_GadgetEscalaColorVariable(view_, dc, legend, colours);
     PaintDragged();
     measuring.PintaMouseMove(dc, mouse);
     if (editor.lines) editor.PintaMouseMove(mouse);
@@ -403,7 +428,7 @@ void ViewPainter::Pinta_Objs_Encima() {
     if (auto* projecting = TForm_Proyectar_Waypoint::Of(view_, false)) projecting->Pinta_Proy();
 
     tr2d = STEP_Tools;
-    // TODO(charts): TApuntadorMapa::Pinta
+    view_.Tool<TApuntadorMapa>().Pinta(dc);
     const TColorIG ink = Config->Windows.Vision_Nocturna ? TColoresIG::White : TColoresIG::Black;
     dc.Pinta_Elementos_ZoomScrooll(ink);
     if (dc.button_down && dc.mode == TZoomScrolls::SELECT)

@@ -1,5 +1,6 @@
 // What mouse, fingers and keys do in the map area, and the cursor that tells it.
 #include "base/Platform.h"
+#include "charts/graphs/TGadgetEscalaColorVariable.h"
 #include "commands/Keys.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
@@ -14,6 +15,7 @@
 #include "vcl/input/KeyCodes.h"
 #include "vcl/painting/TPaintBox.h"
 #include "view/StatusTexts.h"
+#include "view/TApuntadorMapa.h"
 #include "view/TVisor_VarnoGPSwx.h"
 #include "view/ViewPainter.h"
 #include "view/commands/Edits.h"
@@ -224,8 +226,11 @@ void TFrame_2D::PaintBoxGPSContextPopup(TvclObject*, const TPointIG& asked, bool
 void TFrame_2D::ShowContextMenu(const TPointIG& p) {
     if (visor_->Estado() == VIEW_Calibrating) return;
     Anula_ZoomPan();
-    // TODO(charts): over the legend (TGadgetEscalaColorVariable) show TMenuVarnoGPSCreator::Init_Menu_VColor
-    // instead
+    if (visor_->Tool<TGadgetEscalaColorVariable>().Punt_Interior(p)) {
+        TVectorComandas ofLegend;
+        TMenuVarnoGPSCreator::Init_Menu_VColor(ofLegend);
+        return ExecContextMenu(PaintBoxGPS, this, ofLegend, p, visor_);
+    }
     visor_->Tool<ViewMouse>().click = p;
     if (visor_->Datos().seleccion.Numero() < 2) {
         LineEditor& editor = visor_->Tool<LineEditor>();
@@ -235,8 +240,12 @@ void TFrame_2D::ShowContextMenu(const TPointIG& p) {
     TVectorComandas menu;
     visor_->SetMenuPopup1(menu, CME_Mapa, nullptr);
     PaintBoxGPS->Hint = hint_ = "";  // it would cover the menu
-    // TODO(charts): TApuntadorMapa::Posicionate marks `p` while the menu is open
+    TVisor_VarnoGPS& view = *visor_;
+    view.Tool<TApuntadorMapa>().Posicionate(p, *idc_);
+    view.Repaint();
     ExecContextMenu(PaintBoxGPS, this, menu, {p.x + kMenuOffset, p.y + kMenuOffset}, visor_);
+    view.Tool<TApuntadorMapa>().Escondete();
+    view.Repaint();
 }
 
 void TFrame_2D::Realizado_Select(const TRectIG& pixels, const TPointIG& end) {

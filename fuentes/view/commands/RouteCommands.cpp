@@ -124,8 +124,5 @@ CommandRows RouteCommands() {
         RouteRow(CMD_ReverseRoute, Click_Command_Popup_Rutas_Invertir),
         RouteRow(CMD_SaveRouteAs, Click_Command_Popup_Rutas_Guardar_Como),
         RouteRow(CMD_ConvertIntoTrack, Click_Command_Popup_Rutas_Convert_a_Track),
-        {CMD_GraphsOfRoute, TABLE_Element,
-         [](CommandCall& call) { call.view.Muestra_Graficas(RouteOf(call)); },
-         [](Call call) { return CommandState{RouteOf(call) && call.view.Window().onMuestraGraficas}; }},
     };
 }

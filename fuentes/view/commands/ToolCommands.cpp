@@ -100,8 +100,6 @@ CommandRows ToolCommands() {
              return CommandState{!call.view.Visor2DVacio(), call.view.Tool<TLineaMedicionDistancia>().state !=
                                                                 TLineaMedicionDistancia::Idle};
          }},
-        // TODO(charts): CMD_ElevationProfile (Click_Command_Vistas_Corte_Altimetrico) of the measuring line's
-        // route
         {CMD_KeyboardCursor, TABLE_Global, Click_Command_Vistas_Cursor_Teclas,
          [](Call call) {
              return CommandState{!call.view.Visor2DVacio(), call.view.Tool<TCursorFlechas>().active};

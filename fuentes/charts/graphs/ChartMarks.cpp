@@ -1,0 +1,281 @@
+// What stands over the lines of a chart: waypoints, the cursor, the pointed and the selected point.
+#include "charts/graphs/ChartInk.h"
+#include "charts/graphs/TVarnoCharts.h"
+#include "drawing/bitmaps/TDibIGyMask.h"
+#include "settings/TConfig.h"
+
+using namespace chart_ink;
+
+namespace {
+
+constexpr TColorIG kTag(119, 119, 119), kWaypointLine(172, 172, 172), kHint(230, 230, 230), kHintEdge(180, 180, 180);
+constexpr int kMargin = 5, kPadding = 3, kSmaller = 2;
+constexpr int kVeil = 100, kThickVeil = 200, kHintAlpha = 220;
+constexpr double kIconAtRest = 0.75, kIconGrowth = 0.05;
+constexpr int kGrowthSteps = 5, kPinHeight = 8, kLargestIcon = 32;
+constexpr float kHighlightRadius = 4, kDotRadius = 5;
+enum IconBackground { NoPlate, Plate, PinPlate };
+
+void Draw(IDC& dc, const TDibIG& picture, const TRectIG& target) {
+    dc.StretchDIBits_Transparent(target, {0, 0, picture.Width(), std::abs(picture.Height())}, picture);
+}
+
+TRectIG IconBox(const TDibIG& icon, int x, int plotTop, double factor) {
+    TRectIG own(0, 0, icon.Width(), std::abs(icon.Height()));
+    own.Reduce_A(kLargestIcon, kLargestIcon, false);
+    const int half = int(own.Ancho() / 2 * factor), bottom = plotTop - kMargin;
+    return {x - half, bottom - int(own.Alto() * factor), x + half, bottom};
+}
+
+TSizeIG SizeOfLines(IDC& dc, const std::vector<DString>& lines) {
+    TSizeIG all{0, 0};
+    for (const DString& line : lines) {
+        const TSizeIG size = dc.GetTextExtent(line);
+        all = {std::max(all.cx, size.cx), all.cy + size.cy};
+    }
+    return all;
+}
+
+void WriteLines(IDC& dc, const std::vector<DString>& lines, const TRectIG& box, int format) {
+    const int height = box.Alto() / int(lines.size());
+    TRectIG row(box.left - 1, box.top, box.right + 1, box.top + height);
+    for (const DString& line : lines) {
+        Write(dc, line, row, format | TextFormat::MiddleVertical);
+        row.Desplaza(0, height);
+    }
+}
+
+// A grey box that points up at column x.
+void PaintTag(IDC& dc, const std::vector<DString>& lines, int x, int bottom, bool shadow) {
+    const TSizeIG size = SizeOfLines(dc, lines);
+    const TRectIG text(TPointIG(x - size.cx / 2, bottom - kMargin - size.cy), size), box = Inflated(text, kPadding);
+    UseColour(dc, kTag);
+    for (int step = 1; shadow && step <= 2; step++) {
+        TRectIG moved = box;
+        moved.Desplaza(step + 1, step);
+        dc.Rectangle_Arrodonit_Alpha(moved, kCornerRadius, kVeil / step);
+    }
+    const TPointIG tip[] = {{x - kMargin, box.top}, {x + kMargin, box.top}, {x, box.top - kMargin}};
+    dc.Polygon(tip, std::ssize(tip));
+    dc.Rectangle_Arrodonit(box, kCornerRadius);
+    dc.SetTextColor(TColoresIG::White);
+    WriteLines(dc, lines, text, TextFormat::Center);
+    dc.SetTextColor(TColoresIG::Black);
+}
+
+// The first point of two neighbours that enclose the value, in the first such run or in the last; -1: none.
+int PointBefore(const GraphAbscissas& xs, double value, bool last) {
+    int found = -1;
+    for (const auto [first, end] : xs.Runs()) {
+        if (end - first < 2 || value < xs[first] || value > xs[end - 1]) continue;
+        const int i = xs.FirstAtLeast(first, end, value);
+        found = xs[i] == value ? i : i - 1;
+        if (!last) break;
+    }
+    return found;
+}
+
+void KeepWithin(TRectIG& box, const TRectIG& room) {
+    if (box.left < room.left) box.Align_Left(room);
+    if (box.right > room.right) box.Align_Right(room);
+    if (box.top < room.top) box.Align_Top(room);
+    if (box.bottom > room.bottom) box.Align_Bottom(room);
+}
+
+}  // namespace
+
+// ---- Waypoints
+
+// At most one for each column of pixels.
+std::vector<TVarnoCharts::Icon> TVarnoCharts::IconsOf(const Grafica& series) const {
+    std::vector<Icon> icons;
+    for (const auto& [point, mark] : series.Marks()) {
+        const int x = x_.WholePixel(XOf(series)[point]);
+        if (mark.icon && InPlotColumns(x) && (icons.empty() || icons.back().x != x)) icons.push_back({&mark, x, point});
+    }
+    return icons;
+}
+
+bool TVarnoCharts::PaintWaypoints(IDC& dc) {
+    const TRectIG& plot = layout_.plot;
+    std::vector<Icon> all;
+    int raised = -1;
+    for (const Grafica& series : series_) {
+        if (series.type != Grafica::kLine) continue;
+        for (const Icon& icon : IconsOf(series)) {
+            const bool pointed = series.element == state_.pointed.element && icon.point == state_.pointed.point;
+            if (state_.raiseIcons && (pointed || (raised < 0 && std::abs(icon.x - state_.mouse.x) <= kReach)))
+                raised = int(all.size());
+            all.push_back(icon);
+        }
+    }
+    for (const Icon& icon : all) {
+        const TRectIG line(icon.x - 1, plot.top - layout_.LabelSize(), icon.x + 1, plot.bottom + 2 * layout_.LabelSize());
+        UseColour(dc, kPaper);
+        dc.RectangleA(line, kVeil);
+        dc.SetPen(kWaypointLine);
+        dc.Line(icon.x, line.top, icon.x, line.bottom);
+    }
+    for (int i = 0; i < std::ssize(all); i++)
+        if (const Icon& icon = all[size_t(i)]; i != raised)
+            Draw(dc, *icon.mark->icon, IconBox(*icon.mark->icon, icon.x, plot.top, kIconAtRest));
+    if (raised >= 0) PaintRaisedIcon(dc, all[size_t(raised)]);
+    const bool growing = raised >= 0 && state_.iconGrowth < kGrowthSteps;
+    state_.iconGrowth = raised < 0 ? 0 : state_.iconGrowth + growing;
+    return growing;
+}
+
+void TVarnoCharts::PaintRaisedIcon(IDC& dc, const Icon& icon) const {
+    const TRectIG& plot = layout_.plot;
+    const TDibIG& picture = *icon.mark->icon;
+    TRectIG box = IconBox(picture, icon.x, plot.top, kIconAtRest + kIconGrowth * state_.iconGrowth);
+    UseColour(dc, kPaper);
+    for (int wider = kPadding; wider >= -1; wider--)
+        dc.RectangleA({box.left - wider, box.top, box.right + wider, box.bottom}, wider < 0 ? kThickVeil : kVeil);
+
+    TFontIG font = layout_.fonts.titles;
+    font.lfWeight = 0;
+    dc.SetFont(font);
+    const int width = std::min(dc.GetTextExtent(icon.mark->legend).cx + kPadding, plot.Ancho());
+    TRectIG legend(icon.x - width / 2, layout_.whole.top, icon.x + (width + 1) / 2, IconBox(picture, 0, plot.top, 1).top);
+    KeepWithin(legend, {plot.left, legend.top, plot.right, legend.bottom});
+    Write(dc, icon.mark->legend, legend, kCentred | TextFormat::Ellipsis);
+
+    const int background = Config->Balizas.WptBackgroundMode;
+    TRectIG plate = Inflated(box, kPadding);
+    if (background == PinPlate) {
+        box.Desplaza(0, -kPinHeight);
+        plate.top -= kPinHeight;
+    }
+    if (const TDibIG* behind = background == PinPlate ? pinPlate_ : plate_; behind && background >= Plate)
+        Draw(dc, *behind, plate);
+    Draw(dc, picture, box);
+}
+
+void TVarnoCharts::PaintHighlights(IDC& dc, const Grafica& series) const {
+    for (const auto& [point, mark] : series.Marks()) {
+        if (!mark.highlight) continue;
+        const TPointIG p(x_.WholePixel(XOf(series)[point]), y_.WholePixel(series.y[point]));
+        UseColour(dc, TColoresIG::Yellow);
+        dc.CircleSolid(p, kHighlightRadius, true);
+        UseColour(dc, TColoresIG::Black);
+        dc.Circle(p, kHighlightRadius);
+    }
+}
+
+// What the other X axis says at both ends of a series.
+void TVarnoCharts::PaintEndLabels(IDC& dc, const Grafica& series) const {
+    if (!state_.showTime || !state_.showMarker || layout_.labels != WithTitle) return;
+    UseLabelFont(dc, kSmaller, true);
+    for (const int point : {0, series.getNumPuntos() - 1})
+        if (const int x = x_.WholePixel(XOf(series)[point]); InPlotColumns(x))
+            PaintTag(dc, {state_.x1Shown ? TimeOfDayText(series.x2[point]) : axisX1.WithUnit(series.x[point])}, x,
+                     layout_.whole.bottom, false);
+}
+
+// ---- The cursor
+
+// The line in column x, with the distance and time of the point.
+void TVarnoCharts::pintaBolaEntre(IDC& dc, int x, const Grafica& series, int point) const {
+    if (!InPlotColumns(x)) return;
+    const int top = layout_.plot.top - kMargin, bottom = layout_.plot.bottom + 2 * layout_.LabelSize();
+    UseColour(dc, kPaper);
+    dc.Rectangle({x - kAxisWidth / 4 - 1, top, x + kAxisWidth / 4 + 1, bottom});
+    dc.SetPen(TColoresIG::LtRed, kAxisWidth / 2);
+    dc.Line(x, top, x, bottom);
+    if (layout_.labels != WithTitle) return;
+    std::vector<DString> lines{axisX1.WithUnit(series.x[point])};
+    if (state_.showTime) lines.push_back(TimeOfDayText(series.x2[point]));
+    UseLabelFont(dc, kSmaller, true);
+    PaintTag(dc, lines, x, layout_.whole.bottom, true);
+}
+
+void TVarnoCharts::PaintSlider(IDC& dc) const {
+    const auto& slider = state_.slider;
+    for (const Grafica& series : series_) {
+        if (!slider.element || series.element != slider.element || series.type != Grafica::kLine) continue;
+        if (const int point = PointBefore(slider.onX2 ? series.x2 : series.x, slider.value, true); point >= 0)
+            pintaBolaEntre(dc, x_.WholePixel(XOf(series)[point]), series, point);
+    }
+}
+
+// All lines coincide, and the selected series has the last word.
+void TVarnoCharts::pintaBolita(IDC& dc) const {
+    const Grafica* shown = nullptr;
+    int point = -1;
+    for (int i = 0; i < Numero(); i++) {
+        const Grafica& series = (*this)[i];
+        const int before = PointBefore(XOf(series), x_.Value(state_.mouse.x), false);
+        if (before < 0 || series.type != Grafica::kLine) continue;
+        shown = &series, point = before;
+        if (i == state_.selectedSeries) break;
+    }
+    if (shown) pintaBolaEntre(dc, state_.mouse.x, *shown, point);
+}
+
+void TVarnoCharts::pintaSeleccion(IDC& dc) const {
+    constexpr int kBandAlpha = 176;
+    UseColour(dc, TColoresIG::LtRed);
+    dc.RectangleA({state_.bandStart, state_.bandEnd}, kBandAlpha);
+}
+
+// ---- The pointed and the selected point
+
+void TVarnoCharts::PaintDots(IDC& dc, const Grafica& series, int point, TDibIGyMask* picture, TColorIG plain) const {
+    const int x = x_.WholePixel(XOf(series)[point]);
+    const auto paint = [&](int y) {
+        if (!InPlotColumns(x) || y < layout_.plot.top || y > layout_.plot.bottom) return;
+        UseColour(dc, plain);
+        if (!picture) return dc.CircleSolid({x, y}, kDotRadius, true);
+        const TSizeIG size{picture->Width(), std::abs(picture->Height())};
+        Draw(dc, *picture, {TPointIG(x - size.cx / 2, y - size.cy / 2), size});
+    };
+    paint(y_.WholePixel(series.y[point]));
+    if (HasY2()) paint(y2_.WholePixel(series.y2[point]));
+}
+
+static bool Holds(const Grafica& series, const TElementoGPS* element, int point) {
+    return series.type == Grafica::kLine && series.element == element && point >= 0 && point < series.getNumPuntos();
+}
+
+void TVarnoCharts::PaintPointed(IDC& dc) const {
+    const auto [element, point] = state_.pointed;
+    for (const Grafica& series : series_) {
+        if (!Holds(series, element, point)) continue;
+        if (!state_.mouseLine) pintaBolaEntre(dc, x_.WholePixel(XOf(series)[point]), series, point);
+        PaintDots(dc, series, point, pointedDot_, TColoresIG::Black);
+    }
+}
+
+void TVarnoCharts::pintaSeleccionado(IDC& dc) const {
+    const auto [element, point] = state_.selected;
+    for (const Grafica& series : series_) {
+        if (!Holds(series, element, point)) continue;
+        PaintDots(dc, series, point, selectedDot_, TColoresIG::White);
+        pintaHint(dc, series, point);
+    }
+}
+
+void TVarnoCharts::pintaHint(IDC& dc, const Grafica& series, int point) const {
+    const TPointIG anchor(x_.WholePixel(XOf(series)[point]), y_.WholePixel(series.y[point]));
+    if (!Inside(Inflated(layout_.clip, 1), anchor.x, anchor.y)) return;
+    std::vector<DString> lines;
+    const auto add = [&](const ChartQuantity& axis, double value) {
+        Nombre_Campo(axis.field, lines.emplace_back());
+        lines.back() << ": " << (axis.IsTime() ? TimeOfDayText(value) : axis.WithUnit(value));
+    };
+    add(axisX1, series.x[point]);
+    if (state_.showTime) add(axisX2, series.x2[point]);
+    add(axisY1, series.y[point]);
+    if (HasY2()) add(axisY2, series.y2[point]);
+
+    UseLabelFont(dc, 0, true);
+    const TSizeIG size = SizeOfLines(dc, lines);
+    TRectIG box(TPointIG(anchor.x + 2 * kMargin, anchor.y - size.cy), size);
+    KeepWithin(box, layout_.plot);
+    UseColour(dc, kHint);
+    dc.Rectangle_Arrodonit_Alpha(Inflated(box, kMargin), kCornerRadius, kHintAlpha);
+    dc.SetPen(kHintEdge);
+    dc.Rectangle_Arrodonit_Vacio(Inflated(box, kMargin), kCornerRadius);
+    WriteLines(dc, lines, box, 0);
+}

@@ -1,0 +1,177 @@
+// The order of a chart's painting, its lines, and the box that stands in for a chart that can't be drawn.
+#include <cmath>
+
+#include "charts/graphs/ChartInk.h"
+#include "charts/graphs/TVarnoCharts.h"
+#include "files/translations/TIdiomaDef.h"
+
+using namespace chart_ink;
+
+namespace {
+
+constexpr int kFillAlpha = 51, kGroundAlpha = 130;
+constexpr TColorIG kGround(150, 115, 75);
+
+const char* ErrorText(TVarnoCharts::PaintResult error) {
+    switch (error) {
+        case TVarnoCharts::NoY1Range:
+            return PtrIdiomaDef->Menu[864];
+        case TVarnoCharts::NoSeries:
+            return PtrIdiomaDef->Menu[865];
+        case TVarnoCharts::NoXRange:
+            return PtrIdiomaDef->Menu[866];
+        case TVarnoCharts::TooFewPoints:
+            return PtrIdiomaDef->Menu[868];
+        default:
+            return PtrIdiomaDef->Menu[869];
+    }
+}
+
+bool HasRange(const std::vector<Grafica>& all, GraphAbscissas Grafica::*axis) {
+    std::optional<double> seen;
+    for (const Grafica& series : all) {
+        const GraphAbscissas& values = series.*axis;
+        if (!values.Size()) continue;
+        const auto [lowest, highest] = values.ExtremesOf(0, values.Size());
+        if (!seen) seen = values[lowest];
+        if (values[lowest] != *seen || values[highest] != *seen) return true;
+    }
+    return false;
+}
+
+}  // namespace
+
+TVarnoCharts::PaintResult TVarnoCharts::Check() const {
+    if (series_.empty()) return NoSeries;
+    if (std::ranges::none_of(series_, [](const Grafica& series) { return series.getNumPuntos() > 1; }))
+        return TooFewPoints;
+    if (!y_.Usable()) return NoY1Range;
+    if (HasY2() && !y2_.Usable()) return DroppedY2;
+    return x_.Usable() ? Painted : NoXRange;
+}
+
+TVarnoCharts::PaintResult TVarnoCharts::OnPaint(IDC& dc, const TRectIG& rect) {
+    dc.SetBkMode(kTransparentText);
+    LayOut(dc, rect);
+    if (const PaintResult error = Check()) return paintError(dc, error);
+    pintaEjes(dc);
+    pintaGraficas(dc);
+    const bool animating = PaintWaypoints(dc);
+    PaintSlider(dc);
+    if (state_.mouseLine) pintaBolita(dc);
+    if (state_.showBand) pintaSeleccion(dc);
+    if (state_.showMarker) PaintPointed(dc);
+    pintaSeleccionado(dc);
+    return animating ? Animating : Painted;
+}
+
+TVarnoCharts::PaintResult TVarnoCharts::PaintWithoutCursor(IDC& dc, const TRectIG& rect) {
+    const State before = state_;
+    state_.mouseLine = state_.showMarker = state_.raiseIcons = false;
+    const PaintResult result = OnPaint(dc, rect);
+    state_.mouseLine = before.mouseLine, state_.showMarker = before.showMarker, state_.raiseIcons = before.raiseIcons;
+    return result;
+}
+
+TVarnoCharts::PaintResult TVarnoCharts::paintError(IDC& dc, PaintResult error) {
+    layout_.xTitle = {};
+    layout_.y1Title = layout_.whole;  // a click anywhere chooses other fields
+    if (error == DroppedY2) {
+        axisY2 = {.field = axisY2.field};
+        return error;
+    }
+    const bool otherAxisServes = state_.x1Shown ? state_.showTime && HasRange(series_, &Grafica::x2)
+                                                : HasRange(series_, &Grafica::x);
+    if (error == NoXRange && otherAxisServes && changeAxisX() && x_.Usable())
+        return state_.x1Shown ? SwitchedToX1 : SwitchedToX2;
+    const TRectIG box = Inflated(layout_.whole, -kCornerRadius);
+    UseColour(dc, kPaper);
+    dc.Rectangle_Arrodonit(box, kCornerRadius);
+    dc.SetTextColor(TColoresIG::Black);
+    const char* const text = ErrorText(error);
+    Write(dc, *text ? text : "Fatal error", box, kCentred | TextFormat::BreakLines);
+    return error;
+}
+
+// Each column of pixels gives its lowest and its highest point, so no peak is lost however many points it holds.
+std::vector<TVarnoCharts::Line> TVarnoCharts::Trace(const Grafica& series, const GraphValues& values,
+                                                    const ChartScale& scale) const {
+    const GraphAbscissas& xs = XOf(series);
+    const double low = x_.Value(layout_.plot.left - kLineWidth), high = x_.Value(layout_.plot.right + kLineWidth);
+    std::vector<Line> lines(1);
+    const auto add = [&](double x, double y, int i) {
+        Line& line = lines.back();
+        const TPointIG p(x_.WholePixel(x), scale.WholePixel(y));
+        if (!line.points.empty() && line.points.back() == p) return;
+        line.points.push_back(p);
+        line.colours.push_back(series.ColourAt(i));
+        line.colours.back().SetAlpha(255);
+    };
+    const auto addCrossing = [&](int i, double x) {  // of the step from point i
+        add(x, std::lerp(values[i], values[i + 1], (x - xs[i]) / (xs[i + 1] - xs[i])), i);
+    };
+    for (const auto [first, end] : xs.Runs()) {
+        const bool wraps = first > 0 && xs[first - 1] - xs[first] > x_.Range() / 2;
+        if ((wraps || xs[first] < low || (first > 0 && xs[first - 1] > high)) && !lines.back().points.empty())
+            lines.emplace_back();
+        int i = xs.FirstAtLeast(first, end, low);
+        const int seenEnd = xs.FirstAtLeast(i, end, high);
+        if (i > first && i < end) addCrossing(i - 1, low);
+        while (i < seenEnd) {
+            const int next = xs.FirstAtLeast(i + 1, seenEnd, x_.Value(x_.WholePixel(xs[i]) + 0.5));
+            const auto [lowest, highest] = values.ExtremesOf(i, next);
+            const bool afterGap = i == first || x_.Pixel(xs[i]) - x_.Pixel(xs[i - 1]) > 1;
+            const bool beforeGap = next == end || x_.Pixel(xs[next]) - x_.Pixel(xs[next - 1]) > 1;
+            if (afterGap) add(xs[i], values[i], i);
+            for (const int k : {std::min(lowest, highest), std::max(lowest, highest)}) add(xs[k], values[k], k);
+            if (beforeGap) add(xs[next - 1], values[next - 1], next - 1);
+            i = next;
+        }
+        if (seenEnd > first && seenEnd < end) addCrossing(seenEnd - 1, high);
+    }
+    return lines;
+}
+
+// The selected series lies on top.
+void TVarnoCharts::pintaGraficas(IDC& dc) {
+    if (lines_.empty()) {
+        for (const Grafica& series : series_) {
+            Lines& lines = lines_.emplace_back();
+            if (series.type != Grafica::kLine || series.getNumPuntos() < 2) continue;
+            lines.y1 = Trace(series, series.y, y_);
+            if (HasY2()) lines.y2 = Trace(series, series.y2, y2_);
+            if (series.ground.Size() == series.getNumPuntos()) lines.ground = Trace(series, series.ground, y_);
+        }
+    }
+    for (const bool selected : {false, true})
+        for (int i = 0; i < Numero(); i++)
+            if ((i == state_.selectedSeries) == selected) pintaGraficaLinear((*this)[i], lines_[size_t(i)], dc, selected);
+}
+
+void TVarnoCharts::FillBelow(IDC& dc, const std::vector<Line>& lines, TColorIG colour, int alpha) const {
+    UseColour(dc, colour);
+    for (const Line& line : lines) {
+        if (line.points.size() < 2) continue;
+        std::vector<TPointIG> outline = line.points;
+        outline.emplace_back(line.points.back().x, layout_.plot.bottom);
+        outline.emplace_back(line.points.front().x, layout_.plot.bottom);
+        dc.AlphaBlend_Polygon_i(outline.data(), int(outline.size()), alpha);
+    }
+}
+
+void TVarnoCharts::pintaGraficaLinear(const Grafica& series, const Lines& lines, IDC& dc, bool selected) const {
+    if (lines.y1.empty()) return;
+    PaintEndLabels(dc, series);
+    const Clipped clipped(dc, layout_.clip);
+    if (selected) {
+        const bool first = state_.y1InFront || !HasY2();
+        FillBelow(dc, first ? lines.y1 : lines.y2, first ? series.colour : series.colour2, kFillAlpha);
+        FillBelow(dc, lines.ground, kGround, kGroundAlpha);
+    }
+    dc.SetPen(series.colour, kLineWidth);
+    for (const Line& line : lines.y1)
+        dc.Polyline(line.points.data(), int(line.points.size()), line.colours.data(), kLineWidth);
+    dc.SetPen(series.colour2, kLineWidth);
+    for (const Line& line : lines.y2) dc.Polyline(line.points.data(), int(line.points.size()), nullptr, kLineWidth);
+    PaintHighlights(dc, series);
+}

@@ -1,0 +1,264 @@
+#include "charts/graphs/TGraficas_2011B.h"
+
+#include <cmath>
+
+#include "base/TRegistroUsuario.h"
+#include "base/threads/TProcesosLentos.h"
+#include "charts/graphs/ChartInk.h"
+#include "drawing/bitmaps/TDibIGrasterizable.h"
+#include "elements/fields/TCampos.h"
+#include "elements/fields/TValCampo.h"
+#include "elements/lifetime/TThreadBlockElem.h"
+#include "settings/TConfig.h"
+#include "tracks/TrackCache.h"
+#include "waypoints/TBaliza.h"
+
+namespace {
+
+constexpr TColorIG kRouteColour(242, 242, 0), kOddLeg(200, 200, 255);
+constexpr int kWidestPen = 8;
+constexpr int kUnsettled = 64;  // the last points of a track, whose speeds later ones may still change
+constexpr double kDay = 86400;
+
+ChartQuantity QuantityOf(TEnumCampo field) {
+    const TEnumTipoMagnitudes magnitude = Magnitud_Campo(field);
+    return {field, magnitude, Unidades.Unidad_Por_Defecto(magnitude)};
+}
+
+// The first preset that differs from the line's and the axes' colours. Tracks that are opened later get the presets
+// that were due.
+TColorIG SecondColour(TColorIG first) {
+    const int due = std::exchange(TColoresIG::num_predeterminado_select, 0);
+    TColorIG second = first;
+    for (int i = 0; i <= TColoresIG::num_colores_predeterminados && (second == first || second == TColoresIG::Black); i++)
+        second = TColoresIG::Siguiente_Color_Predeterminado_NoW();
+    TColoresIG::num_predeterminado_select = due;
+    return second;
+}
+
+double OnTimeAxis(double seconds, bool timeOfDay) {
+    return timeOfDay ? seconds - std::floor(seconds / kDay) * kDay : seconds;
+}
+
+// One field along an element, in the user's unit. A point without a value repeats the one before.
+class FieldReader {
+public:
+    FieldReader(TTrackRutaBase& element, const ChartQuantity& axis, const GraphValues& before)
+        : element_(element), track_(dynamic_cast<TVolGPS*>(&element)), axis_(axis),
+          last_(before.Size() ? before[before.Size() - 1] : NAN) {
+        if (axis.IsTime() || axis.magnitude == MAG_Nula) return;
+        offset_ = Converted(0);
+        factor_ = Converted(1) - offset_;
+        linear_ = std::abs(Converted(10) - (offset_ + 10 * factor_)) < 1e-9 * (1 + std::abs(factor_));
+    }
+
+    double At(int i) {
+        if (axis_.field == CAMPO_Ninguno) return 0;
+        if (track_) {
+            if (const auto value = track_->PointValue(axis_.field, i))
+                last_ = linear_ ? offset_ + factor_ * *value : Converted(*value);
+            return last_;
+        }
+        TValCampo value;
+        TParamsRetValCampo request{.listas = true};
+        element_.Retorna_Val_Campo_Punto(axis_.field, i, value, request);
+        return value.comun ? last_ = value.valor : last_;
+    }
+
+private:
+    double Converted(double value) const { return Unidades.Convierte_a_Usuario(value, axis_.magnitude); }
+
+    TTrackRutaBase& element_;
+    TVolGPS* const track_;
+    const ChartQuantity axis_;
+    double last_, offset_ = 0, factor_ = 1;
+    bool linear_ = true;  // not so minutes per kilometre
+};
+
+// Gives the points of a track their section and colour, in ascending order.
+class SectionWalk {
+public:
+    explicit SectionWalk(const TVolGPS& track) : track_(track), sections_(*track.tramos) {}
+
+    void Visit(int i, TPuntoGraf& point) {
+        while (next_ < sections_.Numero() && sections_[next_].last < i) next_++;
+        point.section = next_ < sections_.Numero() && sections_[next_].first <= i ? next_ : -1;
+        const ETipoTramo kind = sections_.Numero() ? sections_[std::max(point.section, 0)].kind : TRAMO_User;
+        if (kind == TRAMO_DistanceLeg || kind == TRAMO_TimeLeg)
+            point.colour = point.section % 2 ? kOddLeg : track_.color;
+        else if (const TDatosTramoTrack* style = track_.puntos[i].DatosTramo(); style && style->Color != SinColor)
+            point.colour = style->Color;
+    }
+
+private:
+    const TVolGPS& track_;
+    const TListaTramosVol& sections_;
+    int next_ = 0;
+};
+
+Grafica::Mark MarkOfPoint(TTrackRutaBase& element, int i) {
+    TValCampo icon, name;
+    TParamsRetValCampo request{.listas = true};
+    if (!element.Retorna_Val_Campo_Punto(CAMPO_NavIcon, i, icon, request) || !icon.dib) return {};
+    element.Retorna_Val_Campo_Punto(CAMPO_Description, i, name, request);
+    return {icon.dib, name.texto, false};
+}
+
+Grafica::Mark MarkOfWaypoint(TBaliza& waypoint) {
+    TValCampo icon, name;
+    TParamsRetValCampo request{.listas = true};
+    if (!waypoint.Retorna_Val_Campo_Global2(CAMPO_WaypointIcon, icon, request) || !icon.dib) return {};
+    waypoint.Retorna_Val_Campo_Global2(CAMPO_WaypointName, name, request);
+    return {icon.dib, name.texto, false};
+}
+
+bool ShowsGround(const TVolGPS* track, const ChartQuantity& axis) {
+    return track && track->Vuelo_con_TrackSuelo() && axis.magnitude == MAG_Altitud &&
+           axis.field != CAMPO_HeightAboveGround && axis.field != CAMPO_GroundAltitude &&
+           (Config->Tracks.Draw_LandAltitude_Graph || Registro.EsVarnoGPS_Ulsen());
+}
+
+}  // namespace
+
+bool TGraficas_2011B::ChooseAxes() {
+    TCampos fields;
+    fields << Config->Campos.Graficas;
+    if (!fields.Numero()) return false;
+    axisX1 = QuantityOf(CAMPO_DistanceFromStart);
+    axisX2 = {CAMPO_LocalTime, MAG_Tiempo};
+    axisY1 = QuantityOf(fields[0].campo);
+    axisY2 = secondField_ = fields.Numero() > 1 ? QuantityOf(fields[1].campo) : ChartQuantity();
+    timeOfDay_ = Config->Graficas.IgnorarDia == 0;
+    setPintarParrilla(true);
+    return true;
+}
+
+int TGraficas_2011B::addVuelo(TTrackRutaBase& element, const VectorP<TBaliza>& waypoints, const VectorS<int>& points,
+                              bool) {
+    const TRelojTierra busy;
+    if (!ChooseAxes()) return -1;
+    const auto* track = dynamic_cast<TVolGPS*>(&element);
+    const TColorIG colour = track ? track->color : kRouteColour;
+    const int series = addGrafica(colour, SecondColour(colour), "primera grafica", Grafica::kLine, &element);
+    if (track)
+        Series(series).pen.Create(colour, std::min(track->ancho, kWidestPen), track->estilo_linea, track->estilo_dib);
+    sources_.resize(size_t(series));
+    Source& source = sources_.emplace_back(Source{&element});
+    for (int k = 0; k < points.Numero(); k++)
+        source.waypoints.try_emplace(points[k], MarkOfWaypoint(const_cast<TBaliza&>(waypoints[k])));
+    Fill(series, 0);
+    ReCalculateData();
+    setSelectedGraph(series);
+    return series;
+}
+
+// Reads the element's points from `first` on, in the place of those that the series had there.
+void TGraficas_2011B::Fill(int number, int first) {
+    Grafica& series = Series(number);
+    Source& source = sources_[size_t(number)];
+    auto& element = static_cast<TTrackRutaBase&>(*source.element);
+    auto* const track = dynamic_cast<TVolGPS*>(&element);
+    if (track) CatchUp(*track);
+    const TThreadBlockElem block(element, false, "TGraficas_2011B::addVuelo");
+    if (track) source.version = track->Version(), source.epoch = track->Cache().epoch;
+    const int count = element.NumeroPuntos();
+    series.Truncate(first);
+    if (first == 0) series.Reserve(count);
+
+    FieldReader distance(element, axisX1, series.x), time(element, axisX2, series.x2);
+    FieldReader y(element, axisY1, series.y), y2(element, secondField_, series.y2);
+    std::optional<SectionWalk> sections;
+    if (track) sections.emplace(*track);
+    auto waypoint = source.waypoints.lower_bound(first);
+    TPuntoGraf point{.colour = first ? series.ColourAt(first - 1) : series.colour, .parent = &element};
+    for (int i = first; i < count; i++) {
+        point.position = i;
+        point.x = distance.At(i), point.x2 = OnTimeAxis(time.At(i), timeOfDay_);
+        point.y = y.At(i), point.y2 = y2.At(i);
+        if (sections) sections->Visit(i, point);
+        const bool passed = waypoint != source.waypoints.end() && waypoint->first == i;
+        if (!passed && track && !track->puntos[i].Baliza()) [[likely]] {
+            series.addPoint(point);
+            continue;
+        }
+        Grafica::Mark mark = MarkOfPoint(element, i);
+        if (passed && !mark.icon) mark = waypoint->second;
+        if (passed) ++waypoint;
+        TPuntoGraf marked = point;
+        marked.legend = mark.legend;
+        marked.icon = i == 0 || i == count - 1 ? nullptr : mark.icon;  // the flags of start and end
+        if (marked.icon) setHayWP(true);
+        series.addPoint(marked);
+    }
+    if (!ShowsGround(track, axisY1)) return;
+    FieldReader ground(element, QuantityOf(CAMPO_GroundAltitude), series.ground);
+    for (int i = series.ground.Size(); i < count; i++) series.ground.Append(ground.At(i));
+}
+
+void TGraficas_2011B::RemoveSeries() {
+    TVarnoCharts::Vacia(kAllSeries);
+    sources_.clear();
+    setHayWP(false);
+}
+
+void TGraficas_2011B::Vacia() {
+    RemoveSeries();
+    clean();
+}
+
+void TGraficas_2011B::Reload() {
+    const std::vector<Source> sources = sources_;
+    RemoveSeries();
+    for (const Source& source : sources)
+        if (TElementoGPS* element = source.element) addVuelo(static_cast<TTrackRutaBase&>(*element));
+}
+
+bool TGraficas_2011B::Follow() {
+    bool changed = false;
+    for (int i = 0; i < std::min(Numero(), int(sources_.size())); i++) {
+        const Source& source = sources_[size_t(i)];
+        const auto* track = dynamic_cast<TVolGPS*>(static_cast<TElementoGPS*>(source.element));
+        if (!track || track->Version() == source.version || track->Cache().in_job) continue;
+        const bool grew = track->Cache().epoch == source.epoch && track->NumeroPuntos() > getNumPoints(i);
+        Fill(i, grew ? std::max(getNumPoints(i) - kUnsettled, 0) : 0);
+        changed = true;
+    }
+    if (!changed) return false;
+    axisY2 = secondField_;  // it may have values by now
+    ReCalculateData();
+    return true;
+}
+
+void TGraficas_2011B::ShowPlayed(TTrackRutaBase* element, const TTempsUTC& time) {
+    const auto* track = dynamic_cast<TVolGPS*>(element);
+    const double local = time.Segs1970() - (track ? track->Hora_Local_Vol() : hora_local_global);
+    setDeslizador(element, OnTimeAxis(local, timeOfDay_), true);
+}
+
+void TGraficas_2011B::pintaMosca(TElementoGPS* element, int point) {
+    TVarnoCharts::pintaMosca(element, point);
+    resaltaWP(true);
+}
+
+void TGraficas_2011B::mouseLeave() {
+    TVarnoCharts::pintaMosca(nullptr, -1);
+    setPintaBolita(false);
+    resaltaWP(false);
+    TVarnoCharts::mouseLeave();
+}
+
+bool TGraficas_2011B::PaintPicture(TDibIG& picture, int width, int height) {
+    constexpr int kMostTries = 3;  // the second axis may go, then the X axis may change
+    TDibIGrasterizable paper;
+    IDC dc;
+    if (width < 1 || height < 1 || !paper.Crea(width, height) || !dc.BeginPaint(paper)) return false;
+    for (int i = 0; i < kMostTries; i++) {
+        dc.Clear(chart_ink::kPaper);
+        const PaintResult result = PaintWithoutCursor(dc, {0, 0, width, height});
+        if (result != DroppedY2 && result != SwitchedToX1 && result != SwitchedToX2) break;
+    }
+    dc.EndPaint();
+    if (!picture.Asigna(paper)) return false;
+    picture.ConvertDIB_32_24();
+    return true;
+}

@@ -1,0 +1,30 @@
+#include "frames/graphs/TForm_Graficas.h"
+
+#include "document/TDatos_VarnoGPS.h"
+#include "frames/graphs/TFrame_Graficas_2011B.h"
+#include "tracks/TVolGPS.h"
+#include "view/TVisor_VarnoGPS.h"
+
+void TForm_Graficas::DeclareControls() { Embed(Frame_Graficas1, "Frame_Graficas1"); }
+
+void TForm_Graficas::Ejecuta(TVolGPS& track, TVisor_VarnoGPS& view) {
+    Frame_Graficas1->Borra_Graficas();
+    Frame_Graficas1->Crea_DetallesVuelo(track, view);
+    Frame_Graficas1->model.verHora(false);
+    Frame_Graficas1->model.verMosca(false);
+    Frame_Graficas1->model.verMagnitudes(true);
+    ShowModal();
+    Frame_Graficas1->Borra_Graficas();
+}
+
+void TForm_Graficas::Ejecuta(TRuta& route, TVisor_VarnoGPS& view) {
+    TDatos_VarnoGPS& document = view.Datos();
+    TVolGPS track;
+    document.Convierte_Ruta_a_Track(route, track);
+    track.bits.visible = true;
+    TElementoGPS* const lent = std::exchange(document.prestado, &track);
+    Ejecuta(track, view);
+    view.Cancela_Referencias_A(&track, true);
+    document.prestado = lent;
+    view.Repaint();
+}

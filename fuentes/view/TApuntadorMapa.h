@@ -1,0 +1,17 @@
+#pragma once
+#include "geo/positions/TPuntoCoord.h"
+
+class IDCcoord;
+
+// A small cross on the map, at the place that a menu or a question is about.
+class TApuntadorMapa {
+public:
+    void Posicionate(const TPuntoCoord& place) { place_ = place, shown_ = true; }
+    bool Posicionate(const TPointIG& pixel, const IDCcoord& dc);  // false: it is no place, and nothing is shown
+    void Escondete() { shown_ = false; }
+    void Pinta(IDCcoord& dc) const;
+
+private:
+    TPuntoCoord place_;
+    bool shown_ = false;
+};
