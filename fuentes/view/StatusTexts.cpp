@@ -39,7 +39,9 @@ DString Formatted(double number, TEnumTipoMagnitudes magnitude) {
 
 void StatusTexts::Calcula_Datos_Ptr_Status(const TPointIG& mouse) {
     TPuntoCoord place;
-    if (view_.idc.cvar_inv(mouse, place)) view_.Datos().raton = place;
+    if (view_.idc.modo == MODE_3D ? view_.GetCoordsPantallaSuperf(mouse, place)
+                                  : view_.idc.cvar_inv(mouse, place))
+        view_.Datos().raton = place;
     view_.Datos().Flota().Set_Punt_Mouse(place, mouse);
     if (Config->TiempoReal.Elastic_Line && view_.Datos().Flota().EsActivo()) view_.Repaint();
 }
@@ -123,7 +125,7 @@ void StatusTexts::ElementHint(DString& text, TPuntoCoord& place) {
         hint.pantalla = kUnmoved;
         e->Hint_Elemento(hint);
         text << hint.texto;
-        if (hint.pantalla != kUnmoved) view_.idc.cvar_inv(hint.pantalla, place);
+        if (hint.pantalla != kUnmoved) view_.GetCoordsPantallaSuperf(hint.pantalla, place);
     }
     TContenedor* const attached = e->GetContenedor(int(pointed ? view_.pointedPart : view_.selectedPart));
     if (DString untold; attached && Config->TiempoReal.OnClickPlayAttached)

@@ -159,7 +159,10 @@ void ViewPainter::Pinta2() {
     view_.Verifica_Objetos_SenySelec();
     tr2d = STEP_Miniature;
     Pinta_Miniatura();
-    Pinta_Elementos_Fijos2();
+    if (dc.modo == MODE_3D && dc.IsStereo3DDouble())
+        PaintStereoPair();
+    else
+        Pinta_Elementos_Fijos2();
     if (screenshot_) dc.SavePaintDBuffer(*std::exchange(screenshot_, nullptr), true);
     tr2d = STEP_OnTop;
     Pinta_Objs_Encima();
@@ -213,6 +216,20 @@ bool ViewPainter::Screenshot(TDibIG& picture) {
     screenshot_ = nullptr;
     view_.idc.flags = flags;
     return picture.Es_Ok();
+}
+
+// The picture of each eye is squeezed into one half of the window, as stereo screens take it.
+void ViewPainter::PaintStereoPair() {
+    IDC_VarnoGPS& dc = view_.idc;
+    for (const auto prepare : {&IDC::Stereo3DPrepareLeft, &IDC::Stereo3DPrepareRight}) {
+        (dc.*prepare)();
+        dc.Calcula_Matrices();
+        Pinta_Elementos_Fijos(dc);
+        dc.Desactiva_Matrix4x4_OpenGL();
+    }
+    dc.opengl->view_flag = 0;
+    dc.opengl->SetViewport(dc.GetClientRect());
+    dc.Calcula_Matrices();
 }
 
 // ---- The base image

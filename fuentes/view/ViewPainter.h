@@ -74,6 +74,7 @@ private:
     bool Inicia_Vista_3D_OpenGL();
     void CalculaVista();
     void Pinta_Elementos_Fijos2();
+    void PaintStereoPair();
     bool RestoreBaseImage();
     void KeepBaseImage();
     void Pinta_Miniatura();

@@ -1,8 +1,8 @@
+#include "dem3d/Terrains.h"
 #include "dem3d/grid/Tdem.h"
 #include "maps/WithMaps.h"
 #include "support/Mutations.h"
 // clang-format off
-#include "dem3d/Terrains.h"
 // clang-format on
 
 namespace {

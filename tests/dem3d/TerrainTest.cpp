@@ -1,4 +1,5 @@
 #include "canvas/TAltServer.h"
+#include "dem3d/Terrains.h"
 #include "dem3d/relief/TRelieves.h"
 #include "dem3d/scene/TSimulador3D.h"
 #include "dem3d/scene/TTransicionador3D.h"
@@ -8,7 +9,6 @@
 #include "maps/WithMaps.h"
 #include "polylines/feature/TPolilineaCoords.h"
 // clang-format off
-#include "dem3d/Terrains.h"
 // clang-format on
 
 namespace {

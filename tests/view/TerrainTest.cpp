@@ -1,13 +1,16 @@
+#include "dem3d/Terrains.h"
+#include "dem3d/gridfiles/Dem9.h"
 #include "dem3d/relief/TRelieves.h"
 #include "dem3d/scene/TSimulador3D.h"
 #include "mapindex/index/TIndiceMapas.h"
+#include "support/TestServer.h"
 #include "view/ViewAnimator.h"
 #include "view/WithController.h"
+#include "view/terrain/CameraGlide.h"
 #include "view/terrain/HeightServer.h"
 #include "view/terrain/SceneCommands.h"
 #include "view/tools/TCursorFlechas.h"
 // clang-format off
-#include "dem3d/Terrains.h"
 // clang-format on
 
 namespace {
@@ -34,6 +37,59 @@ TEST_F(OverTerrain, TracksAndWaypointsTakeHeightsFromAnIndexedModel) {
     TBalizas& waypoints = Show<TBalizas>(SavedWaypoints("a.wpt"));
     view->Ejecuta_Comanda(CMD_AltitudesFromElevationModel);
     for (const TBaliza& waypoint : waypoints) EXPECT_NEAR(waypoint.Coord.alt, Slope(waypoint.Coord), 0.5);
+}
+
+TEST_F(OverTerrain, AJoinedModelGivesItsHeightsStraightAfterAFreshStart) {
+    Terrain holed{.west = 2.05, .north = 41.07};
+    holed.height = [](int column, int row) { return column == 20 ? -9999 : 650 + 7 * column + row; };
+    Show<TRelieve>(Model());
+    TRelieve& east = Show<TRelieve>(holed.ByGdal(docs / "east"));
+    view->Ejecuta_Comanda_Obj(CMD_FillElevationHoles, &east);
+    EXPECT_TRUE(east.Modificado());
+    view->Ejecuta_Comanda(CMD_SaveElevations);
+    EXPECT_FALSE(east.Modificado());
+    view->Ejecuta_Comanda(CMD_JoinElevationModels, false, (docs / "both.vdem").c_str());
+
+    for (const char* name : {"east.hdr", "both.vdem"}) {
+        Start();
+        Show<TRelieve>((docs / name).c_str());
+        EXPECT_NEAR(document->Altura_Suelo(Place(2.07, 41.02), true, -1), Slope(Place(2.07, 41.02)), 1)
+            << name;
+    }
+    EXPECT_NEAR(document->Altura_Suelo(Place(1.96, 41.02), true, -1), Slope(Place(1.96, 41.02)), 1);
+}
+
+TEST_F(OverTerrain, ARemoteModelIsAskedTileByTile) {
+    std::vector<int16_t> plateau(128 * 128, 777);
+    TDem9Compresor tile;
+    tile.Comprime(128, 128, 128, plateau.data());
+    std::string address;
+    const HttpServer server([&](const HttpRequest& request) {
+        return HttpReply{request.target == "/where" ? address
+                                                    : std::string(tile.output.begin(), tile.output.end())};
+    });
+    address = server.Url("/");
+    Model();
+    std::ofstream(docs / "world.VWDEM")
+        << "WEB=" << server.Url("/where")
+        << "\nPIXWIDTH=432000\nPIXHEIGHT=172800\n[DEM_DATA]\nBYTEORDER I\nNROWS 172800\n"
+        << "NCOLS 432000\nNBITS 16\nULXMAP -180\nULYMAP 80\nXDIM 0.000833333333333\nYDIM "
+           "0.000833333333333\n|\n"
+        << std::ifstream(docs / "dem.prj").rdbuf();
+    Show<TRelieve>((docs / "world.VWDEM").c_str());
+    EXPECT_EQ(document->Altura_Suelo(Place(2.05, 41.05), true, -1), 777);
+    EXPECT_EQ(server.Requests().back().target, "/0/-4/48/DEM-56-65.dem9");
+}
+
+TEST_F(OverTerrain, TheCameraGlidesToAWaypoint) {
+    view->Window().onStartTimerPlay = [](bool) {};
+    Show<TRelieve>(Model());
+    TBaliza& waypoint = *Show<TBalizas>(SavedWaypoints("a.wpt")).begin();
+    view->Ejecuta_Comanda_Obj(CMD_ZoomToElement, &waypoint);
+    ASSERT_TRUE(view->Tool<CameraGlide>().Flying());
+    for (bool repaint; view->Tool<CameraGlide>().Advance(repaint);) Paint();
+    EXPECT_NEAR(view->idc.GetCoordCenter().Lat(), waypoint.Coord.Lat(), 1e-4);
+    EXPECT_FALSE(document->ancla_camara);
 }
 
 TEST_F(OverTerrain, TheButtonStepsThroughTheViews) {

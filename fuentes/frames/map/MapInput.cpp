@@ -346,7 +346,7 @@ void TFrame_2D::PaintBoxGPSDragOver(TvclObject*, TvclObject* source, int x, int 
 void TFrame_2D::PaintBoxGPSDragDrop(TvclObject*, TvclObject* source, int x, int y) {
     TElementoGPS* const e = visor_ ? visor_->LeeElementoDrag_VCL(source) : nullptr;
     TPuntoCoord place;
-    if (!e || !CanBeDropped(*e) || !idc_->cvar_inv(TPointIG(x, y), place)) return;
+    if (!e || !CanBeDropped(*e) || !visor_->GetCoordsPantallaSuperf(TPointIG(x, y), place)) return;
     visor_->Tool<ViewPainter>().draggedIn = {};
     if (e->Tipo() == OBJ_Icono_Libreria) {
         int cell = 0;

@@ -2,6 +2,7 @@
 
 #include "base/threads/TProcesosLentos.h"
 #include "commands/Commands.h"
+#include "dem3d/grid/Tdem.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/archives/Zip.h"
@@ -10,7 +11,6 @@
 #include "files/translations/TIdiomaDef.h"
 #include "net/http/HttpTransfer.h"
 #include "settings/TConfig.h"
-#include "dem3d/grid/Tdem.h"
 
 namespace {
 
@@ -250,6 +250,7 @@ bool TDescargador_Dem_Nima::DesenzipaF(const TStringNomFitx& zip, DString& error
     result.Cambia_Ext("FIL");
     if (!largest || result == zip || !Desenzipa(zip, entry, result))
         return Fail(error, "Error: Sorry, there is not a map avaible for this ZONE.");
+    TFitxUtils::Delete_File(zip);
     return true;
 }
 

@@ -8,6 +8,7 @@
 #include "base/TRegistra.h"
 #include "base/threads/TProcesosLentos.h"
 #include "canvas/IDC_VarnoGPS.h"
+#include "commands/Commands.h"
 #include "document/FileNameIndex.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/TPerfil.h"
@@ -226,6 +227,8 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
         view_.Window().OnAbreScript(file.name, options_, nullptr);
     } else if (file.kind == OBJ_Sonido && (file.name.es_extension("WAV") || file.name.es_extension("MP3"))) {
         ThreadPitidos->Ejecuta_WAV(file.name);
+    } else if ((file.name.es_extension("ASC") || file.name.es_extension("AGR")) && !Has("/passive")) {
+        view_.Post_Ejecuta_Comanda_ObjD(CMD_ImportElevations, file.name);
     } else if (file.kind == OBJ_Ninguno) {
         file.error = DString(PtrIdiomaDef->Mapas[24]) << " " << name;
     } else if (file.kind == OBJ_Texto) {
