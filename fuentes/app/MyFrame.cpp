@@ -279,6 +279,7 @@ void MyFrame::OnMenuClick(wxCommandEvent& e) {
 // Keys with Ctrl or Alt, and the function keys, run their command wherever the focus is, unless a text field
 // needs them. All others belong to the panel that has the focus.
 void MyFrame::OnKey(wxKeyEvent& e) {
+    if (e.GetEventObject() == GetMenuBar()) return e.Skip();  // Escape closes an open menu
     const int tecla = Tecla_Pulsada(e), sola = tecla & 0xFF;
     wxWindow* const foco = FindFocus();
     const bool en_texto = dynamic_cast<wxTextEntry*>(foco);

@@ -5,6 +5,7 @@
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "geo/positions/Distances.h"
+#include "maps/mapset/TCjtoCharts.h"
 #include "navigation/fleet/TControlFlota.h"
 #include "settings/TConfig.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -12,6 +13,7 @@
 #include "view/commands/Attachments.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/ViewMouse.h"
+#include "waypoints/TBalizas.h"
 
 namespace {
 
@@ -21,6 +23,14 @@ TCampos FieldsOf(TstringConfig& setting) {
     TCampos fields;
     fields << setting.d_str().c_str();
     return fields;
+}
+
+// What the chart itself knows of one of its points; null unless it names exactly one.
+TBaliza* DetailedMarinePoi(TDatos_VarnoGPS& document, TPuntoCoord place) {
+    constexpr int kReadDetails = 1;
+    TBalizas& found = document.MarinePois();
+    const bool read = document.Mapas().Lee_POIs_En_Coord(place, found, kReadDetails);
+    return read && found.Numero() == 1 ? &found[0] : nullptr;
 }
 
 void AddLine(DString& text, const DString& line) {
@@ -115,8 +125,11 @@ void StatusTexts::ElementHint(DString& text, TPuntoCoord& place) {
     const TPointIG kUnmoved(-123, -123);
     const bool pointed = view_.Verifica_Objetos_SenySelec();
     TElementoGPS* e = pointed ? view_.Objeto_Senyalado : view_.Datos().seleccionado;
+    if (const auto* poi = dynamic_cast<TBaliza*>(e); poi && poi->padre && poi->IsNavionicsPOI()) {
+        e = DetailedMarinePoi(view_.Datos(), poi->Coord);
+        view_.SetObjetoSeleccionado(e, -1, true);
+    }
     if (!e) return;
-    // TODO(mapindex): a marine chart's point of interest gives way to the one that Lee_POIs_En_Coord reads
     if (Config->Windows.Hint_Mode_Enabled && Config->Windows.Hint_Mode_Standard) {
         THintElementoParams hint;
         hint.indice = pointed ? view_.pointedPart : view_.selectedPart;

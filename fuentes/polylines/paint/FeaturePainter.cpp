@@ -19,7 +19,7 @@ constexpr int TransparentText = 4, OpaqueText = 5;
 constexpr int SmallFont = 2;
 constexpr int WidestPen = 4000;
 constexpr int ArrowheadVertices = 4;
-constexpr double SpacedVertices = 20;  // pixels; closer ones leave no room for names and marks
+constexpr double SpacedVertices = 20;  // pixels; closer ones leave no room for marks
 
 bool IsEditing(int mode) { return mode == PAINT_Editing || mode == PAINT_Editing3D; }
 
@@ -41,7 +41,9 @@ T OwnOrLayers(T own, T layers) {
     return own > 0 || !(layers > 0) ? own : layers;
 }
 
-const TAttrLines* StyleOfLayer(const TPolilineaCoords& feature) { return feature.capa ? feature.capa->AttrLines() : nullptr; }
+const TAttrLines* StyleOfLayer(const TPolilineaCoords& feature) {
+    return feature.capa ? feature.capa->AttrLines() : nullptr;
+}
 
 }  // namespace
 
@@ -73,7 +75,9 @@ struct FeaturePainter::Look {
         if (width && (penStyle < 1 || penStyle > LastDashStyle)) width += 2;
     }
 
-    void WidenToGround(double scale) { width = std::clamp(TruncInt(scale * metres), width, std::max(width, WidestPen)); }
+    void WidenToGround(double scale) {
+        width = std::clamp(TruncInt(scale * metres), width, std::max(width, WidestPen));
+    }
 
     Look Inside() const {  // of a road, as a plain line
         constexpr float share = 0.75;
@@ -112,7 +116,8 @@ bool FeaturePainter::Paint(TPolilineaCoords& feature, const TAttrLines* layerSty
     const Look look(feature, layerStyle, TColoresIG::Black);
     const bool area = feature.IsArea() || mode == PAINT_FillOnly;
     const bool in3D = dc_.EnOpenGL() && dc_.modo == 2;
-    if (request.stroke == Stroke::Inside && (area || in3D || count == 1 || look.penStyle != CasedRoad)) return false;
+    if (request.stroke == Stroke::Inside && (area || in3D || count == 1 || look.penStyle != CasedRoad))
+        return false;
 
     if (in3D) {
         PaintIn3D(feature, look, mode);
@@ -145,7 +150,8 @@ bool FeaturePainter::Fill(TPolilineaCoords& feature, const TAttrLines* layerStyl
     const bool outlined = look.width > 0 && (look.brushStyle || look.line != look.fill);
     const int total = int(path_.points.size());
     if (path_.counts.size() > 1)
-        dc_.AlphaBlend_PolyPolygon_i(path_.points.data(), path_.counts.data(), int(path_.counts.size()), look.opacity);
+        dc_.AlphaBlend_PolyPolygon_i(path_.points.data(), path_.counts.data(), int(path_.counts.size()),
+                                     look.opacity);
     else if (total > 3)
         dc_.AlphaBlend_Polygon_i(path_.points.data(), total - 1, look.opacity);
     else if (total && !outlined)
@@ -254,11 +260,15 @@ void FeaturePainter::Annotate(TPolilineaCoords& feature, const Look& look, int m
         if (length > longestLength) longestLength = length, longest = {piece, size_t(count)};
         piece += count;
     }
-    if (longestLength <= SpacedVertices * double(longest.size())) return;
-    if (labelled)
-        labels_.push_back({&feature, {longest.begin(), longest.end()}, look.line, look.width,
-                           longestLength / double(longest.size() - 1), false});
-    if (!inspected) return;
+    const bool spaced = longestLength > SpacedVertices * double(longest.size());
+    if (spaced ? labelled : feature.nombre.strlen() && longestLength > RoomForName)
+        labels_.push_back({&feature,
+                           {longest.begin(), longest.end()},
+                           look.line,
+                           look.width,
+                           longestLength / double(longest.size() - 1),
+                           false});
+    if (!inspected || !spaced) return;
 
     const int last = feature.puntos.Numero() - 1;
     TPointIG ends[4];
@@ -269,10 +279,11 @@ void FeaturePainter::Annotate(TPolilineaCoords& feature, const Look& look, int m
 
 void FeaturePainter::PaintSelection(TPolilineaCoords& feature, const Look& look, const Request& request) {
     const int first = request.firstSelected, last = request.lastSelected < 0 ? first : request.lastSelected;
-    if (TPointIG a, b; first == last && !feature.Complex_Segmento_Singular(first, false) && PixelOf(feature, first, a) &&
-                       PixelOf(feature, first + 1, b)) {
+    if (TPointIG a, b; first == last && !feature.Complex_Segmento_Singular(first, false) &&
+                       PixelOf(feature, first, a) && PixelOf(feature, first + 1, b)) {
         const bool thin = look.width < 4;
-        dc_.SetPen(thin ? look.line : look.line.Negative(), thin ? look.width + 1 : look.width / 2, look.penStyle);
+        dc_.SetPen(thin ? look.line : look.line.Negative(), thin ? look.width + 1 : look.width / 2,
+                   look.penStyle);
         dc_.Line(a, b);
     }
     if (look.width > 5) {  // where it really runs
@@ -286,7 +297,8 @@ void FeaturePainter::PaintSelection(TPolilineaCoords& feature, const Look& look,
     const bool withAltitudes = feature.tipo == POLIL__ARISTA || feature.tipo == POLIL__RIO;
     TPointIG previous(INT_MIN, INT_MIN);
     for (int i = 0; i < feature.puntos.Numero(); i++)
-        feature.Pinta_Punto(dc_, i, i == first || (i > first && i <= last) ? selected : plain, withAltitudes, previous);
+        feature.Pinta_Punto(dc_, i, i == first || (i > first && i <= last) ? selected : plain, withAltitudes,
+                            previous);
 }
 
 // ---- Points
@@ -295,9 +307,11 @@ void FeaturePainter::PaintPoint(TPolilineaCoords& feature, const Look& look, int
     TPointIG centre;
     if (!PixelOf(feature, 0, centre)) return;
     const int iconWidth = look.icon ? dc_.Pinta_Icono_2D(centre, *look.icon, false) : 0;
-    const bool named = feature.nombre.strlen() && (mode != PAINT_Normal || !feature.capa || feature.capa->etiquetar);
+    const bool named =
+        feature.nombre.strlen() && (mode != PAINT_Normal || !feature.capa || feature.capa->etiquetar);
     if (named && (mode != PAINT_Normal || labels_.size() < 4 * TEtiquetasIDC::max_etiquetas))
-        labels_.push_back({&feature, {centre + TPointIG(iconWidth / 2, 0)}, look.line, 0, 0, mode != PAINT_Normal});
+        labels_.push_back(
+            {&feature, {centre + TPointIG(iconWidth / 2, 0)}, look.line, 0, 0, mode != PAINT_Normal});
     if (!named && !look.icon) {
         dc_.SetPen(TColoresIG::Black);
         dc_.SetBrush(TColoresIG::Black);
@@ -350,7 +364,8 @@ void FeaturePainter::PaintLabels() {
         if (label.points.size() == 1) continue;
         const std::string_view name = label.feature->nombre.Vista();
         Pinta_Flechas_y_Labels(dc_, label.points.data(), int(label.points.size()), label.width, label.spacing,
-                               label.colour, label.feature->sentido, std::string(name.substr(0, name.find('|'))).c_str());
+                               label.colour, label.feature->sentido,
+                               std::string(name.substr(0, name.find('|'))).c_str());
     }
     labels_.clear();
 }
@@ -364,7 +379,8 @@ void FeaturePainter::PaintIn3D(TPolilineaCoords& feature, const Look& look, int 
     };
     const float lift = mode == PAINT_Arrow ? 1 : 0;
     const auto vertex = [&](int i) {
-        return vector3Df{float(feature.puntos_proy[i].x), float(feature.puntos_proy[i].y), feature.puntos[i].alt + lift};
+        return vector3Df{float(feature.puntos_proy[i].x), float(feature.puntos_proy[i].y),
+                         feature.puntos[i].alt + lift};
     };
     const bool area = feature.IsArea() || mode == PAINT_FillOnly;
     dc_.paint_count++;
@@ -401,12 +417,13 @@ bool TPolilineaCoords::Polilinea_Visible(IDCcoord& dc) const {
     return dc.Escala() >= 1e-8 && 1 / dc.Escala() <= attr_lines->max_mpix;
 }
 
-int TPolilineaCoords::Pinta(IDCcoord& dc, int mode, int firstSelected, int lastSelected, const TAttrLines* layerStyle,
-                            bool check) {
+int TPolilineaCoords::Pinta(IDCcoord& dc, int mode, int firstSelected, int lastSelected,
+                            const TAttrLines* layerStyle, bool check) {
     if (!bits.visible || (check && mode == PAINT_Normal && !Polilinea_Visible(dc))) return 0;
     if (!Calcula_Puntos_Proy(static_cast<unsigned short>(dc.hProyeccion()))) return 0;
     FeaturePainter painter(dc);
-    const bool drawn = painter.Paint(*this, layerStyle ? layerStyle : StyleOfLayer(*this), {mode, firstSelected, lastSelected});
+    const bool drawn = painter.Paint(*this, layerStyle ? layerStyle : StyleOfLayer(*this),
+                                     {mode, firstSelected, lastSelected});
     painter.PaintLabels();
     return drawn;
 }
@@ -419,7 +436,8 @@ void TPolilineaCoords::Pinta_Elemento(IDCcoord& dc, TParamsSubTDib*, TTElementoG
 }
 
 int TPolilineaCoords::Pinta_Poligono(IDCcoord& dc, const TAttrLines* layerStyle, int mode) {
-    return Calcula_Puntos_Proy(static_cast<unsigned short>(dc.hProyeccion())) && FeaturePainter(dc).Fill(*this, layerStyle, mode);
+    return Calcula_Puntos_Proy(static_cast<unsigned short>(dc.hProyeccion())) &&
+           FeaturePainter(dc).Fill(*this, layerStyle, mode);
 }
 
 void TPolilineaCoords::Pinta_Punto(IDCcoord& dc, int i, int state, bool withAltitude, TPointIG& previous) {

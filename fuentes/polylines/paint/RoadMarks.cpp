@@ -18,20 +18,50 @@ TPointIG Scaled(vector2D direction, double length) {
     return direction.Normalizate() ? TPointIG(direction * length) : TPointIG();
 }
 
+// Pale casings by day and dark ones by night make no letters that one could read.
+TColorIG Legible(TColorIG colour) {
+    constexpr float lightestByDay = 85, darkestByNight = 190, white = 255;
+    const float grey = float(colour.MediaGrisQuick());
+    if (!Config->Windows.Vision_Nocturna) {
+        if (grey > lightestByDay) Media_Colores(colour, TColoresIG::Black, colour, lightestByDay / grey);
+    } else if (grey < darkestByNight) {
+        Media_Colores(colour, TColoresIG::White, colour, (white - darkestByNight) / (white - grey));
+    }
+    return colour;
+}
+
+// The ends of the longest run of segments that is hardly longer than its chord.
+std::pair<TPointIG, TPointIG> StraightStretch(const TPointIG* points, int n) {
+    constexpr double mostDetour = 1.5;  // pixels
+    std::pair best(points[0], points[0]);
+    double bestChord = 0, length = 0;
+    for (int first = 0, last = 1; last < n; last++) {
+        length += (points[last] - points[last - 1]).Modulo();
+        for (; first + 1 < last && length - (points[last] - points[first]).Modulo() > mostDetour; first++)
+            length -= (points[first + 1] - points[first]).Modulo();
+        if (const double chord = (points[last] - points[first]).Modulo(); chord > bestChord)
+            bestChord = chord, best = {points[first], points[last]};
+    }
+    return best;
+}
+
 void PaintOneWayArrow(IDC& dc, TPointIG from, TPointIG to, int size, bool against) {
     constexpr int longestInHeads = 4;
-    if (const TPointIG shaft = Scaled((to - from).vec2D(), longestInHeads * size); shaft.norma2() < Distancia2(from, to)) {
+    if (const TPointIG shaft = Scaled((to - from).vec2D(), longestInHeads * size);
+        shaft.norma2() < Distancia2(from, to)) {
         from = Between(from, to, 0.5) - shaft * 0.5;
         to = from + shaft;
     }
     if (against) std::swap(from, to);
-    dc.SetPen(TColoresIG::Black, std::max(size / 10, 1));
-    dc.SetBrush(TColoresIG::Black);
+    const TColorIG colour = Legible(TColoresIG::Black);
+    dc.SetPen(colour, std::max(size / 10, 1));
+    dc.SetBrush(colour);
     dc.Flecha(from, to, size, size, true);
 }
 
 // Above the segment, and larger beside a wide line.
-void PaintName(IDC& dc, const TPointIG& from, const TPointIG& to, int lineWidth, double room, const char* name, int codepage) {
+void PaintName(IDC& dc, const TPointIG& from, const TPointIG& to, int lineWidth, double room,
+               const char* name, int codepage) {
     constexpr double widthPerTextHeight = 1.2, mostGrowth = 4;
     constexpr int smallest = 5;
     vector2D along = (to - from).vec2D();
@@ -52,25 +82,31 @@ void PaintName(IDC& dc, const TPointIG& from, const TPointIG& to, int lineWidth,
     const double aside = (lineWidth + text.Height()) / 2.0;
     const bool maySlide = (to - from).Modulo() > 2 * text.Width();
     for (const double share : {0.5, 0.25, 0.75})
-        if (text.Paint(Between(from, to, share).vec2D() + along.perpendicular() * aside, along) || !maySlide) return;
+        if (text.Paint(Between(from, to, share).vec2D() + along.perpendicular() * aside, along) || !maySlide)
+            return;
 }
 
 }  // namespace
 
 void Pinta_Flechas_y_Labels(IDC& dc, const TPointIG* points, int n, int size, double spacing, TColorIG colour,
                             int oneWay, const char* name, int codepage) {
-    constexpr int roomForName = 70;
+    constexpr int roomForArrow = 20;
     if (n < 2) return;
-    int anchor = n / 3;
+    const int anchor = n / 3;
     const int arrowSize = std::min(size, TruncInt(spacing / 2));
-    if (uint8_t(oneWay) && arrowSize > 2) {
+    if (uint8_t(oneWay) && arrowSize > 2 && spacing > roomForArrow) {
         const TPointIG &from = points[anchor], &to = points[anchor + 1];
-        PaintOneWayArrow(dc, from, n == 2 ? Between(from, to, 0.5) : to, arrowSize, oneWay & AgainstThePoints);
-        anchor = std::min(anchor + 1, n - 2);
+        PaintOneWayArrow(dc, from, n == 2 ? Between(from, to, 0.5) : to, arrowSize,
+                         oneWay & AgainstThePoints);
     }
-    if (!name || !*name || spacing <= roomForName) return;
-    dc.SetTextColor(colour);
-    PaintName(dc, points[anchor], points[anchor + 1], size, (n - 1) * spacing, name, codepage);
+    if (!name || !*name) return;
+    constexpr double overhang = 1.25;  // a name may reach a little beyond its stretch
+    const auto [from, to] = StraightStretch(points, n);
+    const double straight = (to - from).Modulo();
+    if (straight <= RoomForName) return;
+    dc.SetTextColor(Legible(colour));
+    PaintName(dc, from, to, size, spacing > RoomForName ? (n - 1) * spacing : overhang * straight, name,
+              codepage);
 }
 
 void Pinta_Bola_NumStreet(IDC& dc, const TPointIG& centre, int, int number, const TColorIG& colour) {
@@ -93,12 +129,13 @@ void Pinta_Bola_NumStreet(IDC& dc, const TPointIG& centre, int, int number, cons
     dc.SetBkMode(TransparentText);
 }
 
-void Pinta_Bolas_NumStreet(IDC& dc, const TPointIG& end, const TPointIG& anchor, const TPointIG& direction, int left,
-                           int right, int width) {
+void Pinta_Bolas_NumStreet(IDC& dc, const TPointIG& end, const TPointIG& anchor, const TPointIG& direction,
+                           int left, int right, int width) {
     constexpr TColorIG grey = 0x6F6E6F;
     constexpr int smallFont = 2;
     const TPointIG leftwards = Scaled(direction.vec2D().perpendicular(), 3 * width);
-    for (const auto& [number, centre] : {std::pair(left, anchor + leftwards), std::pair(right, anchor - leftwards)}) {
+    for (const auto& [number, centre] :
+         {std::pair(left, anchor + leftwards), std::pair(right, anchor - leftwards)}) {
         if (number == 0 || number == -1) continue;
         dc.SetFontStock(smallFont);
         dc.SetPen(grey);
@@ -107,15 +144,18 @@ void Pinta_Bolas_NumStreet(IDC& dc, const TPointIG& end, const TPointIG& anchor,
     }
 }
 
-void Pinta_Info_ExtRouting2(IDCcoord& dc, const TPointIG* points, int n, int width, const TExtRoutingInfo* road) {
+void Pinta_Info_ExtRouting2(IDCcoord& dc, const TPointIG* points, int n, int width,
+                            const TExtRoutingInfo* road) {
     constexpr int tooShortSquared = 50;
-    if (n < 2 || !road || !road->TieneStreetNums() || Distancia2(points[0], points[n - 1]) < tooShortSquared) return;
+    if (n < 2 || !road || !road->TieneStreetNums() || Distancia2(points[0], points[n - 1]) < tooShortSquared)
+        return;
     const double inwards = n == 2 ? 0.25 : 0.5;
-    const TPointIG &first = points[0], &second = points[1], &lastButOne = points[n - 2], &last = points[n - 1];
+    const TPointIG &first = points[0], &second = points[1], &lastButOne = points[n - 2],
+                   &last = points[n - 1];
     Pinta_Bolas_NumStreet(dc, first, Between(first, second, inwards), second - first, road->left_start_adress,
                           road->right_start_adress, width);
-    Pinta_Bolas_NumStreet(dc, last, Between(last, lastButOne, inwards), last - lastButOne, road->left_end_adress,
-                          road->right_end_adress, width);
+    Pinta_Bolas_NumStreet(dc, last, Between(last, lastButOne, inwards), last - lastButOne,
+                          road->left_end_adress, road->right_end_adress, width);
 }
 
 void Pinta_Restriccion2(IDCcoord& dc, int width, const TPointIG& junction, const TPointIG& before,
@@ -138,7 +178,8 @@ void TPolilineaCoords::Pinta_Info_ExtRouting(IDCcoord& dc, const TPointIG* point
         Pinta_Restriccion(dc, false, points, n, width, id);
 }
 
-void TPolilineaCoords::Pinta_Restriccion(IDCcoord& dc, bool atStart, const TPointIG* points, int n, int width, int id) {
+void TPolilineaCoords::Pinta_Restriccion(IDCcoord& dc, bool atStart, const TPointIG* points, int n, int width,
+                                         int id) {
     constexpr int touchingSquared = 2;
     const TCjtoPolilineasCoords* set = OwnerSet();
     const int position = id && set && n >= 2 ? set->Busca_Polilinea_Id(id) : -1;
