@@ -10,6 +10,8 @@
 #include "frames/lists/TCFrame_Listas.h"
 #include "frames/map/TFrame_Simulador_Routing.h"
 #include "frames/map/TFrame_Transparencia.h"
+#include "frames/photos/TFrame_Lista_Fotos.h"
+#include "frames/photos/TFrame_Media.h"
 #include "frames/simulator/TFrame_Control_Simulador.h"
 #include "frames/web/TCFrame_Web_Navigator.h"
 #include "settings/TConfig.h"
@@ -62,7 +64,13 @@ void Connect(TVisor_VarnoGPS& view, MyFrame& window) {
         return e && window.Hay_Formularios() &&
                TCFrame_Listas::ShowList(window.Frames(), view, *e, fields, title, kind, mode);
     };
-    w.onMuestraGraficas = [&](TElementoGPS* e) { TCFrame_Graficas_2011::EvMuestraGraficas(window.Frames(), view, e); };
+    w.onMuestraGraficas = [&](TElementoGPS* e) {
+        TCFrame_Graficas_2011::EvMuestraGraficas(window.Frames(), view, e);
+    };
+    w.onMuestraFrFotos = [&](TElementoGPS* e) { TCFrame_Lista_Fotos::Toggle(window.Frames(), view, e); };
+    w.onVisualizaMedia = [&](TElementoGPS* e, const TStringNomFitx& file) {
+        TCFrame_Media::EvVisualizaMedia(window.Frames(), e, file);
+    };
     w.onMuestraImgLib = [&] { Ejecuta_Ventana_Propia(window, CMD_IconLibrary, ""); };
     w.onSubtrackChanged = [&] {
         if (auto* analysis = TForm_Propiedades_Subtrack::Of(view, false)) analysis->Actualiza();

@@ -2,6 +2,9 @@
 #include "document/TDatos_VarnoGPS.h"
 
 #include "StorageElements/TStorageElementDruvel_VarnoGPS_PC.h"
+#include "charts/photos/TCjtoFotos.h"
+#include "dem3d/relief/TRelieves.h"
+#include "dem3d/scene/TSimulador3D.h"
 #include "document/TLoadedElements.h"
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "document/collections/TVecBalizasPOIs.h"
@@ -19,8 +22,6 @@
 #include "waypoints/TBaliza.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
-#include "dem3d/relief/TRelieves.h"
-#include "dem3d/scene/TSimulador3D.h"
 
 TElementoGPS* TDatos_VarnoGPS::CreaElementoGPS(TTipoObjetoGPS tipo, TElementoGPS* padre) {
     switch (tipo) {
@@ -52,7 +53,10 @@ TElementoGPS* TDatos_VarnoGPS::CreaElementoGPS(TTipoObjetoGPS tipo, TElementoGPS
             return new TFitxCont(nullptr, padre);
         case OBJ_Relieve:
             return new TRelieve(padre);
-        // TODO(charts): OBJ_Fotos and OBJ_Foto, a TFotos and a TFoto
+        case OBJ_Fotos:
+            return new TFotos(padre);
+        case OBJ_Foto:
+            return new TFoto(padre);
         default:
             return nullptr;
     }
@@ -143,6 +147,17 @@ ColeccionDocumento Sets(TElementoGPS* parent, TDatos_VarnoGPS& document) {
         });
 }
 
+ColeccionDocumento Photos(TElementoGPS* parent) {
+    auto c = CollectionFor<TElementoGPS, TCjtoFotos>(OBJ_Fotos, new TCjtoFotos(parent), 1913,
+                                                     [](TCjtoFotos& all, TElementoGPS& e, DString& error) {
+                                                         TParamsInsertaHijo atEnd;
+                                                         return all.Inserta_Hijo(e, atEnd, error);
+                                                     });
+    c.tipos.push_back(OBJ_Foto);
+    c.arbol = ColeccionDocumento::SOLA;
+    return c;
+}
+
 ColeccionDocumento Pois(TElementoGPS* parent) {
     ColeccionDocumento c;
     c.nodo = std::make_unique<TVecBalizasPOIs>(parent);
@@ -158,8 +173,9 @@ ColeccionDocumento Fleet(TElementoGPS* parent, TDatos_VarnoGPS& document) {
     c.nodo.reset(fleet);
     c.vacia = [fleet] { return !fleet->EsActivo(); };
     c.campo = [fleet](TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
-        const bool ofMouse = field == CAMPO_MouseCoordinates || field == CAMPO_GroundAltitudeUnderCursor ||
-                             ((field == CAMPO_Coordinates || field == CAMPO_LiveAltitude) && !fleet->EsActivo());
+        const bool ofMouse =
+            field == CAMPO_MouseCoordinates || field == CAMPO_GroundAltitudeUnderCursor ||
+            ((field == CAMPO_Coordinates || field == CAMPO_LiveAltitude) && !fleet->EsActivo());
         return !ofMouse && fleet->Retorna_Val_Campo_Global2(field, value, p);
     };
     c.seccion = "MovingMap";
@@ -189,9 +205,9 @@ ColeccionDocumento RemoteData(TElementoGPS* parent) {
 ColeccionDocumento Reliefs(TElementoGPS* parent, TDatos_VarnoGPS& document) {
     auto* reliefs = new TRelieves(parent, &document.Mapas());
     document.ground = document.Mapas().reliefs = reliefs;
-    auto c = CollectionFor<TRelieve, TRelieves>(OBJ_Relieve, reliefs, 85, [](TRelieves& all, TRelieve& relief, DString&) {
-        return all.Anyade(&relief);
-    });
+    auto c = CollectionFor<TRelieve, TRelieves>(
+        OBJ_Relieve, reliefs, 85,
+        [](TRelieves& all, TRelieve& relief, DString&) { return all.Anyade(&relief); });
     c.seccion = "Relieves";
     c.arbol = ColeccionDocumento::NO;
     return c;
@@ -205,7 +221,15 @@ ColeccionDocumento Simulator() {
 }
 
 // As Crea_Colecciones adds them.
-enum Place { PLACE_Maps, PLACE_Tracks, PLACE_WaypointFiles, PLACE_Routes, PLACE_Sets, PLACE_Pois, PLACE_Fleet };
+enum Place {
+    PLACE_Maps,
+    PLACE_Tracks,
+    PLACE_WaypointFiles,
+    PLACE_Routes,
+    PLACE_Sets,
+    PLACE_Pois,
+    PLACE_Fleet
+};
 
 }  // namespace
 
@@ -220,7 +244,7 @@ void Crea_Colecciones(TDatos_VarnoGPS& datos, TElementoGPS* padre) {
     datos.Anyade_Coleccion(Fleet(loaded, datos));
     datos.Anyade_Coleccion(Computer(padre, datos));
     datos.Anyade_Coleccion(RemoteData(padre));
-    // TODO(charts): the photos. Those of its children that are files are saved, found by name and measured
+    datos.Anyade_Coleccion(Photos(loaded));
     datos.Anyade_Coleccion(Reliefs(loaded, datos));
     datos.Anyade_Coleccion(Simulator());
 }
@@ -239,8 +263,12 @@ TVecBalizasPOIs& TDatos_VarnoGPS::POIs() {
 }
 
 TRelieves& TDatos_VarnoGPS::Relieves() { return static_cast<TRelieves&>(*Coleccion(OBJ_Cjto_Relieves)); }
-TSimulador3D& TDatos_VarnoGPS::Simulador3D() { return static_cast<TSimulador3D&>(*Coleccion(OBJ_Simulador3D)); }
-TControlFlota& TDatos_VarnoGPS::Flota() { return static_cast<TControlFlota&>(*colecciones_[PLACE_Fleet].nodo); }
+TSimulador3D& TDatos_VarnoGPS::Simulador3D() {
+    return static_cast<TSimulador3D&>(*Coleccion(OBJ_Simulador3D));
+}
+TControlFlota& TDatos_VarnoGPS::Flota() {
+    return static_cast<TControlFlota&>(*colecciones_[PLACE_Fleet].nodo);
+}
 
 TBalizas& TDatos_VarnoGPS::MarinePois() {
     if (!marinePois_) {

@@ -6,10 +6,12 @@
 
 #include "base/TTemps.h"
 #include "canvas/IDC_VarnoGPS.h"
+#include "charts/photos/TJpegExif.h"
 #include "dem3d/objects/TCache3DI.h"
 #include "dem3d/relief/TRelieves.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/TLoadedElements.h"
+#include "drawing/DrawingHooks.h"
 #include "elements/colours/TColorVariableHipsometrico.h"
 #include "elements/fields/FieldHooks.h"
 #include "maps/mapset/TCjtoCharts.h"
@@ -36,6 +38,7 @@ constexpr std::string_view kKeysOfShading[] = {"Sombreado_Todo_DEM", "Pintar_Cur
 TVisor_VarnoGPS::TVisor_VarnoGPS(IDC_VarnoGPS& view)
     : TVisor_VarnoGPS_Comun(view), window_(std::make_unique<WindowCallbacks>()) {
     Calcula_Hora_Local();
+    DrawingHooks.NuevoExif = [] { return std::make_unique<TJpegExif>(); };
     CamposHooks.Lista_Escalas = [](IDCcoord* shown, double scale, VectorP<TValCampo>& list) {
         Crea_Lista_Escalas_Norm(shown, list, scale, false);
     };

@@ -11,6 +11,7 @@
 #include "base/TRegistroUsuario.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "charts/graphs/TGadgetEscalaColorVariable.h"
+#include "charts/photos/TCjtoFotos.h"
 #include "dem3d/scene/THorizonSkyStars3D.h"
 #include "dem3d/scene/TSimulador3D.h"
 #include "dialogs/coordinates/TForm_Proyectar_Waypoint.h"
@@ -286,7 +287,7 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     if (!dc.miniature) view_.Datos().Mapas().mapIndex->Pintar_Marcos_Charts(dc);
     tr2d = STEP_Others;
     Libro_de_Vuelos().Pinta(dc);
-    // TODO(charts): the photos (TCjtoFotos::Pinta)
+    TCjtoFotos::Of(view_.Datos()).Pinta(dc);
     view_.Datos().Simulador3D().Pinta(dc);
     // TODO(online): the friends
     tr2d = STEP_Grid;

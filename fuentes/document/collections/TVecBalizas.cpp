@@ -1,6 +1,8 @@
 #include "document/collections/TVecBalizas.h"
 
 #include "base/TRegistroUsuario.h"
+#include "charts/photos/Geotagging.h"
+#include "charts/photos/TFotos.h"
 #include "commands/Commands.h"
 #include "document/KeepAside.h"
 #include "document/folders/TManagerFilesMain.h"
@@ -200,8 +202,12 @@ bool TVecBalizas::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DStri
         if (!file->nombre.strlen()) file->Set_Default_New_Name();
         return Anyade(*file, error, std::min(p.pos, Numero())) >= 0;
     }
-    // TODO(charts): a TFotos becomes a new file named after it, with a waypoint for each photo that has a
-    // place; without any the error is "There are no coordinates in this photos"
+    if (const auto* photos = dynamic_cast<TFotos*>(&child); photos && p.copia) {
+        std::unique_ptr<TBalizas> file = WaypointsOfPhotos(*photos);
+        if (!file->Numero()) return error = "There are no coordinates in this photos", false;
+        TParamsInsertaHijo itself{.pos = p.pos};
+        return Inserta_Hijo(*file, itself, error) && (p.copiado = file.release());
+    }
     const TTipoObjetoGPS kind = child.Tipo();
     if ((kind != OBJ_Baliza && kind != OBJ_Polilinea && kind != OBJ_Punto_Track) || Numero() > 1)
         return false;

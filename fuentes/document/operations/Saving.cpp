@@ -1,4 +1,5 @@
 // Saving what has changed.
+#include "charts/photos/TCjtoFotos.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "document/collections/TVecVuelos.h"
@@ -10,7 +11,7 @@ namespace {
 
 // The collections, in the order in which the user is asked.
 constexpr TTipoObjetoGPS savedAlone[] = {OBJ_Cjto_Balizas, OBJ_Cjto_Tracks, OBJ_Cjto_Rutas, OBJ_Cjto_Mapas};
-constexpr TTipoObjetoGPS savedOnRequest[] = {OBJ_Cjto_Relieves, OBJ_Cjto_Fotos, OBJ_Conjunto};
+constexpr TTipoObjetoGPS savedOnRequest[] = {OBJ_Cjto_Relieves, OBJ_Conjunto};
 
 // The changed files of a collection, without the members of sets.
 void AddChanged(TElementoGPS* collection, VectorP<TElementoGPS>& changed) {
@@ -37,6 +38,7 @@ bool AskToSave(TElementoGPS* collection, bool ask) {
 void TDatos_VarnoGPS::Obten_Modificados(VectorP<TElementoGPS>& changed) {
     for (const TTipoObjetoGPS kind : savedAlone) AddChanged(Coleccion(kind), changed);
     for (const TTipoObjetoGPS kind : savedOnRequest) AddChanged(Coleccion(kind), changed);
+    TCjtoFotos::Of(*this).Obten_Modificados(changed);
 }
 
 void TDatos_VarnoGPS::GetElemParaGuardar(VectorP<TElementoGPS>& changed) {

@@ -8,6 +8,7 @@
 #include <stdexcept>
 
 #include "base/DString.h"
+#include "charts/web/GifWriter.h"
 #include "tools/PackData/PackData.h"
 #include "tools/PackData/Words.h"
 #include "tools/PackData/XmlSource.h"
@@ -85,6 +86,11 @@ std::string WriteBmp(const Picture& p) {
     return file;
 }
 
+std::string Encoded(const Picture& p, const std::string& extension) {
+    if (extension == "gif") return EncodeGif(p.width, p.height, p.pixels);
+    return extension == "bmp" ? WriteBmp(p) : WritePng(p.width, p.height, PNG_FORMAT_RGBA, p.pixels);
+}
+
 // ---- Icons ----
 
 struct Icon {
@@ -117,9 +123,7 @@ public:
                 const Picture part =
                     sheet.Part(i % columns * g.width, i / columns * g.height, g.width, g.height);
                 const std::string& name = g.icons[size_t(i)].name;
-                const std::string bytes = Dstrcmpi(g.extension.c_str(), "bmp") == 0
-                                              ? WriteBmp(part)
-                                              : WritePng(g.width, g.height, PNG_FORMAT_RGBA, part.pixels);
+                const std::string bytes = Encoded(part, Small(g.extension));
                 if (g.target.extension() == ".zip")
                     zip.emplace_back(name + "." + g.extension, bytes);
                 else
@@ -145,8 +149,8 @@ private:
             if (!(in >> target >> g.width >> x >> g.height >> g.extension) || x != 'x' || g.width < 1 ||
                 g.height < 1)
                 return p_.Error(icons, l.number, "this line isn't: [PACK WIDTHxHEIGHT EXTENSION]");
-            if (Small(g.extension) != "png" && Small(g.extension) != "bmp")
-                p_.Error(icons, l.number, "icons are png or bmp");
+            if (Small(g.extension) != "png" && Small(g.extension) != "bmp" && Small(g.extension) != "gif")
+                p_.Error(icons, l.number, "icons are png, bmp or gif");
             g.target = target;
             groups_.push_back(g);
             return;

@@ -159,6 +159,5 @@ void Click_Command_Vuelos_Importar(CommandCall& call) {
 CommandRows ImportCommands() {
     return {
         {CMD_ImportTracks, TABLE_Desktop, Click_Command_Vuelos_Importar},
-        // TODO(charts): CMD_ImportGeotaggedPhotos, with TJpegExif::GetCoordinates
     };
 }

@@ -16,6 +16,7 @@
 #include "view/PendingDialogs.h"
 #include "view/TPilaZoomsPrevios.h"
 #include "view/TVisor_VarnoGPS.h"
+#include "view/commands/PhotoCommands.h"
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/BackgroundListing.h"
 #include "view/files/Saving.h"
@@ -31,6 +32,7 @@ constexpr int kBothScrollBars = 3;
 // False: it is to stay open.
 bool SavedOrGivenUp(TElementoGPS& file) {
     if (!file.Modificado()) return true;
+    if (file.Tipo() == OBJ_Fotos) return SavePhotosOrGiveUp(file);
     return file.bits.autoguardar ? ElemsIO.Guarda_Elemento(file) : ElemsIO.Guarda_Elemento_Preguntando(file);
 }
 

@@ -127,7 +127,7 @@ bool TVisor_VarnoGPS::Guarda_Perfil(const TStringNomFitx& name, DString& error) 
     List(&document.Rutas(), workspace.routes);
     List(&document.Conjuntos(), workspace.sets);
     List(document.Coleccion(OBJ_Cjto_Relieves), workspace.elevations);
-    // TODO(charts): the photo folders and single photos
+    List(document.Coleccion(OBJ_Cjto_Fotos), workspace.photos);
     return workspace.GravateComo(name, error);
 }
 

@@ -6,6 +6,7 @@
 #include "files/folders/TFitxUtils.h"
 #include "navigation/services/TThreadPitidos.h"
 #include "view/Messages.h"
+#include "view/WindowCallbacks.h"
 #include "view/commands/Attachments.h"
 #include "view/navigation/LiveParts.h"
 #include "waypoints/TBalizas.h"
@@ -20,7 +21,8 @@ TContenedor* AttachmentsOf(TBaliza& waypoint) {
 void Play(TVisor_VarnoGPS& view, TContenedor& attached, RunFiles which, bool camera) {
     const auto& live = Config->TiempoReal;
     if (const TFitxCont* only = camera && live.Waypoint_Alarm ? attached.F_Busca_Unico_Para_Play() : nullptr)
-        if (live.Nombre_Fitx_Alarma_Radar.d_str() == only->nombre.nom_fitx_ext()) return;  // it has just sounded
+        if (live.Nombre_Fitx_Alarma_Radar.d_str() == only->nombre.nom_fitx_ext())
+            return;  // it has just sounded
     DString untold;
     Ejecuta_Contenedor(view, attached, camera ? RUN_Alarm : RUN_Proximity, untold, which);
 }
@@ -70,6 +72,11 @@ void ProximityAlarms::Verifica_Proximidad_Moving_Map(const TPuntoCoord& place, M
     Update(std::vector<TBaliza*>(nearest ? 1 : 0, nearest), mobile);
 }
 
+static void Sale_Proximidad_Moving_Map(TVisor_VarnoGPS& view, TBaliza& waypoint) {
+    RegistraComun(DString("TVisor_VarnoGPS_Comun::Sale_Proximidad_Moving_Map ") << waypoint.nombre);
+    if (view.Window().onVisualizaMedia) view.Window().onVisualizaMedia(&waypoint, "");  // closes its picture
+}
+
 void ProximityAlarms::Update(const std::vector<TBaliza*>& inRange, const Mobile& mobile) {
     const auto before = std::exchange(near_, {inRange.begin(), inRange.end()});
     bool changed = before.size() != inRange.size();
@@ -78,7 +85,9 @@ void ProximityAlarms::Update(const std::vector<TBaliza*>& inRange, const Mobile&
             changed = true;
             Entra_Proximidad_Moving_Map(mobile, *waypoint);
         }
-    // TODO(charts): Sale_Proximidad_Moving_Map closes the viewers of the waypoints that only `before` holds
+    for (const auto& left : before)
+        if (TBaliza* waypoint = left.get(); waypoint && !std::ranges::count(inRange, waypoint))
+            Sale_Proximidad_Moving_Map(view_, *waypoint);
     if (changed && Config->TiempoReal.SaveNearWaypoints) SaveNearWaypoints(inRange);
 }
 

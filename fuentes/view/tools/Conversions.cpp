@@ -2,7 +2,9 @@
 #include "polylines/convert/Conversions.h"
 #include "base/TMonitorProc.h"
 #include "base/threads/TProcesosLentos.h"
+#include "charts/photos/TFotos.h"
 #include "dialogs/TForm_InputDialog.h"
+#include "dialogs/photos/TForm_wizard_fotos.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/element/TMapa.h"
@@ -138,6 +140,18 @@ bool LayerToFile(Drop& drop) {
                : Exportar_CapaPolilineas_a_WPTs(*lines, layer.idcapa, drop.Make<TBalizas>());
 }
 
+bool OntoPhotos(const Drop& drop) { return drop.Onto(OBJ_Foto) || drop.Onto(OBJ_Fotos); }
+
+bool PlacePhotos(Drop& drop) {
+    auto& track = drop.Source<TVolGPS>();
+    if (auto* photo = dynamic_cast<TFoto*>(drop.target))
+        TForm_wizard_fotos().Wizard_Importar_Coords_Track_a_Foto(track, *photo);
+    else
+        TForm_wizard_fotos().Wizard_Importar_Coords_Track_a_Fotos(track, static_cast<TFotos&>(*drop.target));
+    drop.view.Modificado_Objetos(false, nullptr);
+    return true;
+}
+
 struct Conversion {
     TTipoObjetoGPS source;
     bool (*applies)(const Drop&);
@@ -145,7 +159,7 @@ struct Conversion {
 };
 
 constexpr Conversion kConversions[] = {
-    // TODO(charts): a track onto a photo or a folder of photos gives them their places
+    {OBJ_Track, OntoPhotos, PlacePhotos},
     {OBJ_Track, Wanted<OBJ_Ruta>, TrackToRoute},
     {OBJ_Ruta, Wanted<OBJ_Balizas>, RouteToWaypoints},
     {OBJ_Ruta, Wanted<OBJ_Track>, RouteToTrack},

@@ -1,5 +1,6 @@
 // What lies under a pixel of the map view.
 #include "canvas/IDC_VarnoGPS.h"
+#include "charts/photos/TCjtoFotos.h"
 #include "dem3d/relief/TRelieves.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecVuelos.h"
@@ -104,7 +105,7 @@ TElementoGPS* TVisor_VarnoGPS::Busca_Objeto_en(const TPointIG& pixel, long long&
     const bool onGround = GetCoordsPantallaSuperf(pixel, place);
     float distance = -1;
     if (TBaliza* waypoint = Datos().Localiza_Baliza(pixel, place, distance, idc)) return waypoint;
-    // TODO(charts): a photo within 10 pixels (Localiza_Foto)
+    if (TFoto* photo = TCjtoFotos::Of(Datos()).Localiza_Foto(idc, pixel)) return photo;
     constexpr int kNearMobile = 10;  // pixels
     if (TElementoGPS* mobile = Datos().Flota().Localiza_Movil_e(idc, kNearMobile, pixel)) return mobile;
     if (TElementoGPS* route = PickRoute(*this, pixel, place, part)) return route;

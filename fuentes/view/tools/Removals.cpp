@@ -27,6 +27,7 @@ bool StaysInSight(const TElementoGPS& e) { return e.Tipo() == OBJ_Baliza || e.Ti
 
 // What its parent hands over whole, and takes back as it is.
 bool UndoKeepsItself(const TElementoGPS& e, const TElementoGPS& parent) {
+    if (parent.Tipo() == OBJ_Cjto_Fotos) return true;
     if (e.Tipo() == OBJ_Baliza) return parent.Tipo() == OBJ_Balizas;
     return e.Tipo() == OBJ_Track || e.Tipo() == OBJ_Ruta || e.Tipo() == OBJ_Balizas ||
            e.Tipo() == OBJ_Conjunto;

@@ -1,0 +1,90 @@
+#include "charts/photos/Geotagging.h"
+
+#include <cmath>
+
+#include "base/TMonitorProc.h"
+#include "charts/photos/TFotos.h"
+#include "elements/attachments/TContenedor.h"
+#include "files/folders/TIteradorFitx.h"
+#include "tracks/TDatosPuntoTrack.h"
+#include "tracks/TVolGPS.h"
+#include "waypoints/TBaliza.h"
+#include "waypoints/TBalizas.h"
+
+namespace {
+
+constexpr double kAtPoint = 0.000001;  // of the way to the next one
+constexpr float kNoAltitude = -9999;
+
+void Geotag(TDades& run, TFoto& photo) {
+    TVolGPS& track = *run.track;
+    TTempsLocal taken;
+    if (DString error; !photo.exif.GetDate(taken, error)) return;
+    TTempsUTC moment;
+    Pasa_a_UTC(taken, moment, track.Hora_Local_Vol());
+    moment += run.offset;
+    const double along = track.Posicion_TiempoF(moment, false);
+    TDatosPuntoTrack there;
+    if (along < 0 || !track.Datos_Por_Tiempo(moment, there)) return;
+    if (run.attach) {
+        TPuntVol& point = track.puntos[std::min(int(std::ceil(along - kAtPoint)), track.NumeroPuntos() - 1)];
+        there.position = point.Coord;
+        there.position.alt = point.Altura();
+        TContenedor* const files = point.CreateContenedor();
+        if (!files->F_Busca_Fichero(photo.nombre)) files->Anyade_Archivo(photo.nombre, "", TipoCont_Default);
+        run.attached++;
+    }
+    if (!run.place) return;
+    if (!track.Vuelo_con_Alturas()) there.position.alt = kNoAltitude;
+    photo.Desplaza_a(there.position, -1, DESPL_Normal);
+    run.placed++;
+}
+
+std::unique_ptr<TBalizas> FileNamedAfter(const TStringNomFitx& folder) {
+    auto file = std::make_unique<TBalizas>();
+    file->Set_Default_New_Name();
+    if (folder.nom_fitx_ext().strlen()) file->nombre.Set_nom_fitx_sinext(folder.nom_fitx_ext());
+    file->bits.nuevo = true;
+    return file;
+}
+
+void AddWaypoint(TBalizas& file, const TStringNomFitx& photo, const TPuntoCoord& place) {
+    auto waypoint = std::make_unique<TBaliza>();
+    waypoint->nombre = photo.nom_fitx_sinext();
+    waypoint->Coord = place;
+    waypoint->CreateContenedor()->Anyade_Archivo(photo, "", TipoCont_Default);
+    TParamsInsertaHijo atEnd;
+    if (DString error; file.Inserta_Hijo(*waypoint, atEnd, error)) (void)waypoint.release();
+}
+
+}  // namespace
+
+void unir(TDades& run, TMonitorProc* monitor) {
+    run.placed = run.attached = 0;
+    TMonitorProc::Start(monitor, int(run.photos.size()));
+    if (run.track->NumeroPuntos() < 2) return;
+    for (TFoto* photo : run.photos) {
+        Geotag(run, *photo);
+        if (monitor && !monitor->Incre()) break;
+    }
+    if (run.attached) run.track->TeModifique();
+}
+
+std::unique_ptr<TBalizas> WaypointsOfPhotos(const TFotos& folder) {
+    auto file = FileNamedAfter(folder.nombre);
+    for (const auto& photo : folder.Photos())
+        if (photo->Tiene_Coordenadas()) AddWaypoint(*file, photo->nombre, photo->position);
+    return file;
+}
+
+std::unique_ptr<TBalizas> WaypointsOfPhotoFiles(const TStringNomFitx& folder) {
+    auto file = FileNamedAfter(folder);
+    for (TIteradorFitx entry(folder); entry.Siguiente();) {
+        TJpegExif tags;
+        TPuntoCoord place;
+        DString error;
+        if (entry.es_extension("jpg") && tags.Abre(entry, error) && tags.GetCoordinates(place, error))
+            AddWaypoint(*file, entry, place);
+    }
+    return file;
+}

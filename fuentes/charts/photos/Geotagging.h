@@ -1,0 +1,30 @@
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "base/TTemps.h"
+
+class TBalizas;
+class TFoto;
+class TFotos;
+class TMonitorProc;
+class TStringNomFitx;
+class TVolGPS;
+
+// One run of placing photos on a track by the times at which they were taken.
+struct TDades {
+    TVolGPS* track = nullptr;
+    std::vector<TFoto*> photos = {};
+    TDifTemps offset = {};  // added to the camera's clock, which shows the track's local time
+    bool attach = false;    // each file to the track's next point, whose place the photo then takes
+    bool place = false;
+    int placed = 0, attached = 0;
+};
+
+// Photos without a date, or taken before or after the track, stay as they are. No file is written. Main
+// thread only.
+void unir(TDades& run, TMonitorProc* monitor = nullptr);
+
+// A new file with a waypoint for each photo that has a place, which carries the photo. It may be empty.
+std::unique_ptr<TBalizas> WaypointsOfPhotos(const TFotos& folder);
+std::unique_ptr<TBalizas> WaypointsOfPhotoFiles(const TStringNomFitx& folder);

@@ -1,0 +1,199 @@
+#include "charts/photos/TFoto.h"
+
+#include <cmath>
+
+#include "base/TRegistroUsuario.h"
+#include "commands/Commands.h"
+#include "elements/TCoordsManager.h"
+#include "elements/fields/TCampos.h"
+#include "elements/fields/TValCampo.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geo/positions/TRectCoord.h"
+#include "settings/TConfig.h"
+
+namespace {
+
+enum TreeIcon { ICON_Photo = 8, ICON_PlacedPhoto = 23 };
+constexpr int kMovable = 2;
+constexpr double kRowsInTree = 2.6;
+constexpr std::string_view kFieldPrefix = "Exif::";
+const TTifTag kComment{EXIF_Photo, TAG_UserComment};
+
+// -1: it is no field of a tag.
+int HeldNumberOf(TEnumCampo field) {
+    const char* const key = field >= CAMPO_Registrado ? IDCampoRegistrado(field) : nullptr;
+    return key && std::string_view(key).starts_with(kFieldPrefix) ? std::atoi(key + kFieldPrefix.size()) : -1;
+}
+
+}  // namespace
+
+TFoto::TFoto(TElementoGPS* parent) : TElementoGPS(OBJ_Foto, parent) {
+    nombre = PtrIdiomaDef->Fotos[27];
+    bits.visible = true;
+}
+
+// ---- Its file
+
+bool TFoto::Lee(const TStringNomFitx& file, DString& error, TMonitorProc*) {
+    nombre = file;
+    bits.nuevo = false;
+    std::vector<uint8_t> embedded;
+    DString unplaced;
+    const bool opened = exif.Abre(file, error, &embedded);
+    if (opened) exif.GetCoordinates(position, unplaced);
+    if (!opened || !(thumbnail.Take(std::move(embedded), exif.GetOrientation()) ||
+                     thumbnail.MakeFrom(file, exif.GetOrientation(), error))) {
+        error << " " << file;
+        return false;
+    }
+    error = "";
+    TeGuarde();
+    return true;
+}
+
+// Tags that tell the place already stay as the camera wrote them.
+bool TFoto::GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc*, const char*) {
+    TPuntoCoord stored;
+    if (DString none; Tiene_Coordenadas() && !(exif.GetCoordinates(stored, none) && stored == position &&
+                                               stored.alt == position.alt))
+        exif.GuardaCoordinates(position);
+    if (!exif.SaveCopy(nombre, file, error)) {
+        error = DString("Error saving file ") << file << ": " << error;
+        return false;
+    }
+    nombre = file;
+    TeGuarde();
+    return true;
+}
+
+bool TFoto::Clonate(TParamsClonate& p) const {
+    auto* const copy = dynamic_cast<TFoto*>(p.destino);
+    if (!copy) return false;
+    copy->nombre = nombre;
+    copy->position = position;
+    return true;
+}
+
+// ---- In the tree
+
+TDibIG* TFoto::GetIcon(int& index, TStringNomFitx&) {
+    index = Tiene_Coordenadas() ? ICON_PlacedPhoto : ICON_Photo;
+    return thumbnail.Picture();
+}
+
+double TFoto::GetHeightOnTreeView() {
+    return DString(Config->Campos.Campos_Resumen_Track_).strlen() ? kRowsInTree : -1;
+}
+
+size_t TFoto::MemoriaUsada() {
+    return sizeof *this + thumbnail.PackedBytes() + exif.Tags().size() * sizeof(TTifTag);
+}
+
+int TFoto::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
+    menu.Anyade_Comanda(CMD_ShowPhoto, true);
+    menu.Anyade_Comanda(CMD_Properties);
+    menu.Anyade_Comanda(CMD_ZoomToElement);
+    if (!(flags & kMenuWithoutFileCommands))
+        for (const int command : {CMD_SaveFile, CMD_SaveAs, CMD_ShowInFileBrowser})
+            menu.Anyade_Comanda(command);
+    if (!padre || padre->Tipo() != OBJ_Fotos) menu.Anyade_Comanda(CMD_CloseFile);
+    return true;
+}
+
+// ---- Time and place
+
+bool TFoto::GetElemTime(TTempsUTC& t) {
+    TTempsLocal local;
+    if (DString error; !exif.GetDate(local, error)) return false;
+    Pasa_a_UTC(local, t);
+    return true;
+}
+
+bool TFoto::Incre_Extremos(TRectCoord& area) {
+    if (Tiene_Coordenadas()) area.Incrementa(position);
+    return Tiene_Coordenadas();
+}
+
+void TFoto::Cambia_Datums_Todo(int from, int to) {
+    if (Tiene_Coordenadas()) position.Convierte_Datum(from, to);
+}
+
+int TFoto::Dragable(int, int) { return kMovable; }
+
+bool TFoto::Desplaza_a(TPuntoCoord& place, int, EFlagsDesplazaObj flags) {
+    if (flags & DESPL_Prueba) return true;
+    if (flags & DESPL_Sin_Posicion && Tiene_Coordenadas()) return false;
+    position = place;
+    TeModifique();
+    return true;
+}
+
+bool TFoto::Aceptas_Drag(TElementoGPS& e, bool drop) {
+    return drop && (e.Tipo() == OBJ_Track || e.Tipo() == OBJ_Baliza);
+}
+
+bool TFoto::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString&) {
+    if (p.copia || child.Tipo() != OBJ_Baliza) return false;
+    const std::unique_ptr<TElementoGPS> waypoint(&child);
+    position = *waypoint->CoordPtr(-1);
+    position.alt = std::round(position.alt * 100) / 100;
+    p.copiado = this;
+    TeModifique();
+    return true;
+}
+
+// ---- Fields
+
+TEnumCampo TFoto::GetCampoDeExifTag(const TTifTag& tag) {
+    return RegistraCampo(DString(kFieldPrefix.data()) << int(tag.HeldNumber()), tag.TagName(), MAG_Nula, -1,
+                         -1, 1);
+}
+
+void TFoto::Obten_Campos_Props(TCampos& fields) {
+    for (const TEnumCampo field : {CAMPO_PhotoName, CAMPO_PhotoPosition, CAMPO_PhotoPicture})
+        fields.Anyade(field);
+    const auto add = [&](const TTifTag& tag) {
+        if (const TEnumCampo field = GetCampoDeExifTag(tag); fields.Busca(field) < 0) fields.Anyade(field);
+    };
+    for (const TTifTag& tag : exif.Tags()) add(tag);
+    if (Registro.EsModoProto()) add(kComment);
+}
+
+bool TFoto::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo&) {
+    value.texto = "";
+    if (field == CAMPO_PhotoName) {
+        value.texto = nombre.nom_fitx_ext();
+    } else if (field == CAMPO_PhotoPosition) {
+        if (Tiene_Coordenadas()) position.Coord_a_String(value.texto);
+        value.objeto = &position;
+    } else if (field == CAMPO_PhotoPicture) {
+        value.objeto = thumbnail.Picture();
+    } else {
+        const int held = HeldNumberOf(field);
+        const TTifTag* found = nullptr;
+        for (const TTifTag& tag : exif.Tags())
+            if (tag.HeldNumber() == held && (!found || tag.directory != EXIF_Thumbnail)) found = &tag;
+        if (found) value.texto = found->StrDescriptDatos();
+        return found || held == kComment.HeldNumber();
+    }
+    return true;
+}
+
+TElementoGPS* TFoto::Retorna_Val_Campo_Elemento(TEnumCampo field) {
+    return field == CAMPO_PhotoPosition ? TCoordsManager::GetGlobalCoordsManager(position, this, true, true)
+                                        : nullptr;
+}
+
+bool TFoto::Campo_Global_Editable(TEnumCampo field) const {
+    return field == CAMPO_PhotoPosition || HeldNumberOf(field) == kComment.HeldNumber();
+}
+
+bool TFoto::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString&) {
+    if (HeldNumberOf(field) != kComment.HeldNumber()) return false;
+    if (value.texto.strlen())
+        exif.SetTag(TTifTag::Text(EXIF_Photo, TAG_UserComment, value.texto.Vista()));
+    else
+        exif.RemoveTag(EXIF_Photo, TAG_UserComment);
+    TeModifique();
+    return true;
+}

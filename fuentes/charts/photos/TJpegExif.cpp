@@ -1,0 +1,229 @@
+#include "charts/photos/TJpegExif.h"
+
+#include <cmath>
+
+#include "base/TTemps.h"
+#include "charts/photos/ExifBlock.h"
+#include "files/translations/TIdiomaDef.h"
+#include "formats/FileWork.h"
+#include "geo/datums/TListaDatums.h"
+#include "geo/positions/TPuntoCoord.h"
+
+namespace {
+
+constexpr int kRead = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario;
+constexpr int kWrite = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro;
+constexpr size_t kLargestKept = 2048;  // bytes of one tag
+constexpr int kWgs84 = 0, kInternalDatum = -1;
+constexpr float kLowestAltitude = -999;  // this and less is none
+constexpr char kCameraDatum[] = "WGS-84";
+
+bool Fail(DString& error, const char* text) {
+    error = text;
+    return false;
+}
+
+bool Open(TFicheroZKV& file, const TStringNomFitx& name, ExifSegment& segment, ExifBlock& block,
+          DString& error) {
+    std::string bytes;
+    if (!file.Abre(name, kRead)) return Fail(error, "File not found!");
+    return segment.Find(file, bytes, error) && block.Parse(std::move(bytes), error);
+}
+
+std::string DateText(const TTemps& time) {
+    DString text;
+    time.A_str_aaaa_mm_dd_hora(text);
+    text.Sustituye('-', ':');
+    return text.c_str();
+}
+
+bool DateOf(const std::vector<TTifTag>& tags, TTempsLocal& date) {
+    for (const ExifTag number : {TAG_DateTimeOriginal, TAG_DateTime}) {
+        const TTifTag* const tag = FindTag(tags, EXIF_Photo, number);
+        if (TTemps read;
+            tag && read.Lee_Fecha_aaaa_mm_dd_hora(tag->data.c_str(), " :") && read.Mes && read.Dia)
+            return date = read, true;
+    }
+    return false;
+}
+
+// It means the same in another block.
+bool IsPortable(const TTifTag& tag) {
+    constexpr uint16_t kWithOffsets[] = {TAG_ExifPointer, TAG_GpsPointer,   TAG_InteroperabilityPointer,
+                                         TAG_MakerNote,   TAG_StripOffsets, TAG_SubDirectories};
+    return tag.directory != EXIF_Thumbnail && tag.type != TTifTag::Directory &&
+           tag.data.size() == tag.LenData() && !std::ranges::count(kWithOffsets, tag.number);
+}
+
+void Stamp(std::vector<TTifTag>& tags) {
+    PutTag(tags, TTifTag::Text(EXIF_Main, TAG_Software, "VarnoGPS"));
+    TTempsLocal now;
+    if (DateOf(tags, now)) return;
+    now.Set_Ahora();
+    PutTag(tags, TTifTag::Text(EXIF_Main, TAG_DateTime, DateText(now) + '\0'));
+    for (const ExifTag number : {TAG_DateTimeOriginal, TAG_DateTimeDigitized})
+        PutTag(tags, TTifTag::Text(EXIF_Photo, number, DateText(now) + '\0'));
+}
+
+std::vector<TTifTag> WithoutLargeValues(std::vector<TTifTag> tags) {
+    for (TTifTag& tag : tags) {
+        if (tag.data.size() > kLargestKept) std::string().swap(tag.data);
+        tag.changed = false;
+    }
+    tags.shrink_to_fit();
+    return tags;
+}
+
+}  // namespace
+
+// ---- Files
+
+bool TJpegExif::Abre(const TStringNomFitx& name, DString& error, std::vector<uint8_t>* thumbnail) {
+    TFicheroZKV file;
+    ExifSegment segment;
+    ExifBlock block;
+    const bool opened = Open(file, name, segment, block, error);
+    if (thumbnail) thumbnail->assign(block.Thumbnail().begin(), block.Thumbnail().end());
+    tags_ = WithoutLargeValues(std::move(block.tags));
+    removed_.clear();
+    return opened;
+}
+
+bool TJpegExif::SaveCopy(const TStringNomFitx& source, const TStringNomFitx& target, DString& error) {
+    TFicheroZKV old;
+    ExifSegment segment;
+    ExifBlock block;
+    if (!Open(old, source, segment, block, error)) return false;
+    if (block.damaged) return Fail(error, PtrIdiomaDef->Fotos[21700]);  // "Its tags are damaged ..."
+    for (const auto& [directory, number] : removed_) block.Remove(directory, number);
+    for (TTifTag tag : tags_) {
+        if (!tag.changed && !(block.Empty() && IsPortable(tag))) continue;
+        tag.changed = true;
+        PutTag(block.tags, std::move(tag));
+    }
+    Stamp(block.tags);
+    std::string fresh;
+    if (!ExifSegment::Wrap(block.Serialize(), fresh))
+        return Fail(error, PtrIdiomaDef->Fotos[21701]);  // "No room ..."
+
+    const long long end = segment.start + segment.length, rest = old.FileSize64() - end;
+    const bool saved = SaveFile(target, kWrite, error, [&](TFicheroZKV& file) {
+        const bool copied = old.Posicionate64(0) && old.CopyFileData(file, segment.start) &&
+                            file.PonTokenBin(fresh.data(), std::ssize(fresh)) && old.Posicionate64(end) &&
+                            old.CopyFileData(file, rest);
+        old.CierraEx();
+        return copied;
+    });
+    if (!saved) return Fail(error, DString("Cannot create file! ") << error);
+    tags_ = WithoutLargeValues(std::move(block.tags));
+    removed_.clear();
+    return true;
+}
+
+// ---- Tags
+
+const TTifTag* TJpegExif::BuscaTag(ExifDirectory directory, uint16_t number) const {
+    return FindTag(tags_, directory, number);
+}
+
+void TJpegExif::SetTag(TTifTag tag) { PutTag(tags_, std::move(tag)); }
+
+bool TJpegExif::RemoveTag(ExifDirectory directory, uint16_t number) {
+    const TTifTag* const tag = BuscaTag(directory, number);
+    if (!tag) return false;
+    tags_.erase(tags_.begin() + (tag - tags_.data()));
+    removed_.emplace_back(directory, number);
+    return true;
+}
+
+bool TJpegExif::GetDate(TTempsLocal& date, DString& error) const {
+    return DateOf(tags_, date) || Fail(error, "No se ha detecado la fecha 0x3201");
+}
+
+bool TJpegExif::SetDate(const TTempsLocal& date, DString&) {
+    SetTag(TTifTag::Text(EXIF_Photo, TAG_DateTimeOriginal, DateText(date) + '\0'));
+    return true;
+}
+
+int TJpegExif::GetOrientation() const {
+    const TTifTag* const tag = BuscaTag(EXIF_Main, TAG_Orientation);
+    return tag ? int8_t(tag->GetValue()) : -1;
+}
+
+void TJpegExif::SetOrientation(char code) {
+    SetTag(TTifTag::Shorts(EXIF_Main, TAG_Orientation, {uint16_t(code)}));
+}
+
+// ---- The position
+
+bool TJpegExif::GetCoordinates(TPuntoCoord& position, DString& error) const {
+    const auto angle = [this](ExifTag side, ExifTag value, char negative) -> std::optional<double> {
+        const TTifTag *letter = BuscaTag(EXIF_Gps, side), *tag = BuscaTag(EXIF_Gps, value);
+        std::vector<double> parts = tag ? tag->GetURationals() : std::vector<double>();
+        if (!letter || !letter->data.c_str()[0] || parts.empty()) return {};
+        parts.resize(3);
+        const double degrees = parts[0] + parts[1] / 60 + parts[2] / 3600;
+        return letter->data[0] == negative ? -std::abs(degrees) : degrees;
+    };
+    const auto latitude = angle(TAG_GpsLatitudeRef, TAG_GpsLatitude, 'S');
+    const auto longitude = angle(TAG_GpsLongitudeRef, TAG_GpsLongitude, 'W');
+    if (!latitude || !longitude) return Fail(error, "Error in the exif-GPS sections...");
+    if (std::abs(*longitude) > 180 || std::abs(*latitude) > 90)
+        return Fail(error, "Error in the GPS lat/lon values...");
+
+    const TTifTag *height = BuscaTag(EXIF_Gps, TAG_GpsAltitude),
+                  *below = BuscaTag(EXIF_Gps, TAG_GpsAltitudeRef);
+    double altitude = height && !height->GetURationals().empty() ? height->GetURationals()[0] : 0;
+    if (below && below->GetValue() == 1) altitude = -altitude;
+
+    const TTifTag* const named = BuscaTag(EXIF_Gps, TAG_GpsDatum);
+    DString datumName = named ? named->data.c_str() : "";
+    datumName.Saca_Espacios_AntesDespues();
+    const int datum = Datums->Obten_Datum_Str(datumName.strlen() ? datumName.c_str() : kCameraDatum);
+    if (datum < 0) return Fail(error, DString("Unknown datum: ") << datumName);
+    position = TPuntoGrados(*longitude, *latitude, float(altitude));
+    position.Convierte_Datum(datum, kInternalDatum);
+    return true;
+}
+
+bool TJpegExif::GuardaCoordinates(const TPuntoCoord& position) {
+    const auto setAngle = [this](ExifTag side, ExifTag value, double degrees, char positive, char negative) {
+        const double whole = std::trunc(std::abs(degrees)), minutes = (std::abs(degrees) - whole) * 60;
+        SetTag(TTifTag::Text(EXIF_Gps, side, std::string{degrees < 0 ? negative : positive, '\0'}));
+        SetTag(TTifTag::Rationals(EXIF_Gps, value,
+                                  {whole, std::trunc(minutes), (minutes - std::trunc(minutes)) * 60}));
+    };
+    TPuntoCoord place = position;
+    place.Convierte_Datum(kInternalDatum, kWgs84);
+    if (!BuscaTag(EXIF_Gps, TAG_GpsVersion)) SetTag(TTifTag::Bytes(EXIF_Gps, TAG_GpsVersion, {2, 0, 0, 0}));
+    setAngle(TAG_GpsLatitudeRef, TAG_GpsLatitude, place.Lat(), 'N', 'S');
+    setAngle(TAG_GpsLongitudeRef, TAG_GpsLongitude, place.Lon(), 'E', 'W');
+    if (position.alt > kLowestAltitude) {
+        SetTag(TTifTag::Bytes(EXIF_Gps, TAG_GpsAltitudeRef, {position.alt < 0}));
+        SetTag(TTifTag::Rationals(EXIF_Gps, TAG_GpsAltitude, {std::abs(position.alt)}));
+    } else {
+        RemoveTag(EXIF_Gps, TAG_GpsAltitudeRef);
+        RemoveTag(EXIF_Gps, TAG_GpsAltitude);
+    }
+    SetTag(TTifTag::Text(EXIF_Gps, TAG_GpsDatum, kCameraDatum));
+    return true;
+}
+
+// ---- The marked point
+
+bool TJpegExif::LeeMarkPoint(TPointIG& point) const {
+    const TTifTag* const tag = BuscaTag(EXIF_Photo, TAG_VARNOGPS_MARK);
+    if (!tag || tag->type != TTifTag::Short || tag->count < 2) return false;
+    point = {tag->GetValue(0), tag->GetValue(1)};
+    return true;
+}
+
+bool TJpegExif::SetMarkPoint(const TPointIG& point) {
+    SetTag(TTifTag::Shorts(EXIF_Photo, TAG_VARNOGPS_MARK, {uint16_t(point.x), uint16_t(point.y)}));
+    return true;
+}
+
+void TJpegExif::Resize(int oldWidth, int oldHeight, int width, int height) {
+    if (TPointIG mark; oldWidth && oldHeight && LeeMarkPoint(mark))
+        SetMarkPoint({int(int64_t{mark.x} * width / oldWidth), int(int64_t{mark.y} * height / oldHeight)});
+}

@@ -1,0 +1,44 @@
+#pragma once
+#include "charts/photos/TTifTag.h"
+#include "drawing/imagefiles/TJpegExifBase.h"
+
+struct TPuntoCoord;
+
+// The EXIF tags of a JPEG file. Only the head of the file is read, and large values such as maker notes
+// aren't kept. Any thread may use an object of its own.
+//
+// Saving puts the tags that were changed into the block that the file has by then; all else in the file stays
+// byte for byte. It is written beside the old one and moved over it. A file whose tags are damaged is never
+// written.
+class TJpegExif : public TJpegExifBase {
+public:
+    std::unique_ptr<TJpegExifBase> Copia() const override { return std::make_unique<TJpegExif>(*this); }
+
+    // A file without tags opens too. `thumbnail` becomes the JPEG file that the camera has embedded, or
+    // empty.
+    bool Abre(const TStringNomFitx& file, DString& error) override { return Abre(file, error, nullptr); }
+    bool Abre(const TStringNomFitx& file, DString& error, std::vector<uint8_t>* thumbnail);
+    // Into an existing JPEG file. Sets the software's name, and the present time where there is no date.
+    bool Guarda(const TStringNomFitx& file, DString& error) override { return SaveCopy(file, file, error); }
+    bool SaveCopy(const TStringNomFitx& source, const TStringNomFitx& target, DString& error);
+
+    const std::vector<TTifTag>& Tags() const { return tags_; }
+    const TTifTag* BuscaTag(ExifDirectory directory, uint16_t number) const;  // null: there is none
+    void SetTag(TTifTag tag);
+    bool RemoveTag(ExifDirectory directory, uint16_t number);
+
+    bool GetDate(TTempsLocal& date, DString& error) const override;
+    bool SetDate(const TTempsLocal& date, DString& error) override;
+    int GetOrientation() const override;
+    void SetOrientation(char code) override;
+    bool GetCoordinates(TPuntoCoord& position, DString& error) const;  // on the internal datum
+    bool GuardaCoordinates(const TPuntoCoord& position);
+    bool LeeMarkPoint(TPointIG& point) const override;
+    bool SetMarkPoint(const TPointIG& point) override;
+    bool CancelMarkPoint() override { return RemoveTag(EXIF_Photo, TAG_VARNOGPS_MARK); }
+    void Resize(int oldWidth, int oldHeight, int width, int height) override;
+
+private:
+    std::vector<TTifTag> tags_;
+    std::vector<std::pair<ExifDirectory, uint16_t>> removed_;  // since it was read
+};

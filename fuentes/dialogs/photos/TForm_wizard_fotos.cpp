@@ -1,0 +1,131 @@
+#include "dialogs/photos/TForm_wizard_fotos.h"
+
+#include "base/threads/TProcesosLentos.h"
+#include "charts/photos/TFotos.h"
+#include "dialogs/FormFields.h"
+#include "drawing/IDCPaintBox.h"
+#include "drawing/symbols/TCacheBMP.h"
+#include "files/translations/TIdiomaDef.h"
+#include "vcl/TTimer.h"
+#include "vcl/controls/Buttons.h"
+#include "vcl/controls/TextControls.h"
+#include "vcl/painting/TPaintBox.h"
+#include "vcl/toolkit/DesktopTheme.h"
+
+namespace {
+
+bool func_unir(void* run, DString&, TMonitorProc* monitor) {
+    unir(*static_cast<TDades*>(run), monitor);
+    return true;
+}
+
+DString ClockText(const TTemps& time) {
+    DString text;
+    time.A_str_Hora(text, true, true, true, false);
+    return text;
+}
+
+}  // namespace
+
+TForm_wizard_fotos::TForm_wizard_fotos(TControl* owner) : TForm(owner) {
+    Create_wx();
+    place_->Checked = true;
+    GetVCL_control<TRadioButton>("RadioButton3")->Checked = true;
+    difference_->Text = DString("00:00:00");
+    ShowPage(Welcome);
+}
+
+void TForm_wizard_fotos::DeclareControls() {
+    for (int page = 0; page < kPages; page++) Find(pages_[size_t(page)], DString("TabSheet") << page + 1);
+    Find(Siguiente, "Siguiente");
+    Find(Atras, "Atras");
+    Find(attach_, "track");
+    Find(place_, "foto");
+    Find(clockWrong_, "RadioButton4");
+    Find(clockBehind_, "CheckBox1");
+    Find(now_, "Edit1");
+    Find(camera_, "Edit3");
+    Find(difference_, "MaskEdit1");
+    Find(Image, "Image");
+    Find(Timer, "Timer");
+    DeclareEventVCL(&TForm_wizard_fotos::SiguienteClick, "TForm_wizard_fotos::SiguienteClick");
+    DeclareEventVCL(&TForm_wizard_fotos::AtrasClick, "TForm_wizard_fotos::AtrasClick");
+    DeclareEventVCL(&TForm_wizard_fotos::TimerTimer, "TForm_wizard_fotos::TimerTimer");
+    DeclareEventVCL(&TForm_wizard_fotos::ImagePaint, "TForm_wizard_fotos::ImagePaint");
+}
+
+bool TForm_wizard_fotos::Wizard_Importar_Coords_Track_a_Fotos(TVolGPS& track, TFotos& folder) {
+    std::vector<TFoto*> photos;
+    for (const auto& photo : folder.Photos()) photos.push_back(photo.get());
+    return Run(track, std::move(photos));
+}
+
+bool TForm_wizard_fotos::Wizard_Importar_Coords_Track_a_Foto(TVolGPS& track, TFoto& photo) {
+    attach_->Caption = PtrIdiomaDef->Fotos[19];
+    place_->Caption = PtrIdiomaDef->Fotos[20];
+    return Run(track, {&photo});
+}
+
+bool TForm_wizard_fotos::Run(TVolGPS& track, std::vector<TFoto*> photos) {
+    run_ = {&track, std::move(photos)};
+    ShowPage(Welcome);
+    return Ask();
+}
+
+void TForm_wizard_fotos::ShowPage(Page page) {
+    page_ = page;
+    for (int i = 0; i < kPages; i++) pages_[size_t(i)]->Visible = i == page;
+    Atras->Visible = page != Welcome;
+    Siguiente->Caption =
+        page == Ready ? PtrIdiomaDef->Fotos[15] : PtrIdiomaDef->Windows[9];  // "Finish", "Next"
+    Timer->Enabled = page == Clock;
+    if (page != Clock) return;
+    Actu_Hora();
+    difference_->SetFocus();
+    difference_->SelectAll();
+}
+
+bool TForm_wizard_fotos::Actu_Hora() {
+    TTemps now;
+    now.Set_Ahora();
+    TDifTemps typed;
+    const bool read = typed.Lee_Hora(DString(difference_->Text));
+    run_.offset = clockBehind_->Checked ? typed.segs : -typed.segs;
+    now_->Text = ClockText(now);
+    camera_->Text = read ? ClockText(now - run_.offset) : DString();
+    return read;
+}
+
+void TForm_wizard_fotos::SiguienteClick(TvclObject*) {
+    if (page_ == Ready) return Geotag();
+    if (page_ == Actions && !attach_->Checked && !place_->Checked) return;
+    if (page_ == Clock && !Actu_Hora()) return void(forms::Refuse(*difference_));
+    ShowPage(page_ == ClockQuestion && !clockWrong_->Checked ? Ready : Page(page_ + 1));
+}
+
+void TForm_wizard_fotos::AtrasClick(TvclObject*) {
+    if (page_ != Welcome) ShowPage(page_ == Ready && !clockWrong_->Checked ? ClockQuestion : Page(page_ - 1));
+}
+
+// It changes elements of the tree, and reads no file: so it stays on the main thread.
+void TForm_wizard_fotos::Geotag() {
+    const auto& texts = PtrIdiomaDef->Fotos;
+    run_.attach = attach_->Checked;
+    run_.place = place_->Checked;
+    if (!clockWrong_->Checked) run_.offset = 0;
+    DString error;
+    if (!Ejecuta_Proceso_Lento(func_unir, &run_, error, texts[8], PtrIdiomaDef->DudazUZI[1], false))
+        forms::ShowError(error);
+    forms::ShowNote(DString(texts[41]) << "\r\n\r\n"
+                                       << texts[42] << " " << run_.photos.size() << "\r\n"
+                                       << texts[43] << " " << run_.placed << "\r\n"
+                                       << texts[44] << " " << run_.attached);
+    Finish();
+}
+
+void TForm_wizard_fotos::ImagePaint(TvclObject*) {
+    IDCPaintBox dc(Image);
+    dc.Clear(CurrentTheme.panel);
+    if (const TDibIG* picture = CacheBMP->Carga_DIB_symbols_internal("wizard_photos.png"))
+        dc.StretchDIBits_Transparent(picture->RectRot(), picture->RectRot(), *picture);
+}

@@ -1,0 +1,119 @@
+#include "frames/photos/TFrame_Media.h"
+
+#include "base/threads/TProcesosLentos.h"
+#include "canvas/TSkinVarnoGPS.h"
+#include "charts/photos/TFoto.h"
+#include "commands/Commands.h"
+#include "dialogs/FormFields.h"
+#include "drawing/IDCPaintBox.h"
+#include "drawing/imagefiles/TDibIGformat.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
+#include "vcl/controls/PopupMenus.h"
+#include "vcl/painting/TPaintBox.h"
+
+namespace {
+
+bool IsOneOf(const TStringNomFitx& file, std::initializer_list<const char*> extensions) {
+    return std::ranges::any_of(extensions,
+                               [&](const char* extension) { return file.es_extension(extension); });
+}
+
+}  // namespace
+
+TFrame_Media::TFrame_Media(TControl* parent) : TFrame(parent) { Create_wx(parent); }
+
+TFrame_Media::~TFrame_Media() = default;
+
+void TFrame_Media::DeclareControls() {
+    Find(PaintBox, "PaintBox");
+    Find(MenuSetMarkPos, "MenuSetMarkPos");
+    Find(MenuRemoveMark, "MenuRemoveMark");
+    DeclareEventVCL(&TFrame_Media::PaintBoxPaint, "TFrame_Media::PaintBoxPaint");
+    DeclareEventVCL(&TFrame_Media::PaintBoxContextPopup, "TFrame_Media::PaintBoxContextPopup");
+    DeclareEventVCL(&TFrame_Media::MenuSetMarkPosClick, "TFrame_Media::MenuSetMarkPosClick");
+    DeclareEventVCL(&TFrame_Media::MenuRemoveMarkClick, "TFrame_Media::MenuRemoveMarkClick");
+}
+
+void TFrame_Media::Activate(const TStringNomFitx& file, TElementoGPS* element) {
+    if (file.strlen()) file_ = file;
+    element_ = element;
+    picture_.reset();
+    DString error;
+    if (IsOneOf(file_, {"JPG", "JPEG", "TIF", "PNG", "VBMP", "BMP", "GIF"})) {
+        const TRelojTierra busy;
+        auto picture = std::make_unique<TDibIGformat>();
+        picture->keep_depth = 1;
+        if (picture->Lee(file_, error, nullptr, "/notiles /nocache")) picture_ = std::move(picture);
+    } else if (IsOneOf(file_, {"AVI", "WMV", "MPG", "MPEG", "ASF", "VOB"}) &&
+               !TFitxUtils::Verifica_Existencia_Archivo(file_)) {
+        error << "File not found " << file_;
+    }
+    mark_.SetImage(picture_.get());
+    PaintBox->Invalidate();
+    if (!picture_ && error.strlen()) Tell(error);
+}
+
+void TFrame_Media::Tell(const DString& error) {
+    if (std::exchange(lastMessage_, error) != error) forms::ShowError(error);
+}
+
+void TFrame_Media::PaintBoxPaint(TvclObject*) {
+    IDCPaintBox dc(PaintBox);
+    dc.Clear(SkinVarnoGPS[TSkinVarnoGPS::BackgroundWin]);
+    if (!picture_) return;
+    drawn_ = dc.GetClientRect();
+    drawn_.Reduce_Copiando_Aspecto(picture_->RectRot());
+    const TAdvStetchDIBitsData upright{.flags = TAdvStetchDIBitsData::Orienta, .color = {}};
+    dc.SetHalftoneMode(true);
+    dc.StretchDIBits_Adv(drawn_, {0, 0, picture_->Width(), std::abs(picture_->Height())}, *picture_,
+                         &upright);
+    mark_.Pinta_Marca_Foto(dc, drawn_);
+}
+
+// ---- The mark
+
+void TFrame_Media::PaintBoxContextPopup(TvclObject*, const TPointIG& p, bool&) {
+    menuPoint_ = p;
+    MenuSetMarkPos->Enabled = picture_ && picture_->exif;
+    MenuRemoveMark->Visible = mark_.Present();
+}
+
+void TFrame_Media::SetMarkAt(const TPointIG& pixel) {
+    if (TPointIG point = pixel; picture_ && mark_.ScreenToImage(drawn_, point))
+        MarkChanged(picture_->SetMarkPoint_Exif(point));
+}
+
+void TFrame_Media::RemoveMark() {
+    if (mark_.Present()) MarkChanged(picture_->RemoveMarkPoint_Exif());
+}
+
+// The picture has tags of its own: the photo may be closed while it is shown.
+void TFrame_Media::MarkChanged(bool saved) {
+    if (!saved) {
+        forms::ShowError(
+            forms::Filled(PtrIdiomaDef->Fotos[21703], file_));  // "The mark can't be saved in %s"
+        return Activate(file_, element_);
+    }
+    if (auto* photo = dynamic_cast<TFoto*>(Element()); photo && photo->nombre == file_) {
+        TPointIG point;
+        picture_->LeeMarkPoint_Exif(point) ? photo->exif.SetMarkPoint(point) : photo->exif.CancelMarkPoint();
+    }
+    mark_.SetImage(picture_.get());
+    PaintBox->Invalidate();
+}
+
+// ---- The panel
+
+void TCFrame_Media::EvVisualizaMedia(TGestorFormsPpal& panels, TElementoGPS* element,
+                                     const TStringNomFitx& file) {
+    auto* panel = panels.Find<TCFrame_Media>();
+    if (!file.strlen()) {
+        for (TElementoGPS* shown = panel ? panel->frame->Element() : nullptr; shown; shown = shown->padre)
+            if (shown == element) return panel->CloseFrame8_delay();
+    } else if (panel || panels.Muestra_Frame(panel = new TCFrame_Media, CMD_ShowPhoto)) {
+        panel->frame->Activate(file, element);
+    }
+}
+
+void TCFrame_Media::GetTitle(DString& title) { title = PtrIdiomaDef->Fotos[54]; }

@@ -1,0 +1,118 @@
+#include "view/commands/PhotoCommands.h"
+
+#include "charts/photos/TCjtoFotos.h"
+#include "dialogs/SelectDirectory.h"
+#include "dialogs/TForm_Guardar_Todo.h"
+#include "dialogs/photos/TForm_wizard_fotos.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecVuelos.h"
+#include "elements/filetypes/FileNameDialog.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "files/translations/TIdiomaDef.h"
+#include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
+#include "view/Messages.h"
+#include "view/WindowCallbacks.h"
+#include "view/commands/Attachments.h"
+#include "view/commands/Edits.h"
+#include "waypoints/TBalizas.h"
+
+namespace {
+
+TCjtoFotos& PhotosOf(const CommandCall& call) { return TCjtoFotos::Of(call.view.Datos()); }
+
+CommandState WithPhotos(const CommandCall& call) { return {PhotosOf(call).TieneHijos()}; }
+
+// The parameter, or else the user's choice. Empty: he has cancelled.
+TStringNomFitx ChosenFolder(const CommandCall& call) {
+    DString folder = call.param;
+    return folder.strlen() || SelectDirectory(nullptr, PtrIdiomaDef->Fotos[21], folder, Config->GetDirFotos())
+               ? folder
+               : DString();
+}
+
+void ShowList(TVisor_VarnoGPS& view, TElementoGPS* folder) {
+    if (view.Window().onMuestraFrFotos && !view.isFrameOn(CMD_Photos, nullptr, folder))
+        view.Window().onMuestraFrFotos(folder);
+}
+
+void Click_Command_Fotos_Abrir_Carpeta(CommandCall& call) {
+    const TStringNomFitx folder = ChosenFolder(call);
+    if (folder.strlen()) call.made = call.view.Abre_Archivo(folder, nullptr, nullptr, OPEN_MakeVisible);
+    if (!call.made) return;
+    Nuevo_Archivo_Recent(folder, OBJ_Fotos, TA_Fotos);
+    ShowList(call.view, call.made);
+}
+
+void Click_Command_Fotos_Abrir_Foto(CommandCall& call) {
+    DString title;
+    NomComanda(CMD_OpenPhotos, title);
+    if (call.view.FileOpen(call.param, TA_Fotos, title)) ShowList(call.view, nullptr);
+}
+
+void Click_Command_Fotos_Cerrar_Todo(CommandCall& call) {
+    if (!SavePhotosOrGiveUp(PhotosOf(call))) return;
+    call.view.Cancela_Referencias_A(&PhotosOf(call), true);
+    PhotosOf(call).Vacia();
+    call.view.Modificado_Objetos(false, nullptr);
+}
+
+void Click_Command_Popup_Fotos_Cerrar_Carpeta(CommandCall& call) {
+    if (call.element && call.element->Tipo() == OBJ_Fotos) call.view.CloseFile(*call.element);
+}
+
+void Click_Command_Popup_Fotos_Ver(CommandCall& call) {
+    DString error;
+    if (call.element->Tipo() == OBJ_Foto)
+        Ejecuta_Visor_Fotos_Contenedor(call.view, call.element, call.element->nombre, error);
+    call.view.ShowError(error);
+}
+
+void Click_Command_Fotos_Asistente_Foto_Track(CommandCall& call) {
+    const auto& texts = PtrIdiomaDef->Fotos;
+    const auto& folders = PhotosOf(call).Folders();
+    TVecVuelos& tracks = call.view.Datos().Tracks();
+    if (folders.empty() && ShowMessage(texts[28], MB_OkCancel) == ANSWER_Ok)
+        call.view.Ejecuta_Comanda(CMD_OpenPhotoFolder);
+    if (folders.empty()) return;
+    if (folders.size() > 1 || tracks.Numero() > 1) return void(ShowMessage(texts[24], MB_Error));
+    if (!tracks.Numero() && ShowMessage(texts[29], MB_OkCancel) == ANSWER_Ok)
+        call.view.Ejecuta_Comanda(CMD_OpenTracks);
+    if (tracks.Numero() != 1 || folders.size() != 1) return;
+    TForm_wizard_fotos().Wizard_Importar_Coords_Track_a_Fotos(*tracks.begin(), *folders[0]);
+    call.view.Modificado_Objetos(false, nullptr);
+}
+
+void Click_Command_Waypoints_Import_JPGs(CommandCall& call) {
+    const TStringNomFitx folder = ChosenFolder(call);
+    if (!folder.strlen()) return;
+    std::unique_ptr<TBalizas> file = WaypointsOfPhotoFiles(folder);
+    if (!file->Numero())
+        return void(ShowMessage(PtrIdiomaDef->Fotos[21704], MB_Information));  // "None has a place"
+    call.made = AddNewFile(call.view, std::move(file));
+    if (call.made) call.view.Ejecuta_Comanda_Obj(CMD_ZoomToElement, call.made);
+}
+
+}  // namespace
+
+bool SavePhotosOrGiveUp(TElementoGPS& folderOrAll) {
+    VectorP<TElementoGPS> changed(10, 10, false);
+    if (auto* folder = dynamic_cast<TFotos*>(&folderOrAll)) folder->Obten_Modificados(changed);
+    if (auto* all = dynamic_cast<TCjtoFotos*>(&folderOrAll)) all->Obten_Modificados(changed);
+    if (changed.Numero() && !TForm_Guardar_Todo().Ejecuta(changed, true)) return false;
+    return !changed.Numero() || ElemsIO.Guarda_Elementos(changed, false);
+}
+
+CommandRows PhotoCommands() {
+    return {
+        {CMD_OpenPhotoFolder, TABLE_Desktop, Click_Command_Fotos_Abrir_Carpeta},
+        {CMD_OpenPhotos, TABLE_Desktop, Click_Command_Fotos_Abrir_Foto},
+        {CMD_PlacePhotosByTrack, TABLE_Desktop, Click_Command_Fotos_Asistente_Foto_Track},
+        {CMD_ImportGeotaggedPhotos, TABLE_Desktop, Click_Command_Waypoints_Import_JPGs},
+        {CMD_ClosePhotos, TABLE_Desktop, Click_Command_Fotos_Cerrar_Todo, WithPhotos},
+        {CMD_ClosePhotoFolder, TABLE_Desktop, Click_Command_Fotos_Cerrar_Todo, WithPhotos},
+        {CMD_CloseThisPhotoFolder, TABLE_AnyElement, Click_Command_Popup_Fotos_Cerrar_Carpeta,
+         OnKind(OBJ_Fotos)},
+        {CMD_ShowPhoto, TABLE_Element, Click_Command_Popup_Fotos_Ver, OnKind(OBJ_Foto)},
+    };
+}

@@ -1,0 +1,55 @@
+// The web page that replays the open tracks over what the view shows.
+#include "canvas/IDC_VarnoGPS.h"
+#include "charts/web/TPaginaAnimacion.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecVuelos.h"
+#include "elements/filetypes/FileNameDialog.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
+#include "tracks/TVolGPS.h"
+#include "view/Messages.h"
+#include "view/commands/CommandRow.h"
+#include "view/export/ViewImages.h"
+
+namespace {
+
+TVolAnimacioWeb FlightOf(const TVolGPS& track, const IDCcoord& dc) {
+    TVolAnimacioWeb flight{track.Nom_Piloto(), track.icono};
+    const double toLocal = -track.Hora_Local_Vol();
+    for (const TPuntVol& point : track.puntos)
+        if (TPointIG pixel; dc.cvar(point.Coord, pixel))
+            flight.points.push_back({pixel, point.Temps + toLocal});
+    return flight;
+}
+
+bool Guardar_WEB(TVisor_VarnoGPS& view, const TStringNomFitx& file, const TStringNomFitx& picture,
+                 DString& error) {
+    TPaginaAnimacion page;
+    page.Imagen_JPEG(picture);
+    for (const TVolGPS& track : view.Datos().Tracks())
+        if (IsShown(track)) page.Anyade_Vuelo(FlightOf(track, view.idc));
+    return ExportView(view, picture, error) && page.Create(file, error);
+}
+
+// The parameter may name the page. Its picture has the same name, which may be that of a photo.
+void Click_Command_Archivo_Guardar_WEB(CommandCall& call) {
+    call.view.Anula_ZoomPan();
+    if (call.view.Datos().GetAnimationTrack()) call.view.Ejecuta_Comanda(CMD_Stop);
+    DString title, error;
+    NomComanda(CMD_SaveAsWebPage, title);
+    TStringNomFitx file = call.param;
+    if (!*call.param && !Get_Nombre_Archivo(TA_Html, file, GNA_Guardar, title)) return;
+    TStringNomFitx picture = file;
+    picture.Cambia_Ext("jpg");
+    if (!*call.param && TFitxUtils::Verifica_Existencia_Archivo(picture) &&
+        !TFitxUtils::Verifica_Existencia_Archivo(file) &&
+        !AskYesNo(WithName(PtrIdiomaDef->Fotos[21705], picture)))  // "%s exists. Replace it?"
+        return;
+    if (!Guardar_WEB(call.view, file, picture, error)) call.view.ShowError(error);
+}
+
+}  // namespace
+
+CommandRows ReplayCommands() {
+    return {{CMD_SaveAsWebPage, TABLE_Desktop, Click_Command_Archivo_Guardar_WEB, WithMap}};
+}

@@ -1,0 +1,182 @@
+#include <random>
+
+#include "charts/graphs/TGadgetEscalaColorVariable.h"
+#include "charts/graphs/TGraficas_2011B.h"
+#include "view/WithController.h"
+#include "view/export/ViewImages.h"
+
+namespace {
+
+using Chart = TVarnoCharts;
+
+class Graphs : public WithController {
+protected:
+    void Fill(const std::vector<TPuntoGraf>& points) {
+        chart.Vacia();
+        chart.addGrafica(TColoresIG::LtBlue, TColoresIG::LtGreen, "", Grafica::kLine, nullptr);
+        for (const TPuntoGraf& point : points) chart.addPoint(0, point);
+        chart.ReCalculateData();
+    }
+
+    Chart::PaintResult Draw() {
+        IDC dc;
+        picture.Crea(kWidth, kHeight);
+        dc.BeginPaint(picture);
+        dc.Clear(TColoresIG::White);
+        const Chart::PaintResult result = chart.Pinta(dc, dc.GetClientRect());
+        dc.EndPaint();
+        return result;
+    }
+
+    TPointIG At(double x, double y) const {
+        return {chart.ScaleX().WholePixel(x), chart.ScaleY().WholePixel(y)};
+    }
+    uint32_t ColourAt(const TPointIG& p) const { return picture.GetPixel(p.x, p.y).color & 0xFFFFFF; }
+
+    TGraficas_2011B chart;
+};
+
+TEST(GraphValues, ExtremesAreThoseOfAWalkAlsoAfterCutsAndAdditions) {
+    std::mt19937 random(1);
+    GraphValues values;
+    std::vector<double> plain;
+    for (const int kept : {0, 4000, 511, 512, 0}) {
+        values.Truncate(kept);
+        plain.resize(size_t(kept));
+        while (values.Size() < 5000) values.Append(plain.emplace_back(double(random())));
+        values.Index();
+        for (int i = 0; i < 200; i++) {
+            const int first = int(random() % 5000), end = first + 1 + int(random() % unsigned(5000 - first));
+            const auto [low, high] = std::minmax_element(plain.begin() + first, plain.begin() + end);
+            EXPECT_EQ(values[values.ExtremesOf(first, end).lowest], *low);
+            EXPECT_EQ(values[values.ExtremesOf(first, end).highest], *high);
+        }
+    }
+}
+
+TEST(TickStep, ItIsTheShortestRoundOneThatALabelFits) {
+    EXPECT_EQ(TickStep::ForNumbers(100, 40).size, 0.5);
+    EXPECT_EQ(TickStep::ForNumbers(100, 40).majorEvery, 2);
+    EXPECT_EQ(TickStep::ForNumbers(100, 60).size, 1);
+    EXPECT_EQ(TickStep::ForTimes(0.1, 100, 1).size, 1024);
+    EXPECT_TRUE(TickStep{0}.TicksOn({.max = 1}).empty());
+}
+
+TEST_F(Graphs, WhatCanNotBeDrawnIsToldOrMended) {
+    EXPECT_EQ(Draw(), Chart::NoSeries);
+    const struct {
+        std::vector<TPuntoGraf> points;
+        Chart::PaintResult first, second;
+    } cases[] = {
+        {{{0, 0, 1, 1}}, Chart::TooFewPoints, Chart::TooFewPoints},
+        {{{0, 0, 5, 1}, {1, 1, 5, 2}}, Chart::NoY1Range, Chart::NoY1Range},
+        {{{0, 0, 1, 0}, {1, 1, 2, 0}}, Chart::DroppedY2, Chart::Painted},
+        {{{0, 0, 1, 1}, {0, 9, 2, 2}}, Chart::SwitchedToX2, Chart::Painted},
+        {{{0, 0, 1, 1}, {0, 0, 2, 2}}, Chart::NoXRange, Chart::NoXRange},
+        {{{0, 0, 0, 1}, {1, 1, -30, 2}}, Chart::Painted, Chart::Painted},  // a dive
+        {{{0, 0, NAN, 1}, {1, 1, 2, INFINITY}, {2, 2, 1e300, 3}}, Chart::Painted, Chart::Painted},
+    };
+    for (const auto& [points, first, second] : cases) {
+        Fill(points);
+        chart.axisY2.magnitude = MAG_Velocidad;
+        EXPECT_EQ(Draw(), first);
+        EXPECT_EQ(Draw(), second);
+    }
+    EXPECT_EQ(chart.getMinBound().y, 2);
+}
+
+TEST_F(Graphs, APeakAmongManyPointsIsDrawnFoundAndZoomedTo) {
+    constexpr int kPeak = 123457;
+    constexpr double kNow = 1.7e9;
+    std::vector<TPuntoGraf> points;
+    for (int i = 0; i < 200000; i++)
+        points.push_back(
+            {.x = kNow + i, .y = i == kPeak ? 100. : i % 7, .colour = TColoresIG::LtBlue, .position = i});
+    Fill(points);
+    ASSERT_EQ(Draw(), Chart::Painted);
+    const TPointIG peak = At(kNow + kPeak, 100), below = At(kNow + kPeak, 90);
+    EXPECT_EQ(ColourAt(below), TColoresIG::LtBlue.color);
+    EXPECT_STREQ(chart.findPuntoCoords(peak.x + 3, peak.y + 2, true).legend, "Point number: 123457");
+    EXPECT_EQ(chart.findPuntoCoords(peak.x + 30, peak.y, true).position, -1);
+
+    const double under = chart.ScaleX().Value(peak.x);
+    chart.setZoom(10, 0, true, peak.x, peak.y);
+    EXPECT_DOUBLE_EQ(chart.ScaleX().zoom, chart.PlotArea().Ancho() / (chart.PlotArea().Ancho() - 20.0));
+    for (int i = 0; i < 200; i++) chart.setZoom(12, 0, true, peak.x, peak.y);
+    EXPECT_NEAR(chart.ScaleX().Value(peak.x), under, 0.01);
+
+    chart.setSelIniPos(At(kNow + kPeak + 50, 0).x, chart.PlotArea().bottom);
+    chart.setSelFinPos(At(kNow + kPeak - 50, 0).x, chart.PlotArea().top);
+    chart.zoomToSelection();
+    EXPECT_NEAR(chart.ScaleX().Value(chart.PlotArea().left), kNow + kPeak - 50, 2);
+    EXPECT_EQ(chart.findPuntoCoords(At(kNow + kPeak + 3, 0).x, below.y, false).position, kPeak + 3);
+}
+
+TEST_F(Graphs, ATrackIsGraphedWholeInTheUsersUnitsAndFollowed) {
+    const double midnight = noon + 12 * 3600 + hora_local_global;
+    TVolGPS& track = Open(NewTrack("night.trk", 200, midnight - 1000));
+    Config->Campos.Graficas = "";
+    EXPECT_EQ(chart.addVuelo(track), -1);
+    Config->Campos.Graficas = "6,3,";
+    ASSERT_EQ(chart.addVuelo(track), 0);
+    const TPuntoGraf last = chart[0].Point(199);
+    EXPECT_NEAR(last.x, 22.1, 0.1);
+    EXPECT_EQ(last.x2, 990);
+    EXPECT_EQ(last.y, 1095);
+    EXPECT_NEAR(last.y2, 40, 0.2);
+    EXPECT_EQ(chart[0].x2.Runs().size(), 2u);
+
+    TPuntVol next(track.puntos.Last());
+    next.Temps += 10, next.Coord = Place(2, 41.3), next.SetAltura(3000);
+    track.Anyade_Punto_cp(next);
+    EXPECT_TRUE(chart.Follow());
+    EXPECT_EQ(chart.getNumPoints(0), 201);
+    EXPECT_EQ(chart.getMaxBound().y, 3000);
+    EXPECT_FALSE(chart.Follow());
+
+    chart.ShowPlayed(&track, track.Temps_Punt_UTC(150));
+    ASSERT_EQ(Draw(), Chart::Painted);
+    EXPECT_EQ(ColourAt(At(chart[0].x[150], 2500)), TColoresIG::LtRed.color);
+
+    Config->Graficas.IgnorarDia = 1;
+    chart.Reload();
+    EXPECT_EQ(chart[0].x2[100], noon + 12 * 3600);
+}
+
+TEST_F(Graphs, AWaypointGrowsUnderTheMouse) {
+    TVolGPS& track = Open(NewTrack("t.trk", 20));
+    TBalizas file;
+    VectorP<TBaliza> waypoints(1, 1, false);
+    waypoints.Anyade(AddWaypoint(file, "Hut", 2, 41.01));
+    VectorS<int> points;
+    points.Anyade(10);
+    chart.addVuelo(track, waypoints, points);
+    EXPECT_STREQ(chart[0].Point(10).legend, "Hut");
+    ASSERT_EQ(Draw(), Chart::Painted);
+    chart.setActualCoords(At(chart[0].x[10], 0).x + 4, 300);
+    for (int i = 0; i < 5; i++) EXPECT_EQ(Draw(), Chart::Animating);
+    EXPECT_EQ(Draw(), Chart::Painted);
+    if (const char* folder = getenv("PICTURES")) picture.SaveFile_BMP((Path(folder) / "graph.bmp").c_str());
+}
+
+TEST_F(Graphs, ScriptsGetAPictureAndColouredTracksALegend) {
+    TVolGPS& track = Show<TVolGPS>(SavedTrack("t.trk"));
+    EXPECT_TRUE(CreateGraph(*view, track, (docs / "g.png").c_str(), 340, 160, error)) << error.c_str();
+    EXPECT_FALSE(CreateGraph(*view, *view, (docs / "g.png").c_str(), 340, 160, error));
+    for (const TEnumCampo field : {CAMPO_GroundSpeed, TEnumCampo(-1)}) {
+        view->Tool<ViewPainter>().Set_ColorVariable(field);
+        view->Invalidate(nullptr);
+        Paint();
+        EXPECT_EQ(view->Tool<TGadgetEscalaColorVariable>().Punt_Interior({kWidth - 20, 20}), field >= 0);
+    }
+}
+
+TEST_F(Graphs, TracksArePlayedAsIfTheyHadStartedTogether) {
+    TAnimador09 play{.tiempo = TTemps(noon + 20), .track = &Open(NewTrack("a.trk"))};
+    const TVolGPS& later = Open(NewTrack("b.trk", 5, noon + 600));
+    EXPECT_EQ(play.TempsVol(later).Segs1970(), noon + 20);
+    Config->Play.Animation_Time_Mode = 1;
+    EXPECT_EQ(play.TempsVol(later).Segs1970(), noon + 620);
+}
+
+}  // namespace

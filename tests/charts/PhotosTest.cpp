@@ -1,0 +1,165 @@
+#include "WithPhotos.h"
+#include "base/TMonitorProc.h"
+#include "charts/photos/Geotagging.h"
+#include "charts/photos/TFotoMark.h"
+#include "commands/Commands.h"
+#include "document/collections/TVecBalizas.h"
+#include "elements/attachments/TContenedor.h"
+#include "elements/fields/TValCampo.h"
+#include "files/Warning_VarnoGPS.h"
+
+namespace {
+
+class Photos : public WithPhotos {
+protected:
+    TFotos& Folder() { return Show<TFotos>((docs / "trip").c_str()); }
+    const std::string placed = "-GPSLatitude*=41.01 -GPSLongitude*=2.01 ";
+};
+
+TEST_F(Photos, ARescanKeepsWhatIsKnownAndTellsBadFilesOnce) {
+    Photo("trip/a.jpg");
+    Photo("trip/more/c.jpg");
+    for (const char* name : {"notes.txt", "x.jpg", "y.JPG"}) Write(docs / "trip" / name, "text");
+    std::filesystem::create_directory_symlink(docs / "trip", docs / "trip/more/up");
+    int warnings = 0;
+    const auto receiver =
+        std::exchange(CallbackWarningsVarnoGPS.Func, [&](int, const char*, int) { warnings++; });
+    TFotos folder;
+    EXPECT_TRUE(folder.Lee((docs / "trip/").c_str(), error));
+    CallbackWarningsVarnoGPS.Func = receiver;
+    EXPECT_EQ(Names(folder), "a.jpg|x.jpg|y.JPG");
+    EXPECT_EQ(warnings, 1);
+
+    TPuntoCoord place = Place(2, 41);
+    folder.ElemN(0)->Desplaza_a(place, -1, DESPL_Normal);
+    Photo("trip/0.jpg");
+    TMonitorProc cancelled;
+    cancelled.Cancelar();
+    bool changed = true;
+    EXPECT_TRUE(folder.RefreshEx(&cancelled, error, changed));
+    EXPECT_FALSE(changed);
+
+    std::filesystem::remove(docs / "trip/x.jpg");
+    Config->Fotos.Abre_Subdirectorios_Fotos = true;
+    EXPECT_TRUE(folder.RefreshEx(nullptr, error, changed) && changed);
+    EXPECT_EQ(Names(folder), "0.jpg|a.jpg|y.JPG|more");
+    EXPECT_EQ(Names(*folder.ElemN(3)), "c.jpg");
+    EXPECT_TRUE(folder.ElemN(1)->Modificado());
+
+    std::filesystem::create_directory(docs / "empty");
+    EXPECT_FALSE(folder.Lee((docs / "empty").c_str(), error));
+    EXPECT_STREQ(error, "There are no photos in this folder.");
+}
+
+TEST_F(Photos, ThumbnailsStandUprightInTheChosenSize) {
+    TFoto photo;
+    ASSERT_TRUE(photo.Lee(Photo("turned.jpg", "-Orientation#=6", 1600, 1200).c_str(), error));
+    const TDibIG& upright = *photo.thumbnail.Picture();
+    EXPECT_EQ(upright.RectRot(), TRectIG(0, 0, 120, 160));
+    EXPECT_GT(upright.GetPixel(60, upright.Height() < 0 ? 10 : 150).Red(), 200);  // the left half is on top
+
+    ASSERT_TRUE(photo.Lee(Photo("plain.jpg").c_str(), error));
+    for (const auto [setting, width, height] : {std::array{0, 160, 120}, {2, 59, 44}, {3, 31, 23}}) {
+        Config->Fotos.Thumbnail = setting;
+        EXPECT_EQ(photo.thumbnail.Picture(photo.SizeOnMap())->RectRot(), TRectIG(0, 0, width, height));
+    }
+}
+
+TEST_F(Photos, ALoosePhotoIsPickedMovedSavedAndClosedLikeAnyFile) {
+    Show<TVolGPS>(SavedTrack("t.trk"));
+    TFoto& photo = Show<TFoto>(Photo("loose.jpg", placed + "-UserComment=old").c_str());
+    Paint("photo");
+    const TPointIG centre = Pixel(photo.position);
+    EXPECT_GT(picture.GetPixel(centre.x - 40, centre.y).Red(), 200);
+    long long part;
+    EXPECT_EQ(view->Busca_Objeto_en({centre.x + 79, centre.y - 59}, part), &photo);
+    EXPECT_NE(view->Busca_Objeto_en({centre.x + 81, centre.y}, part), &photo);
+    Config->Fotos.Pinta_thumbnail = false;
+    EXPECT_EQ(view->Busca_Objeto_en({centre.x + 15, centre.y + 15}, part), &photo);
+    EXPECT_NE(view->Busca_Objeto_en({centre.x + 16, centre.y}, part), &photo);
+
+    const TEnumCampo comment = TFoto::GetCampoDeExifTag({EXIF_Photo, TAG_UserComment});
+    EXPECT_STREQ(IDCampoRegistrado(comment), "Exif::34450");
+    TValCampo value;
+    EXPECT_TRUE(photo.Retorna_Val_Campo_Global1(comment, value, false, false) && value.texto == "old");
+    value.texto = "The hut";
+    EXPECT_TRUE(photo.Modifica_Campo_Global2(comment, value, error));
+    TPuntoCoord elsewhere = Place(3, 42);
+    EXPECT_FALSE(photo.Desplaza_a(elsewhere, -1, DESPL_Sin_Posicion));
+    EXPECT_TRUE(photo.Desplaza_a(elsewhere, -1, DESPL_Normal));
+    EXPECT_TRUE(document->Guardar_Todo(true));
+    EXPECT_EQ(Exiftool("-T -m -c %+.4f -GPSLatitude -UserComment", docs / "loose.jpg"),
+              "+42.0000\tThe hut\n");
+
+    EXPECT_TRUE(view->CloseFile(photo));
+    EXPECT_FALSE(document->HayFotos());
+    view->Ejecuta_Comanda(CMD_Undo);
+    EXPECT_EQ(Names(TCjtoFotos::Of(*document)), "loose.jpg");
+}
+
+TEST_F(Photos, ATrackPlacesThemWhereExiftoolDoes) {
+    TVolGPS& track = Show<TVolGPS>(SavedTrack("t.gpx", 5));
+    const Path between = Photo("trip/a.jpg", TakenAfter(300 + 15));
+    Photo("trip/b.jpg", TakenAfter(300));
+    Photo("trip/late.jpg", TakenAfter(300 + 41));
+    Photo("trip/undated.jpg");
+    std::filesystem::copy(between, docs / "theirs.jpg");
+    Exiftool("-geotag '" + (docs / "t.gpx").string() + "' -geosync=-300", docs / "theirs.jpg");
+
+    TDades run{.track = &track, .offset = -300, .place = true};
+    for (const auto& photo : Folder().Photos()) run.photos.push_back(photo.get());
+    unir(run);
+    EXPECT_EQ(run.placed, 2);
+    EXPECT_FALSE(track.Modificado());
+    EXPECT_TRUE(document->Guardar_Todo(true));
+    const char* const position = "-T -c %+.6f -GPSLatitude -GPSLongitude -GPSAltitude#";
+    EXPECT_EQ(Exiftool(position, between), "+41.001500\t+2.000000\t107.5\n");
+    EXPECT_EQ(Exiftool(position, between), Exiftool(position, docs / "theirs.jpg"));
+
+    run.attach = true;
+    unir(run);
+    EXPECT_EQ(run.attached, 2);
+    EXPECT_EQ(run.photos[0]->position, track.puntos[2].Coord);
+    EXPECT_TRUE(track.puntos[2].GetContenedor()->F_Busca_Fichero(between.c_str()));
+    EXPECT_TRUE(track.puntos[0].GetContenedor()->F_Busca_Fichero(run.photos[1]->nombre));
+}
+
+TEST_F(Photos, FoldersBecomeWaypointsAndComeBackWithTheWorkspace) {
+    Photo("trip/a.jpg", placed);
+    Photo("trip/b.jpg");
+    const TStringNomFitx trip = (docs / "trip").c_str(), workspace = (docs / "w.cjt").c_str();
+    auto* imported =
+        reinterpret_cast<TBalizas*>(view->Ejecuta_Comanda(CMD_ImportGeotaggedPhotos, false, trip));
+    ASSERT_TRUE(imported && imported->Numero() == 1);
+    EXPECT_STREQ((*imported)[0].nombre, "a");
+    EXPECT_NEAR((*imported)[0].Coord.Lat(), 41.01, 1e-6);
+    view->Elimina_Objeto(*imported);
+
+    view->Ejecuta_Comanda(CMD_OpenPhotoFolder, false, trip);
+    TParamsInsertaHijo dropped{.copia = 1};
+    ASSERT_TRUE(document->Balizas().Inserta_Hijo(Folder(), dropped, error));
+    EXPECT_EQ(dropped.copiado->Numero(), 1);
+    view->Elimina_Objeto(*dropped.copiado);
+
+    ASSERT_TRUE(view->Guarda_Perfil(workspace, error));
+    view->Ejecuta_Comanda_Obj(CMD_CloseThisPhotoFolder, &Folder());
+    EXPECT_FALSE(document->HayFotos());
+    ASSERT_TRUE(view->Abrir_Perfil(workspace, error, nullptr, false));
+    EXPECT_EQ(Names(TCjtoFotos::Of(*document)), "trip");
+    view->Ejecuta_Comanda(CMD_ClosePhotoFolder);
+    EXPECT_FALSE(document->HayFotos());
+}
+
+TEST_F(Photos, TheMarkKeepsItsPlaceOnAFittedPicture) {
+    TDibIG photo;
+    photo.Crea(800, 600, 8);
+    TFotoMark mark;
+    mark.SetImage(&photo);
+    const TRectIG screen(100, 50, 500, 350);
+    TPointIG p(400, 300), outside(500, 200);
+    EXPECT_TRUE(mark.ImageToScreen(screen, p) && p == TPointIG(300, 200));
+    EXPECT_TRUE(mark.ScreenToImage(screen, p) && p == TPointIG(400, 300));
+    EXPECT_FALSE(mark.ScreenToImage(screen, outside));
+}
+
+}  // namespace

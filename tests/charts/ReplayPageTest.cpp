@@ -1,0 +1,47 @@
+#include "WithPhotos.h"
+#include "charts/web/TPaginaAnimacion.h"
+#include "commands/Commands.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+using ReplayPage = WithPhotos;
+
+TEST_F(ReplayPage, ItPlaysInABrowserAfterItsFolderIsMoved) {
+    TVolGPS& track = Show<TVolGPS>(SavedTrack("t.trk", 400));
+    track.piloto = "<script>alert(1)</script> Muñoz";
+    std::filesystem::create_directory(docs / "Site");
+    view->Ejecuta_Comanda(CMD_SaveAsWebPage, false, (docs / "Site/Día #1.html").c_str());
+    EXPECT_THAT(messages, testing::IsEmpty());
+    EXPECT_THAT(Bytes(docs / "Site/Día #1.html"), HasSubstr("&#60;/script&#62; Mu&#241;oz"));
+    const std::string gif = Bytes(docs / "Site/a2_green.gif");
+    TDibIG icon;
+    ASSERT_TRUE(ReadGif({reinterpret_cast<const uint8_t*>(gif.data()), gif.size()}, icon, error));
+    EXPECT_TRUE(icon.Tiene_Alphas());
+
+    std::filesystem::rename(docs / "Site", docs / "moved");
+    const std::string script =
+        "const first = sp[0].offsetTop; doFf(); doToggleLoop(); doChangeSpeed(50); const then = "
+        "iCurrentSample;"
+        "setInterval(() => iCurrentSample > then && alert([imgImagen.width, sp[0].offsetTop < first, "
+        "sp[0].style.visibility]), 50);";
+    EXPECT_EQ(
+        Output(WATCH_PAGE " '" + (docs / "moved/Día #1.html").string() + "' '" + script + "' 2>/dev/null"),
+        "1000,true,visible");
+    if (const char* folder = getenv("PICTURES"))
+        std::filesystem::copy(docs / "moved", Path(folder) / "replay");
+}
+
+TEST_F(ReplayPage, LongFlightsHaveLongerSteps) {
+    TPaginaAnimacion page;
+    page.Anyade_Vuelo({"", "", {{{0, 0}, 0}, {{1200, 600}, 120}, {{5, 5}, 36000}}});
+    page.Anyade_Vuelo({"", "", {{{7, 7}, 12}}});
+    ASSERT_TRUE(page.Create((docs / "p.html").c_str(), error)) << error.c_str();
+    for (const char* part : {"iMillisecondsBetweenSamples = 12000;", "iSamplesPerTrack = 3000;",
+                             "x[0] = new Array (0,0,120,240,", "y[1] = new Array (-1,-1,-1,"})
+        EXPECT_THAT(Bytes(docs / "p.html"), HasSubstr(part));
+    EXPECT_FALSE(page.Create((docs / "p.html/below.html").c_str(), error));
+}
+
+}  // namespace
