@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <string>
 #include <vector>
 
 #include "base/TStringNomFitx.h"
@@ -12,7 +13,8 @@ class TItemXML;
 struct TFitxPerfil {
     TStringNomFitx name;
     bool visible = true;
-    int transparency = -1;  // a map's opacity; -1: its own
+    int transparency = -1;                        // a map's opacity; -1: its own
+    std::vector<std::string> hiddenMembers = {};  // of a set: "trk1" is its first track, at any depth
 };
 
 // A workspace: which files are open, and how the view looks at them. See docs/workspaces.md.

@@ -29,7 +29,7 @@ bool TPuntVol::Lee_PlugIn(const TDataPointPlugIn& record) {
     constexpr float kZeroCelsius = 273.15f;
     if (!ImportPosition(TCambioDatum(kWgs84, kInternalDatum), record.longitude, record.latitude, Coord))
         return false;
-    AlturaGPS = float(record.altitude);
+    SetAlturaGPS(float(record.altitude));
     AlturaBaro = float(record.secondAltitude);
     Coord.alt = Altura();
     Temps = record.time;

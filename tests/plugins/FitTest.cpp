@@ -60,7 +60,7 @@ TEST_F(Fit, ReadsEveryFormOfRecordInChainedFiles) {
     EXPECT_THAT((std::vector{a.latitude, a.longitude, a.altitude, a.time, 1. * a.heartRate}),
                 ElementsAre(45, -45, 1000, 1'631'065'630, 140));
     EXPECT_THAT((std::vector{b.time - a.time, b.altitude, 1. * b.heartRate, 1. * b.temperature}),
-                ElementsAre(4, 0, 0, -5));
+                ElementsAre(4, testing::Lt(-1000), 0, -5));
 }
 
 TEST_F(Fit, ASavedTrackReadsTheSame) {

@@ -6,6 +6,7 @@
 #include "view/WithController.h"
 #include "view/commands/TClipboardObjsVarno.h"
 #include "view/files/AutomaticWorkspace.h"
+#include "view/tools/Insertion.h"
 #include "view/tools/TLineaMedicionDistancia.h"
 
 class Controller : public WithController {
@@ -161,6 +162,16 @@ TEST_F(Controller, ManyWaypointsGoAndComeBackInOneStep) {
     EXPECT_EQ(Names(*waypoints), "A|B|C");
     view->Ejecuta_Comanda_ObjD(CMD_Undo);
     EXPECT_TRUE(Names(*waypoints) == before);
+}
+
+TEST_F(Controller, ATrackThatTakesInAWaypointGivesItUpOnUndo) {
+    TVolGPS& track = Show<TVolGPS>(SavedTrack("other.trk"));
+    auto* waypoint = new TBaliza;
+    waypoint->Coord = track.puntos[5].Coord;
+    EXPECT_EQ(InsertWithUndo(document->undo, track, -1, *waypoint, false, error), &track);
+    EXPECT_TRUE(track.puntos[5].Baliza());
+    ASSERT_TRUE(document->undo.Undo());
+    EXPECT_FALSE(track.puntos[5].Baliza());
 }
 
 TEST_F(Controller, CtrlAddsToTheSelection) {

@@ -89,6 +89,21 @@ TEST_F(ViewFiles, TheNextStartFindsAllAsItWas) {
     EXPECT_TRUE(messages.empty());
 }
 
+TEST_F(ViewFiles, HiddenMembersOfASetStayHidden) {
+    Launch();
+    Show<TVolGPS>(SavedTrack("a.trk"));
+    Show<TBalizas>(SavedWaypoints("a.wpt"));
+    const TStringNomFitx both((docs / "both.gpx").c_str());
+    ASSERT_TRUE(view->Guarda_Perfil(both, error) && view->Clear_All_b(false));
+    const auto waypointsOf = [](TElementoGPS& set) { return set.ElemN(set.ElemN(0)->Tipo() != OBJ_Balizas); };
+    waypointsOf(Show<TConjuntoElemsGPS>(both))->Modifica_Visible(false);
+    ASSERT_TRUE(view->Clear_All_b(true));
+
+    Launch();
+    EXPECT_FALSE(waypointsOf(*document->Conjuntos().ElemN(0))->bits.visible);
+    EXPECT_TRUE(document->Tracks().ElemN(0)->bits.visible);
+}
+
 TEST_F(ViewFiles, AWorkspaceMovesWithItsFolder) {
     for (const std::string name : {"trip.cjt", "trip.xcjt", "trip.prf"}) {
         SCOPED_TRACE(name);

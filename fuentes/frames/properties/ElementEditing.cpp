@@ -13,6 +13,8 @@ TDatos_VarnoGPS* DatosAbiertos() { return VentanaPrincipal ? VentanaPrincipal->D
 TVisor_VarnoGPS* MainView() { return VentanaPrincipal ? VentanaPrincipal->Visor() : nullptr; }
 
 void ShowError(const DString& error) {
+    if (error.Vista().starts_with('@'))
+        return void(ElemsIO.MessageBoxIO_Warning(error, PtrIdiomaDef->DudazUZI[1]));
     if (error.strlen()) ElemsIO.MessageBoxIO(error, PtrIdiomaDef->DudazUZI[1], MB_Error);
 }
 

@@ -10,10 +10,18 @@
 #include "geo/positions/TPuntoCoord.h"
 #include "vcl/input/DragAndDrop.h"
 #include "view/TVisor_VarnoGPS.h"
+#include "view/tools/Insertion.h"
 
 namespace {
 
 constexpr int umbral = 3;  // pixels that a press moves before it is a drag
+
+// As InsertWithUndo; a tree may also show elements that belong to no document.
+TElementoGPS* Insert(TElementoGPS& target, TElementoGPS& e, bool join, DString& error) {
+    TUndoEditElementoGPS unused;
+    TDatos_VarnoGPS* document = DatosAbiertos();
+    return InsertWithUndo(document ? document->undo : unused, target, -1, e, join, error);
+}
 
 }  // namespace
 
@@ -243,11 +251,9 @@ bool TFrame_Arbol_Datos::TreeViewDatosDragDrop2(TElementoGPS& destino, TElemento
     TElementoGPS* hecho = nullptr;
     const TTipoObjetoGPS tipo = destino.Tipo_Obj_Hijo();
     if (MainView() && MainView()->Convierte_Objeto(&fuente, &destino, tipo, &hecho)) {
-        TParamsInsertaHijo p;
-        if (hecho && !destino.Inserta_Hijo(*hecho, p, error)) {
-            delete hecho;
-            return false;
-        }
+        std::unique_ptr<TElementoGPS> made(hecho);
+        if (made && !(hecho = Insert(destino, *made, false, error))) return false;
+        static_cast<void>(made.release());
         Modificado_Objetos(&destino);
         muestra(hecho);
         return true;
@@ -274,12 +280,7 @@ bool TFrame_Arbol_Datos::Inserta(TElementoGPS& destino, TElementoGPS& fuente, TE
         anula();
         return false;
     }
-    TParamsInsertaHijo p;
-    if (destino.Inserta_Hijo(fuente, p, error)) {
-        hecho = &fuente;
-        if (apilado) datos->undo.Empila(fuente, TUndoEditElementoGPS::CREA, true);
-        return true;
-    }
+    if ((hecho = Insert(destino, fuente, apilado, error))) return true;
     if (padre.Inserta_Hijo(fuente, vuelta, error)) anula();  // else undoing brings it back
     return true;
 }
@@ -300,10 +301,6 @@ bool TFrame_Arbol_Datos::Inserta_Copia(TElementoGPS& destino, TElementoGPS& fuen
     } else {
         copia.reset(fuente.CreaElementoToCopy(nullptr));
     }
-    TParamsInsertaHijo entera;
-    if (!copia || !destino.Inserta_Hijo(*copia, entera, error)) return true;
-    hecho = copia.release();
-    if (TDatos_VarnoGPS* datos = DatosAbiertos())
-        datos->undo.Empila(*hecho, TUndoEditElementoGPS::CREA, false);
+    if (copia && (hecho = Insert(destino, *copia, false, error))) static_cast<void>(copia.release());
     return true;
 }

@@ -79,6 +79,7 @@ public:
 
 private:
     static constexpr int timeBits = 5, timeMask = (1 << timeBits) - 1, compressedLocalMask = 3;
+    static constexpr double noAltitude = -9000;         // the program takes -999 or less for unknown
     static constexpr int64_t lastDeviceTime = 1 << 28;  // up to here: seconds since it was switched on
 
     void OnRecord(const Layout& layout, const uint8_t* message) {
@@ -91,7 +92,8 @@ private:
         TDataPointPlugIn point{
             .longitude = double(*longitude) / semicirclesPerDegree,
             .latitude = double(*latitude) / semicirclesPerDegree,
-            .altitude = altitude ? double(*altitude) / altitudeScale - altitudeOffset : 0,
+            .altitude = altitude ? double(*altitude) / altitudeScale - altitudeOffset : noAltitude,
+            .secondAltitude = noAltitude,
             .time = time_,
             .heartRate = int32_t(layout.Value<HeartRate>(message).value_or(0)),
             .cadence = int32_t(layout.Value<Cadence>(message).value_or(0)),

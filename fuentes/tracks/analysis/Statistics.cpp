@@ -71,8 +71,9 @@ void TVolGPS::Calcula_Vueltas(int first, int last, int& left, int& right, bool& 
 float TVolGPS::Calcula_Potencia_Tramo(int first, int last) const {
     if (!puntos.Existe(first) || !puntos.Existe(last)) return 0;
     const double seconds = puntos[last].Temps - puntos[first].Temps;
-    return seconds < 0.5 ? 0
-                         : float(peso * (puntos[last].Altura() - puntos[first].Altura()) * 9.81 / seconds);
+    const float low = puntos[first].Altura(), high = puntos[last].Altura();
+    if (seconds < 0.5 || low < -1000 || high < -1000) return 0;
+    return float(peso * (high - low) * 9.81 / seconds);
 }
 
 double TVolGPS::Area_Track() const {

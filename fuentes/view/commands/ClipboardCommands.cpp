@@ -11,6 +11,7 @@
 #include "view/Messages.h"
 #include "view/commands/CommandRow.h"
 #include "view/commands/TClipboardObjsVarno.h"
+#include "view/tools/Insertion.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
 
@@ -70,30 +71,14 @@ void NameAsCopy(TElementoGPS& e) {
     e.SetNewNameAutoNumeric(TStringNomFitx(path.c_str()));
 }
 
-// Then the paste is a change of the target, and makes no element that undo could take out.
-bool MergesInto(const TElementoGPS& target, const TElementoGPS& e) {
-    const TTipoObjetoGPS kind = target.Tipo();
-    return kind == OBJ_Track || kind == OBJ_Ruta || kind == OBJ_Polilinea ||
-           (kind == OBJ_Balizas && e.Tipo() != OBJ_Baliza);
-}
-
 // The new child, or the target that merged it. Null: it was refused, and is still the caller's.
 TElementoGPS* Insert(TVisor_VarnoGPS& view, TElementoGPS& target, int position, Owned& e, bool join) {
     if (target.EsSoloLectura()) return nullptr;
-    TUndoEditElementoGPS& undo = view.Datos().undo;
-    const bool merges = MergesInto(target, *e);
-    const bool remembered = merges && undo.Empila(target, TUndoEditElementoGPS::MODIFICA, join);
-    TParamsInsertaHijo where{.pos = position};
     DString error;
-    const RefElemento inserted = e.get();
-    if (!target.Inserta_Hijo(*e, where, error)) {
-        if (remembered) undo.UndoCancel(target);
-        return nullptr;
-    }
-    TElementoGPS* const child = e.release();
-    if (merges || !inserted) return &target;
-    if (child->IsFile()) child->TeModifique(nullptr);
-    undo.Empila(*child, TUndoEditElementoGPS::CREA, join);
+    TElementoGPS* const child = InsertWithUndo(view.Datos().undo, target, position, *e, join, error);
+    if (!child) return nullptr;
+    static_cast<void>(e.release());
+    if (child != &target && child->IsFile()) child->TeModifique(nullptr);
     return child;
 }
 

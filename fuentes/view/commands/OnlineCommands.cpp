@@ -7,6 +7,7 @@
 #include "maps/mapset/TCjtoCharts.h"
 #include "online/cloud/CloudAccount.h"
 #include "online/remote/TRemoteData.h"
+#include "online/social/TFacebookElem.h"
 #include "view/Messages.h"
 #include "view/TVisor_VarnoGPSwx.h"
 #include "view/commands/CommandRow.h"
@@ -71,6 +72,27 @@ void CheckAccount(CommandCall& call) {
     if (RemoteData(call).CheckProviderCredentials(call.param)) call.view.Datos_Modificados(&RemoteData(call));
 }
 
+void Click_Command_Facebook_Page(CommandCall& call) {
+    TFacebookElem& account = call.view.Tool<TFacebookElem>();
+    // TODO(friends): its picture is TFriends::GetDibStatus0, its userName the own data "facebook"
+    account.message = "";
+    call.view.Muestra_Propiedades(&account, true);
+}
+
+void Click_Command_Facebook_Login(CommandCall& call) {
+    if (DString error; !call.view.Tool<TFacebookElem>().Login(call.id == CMD_SignInToSocialNetwork, error))
+        call.view.ShowError(error);
+}
+
+void Click_Command_Facebook_ScreenshotWall(CommandCall& call) {
+    if (DString error; !call.view.Tool<TFacebookElem>().SendToMyWall("Test Wall-1", error))
+        call.view.ShowError(error);
+}
+
+void Click_Command_Facebook_Places(CommandCall& call) {
+    if (DString error; !call.view.Tool<TFacebookElem>().GetNearPlaces(error)) call.view.ShowError(error);
+}
+
 }  // namespace
 
 CommandRows OnlineCommands() {
@@ -83,5 +105,10 @@ CommandRows OnlineCommands() {
         {CMD_SignOut, TABLE_AnyElement, Click_Command_Credentials_Logout},
         {CMD_DownloadSpeedCameras, TABLE_AnyElement, DownloadSpeedCameras},
         {CMD_CheckAccount, TABLE_Global, CheckAccount},
+        {CMD_SocialNetworkPage, TABLE_Global, Click_Command_Facebook_Page},
+        {CMD_SignInToSocialNetwork, TABLE_Global, Click_Command_Facebook_Login},
+        {CMD_SignOutOfSocialNetwork, TABLE_Global, Click_Command_Facebook_Login},
+        {CMD_PostPictureOfView, TABLE_Global, Click_Command_Facebook_ScreenshotWall},
+        {CMD_PlacesOfSocialNetwork, TABLE_Global, Click_Command_Facebook_Places},
     };
 }

@@ -1,6 +1,8 @@
 // Saving and opening workspaces.
 #include <algorithm>
+#include <map>
 #include <ranges>
+#include <set>
 
 #include "canvas/IDC_VarnoGPS.h"
 #include "document/FileNameIndex.h"
@@ -38,6 +40,28 @@ TStringNomFitx AutomaticName() {
     return name;
 }
 
+using NamedMembers = std::vector<std::pair<std::string, TElementoGPS*>>;
+
+// Members are counted kind by kind, because saving a set sorts them so.
+void NameMembers(TElementoGPS& e, std::map<std::string, int>& counts, NamedMembers& named) {
+    static const std::map<TTipoObjetoGPS, std::string> kKinds = {
+        {OBJ_Track, "trk"}, {OBJ_Ruta, "rte"}, {OBJ_Balizas, "wpt"}, {OBJ_Mapa, "map"}};
+    auto* set = dynamic_cast<TConjuntoElemsGPS*>(&e);
+    for (int i = 0; set && i < set->Numero(); i++) {
+        TElementoGPS* member = set->ElemN(i);
+        const std::string kind = kKinds.contains(member->Tipo()) ? kKinds.at(member->Tipo()) : "cjt";
+        named.emplace_back(kind + std::to_string(++counts[kind]), member);
+        NameMembers(*member, counts, named);
+    }
+}
+
+NamedMembers MembersOf(TElementoGPS& e) {
+    std::map<std::string, int> counts;
+    NamedMembers named;
+    NameMembers(e, counts, named);
+    return named;
+}
+
 // Members of sets come back with their set.
 void List(TElementoGPS* collection, TPerfil::Files& list) {
     for (int i = 0; collection && i < collection->Numero(); i++) {
@@ -47,6 +71,8 @@ void List(TElementoGPS* collection, TPerfil::Files& list) {
             track && (track->en_vivo || track->Vuelo_De_Libro()))
             continue;
         list.push_back({e->nombre, bool(e->bits.visible)});
+        for (const auto& [name, member] : MembersOf(*e))
+            if (!member->bits.visible) list.back().hiddenMembers.push_back(name);
         if (collection->IsActiveElem(*e)) std::swap(list.front(), list.back());
     }
 }
@@ -65,10 +91,13 @@ void Complete(TPerfil::Files& list, const char* folder) {
 
 void ActuElemsVisiblePerfil(TDatos_VarnoGPS& document, const TPerfil::Files& list) {
     for (const TFitxPerfil& entry : list) {
-        if (entry.visible && entry.transparency == -1) continue;
+        if (entry.visible && entry.transparency == -1 && entry.hiddenMembers.empty()) continue;
         TElementoGPS* e = document.Busca_Elemento_GPS_nom(entry.name);
         if (!e) continue;
         if (e->bits.visible != entry.visible) e->Modifica_Visible(entry.visible);
+        const std::set hidden(entry.hiddenMembers.begin(), entry.hiddenMembers.end());
+        for (const auto& [name, member] : MembersOf(*e))
+            if (hidden.contains(name)) member->Modifica_Visible(false);
         if (auto* map = dynamic_cast<TMapa*>(e); map && entry.transparency >= 0) {
             map->opacity = std::min(entry.transparency, int(TMapa::Multiply));
             map->RecalcTransparente();
