@@ -120,6 +120,7 @@ bool TNucleo::Comanda(int id, const char* param, intptr_t& resultado, DString&) 
 }
 
 int TNucleo::Estado(int id, const char* param) {
+    if (!TVisor_VarnoGPS::HasCommand(id)) return 0;
     const CommandState state = visor_->Obten_Estado_Boton_2(id, param);
     return ComandaVisible | (state.enabled ? ComandaActiva : 0) | (state.checked ? ComandaMarcada : 0);
 }

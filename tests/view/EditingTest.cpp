@@ -5,6 +5,7 @@
 #include "formats/textimport/TSchemaImportDataGPS.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "tracks/MadeFlight.h"
+#include "tracks/sections/TListaTramosVol.h"
 #include "view/PendingDialogs.h"
 #include "view/ViewAnimator.h"
 #include "view/tools/LineEditor.h"
@@ -146,6 +147,32 @@ TEST_F(Editing, TheEditorMovesAndDeletesPointsAndKeepsTheirTimes) {
     EXPECT_EQ(view->Estado(), VIEW_EditingTrack);
     Run(CMD_CloseTrack);
     EXPECT_EQ(view->Estado(), VIEW_Normal);
+}
+
+TEST_F(Editing, TheEditorsUndoKeepsOnlyWhatChangedAndBringsSectionsBack) {
+    RunAt(20, CMD_BeginSectionHere);
+    const auto before = Points();
+    const int sections = track->tramos->Numero(), steps = document->undo.Numero();
+    document->undo.Memoria_Max = 8 * track->MemoriaUsada();
+    RunAt(-1, CMD_EditTrack);
+    for (const int point : {21, 20, 0, 47, 19, 19, 19, 0, 0, 5, 5, 5}) {
+        view->Tool<LineEditor>().Edita_Polilinea(0, point);
+        view->Key_Delete();
+    }
+    EXPECT_EQ(track->NumeroPuntos(), 39);
+    for (int step = 0; step < 12; step++) Run(CMD_Undo);
+    EXPECT_EQ(Points(), before);
+    EXPECT_EQ(track->tramos->Numero(), sections);
+    EXPECT_EQ(document->undo.Numero(), steps);
+}
+
+TEST_F(Editing, ASectionDroppedOnAnotherTrackJoinsIt) {
+    RunAt(20, CMD_BeginSectionHere);
+    TVolGPS& other = Show<TVolGPS>(SavedTrack("other.trk", 5));
+    EXPECT_TRUE(view->Convierte_Objeto(&(*track->tramos)[0], &other, OBJ_Punto_Track, nullptr));
+    EXPECT_EQ(other.NumeroPuntos(), 5 + 21);
+    Run(CMD_Undo);
+    EXPECT_EQ(other.NumeroPuntos(), 5);
 }
 
 TEST_F(Editing, ClicksDrawATrackARouteAndAWaypoint) {

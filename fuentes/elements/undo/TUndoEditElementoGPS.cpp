@@ -9,6 +9,7 @@
 #include "elements/TElementoGPS.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/lifetime/ElementLinks.h"
+#include "elements/undo/MeasuredUndo.h"
 #include "files/translations/TIdiomaDef.h"
 
 struct TUndoEditElementoGPS::TUnUndoEditElementoGPS {
@@ -111,8 +112,10 @@ bool TUndoEditElementoGPS::Empila_UndoV(TUndoVirtual* u) {
     if (ocupado_ || !u) return false;
     auto paso = std::make_unique<TUnUndoEditElementoGPS>(VIRTUAL);
     paso->undo_v.reset(u);
+    auto* const measured = dynamic_cast<MeasuredUndo*>(u);
+    if (measured) paso->memoria = measured->Bytes();
     Guarda(std::move(paso));
-    while (pasos_.size() > 20 && Pasos_Accion() < pasos_.size()) Olvida_Accion();
+    while (!measured && pasos_.size() > 20 && Pasos_Accion() < pasos_.size()) Olvida_Accion();
     return true;
 }
 

@@ -11,6 +11,7 @@
 #include "frames/dashboard/TMapaSatelites.h"
 #include "frames/dashboard/TRelojAnalogico.h"
 #include "navigation/mobile/TDatosMovilMovingMap.h"
+#include "navigation/services/TSignPostPaint.h"
 #include "vcl/painting/SmoothShapes.h"
 #include "vcl/painting/TPaintBox.h"
 #include "vcl/toolkit/DesktopTheme.h"
@@ -137,9 +138,16 @@ void TFrame_Visor_Campo::Pinta_Siguiente_Symbolo(IDC& dc, const TRectIG& body) {
 }
 
 void TFrame_Visor_Campo::Pinta_Signpost(IDC& dc, const TRectIG& body) {
-    // TODO(commands): a text that begins with "@", "~" or "¬" is painted by TSignPostPaint (size 16, bold,
-    // gap 2, no box)
+    constexpr int kMargin = 2, kFontSize = 16, kGap = 2;
     TRectIG room = body;
+    room.Inflate(-kMargin, -kMargin);
+    const std::string_view text = LabelValor.Vista();
+    if (std::ranges::any_of(std::array{"@", "~", "#", "¬"},
+                            [&](const char* mark) { return text.starts_with(mark); })) {
+        TSignPostPaint sign;
+        sign.NewSignPost(dc, LabelValor, nullptr, kFontSize, true, 0, kGap);
+        return sign.Pinta(dc, {room.left, room.top}, false, false, dc.text_color, 0, kGap);
+    }
     dc.SetFont(PanelFont(true));
     dc.DrawTextA(LabelValor, room, TextFormat::BreakLines);
 }

@@ -37,6 +37,18 @@ const TItemComanda* Tecla_de(const TItemComanda& item, const TVectorComandas* te
     return nullptr;
 }
 
+// The view or a window has a handler for it. Entries that nobody answers are left out of the menus.
+bool IsAnswered(const TItemComanda& item) {
+    if (item.submenu) {
+        for (const TItemComanda& entry : *item.submenu)
+            if (IsAnswered(entry)) return true;
+        return !item.submenu->Numero();  // it may be filled later
+    }
+    const auto& state = TMenuVarnoGPSCreator::Estado;
+    return item.id == recientes || TVisor_VarnoGPS::HasCommand(item.id) ||
+           (item.id != CMD_Separator && (!state || state(item.id, item.param) & ComandaVisible));
+}
+
 wxImage Tira(const char* nombre) {
     TStringNomFitx f(nombre);
     f.Set_Path_ExeD("symbols/skins");
@@ -48,7 +60,8 @@ wxImage Tira(const char* nombre) {
 
 wxImage ForTheme(wxImage icon) {
     constexpr int kPixelBytes = 3;
-    for (int i = 0; i < icon.GetWidth() * icon.GetHeight(); i++) AdaptInkToTheme(icon.GetData() + i * kPixelBytes);
+    for (int i = 0; i < icon.GetWidth() * icon.GetHeight(); i++)
+        AdaptInkToTheme(icon.GetData() + i * kPixelBytes);
     return icon;
 }
 
@@ -58,7 +71,8 @@ void AdaptInkToTheme(unsigned char* pixel) {
     constexpr int kDark = 110, kLight = 245;
     const int brightest = *std::max_element(pixel, pixel + 3);
     if (!CurrentTheme.IsDark() || brightest >= kDark) return;
-    for (int c = 0; c < 3; c++) pixel[c] = static_cast<unsigned char>(pixel[c] + kLight - brightest - brightest / 2);
+    for (int c = 0; c < 3; c++)
+        pixel[c] = static_cast<unsigned char>(pixel[c] + kLight - brightest - brightest / 2);
 }
 
 wxBitmapBundle Icono_Comanda(TComandasVarnoGPS id, const DString& icono) {
@@ -96,6 +110,7 @@ void TMenuVarnoGPSCreator::Crea_Menu(wxMenu& menu, const TVectorComandas& comand
             if (!acaba_en_linea()) menu.AppendSeparator();
             continue;
         }
+        if (!IsAnswered(item)) continue;
         TVectorComandas propio;
         const TVectorComandas* submenu = item.submenu.get();
         if (!submenu && item.id == recientes) {

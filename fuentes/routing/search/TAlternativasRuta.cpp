@@ -5,6 +5,7 @@
 #include "canvas/TAltServer.h"
 #include "geo/positions/Distances.h"
 #include "maps/raster/RequestModes.h"
+#include "navigation/services/TSignPostPaint.h"
 
 // ---- One road
 
@@ -27,7 +28,8 @@ bool TAlternativaRuta::Calcula_PuntFin(IDCcoord& idc, TPointIG& start, TPointIG&
 }
 
 void TAlternativaRuta::Pinta(IDCcoord& idc, bool highlighted) {
-    constexpr int HeadLength = 15, HeadWidth = 10, OutlineWidth = 5, ArrowWidth = 3, SignpostOffset = 50;
+    constexpr int HeadLength = 15, HeadWidth = 10, OutlineWidth = 5, ArrowWidth = 3, SignpostOffset = 50,
+                  SignpostLetters = 16;
     constexpr float HeadAngle = std::numbers::pi / 8, GroundWidth = 0.1f;
     TPointIG start, tip;
     if (!Calcula_PuntFin(idc, start, tip)) return;
@@ -35,15 +37,16 @@ void TAlternativaRuta::Pinta(IDCcoord& idc, bool highlighted) {
     style.ancho_pix = 1, style.ancho_metros = GroundWidth;
     Polilinea.Pinta(idc, highlighted ? PAINT_Highlighted : PAINT_Normal, -1, -1, nullptr, false);
     idc.Desactiva_Matrix4x4_OpenGL();
-    for (const auto& [colour, width] : {std::pair(TColoresIG::White, OutlineWidth),
-                                        std::pair(highlighted ? TColoresIG::LtRed : TColoresIG::Black, ArrowWidth)}) {
+    for (const auto& [colour, width] :
+         {std::pair(TColoresIG::White, OutlineWidth),
+          std::pair(highlighted ? TColoresIG::LtRed : TColoresIG::Black, ArrowWidth)}) {
         idc.SetPen(colour, width);
         idc.SetBrush(colour);
         idc.Flecha(start, tip, HeadLength, HeadWidth, true, 0, -1, HeadAngle);
     }
     if (!highlighted || !EsModoProto()) return;
-    idc.SetTextColor(TColoresIG::Black);
-    idc.TextOut(start.x + SignpostOffset, start.y + SignpostOffset, Senyal);
+    Pinta_Signpost(idc, start + TPointIG(SignpostOffset, SignpostOffset), Senyal, nullptr, false,
+                   SignpostLetters, false, TColoresIG::Black);
 }
 
 // ---- All of them
@@ -69,8 +72,9 @@ void TAlternativasRuta::Pinta(IDCcoord& idc) {
 int TAlternativasRuta::Busca(IDCcoord& idc, const TPointIG& pixel) const {
     constexpr int ReachPixels = 20;
     for (int i = 0; i < Alternativas.Numero(); i++)
-        if (TPointIG start, tip; Alternativas[i].Calcula_PuntFin(idc, start, tip) &&
-                                 std::abs(int64_t{tip.x} - pixel.x) + std::abs(int64_t{tip.y} - pixel.y) < ReachPixels)
+        if (TPointIG start, tip;
+            Alternativas[i].Calcula_PuntFin(idc, start, tip) &&
+            std::abs(int64_t{tip.x} - pixel.x) + std::abs(int64_t{tip.y} - pixel.y) < ReachPixels)
             return i;
     return -1;
 }
@@ -89,7 +93,8 @@ void TAlternativasRuta::SetSenyaladoPrioritario() {
 
 void TAlternativasRuta::Convierte_Datum(int from, int to) {
     Nodo.Convierte_Datum(from, to);
-    for (TAlternativaRuta& way : Alternativas) way.Polilinea.Cambia_Datums_Todo(from, to), way.Nodo_Fin.Convierte_Datum(from, to);
+    for (TAlternativaRuta& way : Alternativas)
+        way.Polilinea.Cambia_Datums_Todo(from, to), way.Nodo_Fin.Convierte_Datum(from, to);
 }
 
 void TAlternativasRuta::ApoyaSuelo(TAltServer& heights, int* pending) {

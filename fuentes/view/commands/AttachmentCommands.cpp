@@ -74,17 +74,11 @@ void Attach(TVisor_VarnoGPS& view, TElementoGPS& owner, const TStringNomFitx& fi
     });
 }
 
-bool AskFile(Call call, ETipoArchivo type, EModo_Get_Nombre_Archivo mode, TStringNomFitx& file) {
-    DString title;
-    NomComanda(call.id, title);
-    return Get_Nombre_Archivo(type, file, mode, title);
-}
-
 void Click_Command_Contenedor_Anyadir(CommandCall& call) {
     const RefElemento owner = OwnerOf(call);
     TStringNomFitx file = call.param;
-    if (TakesAttachments(call).enabled && (*call.param || AskFile(call, TA_Cualquiera, GNA_Abrir, file)) &&
-        owner)
+    if (TakesAttachments(call).enabled &&
+        (*call.param || Get_Nombre_Archivo(TA_Cualquiera, file, GNA_Abrir, TitleOf(call))) && owner)
         Attach(call.view, *owner, file);
 }
 
@@ -119,8 +113,8 @@ void Click_Command_Contenedor_EditPagina(CommandCall& call) {
 void Click_Command_Contenedor_NuevaPagina(CommandCall& call) {
     const RefElemento owner = OwnerOf(call);
     TStringNomFitx file = *call.param ? call.param : "page.html";
-    if (!TakesAttachments(call).enabled || (!*call.param && !AskFile(call, TA_Html, GNA_Guardar, file)) ||
-        !owner)
+    if (!TakesAttachments(call).enabled ||
+        (!*call.param && !Get_Nombre_Archivo(TA_Html, file, GNA_Guardar, TitleOf(call))) || !owner)
         return;
     if (!TFitxUtils::Verifica_Existencia_Archivo(file)) {
         TFicheroZKV page;

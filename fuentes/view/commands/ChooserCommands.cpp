@@ -133,12 +133,21 @@ void Click_Command_Popup_Vuelos_Editar_Roadbook(CommandCall& call, TVolGPS& trac
     call.view.Muestra_Lista(&track, nullptr, title, LIST_Roadbook);
 }
 
+void Click_Command_Popup_Archivo_SecondLine(CommandCall& call) {
+    const TTipoObjetoGPS kind = call.element->Tipo();
+    call.param = kind == OBJ_Track || kind == OBJ_Cjto_Tracks ? "Campos_Resumen_Track_"
+                 : kind == OBJ_Tramo_Track                    ? "Campos_Resumen_Tramo"
+                                                              : "Campos_Resumen_Waypoint";
+    Click_Command_Options_Edit_Campos(call);
+}
+
 }  // namespace
 
 CommandRows ChooserCommands() {
     return {
         {CMD_Search, TABLE_Desktop, Click_Comand_Popup_Vistas_Buscar},
         {CMD_SearchHere, TABLE_Desktop, Click_Comand_Popup_Vistas_Buscar},
+        {CMD_SecondLineOfNames, TABLE_Element, Click_Command_Popup_Archivo_SecondLine},
         {CMD_DataFields, TABLE_Desktop, Click_Command_Options_Edit_Campos},
         {CMD_FieldsOfGraphs, TABLE_Desktop, Click_Command_Options_Graficas_Eix_Y_Fields},
         {CMD_NewRouteFromListOfWaypoints, TABLE_AnyElement, Click_Command_Rutas_New_Waypoints_List},

@@ -78,7 +78,10 @@ TElementoGPS* Insert(TVisor_VarnoGPS& view, TElementoGPS& target, int position, 
     TElementoGPS* const child = InsertWithUndo(view.Datos().undo, target, position, *e, join, error);
     if (!child) return nullptr;
     static_cast<void>(e.release());
-    if (child != &target && child->IsFile()) child->TeModifique(nullptr);
+    if (child != &target && child->IsFile()) {
+        child->bits.nuevo = true;  // saving it asks for a name
+        child->TeModifique(nullptr);
+    }
     return child;
 }
 
@@ -145,6 +148,11 @@ CommandState CanPaste(const CommandCall& call) {
 CommandRows ClipboardCommands() {
     return {
         {CMD_Copy, TABLE_AnyElement, Click_Command_Edit_Copy, WhenAllowed(AllowsCopy)},
+        {CMD_CopySection, TABLE_AnyElement,
+         [](CommandCall& call) {
+             if (OnKind(OBJ_Tramo_Track)(call).enabled) Click_Command_Edit_Copy(call);
+         },
+         OnKind(OBJ_Tramo_Track)},
         {CMD_Cut, TABLE_AnyElement, Click_Command_Edit_Cut, WhenAllowed(AllowsCut)},
         {CMD_Paste, TABLE_AnyElement, Click_Command_Edit_Paste, CanPaste},
     };

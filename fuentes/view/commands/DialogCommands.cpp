@@ -170,6 +170,7 @@ CommandRows DialogCommands() {
     return {
         {CMD_CalibrateImage, TABLE_Desktop, Click_Command_Mapas_Calibrar},
         {CMD_CalibrateAgain, TABLE_Desktop, Click_Command_Mapas_Revisar_Calibracion, WithRasterMap},
+        {CMD_CheckCalibration, TABLE_Desktop, Click_Command_Mapas_Revisar_Calibracion, WithRasterMap},
         {CMD_ConvertFolderOfMaps, TABLE_Desktop, Click_Command_Mapas_ConvertirDir},
         {CMD_AboutProgram, TABLE_Desktop, [](CommandCall&) { TForm_YoAbout().ShowModal(); }},
         {CMD_Datums, TABLE_Desktop, EditDatums},

@@ -59,6 +59,17 @@ void CloseAllOf(TVisor_VarnoGPS& view, TElementoGPS& collection, const TElemento
     view.CloseFiles(files);
 }
 
+DString TitleOf(const CommandCall& call) {
+    constexpr std::string_view kAsks = "...";
+    DString name;
+    NomComanda(call.id, name);
+    return name.Vista().ends_with(kAsks) ? name.SubString(0, name.strlen() - int(kAsks.size())) : name;
+}
+
+TMapa* MapOf(const CommandCall& call) {
+    return call.element ? call.view.Datos().Busca_MapaRel(call.element->GetPadreTipo(OBJ_Mapa)) : nullptr;
+}
+
 TVolGPS* TrackOf(const CommandCall& call) {
     TElementoGPS* e = call.element;
     if (const auto* section = dynamic_cast<TTramoTrack*>(e)) return section->track;

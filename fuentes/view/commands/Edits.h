@@ -5,6 +5,7 @@
 #include "elements/lifetime/RefElemento.h"
 #include "view/commands/CommandRow.h"
 
+class TMapa;
 class TVolGPS;
 
 // What the commands that change or make tracks, routes and waypoints share.
@@ -21,6 +22,8 @@ bool HasMapToDrawOn(TVisor_VarnoGPS& view);                   // else the user i
 void ShowNotice(const char* text, TboolConfig& stillWanted);  // one that he may switch off
 void CloseAllOf(TVisor_VarnoGPS& view, TElementoGPS& collection, const TElementoGPS* except = nullptr);
 
+DString TitleOf(const CommandCall& call);   // the command's name, for its dialogs
+TMapa* MapOf(const CommandCall& call);      // the open map that the element is, or belongs to; may be null
 TVolGPS* TrackOf(const CommandCall& call);  // the element, or the track of that point or section; may be null
 int PointOf(const CommandCall& call);       // the point of that track that is meant, or -1
 CommandState WithTrack(const CommandCall& call);

@@ -3,7 +3,9 @@
 
 #include "base/TRegistra.h"
 #include "base/threads/TProcesosLentos.h"
+#include "dialogs/SelectDirectory.h"
 #include "dialogs/TForm_InputDialog.h"
+#include "document/FileNameIndex.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "elements/filetypes/FileNameDialog.h"
@@ -11,12 +13,15 @@
 #include "files/TFicheroZKV.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/io/FileTransaction.h"
 #include "files/translations/TIdiomaDef.h"
 #include "net/http/HttpTransfer.h"
 #include "settings/TConfig.h"
 #include "view/Messages.h"
+#include "view/WindowCallbacks.h"
 #include "view/commands/CommandRow.h"
 #include "view/files/AutomaticWorkspace.h"
+#include "view/terrain/SlowJob.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
 
@@ -179,6 +184,41 @@ void Click_Command_Popup_Archivo_Eliminar_Disk(CommandCall& call) {
     if (failed.strlen()) ShowMessage(WithName(PtrIdiomaDef->Menu[648], failed), MB_Error);
 }
 
+// With the files that belong to it: a map's image, attachments. The parameter is the folder.
+void Click_Command_Popup_SendTo_Other(CommandCall& call) {
+    TElementoGPS* const file = call.element;
+    DString folder = call.param;
+    if (!file || !file->IsFile() || (!file->SavedOk() && !call.view.SaveFile(*file)) ||
+        (!*call.param && !SelectDirectory(nullptr, PtrIdiomaDef->Windows[17], folder)))
+        return;
+    VectorS<TStringNomFitx> sources, attached;
+    file->Lista_Todos_Archivos(sources, attached);
+    sources.Anyade(file->nombre);
+    for (const TStringNomFitx& name : attached) sources.Anyade(name);
+
+    std::map<std::string, TStringNomFitx> copies;  // the source of each target
+    int replaced = 0;
+    for (const TStringNomFitx& source : sources) {
+        TStringNomFitx target = source.nom_fitx_ext();
+        target.Set_Path(folder);
+        if (OnDisk(source) && !SameFile(source, target) && copies.emplace(target.c_str(), source).second)
+            replaced += OnDisk(target);
+    }
+    if (replaced && !AskYesNo(PtrIdiomaDef->DudazUZI[21902])) return;  // "... Replace them?"
+    RunSlowJob(file->nombre.nom_fitx_ext(), [&](DString& error, TMonitorProc* monitor) {
+        FileTransaction all;
+        for (const auto& [target, source] : copies)
+            if (!TFitxUtils::Copy(source, all.Stage(target.c_str()), error, true, monitor)) return false;
+        return all.Commit(error);
+    });
+}
+
+void Click_Command_Popup_Archivo_QuitarFavorito(CommandCall& call) {
+    if (!*call.param) return;
+    Config->Files.Favorites_Files.Saca_Archivo(call.param);
+    if (call.view.Window().onActu_Favoritos) call.view.Window().onActu_Favoritos(false);
+}
+
 }  // namespace
 
 bool IsForced(const char* param) { return std::strstr(param, "/force=1"); }
@@ -220,6 +260,9 @@ CommandRows FileCommands() {
         {CMD_NewWorkspace, TABLE_Global, Click_Command_Conjuntos_Crear},
         {CMD_CloseWorkspace, TABLE_Global, Click_Command_Conjuntos_Cerrar_Todos,
          [](Call call) { return CommandState{call.view.Datos().Conjuntos().Numero() > 0}; }},
+        {CMD_SendToFolder, TABLE_AnyElement, Click_Command_Popup_SendTo_Other,
+         [](Call call) { return CommandState{call.element && call.element->IsFile()}; }},
+        {CMD_RemoveFromFavourites, TABLE_AnyElement, Click_Command_Popup_Archivo_QuitarFavorito},
         {CMD_SendByEMail, TABLE_Element, Click_Command_Popup_Archivo_Enviar_Email, OfFile},
         {CMD_ShowInFileBrowser, TABLE_Element, Click_Command_Popup_Archivo_FileExplorer},
         {CMD_Rename, TABLE_Element, Click_Command_Popup_Archivo_Renombrar, OfDeletableFile},

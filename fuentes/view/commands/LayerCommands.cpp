@@ -2,9 +2,15 @@
 #include "base/TMonitorProc.h"
 #include "base/threads/TProcesosLentos.h"
 #include "canvas/IDC_VarnoGPS.h"
+#include "dialogs/FormFields.h"
+#include "dialogs/TForm_InputDialog.h"
+#include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/TElemsIO.h"
+#include "files/translations/TIdiomaDef.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
-#include "view/commands/CommandRow.h"
+#include "view/Messages.h"
+#include "view/commands/Edits.h"
+#include "view/tools/LineEditor.h"
 
 namespace {
 
@@ -39,6 +45,64 @@ void SaveStyles(CommandCall& call) {
         call.view.Modificado_Objetos(false, call.element);
 }
 
+// Layers of the same id take the file's style, wherever they stand; the others are added.
+void MergeLayers(const TCapasPolilineas& read, TCapasPolilineas& into) {
+    for (const TCapaPolilineas& layer : read.lista) {
+        TCapaPolilineas* own = into.GetCapasMain()->Busca(layer.idcapa);
+        if (!own) own = &into.AddLayer(layer.idcapa);
+        own->Asigna_Atributos(layer);
+        if (layer.subcapas) MergeLayers(*layer.subcapas, own->Sublayers());
+    }
+}
+
+void Click_Command_Popup_Mapas_Capas_Importar(CommandCall& call) {
+    TStringNomFitx file = call.param;
+    if (!LinesOf(call) || (!*call.param && !Get_Nombre_Archivo(TA_Capas, file, GNA_Abrir, TitleOf(call))))
+        return;
+    TCapasPolilineasMain read;
+    if (DString error; !read.Lee(file, error, nullptr)) return void(ShowMessage(error, MB_Error));
+    TCjtoPolilineasCoords& lines = *LinesOf(call);
+    MergeLayers(read, lines.capas);
+    lines.capas.LoadIcons();
+    lines.capas.TeModifique();
+    lines.TeModifique();
+    call.view.Modificado_Objetos(false, nullptr);
+}
+
+// ---- Labels
+
+// Labels name the features near them, and go. The parameter is the tolerance in metres.
+void LinkLabels(CommandCall& call, TCjtoPolilineasCoords& lines, int targetLayer, int labelLayer) {
+    DString typed = *call.param ? call.param : "0";
+    if (!*call.param && !Execute_Dialog_Input("Enter Tolerance: ", PtrIdiomaDef->DudazUZI[1], typed)) return;
+    const std::optional<double> metres = forms::ParseNumber(typed);
+    if (!metres || *metres < 0) return void(ShowMessage(PtrIdiomaDef->Mapas[21911], MB_Error));
+    const TRelojTierra busy;
+    call.view.SetObjetosSeleccionados(VectorP<TElementoGPS>());
+    call.view.SetObjetoSenyalado(nullptr, -1);
+    call.view.Tool<LineEditor>().ForgetUndo();
+    lines.ResetEditing();
+    lines.Vincular_Etiqutas_Entidades(targetLayer, labelLayer, false, *metres);
+    lines.TeModifique();
+    call.view.Modificado_Objetos(false, nullptr);
+}
+
+void Click_Command_Popup_Mapas_Capas_Etiquetar_por_CapaActiva(CommandCall& call) {
+    auto* const layer = dynamic_cast<TCapaPolilineas*>(call.element);
+    TCjtoPolilineasCoords* const lines = layer ? layer->GetPolilineas() : nullptr;
+    if (const int active = lines ? lines->capas.GetNumCapaActiva(false, true) : -1; active >= 0)
+        LinkLabels(call, *lines, layer->idcapa, active);
+}
+
+CommandState EditsVectorMap(const CommandCall& call) { return {call.view.Estado() == VIEW_EditingVectorMap}; }
+
+void Click_Command_EditPol_Edit_Vincular_Etiqutas_Entidades(CommandCall& call) {
+    constexpr int kAnyLayer = -1;
+    if (TCjtoPolilineasCoords* lines = call.view.Tool<LineEditor>().lines;
+        lines && EditsVectorMap(call).enabled)
+        LinkLabels(call, *lines, kAnyLayer, kAnyLayer);
+}
+
 }  // namespace
 
 CommandRows LayerCommands() {
@@ -49,5 +113,11 @@ CommandRows LayerCommands() {
         LinesRow(CMD_RemoveEmptyLayers, [](auto& lines, auto&) { lines.EliminaCapasVacias(); }),
         LinesRow(CMD_SimplifyMap, Simplify),
         {CMD_SaveStylesOfLayers, TABLE_AnyElement, SaveStyles, OnKind(OBJ_Capas)},
+        {CMD_ImportLayers, TABLE_AnyElement, Click_Command_Popup_Mapas_Capas_Importar,
+         [](const CommandCall& call) { return CommandState{LinesOf(call) != nullptr}; }},
+        {CMD_LabelByActiveLayer, TABLE_AnyElement, Click_Command_Popup_Mapas_Capas_Etiquetar_por_CapaActiva,
+         OnKind(OBJ_Capa)},
+        {CMD_LinkLabelsToEntities, TABLE_Desktop, Click_Command_EditPol_Edit_Vincular_Etiqutas_Entidades,
+         EditsVectorMap},
     };
 }

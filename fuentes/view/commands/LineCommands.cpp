@@ -2,6 +2,7 @@
 #include <cstdlib>
 
 #include "base/TUnidades.h"
+#include "base/threads/TProcesosLentos.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "dem3d/relief/TRelieves.h"
 #include "dialogs/TForm_InputDialog.h"
@@ -9,16 +10,22 @@
 #include "dialogs/tracks/TForm_Offset_Track.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/dbf/TDatosShapeDBF.h"
+#include "mapindex/index/TIndiceMapas.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "polylines/convert/Conversions.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "polylines/set/TUndoEditLineas.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "vectormaps/TMapaVectorial.h"
 #include "view/Messages.h"
 #include "view/commands/Edits.h"
 #include "view/editors/TEditTrack.h"
 #include "view/terrain/SlowJob.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/ViewMouse.h"
+#include "waypoints/TBalizas.h"
 
 namespace {
 
@@ -274,6 +281,69 @@ void Click_Command_EditPol_Recentrar(CommandCall& call) {
                                            TVisor_VarnoGPS::kKeepScale, TVisor_VarnoGPS::kKeepHeading);
 }
 
+// The chosen features become the sections of a new track.
+void Click_Command_EditPol_Popup_Exportar_a_Track(Editing& e, CommandCall& call) {
+    const std::vector<int> chosen = e.Chosen();
+    auto track = std::make_unique<TVolGPS>();
+    for (const int i : chosen)
+        Exportar_Polilinea_a_Track(e.lines[i], e.lines.LayerOf(e.lines[i]), *track, chosen.size() > 1, false);
+    if (!track->NumeroPuntos()) return;
+    track->SetNewNameEditing();
+    call.made = AddNewFile(e.view, std::move(track));
+}
+
+void ExportToWaypoints(Editing& e, CommandCall& call) {
+    auto file = std::make_unique<TBalizas>(nullptr);
+    for (const int i : e.Chosen())
+        if (e.lines[i].puntos.Numero())
+            Exportar_Polilinea_a_WPT(e.lines[i], e.lines.LayerOf(e.lines[i]), file->Anyade());
+    if (!file->Numero()) return;
+    file->SetNewNameAutoNumeric("Waypoints %d.wpt");
+    call.made = AddNewFile(e.view, std::move(file));
+}
+
+// With its row of attributes, when the edited map has a table too.
+bool CopyPolygonAt(Editing& e, const TPuntoCoord& place, const TStringNomFitx& mapFile) {
+    TMapa map;
+    vector3D projected;
+    DString error;
+    if (!map.Lee(mapFile, error, nullptr) || !map.vectorFile.es_extension("shp") ||
+        !map.Coords_a_Proyeccion(TPuntoCoordE(place), projected, -1))
+        return false;
+    TMapaVectorial near(nullptr);
+    const DString options = DString().Dsprintf("inpoint=%.7f,%.7f;", projected.x, projected.y);
+    if (!near.Lee_Vectores(map.Pon_Path_Archivo_Mapa(map.vectorFile), map.projection, map.datum, error,
+                           nullptr, options))
+        return false;
+    for (TPolilineaCoords& polygon : near.GetPolilineas()->lineas) {
+        if (!polygon.IsArea() || !polygon.Punto_Interior(place)) continue;
+        auto* const copy = new TPolilineaCoords(polygon);
+        copy->capa_id = std::max(e.lines.capas.GetNumCapaActiva(true, true), 0);
+        if (e.lines.dbf) copy->datos_dbf = std::move(polygon.datos_dbf);
+        const int position = e.lines.Anyade(*copy);
+        copy->TeModifique();
+        e.WasAdded(*copy, false);
+        e.editor.Edita_Polilinea(position, 0);
+        return true;
+    }
+    return false;
+}
+
+// Out of the indexed shapefiles that aren't open.
+void Click_Command_EditPol_Popup_Buscar_Poligono_Charts(Editing& e, CommandCall&) {
+    constexpr unsigned kAnyKind = 0xFFFF;
+    TPuntoCoord place;
+    if (!e.lines.Puede_Nuevos_Poligonos() ||
+        !e.view.GetCoordsPantallaSuperf(e.view.Tool<ViewMouse>().click, place))
+        return;
+    const TRelojTierra busy;
+    TCjtoCharts& maps = e.view.Datos().Mapas();
+    VectorP<TMapa> indexed(10, 10, false);
+    maps.mapIndex->Busca_Lista_Mapas_En(place, indexed, false, nullptr, false, kAnyKind);
+    for (const TMapa& entry : indexed)
+        if (!maps.Busca_Mapa(entry.nombre) && CopyPolygonAt(e, place, entry.nombre)) return;
+}
+
 }  // namespace
 
 CommandRows LineCommands() {
@@ -311,6 +381,9 @@ CommandRows LineCommands() {
         LineRow(CMD_BringLineToFront, CurrentLine,
                 [](Editing& e, CommandCall&) { e.lines.Enviar_Select_Delante(); }),
         LineRow(CMD_MoveToActiveLayer, CurrentLine, Click_Command_EditPol_Popup_Cambia_a_CapaActiva),
+        LineRow(CMD_ExportToTrack, CurrentLine, Click_Command_EditPol_Popup_Exportar_a_Track),
+        LineRow(CMD_ExportTrackLine, CurrentLine, ExportToWaypoints),
+        LineRow(CMD_FindPolygonInMaps, AnySet, Click_Command_EditPol_Popup_Buscar_Poligono_Charts),
         LineRow(CMD_EditLineLayer, CurrentLine, Click_Command_EditPol_Popup_Editar_Capa),
         ReliefRow(CMD_NewReliefLine, Click_Command_EditPol_Nueva_LineaRelieve),
         ReliefRow(CMD_NewEdge, [](Editing& e, CommandCall& call) { StartLine(e, call, POLIL__ARISTA); }),

@@ -21,10 +21,6 @@ constexpr int kHalfOpaque = 128;
 
 TCjtoCharts& Maps(Call call) { return call.view.Datos().Mapas(); }
 
-TMapa* MapOf(Call call) {
-    return call.element ? call.view.Datos().Busca_MapaRel(call.element->GetPadreTipo(OBJ_Mapa)) : nullptr;
-}
-
 CommandState WithOpenMap(Call call) { return {Maps(call).MapaDelantero() != nullptr}; }
 
 CommandRow MapRow(TComandasVarnoGPS id, void (*run)(CommandCall&, TMapa&)) {
@@ -192,14 +188,33 @@ void Click_Command_Popup_Mapas_Capas_Fusionar_Subcapas(CommandCall&, TCapaPolili
     lines->TeModifique();
 }
 
-void Click_Command_Popup_Mapas_Mostrar_Elemento_de_Capa(CommandCall& call, TCapaPolilineas& layer) {
+// The feature that was shown last; it may be gone, and is only compared.
+struct ShownFeature {
+    const TElementoGPS* feature = nullptr;
+};
+
+void ShowFeature(TVisor_VarnoGPS& view, TElementoGPS* feature, const TRectCoord& extent) {
     constexpr float kSmallestShown = 100;  // metres
+    view.Tool<ShownFeature>().feature = feature;
+    view.Empila_Vista_Previa();
+    view.ZoomRect(extent, kSmallestShown, true);
+}
+
+void Click_Command_Popup_Mapas_Mostrar_Elemento_de_Capa(CommandCall& call, TCapaPolilineas& layer) {
     TRectCoord extent;
     TElementoGPS* first = nullptr;
-    if (!layer.GetMapa() || !layer.GetMapa()->Busca_Elemento_Capa(layer.idcapa, extent, first, call.monitor))
-        return;
-    call.view.Empila_Vista_Previa();
-    call.view.ZoomRect(extent, kSmallestShown, true);
+    if (layer.GetMapa() && layer.GetMapa()->Busca_Elemento_Capa(layer.idcapa, extent, first, call.monitor))
+        ShowFeature(call.view, first, extent);
+}
+
+// After the last comes the first again. A fast map only tells its first.
+void Click_Command_Popup_Mapas_Mostrar_Elemento_de_Capa_Siguiente(CommandCall& call, TCapaPolilineas& layer) {
+    TCjtoPolilineasCoords* const lines = layer.GetPolilineas();
+    const TElementoGPS* const last = call.view.Tool<ShownFeature>().feature;
+    for (int i = lines && last ? lines->Busca_Polilinea(last) + 1 : 0; lines && i < lines->Numero(); i++)
+        if (TRectCoord extent; (*lines)[i].capa_id == layer.idcapa && (*lines)[i].Incre_Extremos(extent))
+            return ShowFeature(call.view, &(*lines)[i], extent);
+    Click_Command_Popup_Mapas_Mostrar_Elemento_de_Capa(call, layer);
 }
 
 }  // namespace
@@ -252,5 +267,6 @@ CommandRows MapCommands() {
                  }),
         LayerRow(CMD_MergeSublayers, Click_Command_Popup_Mapas_Capas_Fusionar_Subcapas),
         LayerRow(CMD_ShowElementOfLayer, Click_Command_Popup_Mapas_Mostrar_Elemento_de_Capa),
+        LayerRow(CMD_NextElementOfLayer, Click_Command_Popup_Mapas_Mostrar_Elemento_de_Capa_Siguiente),
     };
 }

@@ -1,11 +1,14 @@
 // Scanning the map index, and opening maps out of it.
 #include "canvas/IDC_VarnoGPS.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "elements/filetypes/FileNameDialog.h"
 #include "files/translations/TIdiomaDef.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "settings/TConfig.h"
 #include "view/Messages.h"
 #include "view/commands/CommandRow.h"
+#include "view/navigation/MapChange.h"
 
 namespace {
 
@@ -43,6 +46,37 @@ void Click_Command_Mapas_AbrirMejorPant(CommandCall& call) {
     OpenBest(call, best);
 }
 
+CommandRow DetailRow(TComandasVarnoGPS id, int mode) {
+    const auto run = [mode](CommandCall& call) {
+        if (!call.view.Visor2DVacio())
+            Cambio_de_Plano(call.view, call.view.idc.GetCoordCenter(), false, mode);
+    };
+    return {id, TABLE_Global, run, WithIndexedMaps};
+}
+
+// ---- The index map: an overview, on which the frames of the others are shown
+
+void OpenIndexMap(CommandCall& call) {
+    call.made = call.view.Abre_Archivo(Config->Mapa.Index_Map.d_str(), nullptr, nullptr, OPEN_ZoomToFirst);
+    if (call.made) Config->Mapa.Pintar_RecuadrosMapas = true;
+    call.view.Modificado_Objetos(false, nullptr);
+}
+
+void Click_Command_Mapas_Define_Index(CommandCall& call) {
+    call.view.Anula_ZoomPan();
+    TStringNomFitx file;
+    if (!Get_Nombre_Archivo(TA_Mapas, file, GNA_Abrir, PtrIdiomaDef->Mapas[52])) return;
+    Config->Mapa.Index_Map = file;
+    OpenIndexMap(call);
+}
+
+void Click_Command_Mapas_Abrir_Index(CommandCall& call) {
+    if (Config->Mapa.Index_Map.d_str().strlen())
+        OpenIndexMap(call);
+    else if (AskYesNo(PtrIdiomaDef->Mapas[109]))  // "... Choose one now?"
+        Click_Command_Mapas_Define_Index(call);
+}
+
 }  // namespace
 
 CommandRows MapIndexCommands() {
@@ -50,5 +84,9 @@ CommandRows MapIndexCommands() {
         {CMD_ScanMapIndex, TABLE_AnyElement, Click_Command_Mapas_ScanIndexMap},
         {CMD_BestMapHere, TABLE_Desktop, Click_Command_Popup_Mapas_Buscar_Mejor, WithIndexedMaps},
         {CMD_BestMapForThisView, TABLE_Global, Click_Command_Mapas_AbrirMejorPant, WithIndexedMaps},
+        DetailRow(CMD_MoreDetailedMap, BEST_NextFiner),
+        DetailRow(CMD_LessDetailedMap, BEST_NextCoarser),
+        {CMD_OpenFromMapIndex, TABLE_Desktop, Click_Command_Mapas_Abrir_Index},
+        {CMD_FoldersOfMapIndex, TABLE_Desktop, Click_Command_Mapas_Define_Index},
     };
 }

@@ -35,8 +35,10 @@ private:
     const bool open_;
 };
 
-std::string Quoted(const std::string& field) {
-    return field.find(',') == field.npos ? field : '"' + field + '"';
+std::string AsField(std::string text) {
+    std::ranges::replace_if(
+        text, [](char c) { return c == ',' || c == '"'; }, '_');
+    return text;
 }
 
 // Takes a field and its comma off the front; commas between quotes belong to it.
@@ -70,7 +72,7 @@ std::string TClipboardObjsVarno::RecordOf(TElementoGPS& e, const char* options, 
     TElementoGPS& placed = standAlone ? *standAlone : e;
     std::string record = std::string(kMark) + ',' + std::to_string(int(placed.Tipo())) + ",0," +
                          std::to_string(uint32_t(reinterpret_cast<uintptr_t>(&placed))) + ',' +
-                         Quoted(static_cast<const char*>(placed.nombre)) + ',';
+                         AsField(static_cast<const char*>(placed.nombre)) + ',';
 
     TFicheroZKVdatos memory(TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto, kFirstStreamBytes);
     TFicheroStreamElementoGPS stream(memory);

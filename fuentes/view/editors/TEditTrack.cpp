@@ -5,7 +5,9 @@
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "tracks/TVolGPS.h"
 #include "view/commands/Edits.h"
+#include "view/editors/PointRangeUndo.h"
 #include "view/tools/LineEditor.h"
+#include "view/tools/Removals.h"
 
 namespace {
 
@@ -87,11 +89,25 @@ void TEditTrack::Commit() {
     while (first < std::min(oldEnd, newEnd) && track->puntos[oldEnd - 1].Coord == line[newEnd - 1])
         oldEnd--, newEnd--;
     if (first == oldEnd && first == newEnd) return;
-    ChangeElement(view_, *track,
-                  [&] { return Replace(*track, first, oldEnd - first, newEnd - first), true; });
+    const bool changed = Change(*track, first, oldEnd - first, newEnd - first);
     if (!Track()) return;
-    CopyFromTrack(*track);
+    if (changed)
+        version_ = track->Version();
+    else
+        CopyFromTrack(*track);
     view_.SetObjetoSeleccionado(track, lines_->punto_ini_sel, true);
+}
+
+// A signature goes with the change, and only a copy of the whole track brings it back.
+bool TEditTrack::Change(TVolGPS& track, int first, int removed, int added) {
+    if (track.EsSoloLectura() || track.Vuelo_Firmado() || track.en_vivo)
+        return ChangeElement(view_, track, [&] { return Replace(track, first, removed, added), true; });
+    view_.Tool<Removals>().Finish();
+    auto step = std::make_unique<PointRangeUndo>(track, first, removed, added);
+    if (view_.Datos().undo.Empila_UndoV(step.get())) step.release();
+    Replace(track, first, removed, added);
+    view_.Modificado_Objetos(false, &track);
+    return true;
 }
 
 // As many points as before were moved; otherwise the old ones give way to new ones.
@@ -117,8 +133,7 @@ void TEditTrack::DeleteMarkedPoints() {
     TVolGPS* const track = Track();
     if (!track || !track->PuntoExiste(lines_->punto_ini_sel)) return;
     const int first = lines_->punto_ini_sel, last = std::max(first, lines_->punto_fin_sel);
-    const auto remove = [&] { return Replace(*track, first, last - first + 1, 0), true; };
-    if (!ChangeElement(view_, *track, remove) || !Track()) return;
+    if (!Change(*track, first, last - first + 1, 0) || !Track()) return;
     CopyFromTrack(*track);
     view_.Tool<LineEditor>().Edita_Polilinea(0, std::max(first - 1, 0));
 }

@@ -28,6 +28,7 @@ public:
 
 private:
     void CopyFromTrack(const TVolGPS& track);
+    bool Change(TVolGPS& track, int first, int removed, int added);  // Replace, as one step of undo
     void Replace(TVolGPS& track, int first, int removed, int added);
 
     TVisor_VarnoGPS& view_;

@@ -122,10 +122,8 @@ struct JoinedMaps {
 
 bool AskMapFile(const CommandCall& call, const DString& proposed, TStringNomFitx& file) {
     file = proposed;
-    DString title;
-    NomComanda(call.id, title);
     ESubtipoArchivo format = ST_RMAP;
-    return Get_Nombre_Archivo(TA_MapasRaster, file, GNA_Guardar, title, nullptr, nullptr, &format);
+    return Get_Nombre_Archivo(TA_MapasRaster, file, GNA_Guardar, TitleOf(call), nullptr, nullptr, &format);
 }
 
 bool AskResolution(JoinedMaps& joined) {
@@ -209,15 +207,14 @@ void Click_Command_Mapas_Unir_Mapas(CommandCall& call) {
     Crea_Imagen_Total(view, joined, SheetContent::Maps, file);
 }
 
-TMapa* MapOf(const CommandCall& call) {
-    TMapa* const map =
-        call.element ? call.view.Datos().Busca_MapaRel(call.element->GetPadreTipo(OBJ_Mapa)) : nullptr;
-    return map && !map->placeholder && map->bits.visible ? map : nullptr;
+CommandState WithVisibleMap(const CommandCall& call) {
+    const TMapa* const map = MapOf(call);
+    return {map && !map->placeholder && map->bits.visible};
 }
 
 void Click_Command_Popup_Mapas_Guardar_Como_Manchando(CommandCall& call) {
     TMapa* const map = MapOf(call);
-    if (!map || !HasMapToDrawOn(call.view)) return;
+    if (!WithVisibleMap(call).enabled || !HasMapToDrawOn(call.view)) return;
     TStringNomFitx file = call.param;
     if (!*call.param && !AskMapFile(call, DString(map->nombre.nom_fitx_sinext()) << "_data.rmap", file))
         return;
@@ -239,7 +236,7 @@ CommandRows ExportCommands() {
         {CMD_ExportViewAsImage, TABLE_Desktop, Click_Command_Archivo_ExportarImagen, WithMap},
         {CMD_JoinMaps, TABLE_Desktop, Click_Command_Mapas_Unir_Mapas, WithMap},
         {CMD_SaveWithBlendedBorders, TABLE_AnyElement, Click_Command_Popup_Mapas_Guardar_Como_Manchando,
-         [](const CommandCall& call) { return CommandState{MapOf(call) != nullptr}; }},
+         WithVisibleMap},
         {CMD_Print, TABLE_Desktop, Click_Command_Archivo_Imprimir, WithMap},
     };
 }

@@ -33,21 +33,25 @@ struct RoutingOptions {
 
 void Click_Command_MovingMap_Navega_HaciaWP(TVisor_VarnoGPS& view) {
     TBalizas none, *const file = view.Datos().Balizas().BalizasUserC();
-    if (TBaliza* chosen = TForm_Seleccion_Baliza().Ejecuta(file ? *file : none, true)) Moving_Map_Goto_Waypoint(view, *chosen);
+    if (TBaliza* chosen = TForm_Seleccion_Baliza().Ejecuta(file ? *file : none, true))
+        Moving_Map_Goto_Waypoint(view, *chosen);
 }
 
 void Click_Command_MovingMap_Navega_Ruta(TVisor_VarnoGPS& view) {
-    if (auto* chosen = dynamic_cast<TTrackRutaBase*>(TForm_Seleccion_Objetos().EjecutaTrackRutas(view))) Ini_Navegacion_Ruta(view, *chosen);
+    if (auto* chosen = dynamic_cast<TTrackRutaBase*>(TForm_Seleccion_Objetos().EjecutaTrackRutas(view)))
+        Ini_Navegacion_Ruta(view, *chosen);
 }
 
 void Click_Command_MovingMap_Goto_Adress(TVisor_VarnoGPS& view) {
     Carga_Mapa_Vectorial_Routing(view, false, CONTENT_Addresses);
-    if (TGeoCode address; TFrame_GeoCodes::Ejecuta(&view.Datos(), address) && !Moving_Map_Goto_Geocode(view, address))
+    if (TGeoCode address;
+        TFrame_GeoCodes::Ejecuta(&view.Datos(), address) && !Moving_Map_Goto_Geocode(view, address))
         ShowMessage(PtrIdiomaDef->MovingMap[172], MB_Error);  // "The address wasn't found."
 }
 
 void Click_Command_Popup_MovingMap_Goto_Mapa_Aqui(TVisor_VarnoGPS& view) {
-    if (TPuntoCoord place; view.GetCoordsPantallaSuperf(view.Tool<ViewMouse>().click, place)) Moving_Map_Goto_Coords(view, place, "");
+    if (TPuntoCoord place; view.GetCoordsPantallaSuperf(view.Tool<ViewMouse>().click, place))
+        Moving_Map_Goto_Coords(view, place, "");
 }
 
 void Click_Command_Popup_Waypoints_Goto(CommandCall& call) {
@@ -55,7 +59,8 @@ void Click_Command_Popup_Waypoints_Goto(CommandCall& call) {
 }
 
 void Click_Command_Popup_Rutas_Activar(CommandCall& call) {
-    if (TTrackRutaBase* line = call.view.Datos().Busca_TrackRuta(call.element)) Ini_Navegacion_Ruta(call.view, *line);
+    if (TTrackRutaBase* line = call.view.Datos().Busca_TrackRuta(call.element))
+        Ini_Navegacion_Ruta(call.view, *line);
 }
 
 // Against the selected track, or one that he chooses.
@@ -67,7 +72,8 @@ void Click_Command_MovingMap_Training_Trackattack(CommandCall& call) {
         if (chosen < 0) return;
         rival = &view.Datos().Tracks()[chosen];
     }
-    if (rival->Track_sin_Fecha()) return void(ShowMessage(PtrIdiomaDef->MovingMap[233], MB_Error));  // "No times"
+    if (rival->Track_sin_Fecha())
+        return void(ShowMessage(PtrIdiomaDef->MovingMap[233], MB_Error));  // "No times"
 
     Click_Command_MovingMap_Cancel_Navigation(view, true, true);
     if (auto& mode = Config->Play.Virtual_Partner_Mode; !mode) mode = kRaceOnce;
@@ -84,7 +90,8 @@ void Click_Command_MovingMap_Goto_Home(TVisor_VarnoGPS& view) {
 }
 
 void Click_Command_MovingMap_Set_Home_at_Destination(CommandCall& call, Mobile&) {
-    if (TGeoCode destination; Fleet(call.view).GetDestination(destination)) SetHomePosition(call.view, destination, true);
+    if (TGeoCode destination; Fleet(call.view).GetDestination(destination))
+        SetHomePosition(call.view, destination, true);
 }
 
 void Click_Command_MovingMap_Create_Wpt_Home(CommandCall& call, Mobile& mobile) {
@@ -99,9 +106,11 @@ void Click_Command_MovingMap_Create_Wpt_Home(CommandCall& call, Mobile& mobile) 
 CommandRow StepRow(TComandasVarnoGPS id, int step) {
     const auto run = [step](CommandCall& call, Mobile& asked) {
         const ElementRef<Mobile> mobile = &asked;
-        if ((Config->TiempoReal.AskForChangeWaypoint && !AskYesNo(PtrIdiomaDef->Menu[571])) || !mobile) return;
+        if ((Config->TiempoReal.AskForChangeWaypoint && !AskYesNo(PtrIdiomaDef->Menu[571])) || !mobile)
+            return;
         mobile->Navegacion_Cambia_Baliza(step);
-        if (TTrackRutaBase* itinerary = mobile->Itinerario) Ini_Navegacion_Ruta(call.view, *itinerary, mobile->Itinerario_Paso);
+        if (TTrackRutaBase* itinerary = mobile->Itinerario)
+            Ini_Navegacion_Ruta(call.view, *itinerary, mobile->Itinerario_Paso);
         call.view.Invalidate(nullptr);
         call.view.Actu_Checks_Global();
     };
@@ -110,8 +119,10 @@ CommandRow StepRow(TComandasVarnoGPS id, int step) {
 
 void Click_Command_Vistas_EndOfNavigation(TVisor_VarnoGPS& view) {
     Fleet(view).End_Training();
-    if (!IsRecording()) return void(ShowMessage(PtrIdiomaDef->MovingMap[22202], MB_Information));  // "You have arrived."
-    if (AskYesNo(PtrIdiomaDef->Menu[1083]) && IsRecording()) Click_Command_MovingMap_Activar_Ploteo(view, RECORD_Pause, true);
+    if (!IsRecording())
+        return void(ShowMessage(PtrIdiomaDef->MovingMap[22202], MB_Information));  // "You have arrived."
+    if (AskYesNo(PtrIdiomaDef->Menu[1083]) && IsRecording())
+        Click_Command_MovingMap_Activar_Ploteo(view, RECORD_Pause, true);
 }
 
 void ComputeRouteAgain(TVisor_VarnoGPS& view) {
@@ -120,7 +131,9 @@ void ComputeRouteAgain(TVisor_VarnoGPS& view) {
 
 // ---- By which roads
 
-void SetBitConfig(TintConfigRtng& setting, int bits, bool on) { setting = on ? setting | bits : setting & ~bits; }
+void SetBitConfig(TintConfigRtng& setting, int bits, bool on) {
+    setting = on ? setting | bits : setting & ~bits;
+}
 
 // The mode and the vehicle choose the profile, and with it the look of the window and the view.
 void ChangeOptions(TVisor_VarnoGPS& view, const std::function<void()>& change) {
@@ -128,29 +141,41 @@ void ChangeOptions(TVisor_VarnoGPS& view, const std::function<void()>& change) {
     const int mode3D = Config->Vistas.Preferred_3Dmode;
     const DString theme = Config->Windows.UITheme.d_str();
     change();
-    SetBitConfig(Config->Rutas.Params_Shortest_Route, ROUTE_OnFoot | ROUTE_AgainstOneWay, Config->TiempoReal.Vehicle_Type == VEHICLE_Foot);
+    SetBitConfig(Config->Rutas.Params_Shortest_Route, ROUTE_OnFoot | ROUTE_AgainstOneWay,
+                 Config->TiempoReal.Vehicle_Type == VEHICLE_Foot);
     view.Tool<RoutingOptions>().changed = true;
 
-    if (const int now = Config->Vistas.Preferred_3Dmode; now != mode3D) view.Ejecuta_Comanda(CMD_View3D, false, DString() << now);
+    if (const int now = Config->Vistas.Preferred_3Dmode; now != mode3D)
+        view.Ejecuta_Comanda(CMD_View3D, false, DString() << now);
     if (!(Config->Windows.UITheme.d_str() == theme)) view.Ejecuta_Comanda(CMD_LookOfWindow);
     if (IsOnRoad() != wasOnRoad) Actu_OffRoad_OnRoad(view);
     view.Invalidate(nullptr);
     view.Actu_Checks_Global();
 }
 
-CommandRow OptionRow(TComandasVarnoGPS id, std::function<void(const char* param)> change, std::function<bool()> isOn) {
-    return {id, TABLE_Global, [change](CommandCall& call) { ChangeOptions(call.view, [&] { change(call.param); }); },
-            [isOn](Call) { return CommandState{true, isOn()}; }};
+CommandRow OptionRow(TComandasVarnoGPS id, std::function<void(const char* param)> change,
+                     std::function<bool()> isOn) {
+    return {id, TABLE_Global,
+            [change](CommandCall& call) { ChangeOptions(call.view, [&] { change(call.param); }); },
+            [isOn](Call) {
+                return CommandState{true, isOn()};
+            }};
 }
 
 CommandRow CriterionRow(TComandasVarnoGPS id, RouteCriterion criterion) {
-    return OptionRow(id, [=](const char*) { Config->Rutas.Algorithm_Shortest_Route = criterion; },
-                     [=] { return Config->Rutas.Algorithm_Shortest_Route == criterion; });
+    return OptionRow(
+        id, [=](const char*) { Config->Rutas.Algorithm_Shortest_Route = criterion; },
+        [=] { return Config->Rutas.Algorithm_Shortest_Route == criterion; });
 }
 
 CommandRow RoadKindRow(TComandasVarnoGPS id, RoutingOption bit) {
     const auto isOn = [bit] { return (Config->Rutas.Params_Shortest_Route & bit) != 0; };
-    return OptionRow(id, [=](const char* param) { SetBitConfig(Config->Rutas.Params_Shortest_Route, bit, *param ? std::atoi(param) : !isOn()); }, isOn);
+    return OptionRow(
+        id,
+        [=](const char* param) {
+            SetBitConfig(Config->Rutas.Params_Shortest_Route, bit, *param ? std::atoi(param) : !isOn());
+        },
+        isOn);
 }
 
 CommandRow VehicleRow(TComandasVarnoGPS id, VehicleType vehicle, int mode) {
@@ -158,10 +183,13 @@ CommandRow VehicleRow(TComandasVarnoGPS id, VehicleType vehicle, int mode) {
         if (mode != kAnyMode) Config->TiempoReal.XX_OffRoadOnRoadMode = mode;
         Config->TiempoReal.Vehicle_Type = vehicle;
     };
-    return OptionRow(id, change, [=] { return Config->TiempoReal.Vehicle_Type == vehicle && (mode == kAnyMode || IsOnRoad() == bool(mode)); });
+    return OptionRow(id, change, [=] {
+        return Config->TiempoReal.Vehicle_Type == vehicle && (mode == kAnyMode || IsOnRoad() == bool(mode));
+    });
 }
 
-CommandRow PlanningSwitch(TComandasVarnoGPS id, TboolConfig* (*setting)(), void (*planAgain)(TVisor_VarnoGPS&)) {
+CommandRow PlanningSwitch(TComandasVarnoGPS id, TboolConfig* (*setting)(),
+                          void (*planAgain)(TVisor_VarnoGPS&)) {
     CommandRow row = SettingSwitch(id, TABLE_Global, setting);
     row.run = [=, toggle = row.run](CommandCall& call) { toggle(call), planAgain(call.view); };
     return row;
@@ -174,40 +202,57 @@ CommandRows GuidanceCommands() {
     return {
         ViewRow(CMD_NavigateToWaypoint, Click_Command_MovingMap_Navega_HaciaWP),
         ViewRow(CMD_NavigateRoute, Click_Command_MovingMap_Navega_Ruta),
-        ViewRow(CMD_Navigation, Click_Command_MovingMap_Navega_Ruta),
         ViewRow(CMD_GoToAddress, Click_Command_MovingMap_Goto_Adress),
         ViewRow(CMD_GoToThisPlace, Click_Command_Popup_MovingMap_Goto_Mapa_Aqui, WithMap),
         {CMD_GoToWaypoint, TABLE_Element, Click_Command_Popup_Waypoints_Goto, OnKind(OBJ_Baliza)},
         {CMD_NavigateThisRoute, TABLE_Element, Click_Command_Popup_Rutas_Activar,
          [](Call call) { return CommandState{call.view.Datos().Busca_TrackRuta(call.element) != nullptr}; }},
-        {CMD_GoToMobile, TABLE_Element, [](CommandCall& call) { Click_Command_Popup_MovingMap_Goto_a_El(call.view, call.element); }, OnKind(OBJ_Movil)},
-        MobileRow(CMD_NavigateToMyPosition, [](CommandCall& call, Mobile& mobile) { Moving_Map_Goto_Coords(call.view, mobile.Ultimo(), ""); },
-                  &Mobile::Posicion_Ok),
+        {CMD_GoToMobile, TABLE_Element,
+         [](CommandCall& call) { Click_Command_Popup_MovingMap_Goto_a_El(call.view, call.element); },
+         OnKind(OBJ_Movil)},
+        MobileRow(
+            CMD_NavigateToMyPosition,
+            [](CommandCall& call, Mobile& mobile) { Moving_Map_Goto_Coords(call.view, mobile.Ultimo(), ""); },
+            &Mobile::Posicion_Ok),
         {CMD_RaceAgainstTrack, TABLE_Global, Click_Command_MovingMap_Training_Trackattack},
 
         ViewRow(CMD_TakeMeHome, Click_Command_MovingMap_Goto_Home),
         MobileRow(CMD_HomeIsHere, Click_Command_MovingMap_Create_Wpt_Home, &Mobile::Posicion_Ok),
-        MobileRow(CMD_HomeIsDestination, Click_Command_MovingMap_Set_Home_at_Destination, &Mobile::Navegacion_Activada),
+        MobileRow(CMD_HomeIsDestination, Click_Command_MovingMap_Set_Home_at_Destination,
+                  &Mobile::Navegacion_Activada),
 
         StepRow(CMD_PreviousWaypointOfRoute, -1),
         StepRow(CMD_NextWaypointOfRoute, 1),
-        MobileRow(CMD_RepeatInstruction, [](CommandCall&, Mobile& mobile) { mobile.Sonido_Siguiente_Maniobra(true); }, &Mobile::Navegacion_Activada),
+        MobileRow(
+            CMD_RepeatInstruction,
+            [](CommandCall&, Mobile& mobile) { mobile.Sonido_Siguiente_Maniobra(true); },
+            &Mobile::Navegacion_Activada),
         ViewRow(CMD_RestartVirtualPartner, Click_Command_MovingMap_Restart_Virtual_Partner,
                 [](Call call) { return CommandState{Fleet(call.view).MovilVirtualPartner() != nullptr}; }),
         ViewRow(CMD_Arrival, Click_Command_Vistas_EndOfNavigation),
-        ViewRow(CMD_EndNavigation, [](TVisor_VarnoGPS& view) { Click_Command_MovingMap_Cancel_Navigation(view, true, true); },
-                [](Call call) {
-                    const Mobile* const mobile = SelectedMobile(call.view);
-                    return CommandState{mobile && (mobile->Navegacion_Activada() || mobile->Is_Training())};
-                }),
-        ViewRow(CMD_ComputeRouteAgain, ComputeRouteAgain, [](Call call) { return CommandState{call.view.Tool<RoutingOptions>().changed}; }),
+        ViewRow(
+            CMD_EndNavigation,
+            [](TVisor_VarnoGPS& view) { Click_Command_MovingMap_Cancel_Navigation(view, true, true); },
+            [](Call call) {
+                const Mobile* const mobile = SelectedMobile(call.view);
+                return CommandState{mobile && (mobile->Navegacion_Activada() || mobile->Is_Training())};
+            }),
+        ViewRow(CMD_ComputeRouteAgain, ComputeRouteAgain,
+                [](Call call) { return CommandState{call.view.Tool<RoutingOptions>().changed}; }),
 
-        OptionRow(CMD_OnOrOffRoad, [](const char*) { Config->TiempoReal.XX_OffRoadOnRoadMode = !IsOnRoad(); }, IsOnRoad),
-        PlanningSwitch(CMD_RouteOffRoads, [] { return &Config->TiempoReal.Outdoor_Routing; }, Actu_OffRoad_OnRoad),
-        PlanningSwitch(CMD_AvoidTrafficEvents, [] { return &Config->TiempoReal.Use_TMC_for_Routing; }, RecalculaRutaRouting),
+        OptionRow(
+            CMD_OnOrOffRoad, [](const char*) { Config->TiempoReal.XX_OffRoadOnRoadMode = !IsOnRoad(); },
+            IsOnRoad),
+        PlanningSwitch(
+            CMD_RouteOffRoads, [] { return &Config->TiempoReal.Outdoor_Routing; }, Actu_OffRoad_OnRoad),
+        PlanningSwitch(
+            CMD_AvoidTrafficEvents, [] { return &Config->TiempoReal.Use_TMC_for_Routing; },
+            RecalculaRutaRouting),
         CriterionRow(CMD_ShortestWay, ROUTE_Shortest),
         CriterionRow(CMD_FastestWay, ROUTE_Fastest),
-        OptionRow(CMD_ShortestOrFastest, [=](const char*) { Config->Rutas.Algorithm_Shortest_Route = !isFastest(); }, isFastest),
+        OptionRow(
+            CMD_ShortestOrFastest,
+            [=](const char*) { Config->Rutas.Algorithm_Shortest_Route = !isFastest(); }, isFastest),
         RoadKindRow(CMD_UseTollRoads, ROUTE_Tolls),
         RoadKindRow(CMD_UseMotorways, ROUTE_Highways),
         RoadKindRow(CMD_UseUnpavedRoads, ROUTE_Backroads),

@@ -14,6 +14,7 @@
 #include "tracks/sections/TTramoTrack.h"
 #include "vectormaps/TMapaVectorialBase.h"
 #include "view/TVisor_VarnoGPS.h"
+#include "view/commands/Edits.h"
 #include "waypoints/TBaliza.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
@@ -98,6 +99,21 @@ bool SectionToLine(Drop& drop) {
     return true;
 }
 
+bool OntoOtherTrack(const Drop& drop) {
+    return drop.Onto(OBJ_Track) && drop.target != drop.Source<TTramoTrack>().track;
+}
+
+// As if it were copied and pasted, but the clipboard stays as it is.
+bool SectionIntoTrack(Drop& drop) {
+    std::unique_ptr<TElementoGPS> points(drop.source.CreaElementoToCopy(""));
+    const auto insert = [&] {
+        TParamsInsertaHijo where;
+        DString error;
+        return drop.target->Inserta_Hijo(*points, where, error) && points.release();
+    };
+    return points && ChangeElement(drop.view, *drop.target, insert);
+}
+
 bool ThermalOntoWaypoints(const Drop& drop) {
     return drop.Source<TTramoTrack>().kind == TRAMO_Thermal &&
            (drop.Onto(OBJ_Balizas) || drop.Onto(OBJ_Cjto_Balizas));
@@ -166,7 +182,7 @@ constexpr Conversion kConversions[] = {
     {OBJ_Baliza, OntoLines, WaypointsToLines},
     {OBJ_Balizas, OntoLines, WaypointsToLines},
     {OBJ_Tramo_Track, Wanted<OBJ_Polilinea>, SectionToLine},
-    // TODO(commands): a section onto a track is copied and pasted there
+    {OBJ_Tramo_Track, OntoOtherTrack, SectionIntoTrack},
     {OBJ_Tramo_Track, ThermalOntoWaypoints, ThermalToWaypoint},
     {OBJ_Capa, LayerOntoOtherLines, CopyLinesOfLayer},
     {OBJ_Capa, Wanted<OBJ_Balizas>, LayerToFile},

@@ -1,0 +1,259 @@
+// The rarer commands on maps: projection, calibration, tiles, and a vector map of a folder's tracks.
+#include <filesystem>
+#include <set>
+
+#include "base/TMonitorProc.h"
+#include "canvas/IDC_VarnoGPS.h"
+#include "dialogs/SelectDirectory.h"
+#include "dialogs/coordinates/TForm_Proyeccion.h"
+#include "dialogs/tracks/TForm_Offset_Track.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TConjuntoElemsGPS.h"
+#include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/filetypes/FileNameDialog.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "maps/raster/TLevelRaster_BASE.h"
+#include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
+#include "maps/tilesets/TManagerTileList.h"
+#include "polylines/convert/Conversions.h"
+#include "polylines/set/TCjtoPolilineasCoords.h"
+#include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
+#include "vectormaps/TMapaVectorial.h"
+#include "view/commands/CommandFields.h"
+#include "view/commands/Edits.h"
+#include "view/export/Sheet.h"
+#include "view/terrain/SlowJob.h"
+
+namespace {
+
+using Call = const CommandCall&;
+
+CommandState WithImage(Call call) { return {MapOf(call) && MapOf(call)->image}; }
+
+// ---- Projection and calibration
+
+// A blank map in that projection becomes the primary one.
+void Cambia_Proyeccion_Vista(TVisor_VarnoGPS& view, const TProyeccion& projection) {
+    TCjtoCharts& maps = view.Datos().Mapas();
+    TRectCoord seen;
+    if (!view.Obten_Rect_Pantalla(seen)) return;
+    for (TMapa* map : std::vector(maps.DisplayOrder()))
+        if (map->placeholder) maps.Cierra__Chart(map, false);
+    if (view.Recarga_Chart_Vacia(seen, &projection))
+        for (TMapa* map : std::vector(maps.DisplayOrder()))
+            if (map->placeholder) maps.Set_Primario(map);
+    view.Set_IDC_Projection();
+    view.idc.Set_Rect_Vista(seen, true);
+    view.Modificado_Objetos(false, nullptr);
+}
+
+// The parameter is a projection as a map's file names it.
+void Click_Command_Mapas_Cambiar_Proy_Actual(CommandCall& call) {
+    if (!HasMapToDrawOn(call.view)) return;
+    TProyeccion projection = *call.view.idc.Proyeccion();
+    DString error;
+    if (*call.param ? projection.Lee_IMP(call.param, error) : TForm_Proyeccion().Ejecuta(projection, nullptr))
+        Cambia_Proyeccion_Vista(call.view, projection);
+    else if (error.strlen())
+        ShowMessage(error, MB_Error);
+}
+
+// `metres`: east and north on the ground, at the map's middle.
+bool ShiftCalibration(TMapa& map, const vector2D& metres) {
+    TProyeccion plane = map.projection;
+    plane.SetUnidadMetros(true);
+    TPuntoCoord from, to;
+    vector2D middle;
+    vector3D before, after;
+    if (!map.bitmap_a_Coord({map.imageWidth / 2.0, map.imageHeight / 2.0}, from) ||
+        !plane.Coords_a_Proyeccion(from, middle, -1))
+        return false;
+    const vector2D ground = GroundScale(plane, middle);
+    if (!plane.Proyeccion_a_Coords(middle + vector2D(metres.x / ground.x, metres.y / ground.y), to, -1) ||
+        !map.Coords_a_Proyeccion(TPuntoCoordE(from), before, -1) ||
+        !map.Coords_a_Proyeccion(TPuntoCoordE(to), after, -1))
+        return false;
+    map.offset = map.offset + (after - before).vec2D();
+    map.Crea_Matriz();
+    map.CreaPoligonoZonaUtil();
+    map.TeModifique();
+    return true;
+}
+
+void Click_Command_Popup_Mapas_MoverCalibracion(CommandCall& call) {
+    vector2D metres(0, 0);
+    double unused = 0;
+    TDifTemps time;
+    if (WithImage(call).enabled &&
+        TForm_Offset_Track().Ejecuta(metres, unused, unused, time, TitleOf(call), false, false, false,
+                                     false) &&
+        ShiftCalibration(*MapOf(call), metres))
+        call.view.Modificado_Objetos(false, MapOf(call));
+}
+
+CommandState WithRmap(Call call) { return {MapOf(call) && MapOf(call)->GetDib_rmap()}; }
+
+void Click_Command_Popup_Mapas_Guardar_zoom50(CommandCall& call) {
+    TStringNomFitx file = call.param;
+    if (!WithRmap(call).enabled ||
+        (!*call.param && !Get_Nombre_Archivo(TA_RMAP, file, GNA_Guardar, TitleOf(call))))
+        return;
+    ElemsIO.Guarda_Elemento_Directo(file, *MapOf(call), "/zoom50");
+    call.view.Modificado_Objetos(false, nullptr);
+}
+
+// ---- Tiles
+
+void Click_Command_Popup_Mapas_Ver_Rects_Tiles(CommandCall& call) {
+    auto& shown = Config->Mapa.Draw_Map_File_Tiles;
+    const int wanted = *call.param ? std::atoi(call.param) : -1;
+    shown = wanted < 0 ? !shown : wanted != 0;
+    if (TMapa* map = MapOf(call); map && shown) {
+        const TRelojTierra busy;
+        call.view.Ejecuta_Comanda_Obj(CMD_MakeMainMap, map);
+        call.view.Datos().Mapas().Pon_Delante(map);
+        if (TManagerTileList* tiles = map->GetManagerTiles()) tiles->ScanAllTiles(nullptr);
+    }
+    call.view.Modificado_Objetos(false, nullptr);
+}
+
+// Fetches the tiles of the four finest levels at each place, which leaves them in the disk cache.
+bool func_Command_Popup_Vistas_CacheMaps(const TMapa& map, const std::vector<TPuntoCoord>& places,
+                                         DString& error, TMonitorProc* monitor) {
+    constexpr int kLevels = 4;
+    const auto* cells = dynamic_cast<TVisorVarnoGPSFormat_Cache*>(map.image->pVisorGrandesBitmaps);
+    if (!cells || !cells->Level(0)) return false;
+    const TSizeIG tile = cells->GetTileSize(false);
+    std::set<std::array<int, 3>> asked;
+    int failed = 0;
+    TMonitorProc::Start(monitor, int(places.size()));
+    for (const TPuntoCoord& place : places) {
+        vector2D pixel;
+        const bool onMap = place.Rellenado() && map.Coord_a_bitmap(place, pixel) &&
+                           TRectIGd(0, map.imageWidth - 1, map.imageHeight - 1, 0).Contains(pixel);
+        for (int level = 0; onMap && level < std::min(kLevels, cells->GetNumLevels()); level++) {
+            const int x = int(pixel.x) >> level, y = int(pixel.y) >> level;
+            if (!asked.insert({level, x / tile.cx, y / tile.cy}).second) continue;
+            TDibIG unused;
+            TMonitorProcHijo fetching(monitor, 0);
+            TParamsSubTDib request;
+            request.dib = &unused;
+            request.monitor = &fetching;
+            request.multithread = request.usar_madre = false;
+            failed += !cells->Level(level)->Lee_Zona_Ex(TRectIGd(x, x + 1, y + 1, y), {0, 0, 1, 1}, request);
+        }
+        if (monitor && !monitor->Incre()) {
+            error = PtrIdiomaDef->DudazUZI[81];  // "Cancelled by the user"
+            return false;
+        }
+    }
+    if (failed) error.Dsprintf(PtrIdiomaDef->Mapas[21908], failed, int(asked.size()));  // "%d of %d tiles..."
+    return !failed;
+}
+
+CommandState WithTrackOrRoute(Call call) { return {dynamic_cast<TTrackRutaBase*>(call.element) != nullptr}; }
+
+// The web map that came with the program only counts while the user has opened none.
+void Click_Command_Popup_Vistas_CacheMaps(CommandCall& call) {
+    if (!WithTrackOrRoute(call).enabled) return;
+    std::vector<TMapa*> maps = call.view.Datos().Mapas().GetChartsRemote();
+    if (maps.size() > 1) std::erase_if(maps, [](const TMapa* map) { return map->backdrop; });
+    if (maps.size() != 1 || !maps[0]->image)
+        return void(
+            ShowMessage(PtrIdiomaDef->Mapas[21909], MB_Error));  // "Exactly one web map must be open."
+    if (!Config->Directorios.use_cache_webmaps)
+        return void(ShowMessage("Cache of remote maps is disabled!", MB_Error));
+    std::vector<TPuntoCoord> places;
+    for (int i = 0; i < call.element->Numero(); i++)
+        if (const TPuntoCoord* place = call.element->CoordPtr(i)) places.push_back(*place);
+    RunSlowJob(TitleOf(call), [&](DString& error, TMonitorProc* monitor) {
+        return func_Command_Popup_Vistas_CacheMaps(*maps[0], places, error, monitor);
+    });
+}
+
+// ---- A vector map of tracks
+
+std::vector<TStringNomFitx> TrackFilesIn(const DString& folder) {
+    std::set<std::filesystem::path> paths;
+    std::error_code failed;
+    for (std::filesystem::directory_iterator entry(folder.c_str(), failed), end; !failed && entry != end;
+         entry.increment(failed))
+        paths.insert(entry->path());
+    std::vector<TStringNomFitx> files;
+    for (const auto& path : paths)
+        if (const TStringNomFitx file = path.c_str();
+            TipoExtension(file) == OBJ_Track || TipoExtension(file) == OBJ_Intercambio)
+            files.push_back(file);
+    return files;
+}
+
+bool AddTracksOf(const TStringNomFitx& file, TCjtoPolilineasCoords& lines, DString& error) {
+    TVolGPS single;
+    TConjuntoElemsGPS set(nullptr);
+    VectorP<TElementoGPS> tracks(10, 10, false);
+    if (TipoExtension(file) == OBJ_Track) {
+        if (!single.Lee(file, error, nullptr)) return false;
+        tracks.Anyade(&single);
+    } else {
+        if (!set.Lee(file, error, nullptr)) return false;
+        set.GetElementosTipo(OBJ_Track, tracks);
+    }
+    for (TElementoGPS& track : tracks) Convierte_Track_Polilineas(static_cast<TVolGPS&>(track), lines);
+    return true;
+}
+
+bool func_Tracks_a_MPV(const std::vector<TStringNomFitx>& files, const TStringNomFitx& target,
+                       const TProyeccion* projection, DString& error, TMonitorProc* monitor) {
+    const TElemsIO::Unattended unattended;
+    TMapa map;
+    TMapaVectorial* const vectors =
+        map.Crea_Mapa_Vectorial(target.nom_fitx_ext(), error, nullptr, projection);
+    if (!vectors) return false;
+    TMonitorProc::Start(monitor, int(files.size()));
+    for (const TStringNomFitx& file : files) {
+        if (!AddTracksOf(file, *vectors->GetPolilineas(), error)) return false;
+        if (monitor && !monitor->Incre()) return false;
+    }
+    if (vectors->GetPolilineas()->Numero()) return map.GravateComo(target, error, nullptr, nullptr);
+    error = PtrIdiomaDef->Mapas[21910];  // "The folder holds no tracks."
+    return false;
+}
+
+// The parameter: nothing, or "folder|map".
+void Click_Command_Mapas_Crear_Vectorial_conTracks(CommandCall& call) {
+    TVisor_VarnoGPS& view = call.view;
+    view.Anula_ZoomPan();
+    std::vector<std::string> given = CommandFields(call.param, '|');
+    given.resize(2);
+    DString folder = given[0].c_str();
+    TStringNomFitx target = given[1].c_str();
+    if ((!folder.strlen() && !SelectDirectory(nullptr, "Select folder with objects to insert", folder)) ||
+        (!target.strlen() &&
+         !Get_Nombre_Archivo(TA_MapasVectoriales, target, GNA_Guardar, PtrIdiomaDef->Mapas[21901])))
+        return;
+    const std::vector<TStringNomFitx> files = TrackFilesIn(folder);
+    const auto job = [&](DString& error, TMonitorProc* monitor) {
+        return func_Tracks_a_MPV(files, target, view.idc.Proyeccion(), error, monitor);
+    };
+    if (!RunSlowJob("Creating Vector Map", job)) return;
+    view.Clear_All_b(false);
+    call.made = view.Abre_Archivo(target, nullptr, nullptr, OPEN_ZoomToFirst);
+}
+
+}  // namespace
+
+CommandRows MapToolCommands() {
+    return {
+        {CMD_ChangeProjection, TABLE_Desktop, Click_Command_Mapas_Cambiar_Proy_Actual, WithMap},
+        {CMD_ShiftCalibration, TABLE_AnyElement, Click_Command_Popup_Mapas_MoverCalibracion, WithImage},
+        {CMD_SaveAtHalfSize, TABLE_AnyElement, Click_Command_Popup_Mapas_Guardar_zoom50, WithRmap},
+        {CMD_ShowBordersOfTiles, TABLE_Element, Click_Command_Popup_Mapas_Ver_Rects_Tiles,
+         [](Call) {
+             return CommandState{true, Config->Mapa.Draw_Map_File_Tiles};
+         }},
+        {CMD_KeepMapsOfThisArea, TABLE_Element, Click_Command_Popup_Vistas_CacheMaps, WithTrackOrRoute},
+        {CMD_NewVectorMapFromTracks, TABLE_Desktop, Click_Command_Mapas_Crear_Vectorial_conTracks},
+    };
+}

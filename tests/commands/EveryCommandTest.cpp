@@ -1,0 +1,156 @@
+// Every command is run with nothing and with each kind of element selected, by a user who cancels all he can.
+#include <wx/dialog.h>
+#include <wx/modalhook.h>
+
+#include "elements/attachments/TContenedor.h"
+#include "polylines/set/TCjtoPolilineasCoords.h"
+#include "support/WithWindows.h"
+#include "tracks/sections/TListaTramosVol.h"
+#include "vcl/forms/Forms.h"
+#include "vectormaps/TMapaVectorial.h"
+#include "view/WithSheet.h"
+#include "view/tools/LineEditor.h"
+
+namespace {
+
+constexpr TComandasVarnoGPS kAllCommands[] = {
+#define COMANDA(constant, ...) constant,
+#include "commands/comandas.def"
+#undef COMANDA
+};
+
+// They wait for a receiver; the tests of devices and of the moving map run them against stand-ins.
+bool NeedsReceiver(TComandasVarnoGPS id) {
+    return (id >= CMD_ReceiveTracksFromGps && id <= CMD_FindGps) || id == CMD_SendTrackToGps ||
+           id == CMD_SendRouteToGps || id == CMD_SendWaypointToGps;
+}
+
+class EveryCommand : public WithSheet,
+                     public testing::WithParamInterface<std::string>,
+                     private wxModalDialogHook {
+protected:
+    void SetUp() override {
+        WithSheet::SetUp();
+        Register();
+        answer = ANSWER_Cancel;
+        Config->Vistas.Volumen_Mute = true;
+        SavedSheet();
+    }
+    void TearDown() override {
+        Unregister();
+        WithSheet::TearDown();
+    }
+    int Enter(wxDialog* dialog) override {
+        const auto* form = dynamic_cast<TForm*>(dialog);
+        return form && form->DatosDFM.Name == "Form_Esperar_Proceso" ? wxID_NONE : wxID_CANCEL;
+    }
+
+    TElementoGPS* MakeOfVectorMap(const std::string& kind) {
+        Show<TMapa>(File("sheet.imp"));
+        auto* const map = reinterpret_cast<TElementoGPS*>(Run(CMD_NewVectorMap, File("plots.mpv")));
+        Run(CMD_EditVectorMap);
+        TCjtoPolilineasCoords& lines = *view->Tool<LineEditor>().lines;
+        Run(CMD_NewPolygon);
+        for (const TPointIG p : {TPointIG(400, 100), TPointIG(600, 150), TPointIG(500, 400)}) Click(p);
+        if (kind == "Feature") return &lines[0];
+        view->Aborta2();
+        return kind == "Layers" ? &lines.capas : kind == "Layer" ? lines.LayerOf(lines[0]) : map;
+    }
+
+    // In a new document.
+    TElementoGPS* Make(const std::string& kind) {
+        Start();
+        if (kind == "Empty") return nullptr;
+        if (kind == "Map") return &Show<TMapa>(File("sheet.imp"));
+        if (kind == "VectorMap" || kind == "Feature" || kind.starts_with("Layer"))
+            return MakeOfVectorMap(kind);
+        TBalizas& waypoints = Show<TBalizas>(SavedWaypoints("a.wpt"));
+        TVolGPS& track = Show<TVolGPS>(SavedTrack("a.trk"));
+        if (kind == "Route") {
+            auto* const route = new TRuta(nullptr);
+            for (const TBaliza& waypoint : waypoints) route->Anyade() = waypoint;
+            Save(route, docs / "a.rte");
+            return &Show<TRuta>(File("a.rte"));
+        }
+        if (kind == "Section" || kind == "EditedTrack") view->SetObjetoSeleccionado(&track, 20, true);
+        if (kind == "Section") return Run(CMD_BeginSectionHere, nullptr, &track), &(*track.tramos)[0];
+        if (kind == "EditedTrack") Run(CMD_EditTrack, nullptr, &track);
+        if (kind == "Attachment")
+            return waypoints[0].CreateContenedor()->Anyade_Archivo(File("sheet.png"), "", TipoCont_Foto);
+        if (kind == "Several") {
+            VectorP<TElementoGPS> several(2, 2, false);
+            several.Anyade(&track), several.Anyade(&waypoints[0]);
+            return view->SetObjetosSeleccionados(several), view->GetObjetoSeleccionado();
+        }
+        const std::map<std::string, TElementoGPS*> others = {
+            {"Nothing", nullptr},           {"Track", &track},         {"EditedTrack", &track},
+            {"Point", &track.puntos[20]},   {"Waypoints", &waypoints}, {"Waypoint", &waypoints[0]},
+            {"Tracks", &document->Tracks()}};
+        return others.at(kind);
+    }
+};
+
+TEST_P(EveryCommand, RunsAndLeavesAViewThatPaints) {
+    constexpr int kPoint = 1, kPaintEvery = 16;
+    RefElemento e;
+    TEnumEstadoWinMapa state = VIEW_Normal;
+    for (int count = 0; const TComandasVarnoGPS id : kAllCommands) {
+        if (!view->HasCommand(id) || NeedsReceiver(id)) continue;
+        SCOPED_TRACE(id);
+        if (getenv("TRACE_COMMANDS")) std::cerr << id << std::endl;
+        const bool wantsElement = GetParam() != "Empty" && GetParam() != "Nothing";
+        if (!count++ || view->Estado() != state || (wantsElement && !view->Verifica_Objeto(e))) {
+            e = Make(GetParam());
+            state = view->Estado();
+            ASSERT_EQ(bool(e), wantsElement);
+        }
+        if (GetParam() != "Several") view->SetObjetoSeleccionado(e, e && e->IsFile() ? kPoint : -1, true);
+        view->Obten_Estado_Boton_2(id);
+        EXPECT_NO_THROW(view->Ejecuta_Comanda_ObjD(id));
+        RunPosted();
+        WithWindows::Espera(0);
+        view->idc.modo = MODE_Flat;  // there is no window for OpenGL
+        if (count % kPaintEvery == 0) Paint();
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(With, EveryCommand,
+                         testing::Values("Empty", "Nothing", "Track", "EditedTrack", "Point", "Section",
+                                         "Tracks", "Route", "Waypoint", "Waypoints", "Attachment", "Map",
+                                         "VectorMap", "Layers", "Layer", "Feature", "Several"),
+                         [](const auto& info) { return info.param; });
+
+constexpr TComandasVarnoGPS kStillToCome[] = {
+    // TODO(charts): take these out
+    CMD_SaveAsWebPage, CMD_ImportGeotaggedPhotos, CMD_OpenPhotoFolder, CMD_OpenPhotos, CMD_PlacePhotosByTrack,
+    CMD_ClosePhotos,
+    // TODO(friends): take these out
+    CMD_SendMyPositionToFriends, CMD_Friends,
+    // TODO(StorageElements): take these out
+    CMD_LookForDevicesAgain, CMD_ConnectSerialGps, CMD_RunScript};
+
+void ExpectAnswered(const TVectorComandas& menu) {
+    constexpr TComandasVarnoGPS kOfTheWindow[] = {
+        CMD_Separator, CMD_RecentFiles, CMD_ScaleBox, CMD_Calendar,   CMD_IconLibrary,
+        CMD_LiveData,  CMD_DataTree,    CMD_Exit,     CMD_FullScreen, CMD_Options};
+    for (const TItemComanda& item : menu) {
+        if (std::ranges::count(kStillToCome, item.id)) continue;
+        if (item.submenu)
+            ExpectAnswered(*item.submenu);
+        else
+            EXPECT_TRUE(TVisor_VarnoGPS::HasCommand(item.id) || std::ranges::count(kOfTheWindow, item.id))
+                << item.id;
+    }
+}
+
+using ShippedMenus = WithController;
+
+TEST_F(ShippedMenus, HoldNoEntryThatNobodyAnswers) {
+    Carga_Comandas(error);
+    for (const int kind : {TC_MenuPpal, TC_Botones, TC_Botones2D, TC_Botones3D, TC_Teclas, TC_MovingMap,
+                           TC_PanelIzq, TC_PopupMap, TC_PopupTrack, TC_PopupWpt, TC_EditPolilineas})
+        ExpectAnswered(*GetVectorComandas_porTipo(kind));
+    Comandas_DeleteGlobals();
+}
+
+}  // namespace

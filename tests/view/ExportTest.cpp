@@ -1,0 +1,157 @@
+// Images of the view and of the maps, and the pages of a print.
+#include "WithSheet.h"
+#include "elements/lifetime/ElementLinks.h"
+#include "geo/positions/Distances.h"
+#include "view/export/PageLayout.h"
+#include "view/export/ViewImages.h"
+
+namespace {
+
+class Export : public WithSheet {
+protected:
+    void SetUp() override {
+        WithSheet::SetUp();
+        map = &Show<TMapa>(SavedSheet());
+    }
+    static std::string Output(const std::string& command) {
+        std::string text;
+        FILE* const pipe = popen(command.c_str(), "r");
+        for (int c; (c = fgetc(pipe)) != EOF;) text += char(c);
+        EXPECT_EQ(pclose(pipe), 0) << command;
+        return text;
+    }
+    // As another program reads it; `how` is "-geoloc" for metres.
+    TColorIG ByGdal(const std::string& file, double x, double y, const std::string& how = "") {
+        std::istringstream values(Output("gdallocationinfo -valonly " + how + " " + (docs / file).string() +
+                                         " " + std::to_string(x) + " " + std::to_string(y)));
+        int red = 0, green = 0, blue = 0;
+        values >> red >> green >> blue;
+        return TColorIG(red, green, blue);
+    }
+    TPuntoCoord Place(double east, double north) {
+        TPuntoCoord place;
+        EXPECT_TRUE(map->Proyeccion_a_Coords({east, north, 0}, place));
+        return place;
+    }
+
+    TMapa* map = nullptr;
+};
+
+TEST_F(Export, TheImageOfTheViewIsWhatTheViewShows) {
+    view->idc.SetRumboVista(0.5f);
+    view->idc.Posiciona_Centro_y_Escala(Place(417000, 4542000), 0.2f);
+    Run(CMD_ExportViewAsImage, File("view.png"));
+    const TPointIG p = Pixel(Place(416200, 4541500));
+    EXPECT_TRUE(Shows(ByGdal("view.png", p.x, p.y), ColourAt(416200, 4541500)));
+    EXPECT_THAT(Output("gdalinfo " + (docs / "view.png").string()), testing::HasSubstr("Size is 1000, 600"));
+
+    Run(CMD_ExportViewAsImage, File("view.xyz"));
+    EXPECT_EQ(messages.size(), 1u);
+    EXPECT_FALSE(std::filesystem::exists(docs / "view.xyz"));
+}
+
+TEST_F(Export, JoinedMapsLieWhereTheyBelong) {
+    // The first has three bands.
+    for (const auto& [name, metres] : {std::pair("all.tif", "1.25"), {"all.png", "0"}, {"all.jpg", "20"}}) {
+        SCOPED_TRACE(name);
+        Run(CMD_JoinMaps, DString(File(name)) << ",," << metres);
+        for (const auto& [east, north] : {std::pair(414100, 4545900), {417000, 4543120}, {419900, 4538100}})
+            EXPECT_TRUE(Shows(ByGdal(name, east, north, "-geoloc"), ColourAt(east, north)));
+    }
+    EXPECT_THAT(Output("gdalinfo " + (docs / "all.png").string()), testing::HasSubstr("Size is 600, 800"));
+    EXPECT_THAT(messages, testing::IsEmpty());
+
+    Run(CMD_JoinMaps, File("all.rmap"));
+    for (const char* name : {"all.rmap", "all.imp", "all.png.imp"}) {
+        TMapa joined;
+        ASSERT_TRUE(joined.LeeTot(File(name), nullptr)) << name;
+        EXPECT_TRUE(Shows(joined.GetColor(Place(415000, 4540000), nullptr), ColourAt(415000, 4540000)))
+            << name;
+    }
+}
+
+TEST_F(Export, CornersOrATrackGiveTheAreaToJoin) {
+    const auto extentOf = [&](const DString& fields) {
+        Run(CMD_JoinMaps, DString(File("part.rmap")) << fields);
+        TMapa part;
+        TRectCoord extent;
+        EXPECT_TRUE(part.Lee(File("part.rmap"), error, nullptr) && part.Incre_Extremos(extent));
+        return extent;
+    };
+    EXPECT_NEAR(extentOf(",,5,0,0,41.02,2.0,41.01,2.01").Alto(), 1111, 40);
+
+    TVolGPS& track = Show<TVolGPS>(SavedTrack("walk.trk"));
+    const TRectCoord along =
+        extentOf(DString(",,5,0,0,41.02,2.0,41.01,2.01,0,,0,") << int(Numero_Elemento(&track)));
+    EXPECT_NEAR(along.Alto(), track.extremos.Alto(), track.extremos.Alto() / 20);
+}
+
+TEST_F(Export, WhatCannotBeWrittenLeavesTheFilesAsTheyWere) {
+    const auto size = std::filesystem::file_size(docs / "sheet.png");
+    for (const DString& param : {DString(File("sheet.png")), DString(File("huge.png")) << ",,0.1",
+                                 DString(File("huge.rmap")) << ",,1e-9", DString(File("nowhere/a.tif"))}) {
+        messages.clear();
+        Run(CMD_JoinMaps, param);
+        EXPECT_EQ(messages.size(), 1u) << param.c_str();
+    }
+    EXPECT_EQ(std::filesystem::file_size(docs / "sheet.png"), size);
+    EXPECT_FALSE(std::filesystem::exists(docs / "huge.png") || std::filesystem::exists(docs / "huge.rmap"));
+}
+
+TEST_F(Export, DataIsPaintedOnAMapAndInAViewOfItsOwn) {
+    TVolGPS& track = Show<TVolGPS>(SavedTrack("walk.trk"));
+    track.color = TColorIG(0, 0, 255), track.ancho = 9;
+    vector3D p;
+    ASSERT_TRUE(map->Coords_a_Proyeccion(TPuntoCoordE(track.puntos[20].Coord), p, -1));
+    Run(CMD_SaveWithBlendedBorders, File("painted.png"), map);
+    Run(CMD_JoinMaps, File("plain.png"));
+    EXPECT_GT(ByGdal("painted.png", p.x, p.y, "-geoloc").Blue(), 150);
+    EXPECT_TRUE(Shows(ByGdal("plain.png", p.x, p.y, "-geoloc"), ColourAt(p.x, p.y)));
+
+    const double scale = view->idc.Escala();
+    ASSERT_TRUE(CreateView2D(*view, track, File("track.png"), 400, 300, error));
+    EXPECT_GT(ByGdal("track.png", 200, 150).Blue(), 150);
+    EXPECT_EQ(view->idc.Escala(), scale);
+}
+
+TEST_F(Export, ATileIsThePartOfTheImageBetweenItsCorners) {
+    ASSERT_TRUE(
+        CreateTileWMS(*map, "srs=x&BBOX=2.0,41.01,2.02,41.03&width=256&height=128", File("tile.png"), error));
+    vector3D corner;
+    ASSERT_TRUE(map->Coords_a_Proyeccion(TPuntoCoordE(TPuntoGrados(2.02, 41.03)), corner, -1));
+    EXPECT_TRUE(Shows(ByGdal("tile.png", 255, 0), ColourAt(corner.x, corner.y)));
+    for (const char* bad : {"bbox=2,41.01,2.02&width=9&height=9", "bbox=2,41.01,3,41.03&width=9&height=9",
+                            "bbox=2,41.01,2.02,41.03"})
+        EXPECT_FALSE(CreateTileWMS(*map, bad, File("bad.png"), error)) << bad;
+}
+
+TEST_F(Export, PagesAreTrueToScaleAndJoinInEveryProjection) {
+    for (const auto kind : {PROY_UTM, PROY_Mercator, PROY_LatLon}) {
+        SCOPED_TRACE(kind);
+        TProyeccion projection = map->projection;
+        if (kind != PROY_UTM) projection.Set_Proyeccion(kind);
+        projection.SetUnidadMetros(true);
+        TRectIGd box;
+        ASSERT_TRUE(projection.Coords_a_Proyeccion(TRectCoord(Place(414000, 4538000), Place(420000, 4546000)),
+                                                   box, -1));
+        const Sheet area = Sheet::Covering(projection, box, 0.1);
+
+        const PageLayout layout(area, {200, 100}, 25000, true);  // 5 km x 2.5 km
+        EXPECT_EQ(std::pair(layout.Columns(), layout.Rows()), std::pair(2, 4));
+        const Sheet page = layout.Page(3);
+        TPuntoCoord corner, right, below;
+        page.projection.Proyeccion_a_Coords(page.PlaneAt({0, 0}), corner, -1);
+        page.projection.Proyeccion_a_Coords(page.PlaneAt({200 * PageLayout::kPixelsPerMm, 0}), right, -1);
+        page.projection.Proyeccion_a_Coords(page.PlaneAt({0, 100 * PageLayout::kPixelsPerMm}), below, -1);
+        EXPECT_NEAR(Distancia(corner, right), 5000, 20);
+        EXPECT_NEAR(Distancia(corner, below), 2500, 10);
+        EXPECT_LT(distancia(layout.Page(0).PlaneAt({double(page.width), double(page.height)}),
+                            page.PlaneAt({0, 0})),
+                  0.01);
+
+        EXPECT_TRUE(PageLayout(area, {200, 100}, 25000, false).CutsArea());
+        EXPECT_NEAR(PageLayout(area, {200, 100}, -1, true).Scale(), 80000, 1500);
+    }
+}
+
+}  // namespace

@@ -1,0 +1,167 @@
+// The rarer commands on maps, layers and attachments, and signposts.
+#include <thread>
+
+#include "WithSheet.h"
+#include "drawing/symbols/TCacheBMP.h"
+#include "elements/attachments/TContenedor.h"
+#include "mapindex/index/TIndiceMapas.h"
+#include "navigation/services/TSignPostPaint.h"
+#include "polylines/set/TCjtoPolilineasCoords.h"
+#include "vectormaps/TMapaVectorial.h"
+#include "view/commands/Attachments.h"
+#include "view/tools/LineEditor.h"
+
+namespace {
+
+class MapCommands : public WithSheet {
+protected:
+    TCjtoPolilineasCoords& EditNewMap() {
+        Show<TMapa>(SavedSheet());
+        Run(CMD_NewVectorMap, File("plots.mpv"));
+        Run(CMD_EditVectorMap);
+        Config->Tracks.Recenter_Screen_Adding_WPT = false;
+        return *view->Tool<LineEditor>().lines;
+    }
+    std::string Opened() {
+        for (int i = 0; i < 200 && !std::filesystem::exists(raiz / "opened"); i++)
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        std::string line;
+        std::getline(std::ifstream(raiz / "opened"), line, '\0');
+        return line;
+    }
+};
+
+TEST_F(MapCommands, TheViewTakesAnotherProjectionAndStaysWhereItIs) {
+    Show<TMapa>(SavedSheet());
+    const TPuntoCoord centre = view->idc.GetCoordCenter();
+    for (const auto& [text, kind] : {std::pair("2,Mercator,", PROY_Mercator), {"0,UTM,31,", PROY_UTM}}) {
+        Run(CMD_ChangeProjection, text);
+        EXPECT_EQ(view->idc.Proyeccion()->Get_Proyeccion(), kind);
+        EXPECT_NEAR(Pixel(centre).x, kWidth / 2, 3);
+        EXPECT_EQ(document->Mapas().Numero(), 2);
+    }
+}
+
+TEST_F(MapCommands, AFolderOfTracksBecomesAVectorMap) {
+    SavedTrack("a.trk"), SavedTrack("b.gpx"), SavedWaypoints("c.gpx");
+    auto* map = reinterpret_cast<TElementoGPS*>(
+        Run(CMD_NewVectorMapFromTracks, DString(docs.c_str()) << "|" << File("ways.mpv")));
+    ASSERT_GT(reinterpret_cast<intptr_t>(map), 1) << testing::PrintToString(messages);
+    EXPECT_EQ(dynamic_cast<TMapa&>(*map).vectorMap->GetPolilineas()->Numero(), 2);
+}
+
+TEST_F(MapCommands, FeaturesBecomeTracksAndWaypoints) {
+    EditNewMap();
+    Run(CMD_NewLine);
+    for (const int x : {100, 200, 300}) Click({x, 100 + x % 200});
+    Run(CMD_ExportToTrack);
+    ASSERT_EQ(document->Tracks().Numero(), 1);
+    EXPECT_NEAR(Pixel(document->Tracks()[0].puntos[2].Coord).x, 300, 1);
+
+    Run(CMD_CreatePointsBetween);
+    Click({500, 400});
+    EXPECT_EQ(reinterpret_cast<TElementoGPS*>(Run(CMD_ExportTrackLine))->Numero(), 1);
+}
+
+TEST_F(MapCommands, ALayerFileStylesLayersAndAddsTheOthers) {
+    TCjtoPolilineasCoords& lines = EditNewMap();
+    lines.capas.AddLayer(7).nombre = "Old";
+    lines.capas.AddLayer(9).nombre = "Kept";
+    TCapasPolilineasMain file;
+    TCapaPolilineas& roads = file.AddLayer(7);
+    roads.nombre = "Roads";
+    roads.Sublayers().AddLayer(8).nombre = "Paths";
+    ASSERT_TRUE(file.GravateComo(File("styles.vlay"), error, nullptr, nullptr));
+
+    Run(CMD_ImportLayers, File("styles.vlay"), &lines.capas);
+    for (const auto& [id, name] : {std::pair(7, "Roads"), {8, "Paths"}, {9, "Kept"}})
+        EXPECT_STREQ(lines.capas.Busca(id)->nombre, name);
+}
+
+TEST_F(MapCommands, AFileIsSentToAFolderWithWhatBelongsToIt) {
+    std::filesystem::create_directories(raiz / "card");
+    TMapa& map = Show<TMapa>(SavedSheet());
+    std::ofstream(raiz / "card/sheet.png") << "another";
+    answer = ANSWER_No;
+    Run(CMD_SendToFolder, (raiz / "card").c_str(), &map);
+    EXPECT_FALSE(std::filesystem::exists(raiz / "card/sheet.imp"));
+    answer = ANSWER_Yes;
+    Run(CMD_SendToFolder, (raiz / "card").c_str(), &map);
+    EXPECT_TRUE(TMapa().LeeTot((raiz / "card/sheet.imp").c_str(), nullptr));
+}
+
+TEST_F(MapCommands, TheDesktopOpensAttachmentsOnRequestAndNeverPrograms) {
+    TBaliza& waypoint = Show<TBalizas>(SavedWaypoints("a.wpt"))[0];
+    std::ofstream(docs / "a.desktop") << "x";
+    std::ofstream(docs / "script.pdf") << "#!/bin/sh\n";
+    std::ofstream(docs / "starter.doc") << "# a comment\n[Desktop Entry]\nExec=x\n";
+    std::filesystem::create_symlink(docs / "a.desktop", docs / "link.pdf");
+    std::ofstream(docs / "guide.pdf") << "%PDF";
+    for (const char* name : {"a.desktop", "script.pdf", "starter.doc", "link.pdf", "gone.pdf"}) {
+        messages.clear();
+        Run(CMD_AttachFile, File(name), &waypoint);
+        Run(CMD_OpenElement, File(name), &waypoint);
+        EXPECT_EQ(messages.size(), 1u) << name;
+    }
+    Run(CMD_AttachFile, File("guide.pdf"), &waypoint);
+    EXPECT_FALSE(Ejecuta_Contenedor(*view, *waypoint.GetContenedor(), RUN_Proximity, error));
+    Run(CMD_OpenAttachment, nullptr, waypoint.GetContenedor()->F_Busca_Fichero(File("guide.pdf")));
+    EXPECT_EQ(Opened(), std::filesystem::canonical(docs / "guide.pdf").string() + "\n");
+    Run(CMD_Undo);
+    EXPECT_EQ(waypoint.GetContenedor()->fitxers.Numero(), 5);
+}
+
+TEST_F(MapCommands, PhotosShowOnceByThemselvesAndAlwaysOnRequest) {
+    SavedSheet();
+    TBaliza& waypoint = Show<TBalizas>(SavedWaypoints("a.wpt"))[0];
+    Run(CMD_AttachFile, File("sheet.png"), &waypoint);
+    int shown = 0;
+    view->Window().onVisualizaMedia = [&](TElementoGPS*, const TStringNomFitx&) { shown++; };
+    const struct {
+        bool wanted;
+        RunMode mode;
+        int shownAfter;
+    } cases[] = {{false, RUN_Proximity, 0},
+                 {false, RUN_Asked, 1},
+                 {true, RUN_Proximity, 2},
+                 {true, RUN_Proximity, 2},
+                 {true, RUN_Animation, 3}};
+    for (const auto& c : cases) {
+        Config->TiempoReal.PlayImagesAttached = c.wanted;
+        Ejecuta_Contenedor(*view, *waypoint.GetContenedor(), c.mode, error);
+        RunPosted();
+        EXPECT_EQ(shown, c.shownAfter);
+    }
+}
+
+TEST_F(MapCommands, ASignpostIsAsLargeAsItsLines) {
+    IDC& dc = view->idc;
+    ASSERT_TRUE(picture.Crea(300, 120) && dc.BeginPaint(picture));
+    dc.Clear(TColorIG(200, 220, 200));
+    const auto size = [&](const char* text, int mostLines = 0) {
+        TSignPostPaint sign;
+        sign.NewSignPost(dc, text, nullptr, 16, true, mostLines, 2);
+        return std::pair(sign.Size().cx, sign.Size().cy);
+    };
+    const int word = size("1Vaduz").first;
+    EXPECT_EQ(word, dc.GetTextExtent("Vaduz").cx + 11);
+    EXPECT_EQ(size("~1Vaduz~~1Vaduz"), std::pair(2 * word, 16));
+    EXPECT_EQ(size("1Vaduz#Vaduz"), std::pair(word, 34));
+    EXPECT_EQ(size("1Vaduz@1Vaduz", 1), std::pair(word, 16));
+    EXPECT_EQ(size("611"), std::pair(24, 16));
+    EXPECT_EQ(size("6Vaduz"), std::pair(word, 16));
+    EXPECT_EQ(size("~@"), std::pair(0, 16));
+
+    Pinta_Signpost(dc, {10, 10}, "412~CA13~FB1@1Zürich~61~611@BE60", nullptr, false, 16, true,
+                   TColoresIG::Black);
+    for (int x = 0; const char lane : std::string("uLhSkr")) {
+        const TDibIGyMask* arrow = TSignPostPaint::GetDibLaneInfoChar(lane);
+        ASSERT_TRUE(arrow) << lane;
+        dc.StretchDIBits_Mask({TPointIG(x += 36, 80), TSizeIG{32, 32}}, {0, 0, 32, 32}, *arrow);
+    }
+    dc.EndPaint();
+    if (const char* folder = getenv("PICTURES"))
+        picture.SaveFile_BMP((Path(folder) / "signpost.bmp").c_str());
+}
+
+}  // namespace
