@@ -64,13 +64,13 @@ TEST_F(Documento, KeepsEachKindInItsCollection) {
     EXPECT_FLOAT_EQ(Config->Tolerancia_Pixels, 15);
     TestElement& mapas = Coleccion("polars", OBJ_Otro, OBJ_Polar);
     Coleccion("fleet", OBJ_Flota, OBJ_Movil, ColeccionDocumento::SOLA);
-    Coleccion("dems", OBJ_Cjto_Relieves, OBJ_Relieve, ColeccionDocumento::NO);
+    Coleccion("texts", OBJ_Otro, OBJ_Texto, ColeccionDocumento::NO);
     TestElement& tracks = Coleccion("friends", OBJ_Amigos, OBJ_Amigo);
     const size_t memoria = datos->Memoria_Usada();
     DString error;
     EXPECT_FALSE(datos->Anyade_Objeto(nullptr, error));
     for (const auto& [n, tipo] :
-         {std::pair{"t1", OBJ_Amigo}, {"m1", OBJ_Polar}, {"d1", OBJ_Relieve}, {"t2", OBJ_Amigo}})
+         {std::pair{"t1", OBJ_Amigo}, {"m1", OBJ_Polar}, {"d1", OBJ_Texto}, {"t2", OBJ_Amigo}})
         EXPECT_TRUE(datos->Anyade_Objeto(new TestElement(n, nullptr, tipo), error));
     TestElement foto("f", nullptr, OBJ_Foto);
     EXPECT_FALSE(datos->Anyade_Objeto(&foto, error));

@@ -146,6 +146,7 @@ struct Hill : TAltServer {
 };
 
 TEST_F(MapPainting, In3DTheMapLiesOnTheTerrain) {
+    Config->_3D.Shading = 0;
     Config->_3D.Use_3D_Fog = false;
     GLContext context(ViewWidth, ViewHeight);
     ASSERT_TRUE(context.ok);
