@@ -11,6 +11,8 @@
 #include "settings/TConfig.h"
 #include "vectormaps/TMapaVectorial.h"
 
+constexpr int SavingWarning = 15001;
+
 // Writes a feature's attributes into the table beside its shape.
 static bool SaveRow(const TPolilineaCoords& feature, const TStringNomFitx& shapes, DString& error) {
     const TDatosShapeDBF* row = feature.datos_dbf.get();
@@ -53,7 +55,6 @@ bool TMapaVectorial::Import(const TStringNomFitx& file, const TProyeccion& proje
 }
 
 bool TMapaVectorial::SaveElement(TElementoGPS* element) {
-    constexpr int SavingWarning = 15001;
     DString error;
     if (!loader_) return false;
     if (element->Tipo() == OBJ_Capa)
@@ -72,9 +73,12 @@ bool TMapaVectorial::SaveElement(TElementoGPS* element) {
 bool TMapaVectorial::DeleteElement(TElementoGPS* element, int interactive) {
     if (element->Tipo() != OBJ_Polilinea) return TZonaMapa::DeleteElement(element, interactive);
     DString error;
-    if (!loader_ || !loader_->DeletePolyline(static_cast<TPolilineaCoords&>(*element), error) ||
-        !features.Saca_Hijo(*element))
+    if (!loader_) return false;
+    if (!loader_->DeletePolyline(static_cast<TPolilineaCoords&>(*element), error)) {
+        Warning_VarnoGPS(SavingWarning, DString("Error saving polyline: ") << error, 1);
         return false;
+    }
+    if (!features.Saca_Hijo(*element)) return false;
     delete element;
     return true;
 }

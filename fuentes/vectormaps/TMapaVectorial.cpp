@@ -71,7 +71,8 @@ int AddPart(TPolilineaCoords& feature, const TRectCoord& rect, TCjtoPolilineasCo
 
 }  // namespace
 
-TMapaVectorial::TMapaVectorial(TElementoGPS* parent) : TZonaMapa(parent, OBJ_Mapa_Vectorial), networks_(NewNetworks()) {}
+TMapaVectorial::TMapaVectorial(TElementoGPS* parent)
+    : TZonaMapa(parent, OBJ_Mapa_Vectorial), networks_(NewNetworks()) {}
 
 TMapaVectorial::~TMapaVectorial() = default;
 
@@ -102,8 +103,16 @@ bool TMapaVectorial::GravateComo(const TStringNomFitx& name, DString& error, TMo
                                  const char* options) {
     const TStringNomFitx target = name;
     if (loader_ && target.Vista() == loader_->openFile.Vista()) {
-        error = "Error saving all on a random save map";
-        return false;
+        // Edits went into the file as they were made, but for those that failed.
+        for (TPolilineaCoords& feature : features.lineas) {
+            if (feature.bits.modificado && !SaveElement(&feature)) {
+                error = "Error saving all on a random save map";
+                return false;
+            }
+            feature.bits.modificado = false;
+        }
+        TeGuarde();
+        return true;
     }
     loader_ = nullptr;
     Calcula_Escala_Labels();

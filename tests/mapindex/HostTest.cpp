@@ -9,6 +9,7 @@
 #include "mapindex/host/TVisorPlugInRasters.h"
 #include "mapindex/import/MapImport.h"
 #include "maps/element/TMapa.h"
+#include "polylines/set/TUndoEditLineas.h"
 #include "support/TestServer.h"
 #include "tracks/TVolGPS.h"
 #include "vectormaps/TMapaVectorial.h"
@@ -121,6 +122,16 @@ TEST_F(Host, ShapefileKeepsRingsAndRowsAndIsExported) {
         vectors.features[0].Modifica_Campo_Global2(vectors.features.dbf->fields[0].campo, name, error));
     EXPECT_THAT(Run("ogrinfo -al a.shp"), testing::ContainsRegex("= nothing.*= meadow"));
     EXPECT_FALSE(map.bits.nuevo);
+
+    TUndoEditLineas undo;
+    undo.Empila_Linea(vectors.features, vectors.features[0], true, false, false);
+    vectors.features.Elimina(0);
+    vectors.features.FeatureChanged();
+    EXPECT_THAT(Run("ogrinfo -al a.shp"), testing::Not(HasSubstr("POLYGON (")));
+    ASSERT_TRUE(undo.Undo(vectors.features));
+    ASSERT_TRUE(map.GravateComo(map.nombre, error, nullptr, nullptr)) << error.c_str();
+    EXPECT_FALSE(vectors.Modificado());
+    EXPECT_THAT(Run("ogrinfo -al a.shp"), testing::ContainsRegex("= meadow.*POLYGON"));
 
     ProyeccionExport.Set_Proyeccion(PROY_LatLon);
     DatumExport = 0;

@@ -11,7 +11,15 @@ TDibIGFragmenterGrandesBitmaps::TDibIGFragmenterGrandesBitmaps(TDibIG& dib) {
 
 bool TDibIGFragmenterGrandesBitmaps::Lee_Zona_Ex(const TRectIG& source, const TRectIG& target,
                                                  TParamsSubTDib& params) {
-    if (!params.dib || !dib_.Genera_SubTdib_dir(target, source, *params.dib)) return false;
+    // A reduced pixel is the mean of up to 4 x 4, so that thin lines and letters keep their shape.
+    constexpr int MOST_SAMPLES = 4, TRUE_COLOUR = 24;
+    int samples = 1;
+    while (samples < MOST_SAMPLES && dib_.Bits_Per_Pixel() >= TRUE_COLOUR &&
+           2 * samples * target.Ancho() <= source.Ancho() && 2 * samples * target.Alto() <= source.Alto())
+        samples *= 2;
+    const TRectIG finer(0, 0, samples * target.Ancho(), samples * target.Alto());
+    if (!params.dib || !dib_.Genera_SubTdib_dir(finer, source, *params.dib)) return false;
+    for (; samples > 1; samples /= 2) params.dib->ReduceHalfSize();
     params.pintado = 1;
     return true;
 }

@@ -73,7 +73,7 @@ void TCFrame_Propiedades::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados
     const TElementoGPS* e = elemento;
     const bool removable =
         e && (e->Tipo() == OBJ_Baliza || e->Tipo() == OBJ_Balizas || e->Tipo() == OBJ_Track ||
-              e->Tipo() == OBJ_Ruta || e->Tipo() == OBJ_Conjunto);
+              e->Tipo() == OBJ_Ruta || e->Tipo() == OBJ_Conjunto || e->Tipo() == OBJ_Mapa);
     ReInit(removable && !propio_ && !e->padre ? nullptr : elemento);
 }
 

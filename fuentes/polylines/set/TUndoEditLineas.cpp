@@ -14,15 +14,17 @@ struct Snapshot {
     std::optional<std::string> row;
 
     explicit Snapshot(const TPolilineaCoords& original) : feature(original) {
-        if (const TDatosShapeDBF* view = original.datos_dbf.get(); view && view->parser) row = view->parser->RawRow(view->record);
+        if (const TDatosShapeDBF* view = original.datos_dbf.get(); view && view->parser)
+            row = view->parser->RawRow(view->record);
     }
 
     void WriteTo(TPolilineaCoords& target) const {
         const LayerRef counted = target.capa;
         target.CopyExactly(feature);
         target.capa = counted;  // the set binds it anew, and moves the count
-        target.TeModifique();
-        if (const TDatosShapeDBF* view = target.datos_dbf.get(); row && view && view->parser) view->parser->SetRawRow(view->record, *row);
+        if (const TDatosShapeDBF* view = target.datos_dbf.get(); row && view && view->parser)
+            view->parser->SetRawRow(view->record, *row);
+        target.TeModifique();  // which may write shape and row into the file
     }
 };
 
@@ -52,14 +54,16 @@ void TUndoEditLineas::Verifica_Lineas(TCjtoPolilineasCoords& set) {
     conjunto = &set;
 }
 
-void TUndoEditLineas::Empila_Linea(TCjtoPolilineasCoords& set, TPolilineaCoords& feature, bool deleted, bool added, bool chained) {
+void TUndoEditLineas::Empila_Linea(TCjtoPolilineasCoords& set, TPolilineaCoords& feature, bool deleted,
+                                   bool added, bool chained) {
     Verifica_Lineas(set);
     rehacer.clear();
-    pasos.push_back(std::make_unique<TUnUndoEditLineas>(TUnUndoEditLineas{
-        Numero_Elemento(&feature), std::make_unique<Snapshot>(feature), deleted, added, chained && !pasos.empty(),
-        set.punto_ini_sel, Numero_Elemento(set.Selected())}));
+    pasos.push_back(std::make_unique<TUnUndoEditLineas>(
+        TUnUndoEditLineas{Numero_Elemento(&feature), std::make_unique<Snapshot>(feature), deleted, added,
+                          chained && !pasos.empty(), set.punto_ini_sel, Numero_Elemento(set.Selected())}));
     while (pasos.size() > MostSteps) {
-        const auto nextEdit = std::find_if(pasos.begin() + 1, pasos.end(), [](const auto& step) { return !step->encadenada; });
+        const auto nextEdit =
+            std::find_if(pasos.begin() + 1, pasos.end(), [](const auto& step) { return !step->encadenada; });
         if (nextEdit == pasos.end()) break;
         pasos.erase(pasos.begin(), nextEdit);
     }
@@ -80,12 +84,14 @@ void TUndoEditLineas::Apply(TCjtoPolilineasCoords& set, TUnUndoEditLineas& step,
     const TNumeroElem selected = Numero_Elemento(set.Selected());
     const int selectedVertex = set.punto_ini_sel;
     TPolilineaCoords* feature = FeatureIn(set, step.linea);
-    if (undoing && step.borrada && feature) step.borrada = false;  // it was to go, but stayed: a joined polygon
+    if (undoing && step.borrada && feature)
+        step.borrada = false;  // it was to go, but stayed: a joined polygon
 
     if (undoing ? step.borrada : step.anyadida) {
         if (!feature) Restore(set, step);
     } else if (feature) {
-        const std::unique_ptr<Snapshot> former = std::exchange(step.copia, std::make_unique<Snapshot>(*feature));
+        const std::unique_ptr<Snapshot> former =
+            std::exchange(step.copia, std::make_unique<Snapshot>(*feature));
         if (step.borrada || step.anyadida)
             set.Elimina(set.lineas.Busca_Numero(feature));
         else

@@ -41,7 +41,8 @@ void Click_Command_Mapas_AbrirMejorPant(CommandCall& call) {
     int best = idc.cvar_inv(idc.GetClientRectV(), seen)
                    ? MainIndex(call).Busca_Mejor_Mapa_En(seen.ExtremoSW(), seen.ExtremoNE(), false)
                    : -1;
-    if (best < 0)
+    // A web map covers every view: one of the user's own that lies in the middle comes first.
+    if (best < 0 || MainIndex(call).Map(best).remote || MainIndex(call).Map(best).backdrop)
         best = MainIndex(call).Busca_Mejor_Mapa_En(call.view.idc.GetCoordCenter(), false, 0, BEST_Finest, 0);
     OpenBest(call, best);
 }
