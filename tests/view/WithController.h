@@ -7,6 +7,7 @@
 #include "drawing/text/TFontRender.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "maps/raster/TCacheCeldas_GENERAL.h"
 #include "view/ViewPainter.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/CommandRow.h"
@@ -45,6 +46,7 @@ protected:
     void TearDown() override {
         view.reset();
         document.reset();
+        _CacheCeldas_GENERAL.Cierra();  // its readers use the settings
         FontRender.Delete();
         WithDocument::TearDown();
     }

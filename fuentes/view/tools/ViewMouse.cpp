@@ -1,5 +1,7 @@
 #include "view/tools/ViewMouse.h"
 
+#include <algorithm>
+
 #include "base/threads/TThreadZKV.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "commands/Commands.h"
@@ -22,9 +24,11 @@ namespace {
 constexpr int kStartsPan = 2, kLongestClick = 4, kShortestDrag = 10;  // pixels
 constexpr int kDragOnMap = 1;
 
+// A drag that begins on it moves the map. Tracks count, as many of them may cover all the ground.
 bool IsGround(const TElementoGPS* e) {
-    return !e || e->Tipo() == OBJ_Mapa || e->Tipo() == OBJ_Relieve || e->Tipo() == OBJ_Indice_Mapa ||
-           e->Tipo() == OBJ_Tile;
+    constexpr TTipoObjetoGPS kKinds[] = {OBJ_Mapa, OBJ_Relieve, OBJ_Indice_Mapa,
+                                         OBJ_Tile, OBJ_Track,   OBJ_Tramo_Track};
+    return !e || std::ranges::count(kKinds, e->Tipo());
 }
 
 bool Measuring(const TVisor_VarnoGPS& view) {
