@@ -1,0 +1,91 @@
+#include "mapimport/MapLinking.h"
+
+#include "files/folders/TFitxUtils.h"
+#include "mapimport/SourceJoining.h"
+#include "polylines/feature/TPolilineaCoords.h"
+#include "routing/network/TRedesMapa.h"
+#include "vectormaps/fast/TMapaVectorialFast.h"
+
+namespace {
+
+constexpr int MostPairs = 100;
+
+class MapCopy {
+public:
+    MapCopy(const TStringNomFitx& file, const DString& folder, TMonitorProc& monitor) : file_(file), copy_(file), monitor_(monitor) {
+        DString error;
+        TPolilineaCoords border;
+        const auto opens = [&] { return TFitxUtils::Copy(file, copy_.name, error, true, &monitor) && map->Lee_Cabecera(copy_.name, error, &monitor, border, false); };
+        Require(Exists(file) && opens(), monitor, DString("Can't open map ") << file << " path: " << folder << " " << error);
+        unsigned ignored;
+        hasChecksum_ = file.FileCrc32(ignored, FCA_Comprueba, &monitor);
+        if (!map->internationalId || !map->seriesId) FailJob(DString("No hay idInternacional correctos: ") << file);
+    }
+
+    TRedMapa& Network(bool fast) const { return map->GetRedesMapa()->GetRed(fast); }
+
+    void Save() {
+        for (const bool fast : {false, true})
+            if (Network(fast).EsOk() && !Network(fast).ReGuarda_NodosEx()) FailJob(DString("Error en ReGuarda_NodosEx() ") << file_);
+        map = nullptr;
+        unsigned checksum;
+        if (hasChecksum_) resize_file(PathOf(copy_.name), file_size(PathOf(copy_.name)) - sizeof checksum);
+        Require(copy_.name.FileCrc32(checksum, FCA_Anyade, &monitor_), monitor_, "CRC32 not Added");
+    }
+    void Finish() { copy_.Finish(); }
+
+private:
+    const TStringNomFitx file_;
+    PartialFile copy_;
+    TMonitorProc& monitor_;
+    bool hasChecksum_ = false;
+
+public:
+    std::unique_ptr<TMapaVectorialFast> map = std::make_unique<TMapaVectorialFast>(nullptr);
+};
+
+void LinkPair(const TStringNomFitx& first, const TStringNomFitx& second, const DString& folder, TMonitorProc& monitor) {
+    monitor.Proceso = first.nom_fitx_ext() << " - " << second.nom_fitx_ext();
+    std::deque<MapCopy> copies;
+    copies.emplace_back(first, folder, monitor);
+    if (first.Vista() != second.Vista()) copies.emplace_back(second, folder, monitor);
+    MapCopy &a = copies.front(), &b = copies.back();
+    if (a.map->seriesId != b.map->seriesId) FailJob("Los idSerie deben ser identicos!");
+    for (const bool fast : {false, true}) Linka_Redes_vmap(a.Network(fast), b.Network(fast));
+    for (MapCopy& copy : copies) copy.Save();
+    for (MapCopy& copy : copies) copy.Finish();
+}
+
+}  // namespace
+
+void Linka_Redes_vmap(TRedMapa& a, TRedMapa& b) {
+    constexpr double SamePlace = 8.0146639e-11f;  // square degrees: a metre
+    for (const auto& [own, other] : {std::pair(&a, &b), {&b, &a}})
+        for (TNodoMapaEx& border : own->borderNodes)
+            if (border.idInternacional == other->idInternacional) border.idInternacional = border.otherNode = 0;
+    if (!b.EsOk()) return;
+    for (TNodoMapaEx& border : a.borderNodes) {
+        double distance2 = SamePlace;
+        int node = NoNode;
+        TCarretPunt onRoad;
+        if (border.idInternacional || !b.Localiza_Nodo_o_Carretera(a.GetNodoCoords(border.node), distance2, true, node, onRoad)) continue;
+        const auto twin = std::ranges::lower_bound(b.borderNodes, node, {}, &TNodoMapaEx::node);
+        if (twin == b.borderNodes.end() || twin->node != node) continue;
+        border.idInternacional = b.idInternacional, border.otherNode = node;
+        twin->idInternacional = a.idInternacional, twin->otherNode = border.node;
+    }
+}
+
+void Unifica_Mapas(const TStringNomFitx& linkFile, TMonitorProc& monitor) {
+    const TDiccionarioZKV keys = ReadKeys(linkFile);
+    const auto maps = [&](const char* prefix) {
+        FileNames files;
+        for (int i = 1; i <= MostPairs; i++)
+            if (const DString name = keys[DString(prefix) << i]; name.strlen()) files.push_back(BuscaUltimo(Inside(linkFile.npath(), keys["path"] << name)));
+        return files;
+    };
+    const FileNames first = maps("linkA"), second = maps("linkB");
+    if (first.size() != second.size()) FailJob("linkA != linkB");
+    if (first.empty()) FailJob("No hay suficientes vmap para linkar correctamente");
+    for (size_t i = 0; i < first.size(); i++) LinkPair(first[i], second[i], keys["path"], monitor);
+}

@@ -1,0 +1,90 @@
+#include "mapimport/generic/Gazetteers.h"
+
+#include "files/TFicheroZKV.h"
+#include "formats/dbf/TDatosPRT.h"
+#include "geo/datums/TListaDatums.h"
+#include "mapimport/JobSettings.h"
+#include "mapimport/MapLayers.h"
+#include "polylines/set/TCjtoPolilineasCoords.h"
+
+namespace {
+
+struct CPOIData {
+    DString name, type;
+    TPuntoCoord point;  // empty: the line gives no place
+};
+
+// Fields between tabs.
+CPOIData ParseGeoNames(const DString& line) {
+    enum Field { Name = 1, Latitude = 4, Longitude, FeatureCode = 7, Elevation = 15 };
+    const TPalabrasStr fields(line, "\t", -1, true);
+    if (fields.Numero <= FeatureCode) return {};
+    CPOIData place{fields[Name], fields[FeatureCode], {}};
+    place.point.Set_Grados(Datof(fields[Longitude]), Datof(fields[Latitude]));
+    place.point.alt = float(DString(fields[Elevation]).atoi());
+    return place;
+}
+
+// Fields of fixed width, with decametres of the extended Lambert II grid.
+class BDNymeParser {
+public:
+    BDNymeParser() { lambert_.Set_Proyeccion(PROY_Lambert_II_etendu); }
+
+    CPOIData operator()(const DString& line) const {
+        constexpr int X = 13, Y = 19, Name = 25, Type = 95, TypeEnd = 99, LineLength = 114, MetresPerUnit = 10;
+        if (line.strlen() < LineLength) return {};
+        CPOIData place{line.SubString(Name, Type), line.SubString(Type, TypeEnd), {}};
+        const vector2D metres = vector2D(line.SubString(X, Y).atoi(), line.SubString(Y, Name).atoi()) * MetresPerUnit;
+        if (!lambert_.Proyeccion_a_Coords(metres, place.point, datum_)) return {};
+        place.point.Convierte_Datum(datum_, 0);
+        return place;
+    }
+
+private:
+    TProyeccion lambert_;
+    int datum_ = Datums->Obten_Datum_Str("NTF");
+};
+
+// Its bytes as they are: blanks at its start belong to a field.
+bool NextLine(TFicheroZKV& file, DString& line) {
+    line = "";
+    if (file.eof()) return false;
+    for (char c; !file.eof() && (c = char(file.fgetc())) != '\n';)
+        if (c != '\r') line << c;
+    return true;
+}
+
+}  // namespace
+
+void ReadGazetteer(const TStringNomFitx& name, const JobSettings& job, TCjtoPolilineasCoords& places, TMonitorProc& monitor) {
+    constexpr int LeftOutWarning = 20101, EightBitPage = 1, Steps = 1000;
+    if (job.POIMapFormat != "GeoNames" && job.POIMapFormat != "BDNyme") return;
+    std::function<CPOIData(const DString&)> parse = ParseGeoNames;
+    if (job.POIMapFormat == "BDNyme") parse = BDNymeParser();
+    TDatosPRT pattern;
+    TFicheroZKV file;
+    if (!pattern.Lee_PRT(WithExtension(name, "prt"))) FailMissingFile(WithExtension(name, "prt"));
+    if (!file.Abre(name, file.MF_Lee | file.MF_Binario)) FailMissingFile(name);
+
+    monitor.Detalle = "Reading file";
+    monitor.Start(Steps);
+    int leftOut = 0;
+    DString firstLeftOut;
+    for (DString line; (job.maxItems < 1 || places.Numero() < job.maxItems) && NextLine(file, line); StopIfCancelled(monitor)) {
+        monitor.Posicion = int(Steps * file.PosActual64() / file.FileSize64());
+        CPOIData place = parse(line);
+        place.name.Saca_EspaciosTabs_AntesDespues(), place.type.Saca_EspaciosTabs_AntesDespues();
+        DString translated = place.type;
+        const int layer = pattern[Relation::LayerId].TranslateData(translated) && translated != place.type ? translated.atoi() : 0;
+        if (layer < 1 || layer > LAYER_Unknown || !place.point.Rellenado() || (job.zone.lleno && !job.zone.Punto_Interior(place.point))) {
+            if (line.strlen() && !leftOut++) firstLeftOut = line;
+            continue;
+        }
+        TPolilineaCoords& feature = places.NewFeature();
+        place.name.SetCodepage(job.codepage ? job.codepage : EightBitPage, DString().GetCodepage());
+        feature.tipo = POLIL__PUNTO, feature.capa_id = layer, feature.nombre = place.name;
+        feature.AddVertex(place.point);
+    }
+    places.Crea_Rects();
+    if (leftOut) WarnJob(LeftOutWarning, DString("Could'nt add line : ") << firstLeftOut << " (" << leftOut << ")");
+}

@@ -1,0 +1,56 @@
+#include "mapimport/sheets/THusoHojasCnig.h"
+
+#include "files/TFicheroZKV.h"
+
+namespace {
+
+constexpr int CodeLength = 6, NumberLength = 4;
+constexpr double LeastLatitude = 1;
+
+THusoHojaCnig SheetOf(const TPalabrasStr& fields) {
+    enum Field { Code, Zone, South, North, West, East, AltimetryZone };
+    constexpr int FirstZone = 27, FirstMainlandZone = 29, UsualZone = 30, LastZone = 31;
+    constexpr double MainlandWest = -11;
+    THusoHojaCnig sheet;
+    sheet.code = DString(fields[Code]).SubString(0, CodeLength);
+    sheet.zones.fill(DString(fields[Zone]).atoi());
+    if (fields.Numero <= East) return sheet;
+    sheet.south = Datof(fields[South]), sheet.north = Datof(fields[North]), sheet.west = Datof(fields[West]), sheet.east = Datof(fields[East]);
+    if (std::min(sheet.west, sheet.east) < MainlandWest && sheet.zones[0] >= FirstMainlandZone) sheet.zones[0] = UsualZone, sheet.south = sheet.north = 0;
+    sheet.placed = sheet.south > LeastLatitude;
+    if (const int zone = DString(fields[AltimetryZone]).atoi(); zone >= FirstZone && zone <= LastZone) sheet.zones[1] = zone;
+    return sheet;
+}
+
+}  // namespace
+
+void THusoHojasCnig::Lee(const TStringNomFitx& folder) {
+    TFicheroZKV file;
+    if (!file.Abre(Inside(folder, "hojas.txt"), file.MF_Lee | file.MF_Texto)) FailJob(DString("Error en hojas.txt: ") << folder);
+    for (DString line; file.get_linea_CR(line) && line.strlen();) {
+        const TPalabrasStr fields(std::as_const(line), "\t");
+        if (fields.Numero < 2) FailJob(DString("Error en hojas.txt: ") << line);
+        sheets_.push_back(SheetOf(fields));
+        byCode_.try_emplace(sheets_.back().code.c_str(), sheets_.size() - 1);
+    }
+}
+
+THusoHojaCnig* THusoHojasCnig::BuscaHoja(const TStringNomFitx& file) {
+    DString code = file.nom_fitx_sinext().Mid(1, CodeLength);
+    code.A_Mayusculas();
+    const auto found = byCode_.find(code.c_str());
+    return found == byCode_.end() ? nullptr : &sheets_[found->second];
+}
+
+int THusoHojasCnig::GetNumHoja(const TStringNomFitx& file) { return file.nom_fitx_sinext().Mid(1, NumberLength).atoi(); }
+
+DString THusoHojasCnig::Reporta_Uso() const {
+    DString report;
+    for (const bool altimetry : {false, true}) {
+        DString codes;
+        for (const THusoHojaCnig& sheet : sheets_)
+            if (!sheet.used[altimetry] && sheet.south > LeastLatitude) codes << sheet.code << ",";
+        if (codes.strlen()) report << "Hojas no encontradas " << (altimetry ? "ALTIM: " : "PLANIM: ") << codes << "\r\n";
+    }
+    return report;
+}

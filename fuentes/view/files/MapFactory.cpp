@@ -1,0 +1,91 @@
+#include "view/files/MapFactory.h"
+
+#include "base/MessageBoxCodes.h"
+#include "base/threads/TProcesosLentos.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "files/translations/TIdiomaDef.h"
+#include "mapimport/TMapImport.h"
+#include "maps/element/TMapa.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "view/TVisor_VarnoGPS.h"
+
+namespace {
+
+constexpr char CheckingText[] = "Verificando VMAPs...";
+
+struct ImportMapsData {
+    TStringNomFitx file;
+    bool mayDelete = false, close = false;
+};
+
+bool func_import_maps(void* data, DString& error, TMonitorProc* monitor) {
+    auto& job = *static_cast<ImportMapsData*>(data);
+    TMonitorProc own;
+    return TMapImport::MapImport(job.file, monitor ? *monitor : own, error, job.close, job.mayDelete);
+}
+
+bool func_quality_control(void* data, DString&, TMonitorProc* monitor) {
+    auto& [maps, map] = *static_cast<std::pair<TCjtoCharts*, TMapa*>*>(data);
+    TMonitorProc own;
+    return map ? maps->QualityControl(*map, monitor ? *monitor : own) : maps->QualityControl(monitor ? *monitor : own);
+}
+
+// Null: all that are open. False: cancelled, or the report couldn't be written.
+bool Check(TVisor_VarnoGPS& view, TMapa* map) {
+    std::pair data(&view.Datos().Mapas(), map);
+    DString ignored;
+    return Ejecuta_Proceso_Lento(func_quality_control, &data, ignored, CheckingText, PtrIdiomaDef->DudazUZI[1]);
+}
+
+void ShowError(const char* text) { ElemsIO.MessageBoxIO(text, PtrIdiomaDef->DudazUZI[1], MB_Error); }
+
+// False: the user wants to keep one.
+bool CloseMaps(TVisor_VarnoGPS& view) {
+    VectorP<TElementoGPS> maps(10, 10, false);
+    for (TMapa* map : view.Datos().Mapas().DisplayOrder())
+        if (!map->backdrop) maps.Anyade(map);
+    return !maps.Numero() || view.CloseFiles(maps);
+}
+
+bool MayDeleteIn(const FileNames& folders) {
+    DString list;
+    for (const TStringNomFitx& folder : folders) list << "\n" << folder;
+    const DString question = WithNames(PtrIdiomaDef->Fendrilo[22508], list);  // "This job deletes or replaces files in..."
+    return ElemsIO.MessageBoxIO(question, PtrIdiomaDef->DudazUZI[1], int{MB_YesNo} | MB_Warning) == ANSWER_Yes;
+}
+
+TStringNomFitx FolderOfMaps(const TStringNomFitx& jobFile) {
+    const TStringNomFitx folder = jobFile.npath();
+    return jobFile.es_extension("quality") ? folder : Inside(folder, DString("output_") << ReadKeys(Inside(folder, "version.ini"))["nombre_fecha"]);
+}
+
+}  // namespace
+
+void Ejecuta_Control_Calidad(TVisor_VarnoGPS& view, const TStringNomFitx& jobFile) try {
+    if (jobFile.nom_fitx_sinext() == "international" && jobFile.es_extension("quality")) return void(Check(view, nullptr));
+    const TStringNomFitx folder = FolderOfMaps(jobFile);
+    if (!CloseMaps(view)) return;
+    for (const TStringNomFitx& file : FilesLike(folder, "*.vmap")) {
+        if (Exists(Inside(Inside(folder, "Quality"), file.nom_fitx_sinext() << ".mpvf_quality"))) continue;
+        auto* map = dynamic_cast<TMapa*>(view.Abre_Archivo(file, nullptr, "/norecent"));
+        if (!map) continue;
+        const bool checked = !map->vectorMap || Check(view, map);
+        if (!CloseMaps(view) || !checked) return;
+    }
+} catch (const std::runtime_error& failure) {
+    ShowError(failure.what());
+}
+
+void RunFendrilo(TVisor_VarnoGPS& view, const TStringNomFitx& jobFile) {
+    const FileNames atRisk = TMapImport::FoldersAtRisk(jobFile);
+    ImportMapsData job{jobFile, !atRisk.empty()};
+    if ((job.mayDelete && !MayDeleteIn(atRisk)) || !CloseMaps(view)) return;
+
+    DString error;
+    if (!Ejecuta_Proceso_Lento(func_import_maps, &job, error, PtrIdiomaDef->Fendrilo[13], PtrIdiomaDef->DudazUZI[1]))  // "Importing maps"
+        ShowError(error);
+    else if (TMapImport::MakesRoadMaps(jobFile))
+        Ejecuta_Control_Calidad(view, jobFile);
+    if (job.close) view.Post_Ejecuta_Comanda_ObjD(CMD_Exit);
+}
