@@ -12,7 +12,8 @@ namespace {
 
 using Lines = TCjtoPolilineasCoords;
 
-void RunPass(Lines& roads, Lines::Pass pass, const DString& text, int layer, TMapStats& stats, TMonitorProc& monitor) {
+void RunPass(Lines& roads, Lines::Pass pass, const DString& text, int layer, TMapStats& stats,
+             TMonitorProc& monitor) {
     TFuncDivisibleParams params;
     params.capa_unica = layer;
     stats.Start();
@@ -25,30 +26,38 @@ void RunPass(Lines& roads, Lines::Pass pass, const DString& text, int layer, TMa
 
 bool TMapImport::IsMainRoad(const TPolilineaCoords& road) const {
     constexpr int NoClass = 8;
-    return TRedCreator::UsarEndRedSimplificada(road.ext_routing ? road.ext_routing->net_category : NoClass, road, &capasRed1, &funcClassRed1);
+    return TRedCreator::UsarEndRedSimplificada(road.ext_routing ? road.ext_routing->net_category : NoClass,
+                                               road, &capasRed1, &funcClassRed1);
 }
 
 void TMapImport::Elimina_IDs_repetidas(Lines& roads) {
     std::unordered_set<int> seen;
     for (int i = 0; i < roads.Numero(); i++)
-        if (const TExtRoutingInfo* road = roads[i].ext_routing.get(); road && road->id > 0 && !seen.insert(road->id).second) roads.RemoveLeavingGap(i);
+        if (const TExtRoutingInfo* road = roads[i].ext_routing.get();
+            road && road->id > 0 && !seen.insert(road->id).second)
+            roads.RemoveLeavingGap(i);
     roads.CloseGaps();
 }
 
 void TMapImport::Simplifica_Red(Lines& roads, TMapStats& stats) {
     constexpr int AllLayers = -1;
-    RunPass(roads, Lines::Fusiona_Lineas_Seguidas, "Fusionando ", AllLayers, stats.Get("NetWorkFusion"), monitor);
-    RunPass(roads, Lines::Elimina_Rotondas, "Eliminando rotondas ", AllLayers, stats.Get("RemovingRoundabouts"), monitor);
+    RunPass(roads, Lines::Fusiona_Lineas_Seguidas, "Fusionando ", AllLayers, stats.Get("NetWorkFusion"),
+            monitor);
+    RunPass(roads, Lines::Elimina_Rotondas, "Eliminando rotondas ", AllLayers,
+            stats.Get("RemovingRoundabouts"), monitor);
     if (formatoFuentes != SourceFormat::Polish)
-        RunPass(roads, Lines::Elimina_Tramos_Cortos, "Eliminando bucles ", AllLayers, stats.Get("RemovingLoops"), monitor);
-    RunPass(roads, Lines::Fusiona_Lineas_Seguidas, "Fusionando ", AllLayers, stats.Get("NetWorkFusion"), monitor);
+        RunPass(roads, Lines::Elimina_Tramos_Cortos, "Eliminando bucles ", AllLayers,
+                stats.Get("RemovingLoops"), monitor);
+    RunPass(roads, Lines::Fusiona_Lineas_Seguidas, "Fusionando ", AllLayers, stats.Get("NetWorkFusion"),
+            monitor);
 }
 
 // Without their speeds, more lines are alike.
 void TMapImport::Simplifica_Red_Capas(Lines& roads, TMapStats& stats) {
     for (TPolilineaCoords& road : roads.lineas) road.ext_routing = nullptr;
     for (int layer = LAYER_Motorway; layer <= LAYER_ConnectingRoad; layer++)
-        RunPass(roads, Lines::Fusiona_Lineas_Seguidas, DString("Fusionando c=") << layer, layer, stats.Get(DString("NetWorkFusionLayer") << layer), monitor);
+        RunPass(roads, Lines::Fusiona_Lineas_Seguidas, DString("Fusionando c=") << layer, layer,
+                stats.Get(DString("NetWorkFusionLayer") << layer), monitor);
 }
 
 void TMapImport::CreateSimplifiedNetwork(TMapa& map, TRedesMapa& networks, TMapStats& stats) {
@@ -64,13 +73,15 @@ void TMapImport::CreateSimplifiedNetwork(TMapa& map, TRedesMapa& networks, TMapS
     Save_Mapa_Debug(roads, "z2_prered");
 
     if (!Has(JOB_NotRoutable)) {
-        const auto isRoad = [&](TPolilineaCoords& line) { return roads.LayerOf(line) && line.capa->clase_ruta; };
-        if (std::none_of(roads.lineas.begin(), roads.lineas.end(), isRoad)) FailJob(PtrIdiomaDef->Fendrilo[22504]);  // "The map has no main roads..."
+        bool anyRoad = false;
+        for (TPolilineaCoords& line : roads.lineas) anyRoad |= roads.LayerOf(line) && line.capa->clase_ruta;
+        if (!anyRoad) FailJob(PtrIdiomaDef->Fendrilo[22504]);  // "The map has no main roads..."
         TRedMapa& fast = networks.GetRed(true);
         TRedCreator creator;
         creator.area = zone, creator.reference = &networks.GetRed(false);
         DString error;
-        const TRedCreator::Options options{MainRoadLevel, DistMinRed, CutsAtIntersections(true), nodosCeldaRed1, false};
+        const TRedCreator::Options options{MainRoadLevel, DistMinRed, CutsAtIntersections(true),
+                                           nodosCeldaRed1, false};
         const bool made = creator.Crea_InformacionRed(map, fast, monitor, options, error);
         Require(made, monitor, DString("Error Creator2.Crea_InformacionRed: ") << error);
         fast.tolerance = JoinDegrees;

@@ -11,7 +11,7 @@ struct TMapaListaParaMPVF {
     TCjtoPolilineasCoords* features = nullptr;
     int firstId = -1;  // to which a feature's record is added; -1: the next free one
 
-    DString Nom() const { return features ? features->nombre : calibration.nom_fitx_ext(); }
+    DString Nom() const { return calibration.nom_fitx_ext(); }
 };
 
 // Draws a job's sources into the levels of its map, and counts what each layer gets.
@@ -21,7 +21,7 @@ public:
 
     LevelFeeder(TMapImport& job, TMapaVectorialFastCreator& writer, const TParamsCreateVect& params);
 
-    void WriteFinestLevel(Sources sources);     // band by band
+    void WriteFinestLevel(Sources sources);    // band by band
     void WriteCoarserLevels(Sources sources);  // all in one reading, each simplified to its scale
     void Guarda_Stats(DString& report) const;  // once the map is closed
 
@@ -32,7 +32,8 @@ private:
     };
 
     void Guarda_Poligonos_MPVF(TMapaListaParaMPVF& source, std::span<const Band> bands);
-    void Add(const TCjtoPolilineasCoords& set, TPolilineaCoords& feature, int id, std::span<const Band> bands, const TDatosExtraAnyade& extra, bool streamed);
+    void Add(const TCjtoPolilineasCoords& set, TPolilineaCoords& feature, int id, std::span<const Band> bands,
+             const TDatosExtraAnyade& extra, bool streamed);
     bool Simplify(TPolilineaCoords& feature, int level, bool streamed) const;
     void Save(const Band& band);
 

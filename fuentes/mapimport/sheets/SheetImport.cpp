@@ -31,7 +31,8 @@ struct Pass {
 };
 
 bool IsSheetFile(const TStringNomFitx& file) {
-    return std::ranges::any_of(std::array{"dgn", "d01", "d02", "d03", "d04", "z01", "z02", "z03", "z04"}, [&](const char* known) { return file.es_extension(known); });
+    return std::ranges::any_of(std::array{"dgn", "d01", "d02", "d03", "d04", "z01", "z02", "z03", "z04"},
+                               [&](const char* known) { return file.es_extension(known); });
 }
 
 // Null: see `error`.
@@ -51,14 +52,16 @@ std::vector<int> LayersOfContour(int height, int own) {
     if (!height) return {};
     if (height % Minor) return {own};
     if (height % Main) return {depression ? SHEET_HalfHundredContour : SHEET_OtherHalfHundredContour};
-    std::vector<int> layers = depression ? std::vector{own} : std::vector<int>{SHEET_HundredContour, SHEET_HundredContourLabel};
+    std::vector<int> layers =
+        depression ? std::vector{own} : std::vector<int>{SHEET_HundredContour, SHEET_HundredContourLabel};
     if (height % Greatest == 0) layers.push_back(SHEET_NearMainContour);
     return layers;
 }
 
 class SheetImport {
 public:
-    SheetImport(const TStringNomFitx& jobFile, TMonitorProc& monitor) : jobFile_(jobFile), keys_(ReadKeys(jobFile)), monitor_(monitor) {
+    SheetImport(const TStringNomFitx& jobFile, TMonitorProc& monitor)
+        : jobFile_(jobFile), keys_(ReadKeys(jobFile)), monitor_(monitor) {
         if (Config->Coordenadas.Datum != 0) FailJob("Error de datum, no está en WGS84");
         planimetry_ = Folder("carpeta_planim", "Carpeta planimetria no encontrada");
         altimetry_ = Folder("carpeta_levels", "Carpeta levels no encontrada");
@@ -66,7 +69,9 @@ public:
         rivers_ = Folder("carpeta_rios", "Carpeta rios no encontrada");
         auxiliary_ = Folder("carpeta_aux", "Carpeta auxiliar no encontrada");
         if (!keys_["nom_output"].strlen()) FailMissingKey(jobFile, "nom_output");
-        target = WithExtension(Inside(Folder("carpeta_output", "Carpeta output no encontrada"), PlainFileName(keys_["nom_output"].Vista())), "mpvf");
+        target = WithExtension(Inside(Folder("carpeta_output", "Carpeta output no encontrada"),
+                                      PlainFileName(keys_["nom_output"].Vista())),
+                               "mpvf");
         if (keys_["pinceladas"].atoi() < 1) FailMissingKey(jobFile, "pinceladas");
         MakeFolder(converted_);
     }
@@ -89,13 +94,16 @@ private:
         DString name = keys_[key];
         name.Saca_Comillas();
         const TStringNomFitx folder = Inside(jobFile_.npath(), name);
-        if (!name.strlen() || !TFitxUtils::Verifica_Existencia_Carpeta(folder)) FailJob(DString(failure) << " : " << key << "=" << name);
+        if (!name.strlen() || !TFitxUtils::Verifica_Existencia_Carpeta(folder))
+            FailJob(DString(failure) << " : " << key << "=" << name);
         return folder;
     }
 
     // The job's own, or else the one that ships.
     TStringNomFitx StyleFile(const char* name) const {
-        const TStringNomFitx own = Inside(auxiliary_, name), shipped = Inside(Inside(TStringNomFitx::Ret_Path_Exe(), "mapfactory/sheets"), name);
+        const TStringNomFitx own = Inside(auxiliary_, name),
+                             shipped =
+                                 Inside(Inside(TStringNomFitx::Ret_Path_Exe(), "mapfactory/sheets"), name);
         if (!Exists(own) && !Exists(shipped)) FailMissingFile(own);
         return Exists(own) ? own : shipped;
     }
@@ -103,7 +111,8 @@ private:
     void StartMap() {
         constexpr int CellMetres = 2000;
         DString error;
-        const TStringNomFitx baseFile = Inside(auxiliary_, keys_["mapa_base"].strlen() ? keys_["mapa_base"] : DString("spain.mpv"));
+        const TStringNomFitx baseFile =
+            Inside(auxiliary_, keys_["mapa_base"].strlen() ? keys_["mapa_base"] : DString("spain.mpv"));
         if (!(base_ = Abre_MPV(baseFile, error, monitor_))) FailJob(error);
         log << "Mapa base abierto: " << baseFile.nom_fitx_ext() << "\r\n";
         Require(style_.Lee(StyleFile("default_cnig.vlay"), error, &monitor_), monitor_, error);
@@ -112,9 +121,11 @@ private:
         TRectCoord rect;
         rect.Importa_LatLon84(west_, south_, east_, north_);
         mercator_.Set_Proyeccion(PROY_Mercator);
-        const int across = std::max(TruncInt(rect.Ancho() / CellMetres), 1), down = std::max(TruncInt(rect.Alto() / CellMetres), 1);
+        const int across = std::max(TruncInt(rect.Ancho() / CellMetres), 1),
+                  down = std::max(TruncInt(rect.Alto() / CellMetres), 1);
         for (double reached = 0; const auto& level : Levels) {
-            params_.Anyade(reached, level.highestScale, across / level.divisor, down / level.divisor, level.bits);
+            params_.Anyade(reached, level.highestScale, across / level.divisor, down / level.divisor,
+                           level.bits);
             reached = level.highestScale;
         }
         params_.iconFile = StyleFile("topo.zip");
@@ -130,7 +141,8 @@ private:
         mercator_.Coords_a_Proyeccion(TPuntoCoord(TPuntoGrados(0, south_)), bottom, -1);
         mercator_.Coords_a_Proyeccion(TPuntoCoord(TPuntoGrados(0, north_)), top, -1);
         TPuntoCoord place;
-        mercator_.Proyeccion_a_Coords(vector2D(0, bottom.y + (top.y - bottom.y) * row / params_.levels[0].down), place, -1);
+        mercator_.Proyeccion_a_Coords(
+            vector2D(0, bottom.y + (top.y - bottom.y) * row / params_.levels[0].down), place, -1);
         return place.Lat();
     }
 
@@ -146,7 +158,8 @@ private:
             Anyade_Carpeta_DGNs(altimetry_, {pass.band, pass.south, pass.north, ContourTolerance, true});
             Save(pass.band);
         }
-        if (!saved) FailJob(DString("No se han encotrado archivos útiles (dentro del RECT) DGN en: ") << planimetry_);
+        if (!saved)
+            FailJob(DString("No se han encotrado archivos útiles (dentro del RECT) DGN en: ") << planimetry_);
     }
 
     void WriteCoarserLevel(int level) {
@@ -160,26 +173,33 @@ private:
     void Save(const Band& band) {
         monitor_.Detalle = DString("Saving L") << band.level;
         DString error;
-        Require(writer_.Guarda_Pincelada(band.level, &monitor_, band.firstRow, band.lastRow, error), monitor_, error);
+        Require(writer_.Guarda_Pincelada(band.level, &monitor_, band.firstRow, band.lastRow, error), monitor_,
+                error);
     }
 
     // ---- Sheets
 
     // -> how many were written
     int Anyade_Carpeta_DGNs(const TStringNomFitx& folder, const Pass& pass) {
-        log << "L" << pass.band.level << " lat1=" << pass.south << " lat2=" << pass.north << " alti=" << pass.altimetry << "\r\nTratando carpeta: " << folder << "\r\n";
+        log << "L" << pass.band.level << " lat1=" << pass.south << " lat2=" << pass.north
+            << " alti=" << pass.altimetry << "\r\nTratando carpeta: " << folder << "\r\n";
         FileNames files = FilesLike(folder, "*");
         const size_t found = files.size();
         std::erase_if(files, std::not_fn(IsSheetFile));
-        if (files.empty()) FailJob(DString(found ? "No se han encotrado archivos DGN en: " : "No se han encotrado archivos en: ") << folder);
+        if (files.empty())
+            FailJob(
+                DString(found ? "No se han encotrado archivos DGN en: " : "No se han encotrado archivos en: ")
+                << folder);
         int saved = 0;
         monitor_.Start(int(files.size()));
         for (const TStringNomFitx& file : files) {
-            monitor_.Detalle = DString("L") << pass.band.level << "  " << file.nom_fitx_ext() << "    " << pass.south << "-" << pass.north;
+            monitor_.Detalle = DString("L") << pass.band.level << "  " << file.nom_fitx_ext() << "    "
+                                            << pass.south << "-" << pass.north;
             TMonitorProcHijo progress(&monitor_, 1);
             saved += AddSheet(file, pass, progress);
         }
-        log << "Resumen:  Archivos encontrados=" << found << " Archivos usables=" << files.size() << "  Archivos guardados en mpvf=" << saved << "\r\n";
+        log << "Resumen:  Archivos encontrados=" << found << " Archivos usables=" << files.size()
+            << "  Archivos guardados en mpvf=" << saved << "\r\n";
         return saved;
     }
 
@@ -188,15 +208,22 @@ private:
         THusoHojaCnig* sheet = index_.BuscaHoja(file);
         if (!sheet) return false;
         sheet->used[pass.altimetry] = true;
-        const auto inBand = [&] { return !sheet->placed || sheet->MapaRectOk(pass.south, pass.north, west_, east_); };
+        const auto inBand = [&] {
+            return !sheet->placed || sheet->MapaRectOk(pass.south, pass.north, west_, east_);
+        };
         if (sheet->zones[pass.altimetry] < LeastZone || !inBand()) return false;
 
-        const DString name = (file.es_extension("dgn") ? file.nom_fitx_sinext() : file.nom_fitx_ext()) << ".mpv";
+        // The two folders may name a sheet alike.
+        const DString name =
+            (file.es_extension("dgn") && !pass.altimetry ? file.nom_fitx_sinext() : file.nom_fitx_ext())
+            << ".mpv";
         const Map rivers = OpenRivers(Inside(rivers_, name), progress);
-        const Map map = OpenSheet(file, Inside(converted_, name), sheet->zones[pass.altimetry], !pass.altimetry, !rivers, progress);
+        const Map map = OpenSheet(file, Inside(converted_, name), sheet->zones[pass.altimetry],
+                                  !pass.altimetry, !rivers, progress);
         if (rivers) Guarda_Poligonos_MPVF(*rivers, pass, true);
         if (!map) return false;
-        if (TRectCoord extent; !sheet->placed && (sheet->placed = map->Incre_Extremos(extent))) extent.Exporta_LatLon84(sheet->west, sheet->south, sheet->east, sheet->north);
+        if (TRectCoord extent; !sheet->placed && (sheet->placed = map->Incre_Extremos(extent)))
+            extent.Exporta_LatLon84(sheet->west, sheet->south, sheet->east, sheet->north);
         if (!inBand()) return false;
         log << "Tratando: " << file.nom_fitx_ext() << "\r\n";
         Guarda_Poligonos_MPVF(*map, pass, !rivers);
@@ -207,24 +234,29 @@ private:
         if (!Exists(file)) return nullptr;
         DString error;
         Map rivers = Abre_MPV(file, error, progress);
-        log << (rivers ? DString("Tratando rios: ") << file.nom_fitx_ext() : DString("Error en archivo de rios: ") << error) << "\r\n";
+        log << (rivers ? DString("Tratando rios: ") << file.nom_fitx_ext()
+                       : DString("Error en archivo de rios: ") << error)
+            << "\r\n";
         return rivers;
     }
 
     Map ReadSheet(const TStringNomFitx& file, int zone, TMonitorProc& progress) {
         constexpr int FirstMainlandZone = 29, AfricanSheets[] = {1110, 1111};
-        const bool world = zone < FirstMainlandZone || std::ranges::count(AfricanSheets, index_.GetNumHoja(file));
+        const bool world =
+            zone < FirstMainlandZone || std::ranges::count(AfricanSheets, index_.GetNumHoja(file));
         Map map = std::make_unique<TMapaVectorial>(nullptr);
         map->datum = 0, map->automaticLabels = false;
         map->features.capas = style_;
         map->features.proyeccion.Set_Proyeccion(DString("UTM ") << zone << "N");
-        ReadDgn(file, map->features.proyeccion, world ? 0 : Datums->Obten_Datum_Str("European 1950"), map->features, progress);
+        ReadDgn(file, map->features.proyeccion, world ? 0 : Datums->Obten_Datum_Str("European 1950"),
+                map->features, progress);
         map->Crea_Rects(nullptr);
         return map;
     }
 
     // Null: it is damaged, which the log tells.
-    Map OpenSheet(const TStringNomFitx& file, const TStringNomFitx& copy, int zone, bool repair, bool joinRivers, TMonitorProc& progress) {
+    Map OpenSheet(const TStringNomFitx& file, const TStringNomFitx& copy, int zone, bool repair,
+                  bool joinRivers, TMonitorProc& progress) {
         DString error;
         if (Exists(copy) && last_write_time(PathOf(copy)) >= last_write_time(PathOf(file)))
             if (Map map = Abre_MPV(copy, error, progress)) return map;
@@ -250,7 +282,8 @@ private:
     // False: too little is left of it. A line of no length stands for a point.
     bool Simplify(TPolilineaCoords& feature, double tolerance) const {
         if (feature.puntos.Numero() < 2) return true;
-        if (feature.Calcula_Longitud() > tolerance) return !feature.Reduccion_Douglas_Peucker(mercator_, tolerance, tolerance * tolerance);
+        if (feature.Calcula_Longitud() > tolerance)
+            return !feature.Reduccion_Douglas_Peucker(mercator_, tolerance, tolerance * tolerance);
         if (feature.puntos.Numero() > 2 || feature.puntos[0] != feature.puntos[1]) return false;
         feature.RemoveVertices(1, 1);
         feature.tipo = POLIL__PUNTO;
@@ -273,11 +306,18 @@ private:
         TPolilineaCoords feature;
         for (int id = 0; id < map.Numero(); id++, StopIfCancelled(monitor_)) {
             feature.CopyExactly(map.features[id]);
-            if (feature.capa_id == SHEET_HiddenRiver || (!keepWater && IsSheetRiver(feature.capa_id)) || !Simplify(feature, pass.tolerance)) continue;
-            if (feature.attr_font) feature.Act_AttrLines().max_mpix = float(feature.attr_font->tamanyo / LetterHeightPixels);
+            if (feature.capa_id == SHEET_HiddenRiver || (!keepWater && IsSheetRiver(feature.capa_id)) ||
+                !Simplify(feature, pass.tolerance))
+                continue;
+            if (feature.attr_font)
+                feature.Act_AttrLines().max_mpix = float(feature.attr_font->tamanyo / LetterHeightPixels);
             for (const int layer : LayersOf(feature, pass)) {
-                feature.capa_id = layer != SHEET_AnyScaleContour ? layer : pass.band.level ? SHEET_FarMainContour : SHEET_NearMainContour;
-                if (DString error; writer_.Anyade_Poly_a_MPVF(map.features, feature, id, pass.band, {}, error) < 0) FailJob(error);
+                feature.capa_id = layer != SHEET_AnyScaleContour ? layer
+                                  : pass.band.level              ? SHEET_FarMainContour
+                                                                 : SHEET_NearMainContour;
+                if (DString error;
+                    writer_.Anyade_Poly_a_MPVF(map.features, feature, id, pass.band, {}, error) < 0)
+                    FailJob(error);
             }
         }
     }
@@ -285,7 +325,8 @@ private:
     const TStringNomFitx jobFile_;
     const TDiccionarioZKV keys_;
     TMonitorProc& monitor_;
-    const double south_ = keys_["lat1"].atof(), north_ = keys_["lat2"].atof(), west_ = keys_["lon1"].atof(), east_ = keys_["lon2"].atof();
+    const double south_ = keys_["lat1"].atof(), north_ = keys_["lat2"].atof(), west_ = keys_["lon1"].atof(),
+                 east_ = keys_["lon2"].atof();
     TStringNomFitx planimetry_, altimetry_, rivers_, auxiliary_, converted_;
     TStringNomFitxDel unfinished_;
     THusoHojasCnig index_;

@@ -21,7 +21,8 @@ int PassHeights(const TCjtoPolilineasCoords& outlines, TCjtoPolilineasCoords& wa
         const TAttrLines heights = outline.attr_lines ? *outline.attr_lines : TAttrLines();
         for (int i = 1; i < outline.puntos.Numero(); i++) {
             auto wall = byFirstEdge.find(EdgeOf(outline.puntos[i - 1], outline.puntos[i]));
-            if (wall == byFirstEdge.end()) wall = byFirstEdge.find(EdgeOf(outline.puntos[i], outline.puntos[i - 1]));
+            if (wall == byFirstEdge.end())
+                wall = byFirstEdge.find(EdgeOf(outline.puntos[i], outline.puntos[i - 1]));
             if (wall == byFirstEdge.end()) continue;
             TAttrLines& own = wall->second->Act_AttrLines();
             own.altura = heights.altura, own.altura_techo = heights.altura_techo;
@@ -49,11 +50,13 @@ void Crea_Mapa_Edificios_Teleatlas(const TStringNomFitx& jobFile, TMonitorProc& 
     // In a map of their own: that of a shapefile would save each change at once.
     TMapa buildings;
     DString error;
-    Require(buildings.Crea_Mapa_Vectorial(target.nom_fitx_ext(), error, nullptr, &FeaturesOf(wallMap).proyeccion), monitor, error);
+    Require(
+        buildings.Crea_Mapa_Vectorial(target.nom_fitx_ext(), error, nullptr, &FeaturesOf(wallMap).proyeccion),
+        monitor, error);
     TCjtoPolilineasCoords& faces = FeaturesOf(buildings);
     faces.Append(FeaturesOf(wallMap));
     for (TPolilineaCoords& wall : faces.lineas)
-        if (wall.nombre.strlen()) wall.nombre << "||(0,0)|(1,0)|(1,1)|(0,1)";
+        if (wall.nombre.strlen()) wall.nombre.Texto() << "||(0,0)|(1,0)|(1,1)|(0,1)";
     faces.Reordena_Poligonos(faces.ByLatitude);
     if (!PassHeights(FeaturesOf(outlineMap), faces, monitor)) return;
 

@@ -71,8 +71,10 @@ void ReadRoadItems(const Items& items, TLineAttributesPlugIn& record) {
 
 const TTablaCapas* TTablaCapas::Init(const std::string& file, VectorSink& sink, std::string& error) {
     static std::mutex mutex;
-    static std::unique_ptr<const TTablaCapas> shared;
-    if (const std::lock_guard lock(mutex); !shared) {
+    static std::map<std::string, std::unique_ptr<const TTablaCapas>> tables;  // by their files
+    const std::lock_guard lock(mutex);
+    std::unique_ptr<const TTablaCapas>& shared = tables[file];
+    if (!shared) {
         auto table = std::make_unique<TTablaCapas>();
         if (!table->Read(file, error)) return nullptr;
         shared = std::move(table);

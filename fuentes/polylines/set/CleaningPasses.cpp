@@ -1,7 +1,7 @@
 #include <numeric>
 
 #include "base/TMonitorProc.h"
-#include "polylines/set/LineEnds.h"
+#include "polylines/set/LineEndIndex.h"
 #include "polylines/set/ShownFilter.h"
 #include "polylines/set/TFuncDivisibleParams.h"
 #include "routing/TExtremoLinea.h"
@@ -10,16 +10,17 @@ namespace {
 
 using Set = TCjtoPolilineasCoords;
 using Params = TFuncDivisibleParams;
-using Place = LineEnds::Place;
+using Place = LineEndIndex::Place;
 
 constexpr int UntouchedLayer = 26;  // its lines are neither merged nor shortened
 constexpr double BorderMetres = 10;
 
-// One run of a pass, over a cell or the whole set. The gaps that it leaves are closed at its end, or after the
-// last cell.
+// One run of a pass, over a cell or the whole set. The gaps that it leaves are closed at its end, or after
+// the last cell.
 class PassRun {
 public:
-    PassRun(Set& features, TMonitorProc& monitor, Params& params) : set(features), monitor_(monitor), params_(params) {
+    PassRun(Set& features, TMonitorProc& monitor, Params& params)
+        : set(features), monitor_(monitor), params_(params) {
         if (params.indices) {
             cell_.assign(params.indices, params.indices + params.num_indices);
         } else {
@@ -49,12 +50,14 @@ public:
         }
     }
 
-    LineEnds& Ends() {
-        if (!params_.lineEnds) params_.lineEnds = std::make_shared<LineEnds>(set.lineas);
+    LineEndIndex& Ends() {
+        if (!params_.lineEnds) params_.lineEnds = std::make_shared<LineEndIndex>(set.lineas);
         return *params_.lineEnds;
     }
 
-    bool MayChange(const TPolilineaCoords& feature) const { return !params_.indices || params_.TakesLayer(feature.capa_id); }
+    bool MayChange(const TPolilineaCoords& feature) const {
+        return !params_.indices || params_.TakesLayer(feature.capa_id);
+    }
 
     void Remove(int position) {
         if (params_.lineEnds) params_.lineEnds->Remove(position);
@@ -65,7 +68,7 @@ public:
         const std::span<TPuntoCoord> vertices = set[line].Vertices();
         (last ? vertices.back() : vertices.front()).Set_xy_i({to.lon, to.lat});
         set[line].VerticesChanged();
-        Ends().Move(line, last, LineEnds::PlaceOf(to));
+        Ends().Move(line, last, LineEndIndex::PlaceOf(to));
     }
 
 private:
@@ -127,7 +130,8 @@ private:
             outwards.insert(outwards.end(), vertices.begin() + 1, vertices.end());
         else
             outwards.insert(outwards.end(), vertices.rbegin() + 1, vertices.rend());
-        if (set_[line].ext_routing && set_[other].ext_routing) set_[line].ext_routing->Unifica_Con(*set_[other].ext_routing);
+        if (set_[line].ext_routing && set_[other].ext_routing)
+            set_[line].ext_routing->Unifica_Con(*set_[other].ext_routing);
         ends_.Move(line, last, ends_.End(other, forwards));
         run_.Remove(other);
         return true;
@@ -135,7 +139,7 @@ private:
 
     PassRun& run_;
     Set& set_;
-    LineEnds& ends_;
+    LineEndIndex& ends_;
     std::vector<int> meeting_;
     std::vector<TPuntoCoord> before_, after_;  // from the line outwards
     bool changed_ = false;
@@ -151,7 +155,7 @@ struct RoadEnd {
 
 // The ends at a place of the lines that `counts` takes.
 template <class Counts>
-void AddEndsAt(const LineEnds& ends, Place place, std::vector<RoadEnd>& found, Counts counts) {
+void AddEndsAt(const LineEndIndex& ends, Place place, std::vector<RoadEnd>& found, Counts counts) {
     std::vector<int> lines;
     ends.LinesAt(place, lines);
     for (const int line : lines)
@@ -159,11 +163,13 @@ void AddEndsAt(const LineEnds& ends, Place place, std::vector<RoadEnd>& found, C
             if (ends.End(line, last) == place && counts(line)) found.push_back({line, last});
 }
 
-bool IsRoundabout(const TPolilineaCoords& line) { return line.ext_routing && line.ext_routing->flags & TExtRoutingInfo::Roundabout; }
+bool IsRoundabout(const TPolilineaCoords& line) {
+    return line.ext_routing && line.ext_routing->flags & TExtRoutingInfo::Roundabout;
+}
 
 void CollapseRoundabout(PassRun& run, int first) {
     Set& set = run.set;
-    const LineEnds& ends = run.Ends();
+    const LineEndIndex& ends = run.Ends();
     std::vector<int> ring{first};
     std::unordered_set<int> inRing{first};
     std::unordered_set<Place> places;
@@ -195,11 +201,12 @@ void CollapseRoundabout(PassRun& run, int first) {
 
 void CollapseShortSection(PassRun& run, int section, double longestLoop) {
     Set& set = run.set;
-    const LineEnds& ends = run.Ends();
+    const LineEndIndex& ends = run.Ends();
     std::vector<RoadEnd> roads;
     const auto counts = [&](int line) { return line != section && set[line].capa_id != UntouchedLayer; };
     AddEndsAt(ends, ends.End(section, false), roads, counts);
-    if (ends.End(section, false) != ends.End(section, true)) AddEndsAt(ends, ends.End(section, true), roads, counts);
+    if (ends.End(section, false) != ends.End(section, true))
+        AddEndsAt(ends, ends.End(section, true), roads, counts);
     const auto arriving = std::ranges::count(roads, true, &RoadEnd::last);
     if (arriving == 0 || arriving == std::ssize(roads)) return;  // no way leads through it
 
@@ -207,7 +214,8 @@ void CollapseShortSection(PassRun& run, int section, double longestLoop) {
     middle.InterpolaCoord(set[section].Vertices().front(), 0.5f, set[section].Vertices().back());
     for (const auto [line, last] : roads) run.MoveEnd(line, last, middle);
     for (const auto [line, last] : roads)
-        if (ends.Has(line) && ends.End(line, false) == ends.End(line, true) && set[line].Calcula_Longitud() < longestLoop)
+        if (ends.Has(line) && ends.End(line, false) == ends.End(line, true) &&
+            set[line].Calcula_Longitud() < longestLoop)
             run.Remove(line);
     run.Remove(section);
 }
@@ -223,7 +231,8 @@ std::vector<int> TouchingGroup(Set& set, int first) {
         TPolilineaCoords& own = set[group[i]];
         own.UseProjection(projection);
         for (TPolilineaCoords* other : set.lineas.Touching(own.rect)) {
-            if (other->tipo != own.tipo || other->capa_id != own.capa_id || other->nivel != own.nivel || taken.contains(other))
+            if (other->tipo != own.tipo || other->capa_id != own.capa_id || other->nivel != own.nivel ||
+                taken.contains(other))
                 continue;
             other->UseProjection(projection);
             if (!own.Contact(*other) && !other->Contact(own)) continue;
@@ -238,7 +247,8 @@ std::vector<int> TouchingGroup(Set& set, int first) {
 void Unite(PassRun& run, const std::vector<int>& group) {
     for (size_t step = 1; step < group.size(); step *= 2)
         for (size_t i = 0; i + step < group.size(); i += 2 * step)
-            if (run.set[group[i]].Unifica_Poligonos(run.set[group[i + step]], POLY_Union)) run.Remove(group[i + step]);
+            if (run.set[group[i]].Unifica_Poligonos(run.set[group[i + step]], POLY_Union))
+                run.Remove(group[i + step]);
 }
 
 // ---- Cells
@@ -255,7 +265,8 @@ IndexBox BoxOf(const TRectCoordi& r) { return {double(r.w), double(r.s), double(
 BoxIndex IndexRoadEnds(const VectorI<TExtremoLinea>& ends, std::span<const int> positions) {
     std::vector<BoxIndex::Entry> entries;
     for (const int i : positions)
-        if (ends.Existe(i)) entries.push_back({BoxOf(BoxAround(PlaceOf(ends[i]), BorderMetres)), BoxIndex::Id(i)});
+        if (ends.Existe(i))
+            entries.push_back({BoxOf(BoxAround(PlaceOf(ends[i]), BorderMetres)), BoxIndex::Id(i)});
     BoxIndex index;
     index.Build(entries);
     return index;
@@ -301,7 +312,8 @@ std::vector<int> NarrowBox(Set& set, std::vector<TRectCoordi>& boxes, size_t i, 
            std::max(int64_t(boxes[i].e) - boxes[i].w, int64_t(boxes[i].n) - boxes[i].s) > smallestSide) {
         const auto [kept, other] = Halves(boxes[i]);
         std::vector<int> half = FeaturesIn(set, kept, params);
-        if (2 * (half.size() + FeaturesIn(set, other, params).size()) > 3 * cell.size()) break;  // most lie in both
+        if (2 * (half.size() + FeaturesIn(set, other, params).size()) > 3 * cell.size())
+            break;  // most lie in both
         boxes[i] = kept;
         boxes.push_back(other);
         cell = std::move(half);
@@ -312,7 +324,8 @@ std::vector<int> NarrowBox(Set& set, std::vector<TRectCoordi>& boxes, size_t i, 
 }  // namespace
 
 bool TFuncDivisibleParams::TakesLayer(int id) const {
-    if (capa_min >= 0 && capa_max >= 0) return (id >= capa_min && id <= capa_max) || (capa_unica >= 0 && id == capa_unica);
+    if (capa_min >= 0 && capa_max >= 0)
+        return (id >= capa_min && id <= capa_max) || (capa_unica >= 0 && id == capa_unica);
     return capa_unica < 0 || capa_min >= 0 || capa_max >= 0 || id == capa_unica;
 }
 
@@ -321,7 +334,8 @@ void Set::Divide_y_Venceras(Pass pass, Params& params, TMonitorProc& monitor, DS
     for (const TPolilineaCoords& feature : lineas) count += params.TakesLayer(feature.capa_id);
     const TRectCoordi extent = lineas.Extent();
     if (count <= 1 || !extent.Lleno()) return;
-    const BoxIndex roadEnds = params.extremos_red ? IndexRoadEnds(*params.extremos_red, AllOf(*params.extremos_red)) : BoxIndex();
+    const BoxIndex roadEnds =
+        params.extremos_red ? IndexRoadEnds(*params.extremos_red, AllOf(*params.extremos_red)) : BoxIndex();
 
     Params run = params;
     run.dividing = true;
@@ -331,7 +345,8 @@ void Set::Divide_y_Venceras(Pass pass, Params& params, TMonitorProc& monitor, DS
         const std::vector<BoxIndex::Id> near = roadEnds.TouchingSorted(BoxOf(boxes[i]));
         const std::vector<int> ends(near.begin(), near.end());
         if (cell.empty() || (params.extremos_red && ends.empty())) continue;
-        monitor.Detalle = DString(text) << " Caja " << i << " de " << boxes.size() << " (" << cell.size() << ") numvects=" << Numero();
+        monitor.Detalle = DString(text) << " Caja " << i << " de " << boxes.size() << " (" << cell.size()
+                                        << ") numvects=" << Numero();
         run.indices = cell.data();
         run.num_indices = int(cell.size());
         run.idx_extremos = ends.data();
@@ -345,7 +360,8 @@ void Set::Divide_y_Venceras(Pass pass, Params& params, TMonitorProc& monitor, DS
 void Set::Fusiona_Lineas_Seguidas(TMonitorProc& monitor, Params& params) {
     PassRun run(*this, monitor, params);
     LineMerger merger(run);
-    for (bool changed = true; std::exchange(changed, false);) run.ForEachInCell([&](int line) { changed |= merger.Extend(line); });
+    for (bool changed = true; std::exchange(changed, false);)
+        run.ForEachInCell([&](int line) { changed |= merger.Extend(line); });
 }
 
 void Set::Elimina_Rotondas(TMonitorProc& monitor, Params& params) {
@@ -360,7 +376,8 @@ void Set::Elimina_Tramos_Cortos(TMonitorProc& monitor, Params& params) {
     PassRun run(*this, monitor, params);
     std::unordered_set<int> shortSections;  // as they are before any end moves
     run.ForEachInCell([&](int line) {
-        if (lineas[line].capa_id != UntouchedLayer && run.Ends().Has(line) && lineas[line].Calcula_Longitud() < float(params.long_min))
+        if (lineas[line].capa_id != UntouchedLayer && run.Ends().Has(line) &&
+            lineas[line].Calcula_Longitud() < float(params.long_min))
             shortSections.insert(line);
     });
     run.ForEachInCell([&](int line) {
@@ -371,15 +388,17 @@ void Set::Elimina_Tramos_Cortos(TMonitorProc& monitor, Params& params) {
 void Set::Calcula_Extremos_Frontera(TMonitorProc& monitor, Params& params) {
     if (!params.extremos_red) return;
     VectorI<TExtremoLinea>& ends = *params.extremos_red;
-    const BoxIndex index = params.indices ? IndexRoadEnds(ends, {params.idx_extremos, size_t(params.num_extremos)})
-                                          : IndexRoadEnds(ends, AllOf(ends));
+    const BoxIndex index = params.indices
+                               ? IndexRoadEnds(ends, {params.idx_extremos, size_t(params.num_extremos)})
+                               : IndexRoadEnds(ends, AllOf(ends));
     IndexBox all;
     if (!index.Bounds(all)) return;
     PassRun(*this, monitor, params).ForEachInCell([&](int border) {
         for (const TPuntoCoord& p : lineas[border].Vertices())
             if (const IndexBox place = IndexBox::Around(p.lon, p.lat); all.Touches(place))
                 for (const BoxIndex::Id i : index.TouchingSorted(place))
-                    if (BoxAround(PlaceOf(ends[int(i)]), BorderMetres).Punto_Interior(p)) ends[int(i)].international = true;
+                    if (BoxAround(PlaceOf(ends[int(i)]), BorderMetres).Punto_Interior(p))
+                        ends[int(i)].international = true;
     });
 }
 
@@ -392,8 +411,18 @@ void Set::Unifica_Poligonos(TMonitorProc& monitor, Params& params) {
     });
 }
 
-void Set::Fusiona_Lineas_Seguidas(void* set, TMonitorProc& m, Params& p) { static_cast<Set*>(set)->Fusiona_Lineas_Seguidas(m, p); }
-void Set::Elimina_Rotondas(void* set, TMonitorProc& m, Params& p) { static_cast<Set*>(set)->Elimina_Rotondas(m, p); }
-void Set::Elimina_Tramos_Cortos(void* set, TMonitorProc& m, Params& p) { static_cast<Set*>(set)->Elimina_Tramos_Cortos(m, p); }
-void Set::Calcula_Extremos_Frontera(void* set, TMonitorProc& m, Params& p) { static_cast<Set*>(set)->Calcula_Extremos_Frontera(m, p); }
-void Set::Unifica_Poligonos(void* set, TMonitorProc& m, Params& p) { static_cast<Set*>(set)->Unifica_Poligonos(m, p); }
+void Set::Fusiona_Lineas_Seguidas(void* set, TMonitorProc& m, Params& p) {
+    static_cast<Set*>(set)->Fusiona_Lineas_Seguidas(m, p);
+}
+void Set::Elimina_Rotondas(void* set, TMonitorProc& m, Params& p) {
+    static_cast<Set*>(set)->Elimina_Rotondas(m, p);
+}
+void Set::Elimina_Tramos_Cortos(void* set, TMonitorProc& m, Params& p) {
+    static_cast<Set*>(set)->Elimina_Tramos_Cortos(m, p);
+}
+void Set::Calcula_Extremos_Frontera(void* set, TMonitorProc& m, Params& p) {
+    static_cast<Set*>(set)->Calcula_Extremos_Frontera(m, p);
+}
+void Set::Unifica_Poligonos(void* set, TMonitorProc& m, Params& p) {
+    static_cast<Set*>(set)->Unifica_Poligonos(m, p);
+}

@@ -3,7 +3,7 @@
 
 #include "base/Vectors.h"
 
-class LineEnds;
+class LineEndIndex;
 class TExtremoLinea;
 
 // What a cleaning pass of a feature set works on. The caller chooses layers and sizes; Divide_y_Venceras
@@ -21,8 +21,8 @@ struct TFuncDivisibleParams {
     const int* idx_extremos = nullptr;               // those in the cell
     int num_extremos = 0;
 
-    bool dividing = false;  // more cells follow: positions must not shift
-    std::shared_ptr<LineEnds> lineEnds;  // of the whole set, kept from cell to cell
+    bool dividing = false;                   // more cells follow: positions must not shift
+    std::shared_ptr<LineEndIndex> lineEnds;  // of the whole set, kept from cell to cell
 
     bool TakesLayer(int id) const;
 };

@@ -5,13 +5,15 @@
 #include "tools/PackData/PackData.h"
 #include "tools/PackData/Words.h"
 
-// The layer tables of the OpenStreetMap and Polish-format plug-ins, in one look, from the rows of styles.txt.
+// The layer tables of the OpenStreetMap and Polish-format plug-ins, in one look, from the rows of styles.txt;
+// and in the same look the layer files of the map factory.
 namespace {
 
 using namespace words;
 const Path source = "plugins/styles.txt";
 enum Kind { Line = 0, Area = 1, TaggedArea = 2, Point = 3 };
-constexpr int tunnelIdOffset = 1000, hiddenId = 9999;
+constexpr int tunnelIdOffset = 1000, hiddenId = 9999, firstPlaceId = 0x1000;
+const std::map<std::string, Kind> groups = {{"[areas]", Area}, {"[lines]", Line}, {"[points]", Point}};
 
 std::vector<std::string> Words(const std::string& text) {
     std::vector<std::string> all = Split(text, ' ');
@@ -40,6 +42,21 @@ struct Row {
     std::vector<unsigned> codes;
 };
 
+Look ReadLook(Packing& p, const Path& file, const PackLine& l, const std::string& text) {
+    static const std::regex known(
+        "(line|fill)=[0-9a-f]{6}/[0-9a-f]{6}|(id|px|m|near|style|hatch|far|speed|opacity|visible)=[0-9.]+|"
+        "class=(street|highway|roundabout|ferry|walking|back)|icon=[a-z_]+|tagged|label|road|ramp|"
+        "unpaved");
+    Look look;
+    for (const std::string& word : Words(text)) {
+        if (std::regex_match(word, known))
+            look[Split(word, '=').front()] = Split(word, '=').back();
+        else
+            p.Error(file, l.number, "this says nothing of a look: " + word);
+    }
+    return look;
+}
+
 class Table {
 public:
     explicit Table(Packing& p) : p_(p) {
@@ -49,9 +66,12 @@ public:
     std::vector<Row> rows;
 
 private:
+    int IdOf(const Look& look) const {
+        return look.contains("id") ? std::stoi(look.at("id"))
+                                   : int(rows.size()) + 1 + (kind_ == Point ? firstPlaceId : 0);
+    }
+
     void Read(const PackLine& l) {
-        const std::map<std::string, Kind> groups = {
-            {"[areas]", Area}, {"[lines]", Line}, {"[points]", Point}};
         if (groups.contains(l.text)) {
             kind_ = groups.at(l.text);
             return;
@@ -63,26 +83,17 @@ private:
         else if (goesOn && parts[0] == "mp")
             ReadCodes(l, parts[1], rows.back().codes);
         else if (goesOn && parts[0] == "hiking")
-            rows.back().hiking = ReadLook(l, parts[1]);
+            rows.back().hiking = ReadLook(p_, source, l, parts[1]);
         else if (!goesOn && parts.size() == 2 && parts[0].find_first_of("<&\"") == parts[0].npos)
-            rows.push_back({int(rows.size()) + 1, kind_, parts[0], ReadLook(l, parts[1]), {}, {}, {}});
+            rows.push_back({IdOf(ReadLook(p_, source, l, parts[1])),
+                            kind_,
+                            parts[0],
+                            ReadLook(p_, source, l, parts[1]),
+                            {},
+                            {},
+                            {}});
         else
             p_.Error(source, l.number, "neither NAME | LOOK nor an indented osm, mp or hiking line");
-    }
-
-    Look ReadLook(const PackLine& l, const std::string& text) {
-        static const std::regex known(
-            "(line|fill)=[0-9a-f]{6}/[0-9a-f]{6}|(px|m|style|hatch|far|speed|opacity|visible)=[0-9.]+|"
-            "class=(street|highway|roundabout|ferry|walking|back)|icon=[a-z_]+|tagged|label|road|ramp|"
-            "unpaved");
-        Look look;
-        for (const std::string& word : Words(text)) {
-            if (std::regex_match(word, known))
-                look[Split(word, '=').front()] = Split(word, '=').back();
-            else
-                p_.Error(source, l.number, "this says nothing of a look: " + word);
-        }
-        return look;
     }
 
     void ReadCodes(const PackLine& l, const std::string& text, std::vector<unsigned>& codes) {
@@ -202,10 +213,14 @@ std::string OsmStyle(std::vector<Row> rows, bool hiking) {
 // ---- Polish format: the attributes count by their place ----
 
 std::string PolishLayer(const Row& row, unsigned code) {
+    constexpr unsigned firstAreaId = 0x100000,
+                       firstPointId = 0x300000;  // the map factory knows a type by its id
     const Look& look = row.look;
     Attributes all = {{"type_name", row.name},
                       {"code", "0x" + Hex(code, 2)},
-                      {"layerid", std::to_string(row.id)},
+                      {"layerid", std::to_string(code + (row.kind == Area    ? firstAreaId
+                                                         : row.kind == Point ? firstPointId
+                                                                             : 0))},
                       {"type", std::to_string(row.kind)},
                       {"visible", look.Get("visible", "1")}};
     for (const std::string key : {"line", "fill"})
@@ -246,8 +261,59 @@ std::string PolishStyle(const std::vector<Row>& rows) {
     return Document(body);
 }
 
-const Packer packer("MapStyles", {source}, [](Packing& p) {
+// ---- The map factory: rows "IDS | NAME | NAME IN styles.txt | LOOK", indented below their group ----
+
+const Path roadLayers = "mapfactory/layers.txt", sheetLayers = "mapfactory/sheets.txt";
+
+std::string LayerLine(const std::string& id, const std::string& name, const Look& look) {
+    constexpr double kmhPerMetreSecond = 3.6;
+    const auto colour = [&](const char* key, bool night) {
+        return std::to_string(std::stoul(OsmColour(look, key, night, Variant::Plain), nullptr, 16));
+    };
+    std::string line = "Layer=" + id;
+    for (const std::string& value : std::vector<std::string>{
+             name, colour("line", false), colour("fill", false), look.Get("visible", "1"),
+             look.Get("far", "0"), look.Get("opacity", "1"), look.Get("hatch", "0"), look.Get("px", "1"),
+             look.Get("m", "0"), look.Get("near", "0"), IconOf(look), look.Get("style", "0"),
+             RoutingClass(look.Get("class", "none")),
+             std::to_string(std::stod(look.Get("speed", "0")) / kmhPerMetreSecond), "-1",
+             look.contains("label") ? "1" : "0", "0,1,,0,0", colour("line", true), colour("fill", true)})
+        line += "," + value;
+    return line + "\r\n";
+}
+
+std::string LayerFile(Packing& p, const Path& file, const std::vector<Row>& styles) {
+    std::string text = "<Layers>\r\n";
+    size_t depth = 0;
+    const auto goTo = [&](size_t wanted) {
+        for (; depth < wanted; depth++) text += "<Layers>\r\n";
+        for (; depth > wanted; depth--) text += "</Layers>\r\n";
+    };
+    Kind kind = Area;
+    for (const PackLine& l : p.Lines(file)) {
+        if (groups.contains(l.text)) {
+            kind = groups.at(l.text);
+            continue;
+        }
+        std::vector<std::string> parts = Split(l.text, '|');
+        parts.resize(4);
+        const auto model = std::ranges::find_if(
+            styles, [&](const Row& row) { return row.kind == kind && row.name == parts[2]; });
+        if (model == styles.end() && !parts[2].empty())
+            p.Error(file, l.number, "styles.txt has no layer " + parts[2]);
+        Look look = ReadLook(p, file, l, parts[3]);
+        if (model != styles.end()) look.insert(model->look.begin(), model->look.end());
+        goTo(l.text.find_first_not_of(' ') / 2);
+        for (const std::string& id : Words(parts[0])) text += LayerLine(id, parts[1], look);
+    }
+    goTo(0);
+    return text + "</Layers>\r\n";
+}
+
+const Packer packer("MapStyles", {source, roadLayers, sheetLayers}, [](Packing& p) {
     const Table table(p);
+    p.Write("mapfactory/vlay/layers.vlay", LayerFile(p, roadLayers, table.rows));
+    p.Write("mapfactory/sheets/default_cnig.vlay", LayerFile(p, sheetLayers, table.rows));
     p.Write("plugins/OSM/LayersOSMPlugin.xml", OsmStyle(table.rows, false));
     p.Write("plugins/OSM/LayersOSMHiking.xml", OsmStyle(table.rows, true));
     p.Write("plugins/Garmin/LayersGarminPlugin.xml", PolishStyle(table.rows));

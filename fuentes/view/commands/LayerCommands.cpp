@@ -7,6 +7,7 @@
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
+#include "mapimport/sheets/SheetRepair.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "view/Messages.h"
 #include "view/commands/Edits.h"
@@ -112,6 +113,7 @@ CommandRows LayerCommands() {
         LinesRow(CMD_ApplyLayerStyleToAll, [](auto& lines, auto&) { lines.Modifica_Todo_Por_Capa(); }),
         LinesRow(CMD_RemoveEmptyLayers, [](auto& lines, auto&) { lines.EliminaCapasVacias(); }),
         LinesRow(CMD_SimplifyMap, Simplify),
+        LinesRow(CMD_JoinRivers, [](auto& lines, auto&) { CNIG_Unir_Rios(lines); }),
         {CMD_SaveStylesOfLayers, TABLE_AnyElement, SaveStyles, OnKind(OBJ_Capas)},
         {CMD_ImportLayers, TABLE_AnyElement, Click_Command_Popup_Mapas_Capas_Importar,
          [](const CommandCall& call) { return CommandState{LinesOf(call) != nullptr}; }},

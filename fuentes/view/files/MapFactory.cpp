@@ -2,6 +2,7 @@
 
 #include "base/MessageBoxCodes.h"
 #include "base/threads/TProcesosLentos.h"
+#include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
@@ -28,14 +29,16 @@ bool func_import_maps(void* data, DString& error, TMonitorProc* monitor) {
 bool func_quality_control(void* data, DString&, TMonitorProc* monitor) {
     auto& [maps, map] = *static_cast<std::pair<TCjtoCharts*, TMapa*>*>(data);
     TMonitorProc own;
-    return map ? maps->QualityControl(*map, monitor ? *monitor : own) : maps->QualityControl(monitor ? *monitor : own);
+    return map ? maps->QualityControl(*map, monitor ? *monitor : own)
+               : maps->QualityControl(monitor ? *monitor : own);
 }
 
 // Null: all that are open. False: cancelled, or the report couldn't be written.
 bool Check(TVisor_VarnoGPS& view, TMapa* map) {
     std::pair data(&view.Datos().Mapas(), map);
     DString ignored;
-    return Ejecuta_Proceso_Lento(func_quality_control, &data, ignored, CheckingText, PtrIdiomaDef->DudazUZI[1]);
+    return Ejecuta_Proceso_Lento(func_quality_control, &data, ignored, CheckingText,
+                                 PtrIdiomaDef->DudazUZI[1]);
 }
 
 void ShowError(const char* text) { ElemsIO.MessageBoxIO(text, PtrIdiomaDef->DudazUZI[1], MB_Error); }
@@ -51,19 +54,25 @@ bool CloseMaps(TVisor_VarnoGPS& view) {
 bool MayDeleteIn(const FileNames& folders) {
     DString list;
     for (const TStringNomFitx& folder : folders) list << "\n" << folder;
-    const DString question = WithNames(PtrIdiomaDef->Fendrilo[22508], list);  // "This job deletes or replaces files in..."
-    return ElemsIO.MessageBoxIO(question, PtrIdiomaDef->DudazUZI[1], int{MB_YesNo} | MB_Warning) == ANSWER_Yes;
+    const DString question =
+        WithNames(PtrIdiomaDef->Fendrilo[22508], list);  // "This job deletes or replaces files in..."
+    return ElemsIO.MessageBoxIO(question, PtrIdiomaDef->DudazUZI[1], int{MB_YesNo} | MB_Warning) ==
+           ANSWER_Yes;
 }
 
 TStringNomFitx FolderOfMaps(const TStringNomFitx& jobFile) {
     const TStringNomFitx folder = jobFile.npath();
-    return jobFile.es_extension("quality") ? folder : Inside(folder, DString("output_") << ReadKeys(Inside(folder, "version.ini"))["nombre_fecha"]);
+    return jobFile.es_extension("quality")
+               ? folder
+               : Inside(folder, DString("output_")
+                                    << ReadKeys(Inside(folder, "version.ini"))["nombre_fecha"]);
 }
 
 }  // namespace
 
 void Ejecuta_Control_Calidad(TVisor_VarnoGPS& view, const TStringNomFitx& jobFile) try {
-    if (jobFile.nom_fitx_sinext() == "international" && jobFile.es_extension("quality")) return void(Check(view, nullptr));
+    if (jobFile.nom_fitx_sinext() == "international" && jobFile.es_extension("quality"))
+        return void(Check(view, nullptr));
     const TStringNomFitx folder = FolderOfMaps(jobFile);
     if (!CloseMaps(view)) return;
     for (const TStringNomFitx& file : FilesLike(folder, "*.vmap")) {
@@ -83,7 +92,8 @@ void RunFendrilo(TVisor_VarnoGPS& view, const TStringNomFitx& jobFile) {
     if ((job.mayDelete && !MayDeleteIn(atRisk)) || !CloseMaps(view)) return;
 
     DString error;
-    if (!Ejecuta_Proceso_Lento(func_import_maps, &job, error, PtrIdiomaDef->Fendrilo[13], PtrIdiomaDef->DudazUZI[1]))  // "Importing maps"
+    if (!Ejecuta_Proceso_Lento(func_import_maps, &job, error, PtrIdiomaDef->Fendrilo[13],
+                               PtrIdiomaDef->DudazUZI[1]))  // "Importing maps"
         ShowError(error);
     else if (TMapImport::MakesRoadMaps(jobFile))
         Ejecuta_Control_Calidad(view, jobFile);

@@ -29,6 +29,7 @@
 #include "view/WindowCallbacks.h"
 #include "view/commands/Attachments.h"
 #include "view/files/Backdrops.h"
+#include "view/files/MapFactory.h"
 #include "view/tools/Removals.h"
 
 namespace {
@@ -235,8 +236,11 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
         Ejecuta_Visor_Textos_Contenedor(file.name, file.error);
     } else if ((file.kind == OBJ_Video || file.kind == OBJ_Sonido) && !Has("/passive")) {
         Ejecuta_Archivo_Externo(file.name, file.error);
+    } else if (file.kind == OBJ_Crea_Mapas) {
+        RunFendrilo(view_, file.name);
+    } else if (file.kind == OBJ_Quality) {
+        Ejecuta_Control_Calidad(view_, file.name);
     } else if (file.kind != OBJ_Rds) {
-        // TODO(mapimport): OBJ_Crea_Mapas: RunFendrilo; OBJ_Quality: Ejecuta_Control_Calidad
         file.error = WithName(PtrIdiomaDef->DudazUZI[910], name);
     }
 }

@@ -1,8 +1,8 @@
-#include "polylines/set/LineEnds.h"
+#include "polylines/set/LineEndIndex.h"
 
 #include "polylines/set/FeatureList.h"
 
-LineEnds::LineEnds(const FeatureList& features)
+LineEndIndex::LineEndIndex(const FeatureList& features)
     : ends_(features.Numero(), {Nowhere, Nowhere}),
       buckets_(std::bit_ceil(2 * ends_.size() + 2), -1),
       shift_(64 - std::countr_zero(buckets_.size())) {
@@ -14,12 +14,12 @@ LineEnds::LineEnds(const FeatureList& features)
     }
 }
 
-void LineEnds::Move(int line, bool last, Place place) {
+void LineEndIndex::Move(int line, bool last, Place place) {
     ends_[line][last] = place;
     entries_.push_back({line, std::exchange(buckets_[Bucket(place)], int(entries_.size()))});
 }
 
-void LineEnds::LinesAt(Place place, std::vector<int>& lines) const {
+void LineEndIndex::LinesAt(Place place, std::vector<int>& lines) const {
     lines.clear();
     if (place == Nowhere) return;
     for (int i = buckets_[Bucket(place)]; i >= 0; i = entries_[i].next) {

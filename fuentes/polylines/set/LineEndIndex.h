@@ -11,12 +11,12 @@ class FeatureList;
 //
 // Lines are named by their positions, which must not shift while it is in use. Who moves an end or removes a
 // line says so.
-class LineEnds {
+class LineEndIndex {
 public:
     using Place = uint64_t;
     static Place PlaceOf(const TPuntoCoord& p) { return uint64_t(uint32_t(p.lon)) << 32 | uint32_t(p.lat); }
 
-    explicit LineEnds(const FeatureList& features);
+    explicit LineEndIndex(const FeatureList& features);
 
     bool Has(int line) const { return size_t(line) < ends_.size() && ends_[line][0] != Nowhere; }
     Place End(int line, bool last) const { return ends_[line][last]; }

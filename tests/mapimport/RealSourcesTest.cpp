@@ -1,0 +1,161 @@
+// Liechtenstein in each format of sources, beside an independent router.
+#include <random>
+
+#include "WithFactory.h"
+#include "geocoding/TGeoCode.h"
+
+namespace {
+
+const std::string Extract = BUILD_DATA "/../samples/liechtenstein-2013-08-03.osm.pbf";
+const std::pair<std::string, std::string> Formats[] = {
+    {"mp", "creator"}, {"shp", "creator"}, {"navteq", "nq_creator"}, {"teleatlas", "ta_creator"}};
+
+class RealSources : public WithFactory {
+protected:
+    using Trip = std::pair<TPuntoCoord, TPuntoCoord>;
+
+    void SetUp() override {
+        WithFactory::SetUp();
+        if (!std::filesystem::exists(Extract))
+            GTEST_SKIP() << "cmake/fetch-road-extract couldn't fetch " << Extract;
+    }
+
+    void Convert(const std::string& options) {
+        ASSERT_EQ(Shell(CONVERTER " " + Extract + " . " + options), "");
+    }
+
+    // Summed from the points that it lists; -1: it finds no route.
+    double OtherRoutersMetres(const Trip& trip) {
+        DString command =
+            "routino-router --shortest --exact-nodes-only --profile=motorcar --quiet --output-text-all "
+            "--output-stdout";
+        for (const char* road : {"motorway", "trunk", "primary", "secondary", "tertiary", "unclassified",
+                                 "residential", "service"})
+            command << " --highway-" << road << "=100";
+        for (const char* property : {"paved", "multilane", "bridge", "tunnel", "footroute", "bicycleroute"})
+            command << " --property-" << property << "=50";
+        command << DString().Dsprintf(" --lon1=%.7f --lat1=%.7f --lon2=%.7f --lat2=%.7f", trip.first.Lon(),
+                                      trip.first.Lat(), trip.second.Lon(), trip.second.Lat());
+        std::istringstream listed(Shell(command.c_str()));
+        double metres = -1, lat, lon;
+        TPuntoCoord last;
+        for (std::string line; std::getline(listed, line);)
+            if (std::istringstream(line) >> lat >> lon)
+                metres = last.Rellenado() ? metres + Distancia(last, Place(lon, lat)) : 0,
+                last = Place(lon, lat);
+        return metres;
+    }
+
+    std::vector<Trip> RandomTrips(size_t count) {
+        std::mt19937 random(38);
+        const auto junction = [&] {
+            TNodoMapa3 node;
+            while (Network().GetNodo3(int(random() % Network().NodeCount()), node) < 3) {
+            }
+            return node.GetCoords();
+        };
+        std::vector<Trip> trips(count);
+        for (auto& [from, to] : trips) from = junction(), to = junction();
+        return trips;
+    }
+
+    std::vector<double> Lengths(const std::vector<Trip>& trips) {
+        std::vector<double> metres;
+        for (const auto& [from, to] : trips) metres.push_back(Find(from, to) ? route.Distancia_Total() : -1);
+        return metres;
+    }
+
+    static int CountAlike(const std::vector<double>& found, const std::vector<double>& expected,
+                          double share) {
+        int alike = 0;
+        for (size_t i = 0; i < found.size(); i++)
+            alike += std::abs(found[i] - expected[i]) <= std::abs(expected[i]) * share + 10;
+        return alike;
+    }
+
+    TPuntoCoord Search(const char* parameters, const char* place = "") {
+        TGeoCode query;
+        VectorP<TGeoCode> results;
+        query.Lee_StrParams(parameters);
+        query.poi_name = place;
+        map->Geocode_a_Coords(query, results, SEARCH_Positions, 10, error, Place(9.52, 47.14));
+        return results.Numero() ? results[0].position : Place(0, 0);
+    }
+
+    // What the signs along the route say.
+    std::string Signs() const {
+        std::string all;
+        for (const TBaliza& waypoint : route) all += waypoint.GetSubString(TBaliza::Description);
+        return all;
+    }
+
+    const TPuntoCoord balzers = Place(9.5025, 47.0665), ruggell = Place(9.5265, 47.2385);
+};
+
+TEST_F(RealSources, AllFormatsRouteLikeAnotherRouterAndFindTheSameAddress) {
+    Convert("--made-up 300");
+    Shell("planetsplitter --prune-none --tagging=/usr/share/routino/tagging.xml osm/roads.osm");
+    std::vector<Trip> trips;
+    std::vector<double> expected;
+    for (const auto& [format, extension] : Formats) {
+        SCOPED_TRACE(format);
+        const std::string job = format + "/map." + extension;
+        ASSERT_EQ(Job(job), "");
+        OpenNewest(format);
+        EXPECT_TRUE(Network(true).EsOk());
+        if (trips.empty())
+            std::ranges::transform(trips = RandomTrips(100), back_inserter(expected),
+                                   [&](const Trip& trip) { return OtherRoutersMetres(trip); });
+        EXPECT_GE(CountAlike(Lengths(trips), expected, 0.05), 90);
+        EXPECT_LT(Distancia(Search("country=Liechtenstein;city=Vaduz;street=Städtle;streetnum=32"),
+                            Place(9.5222, 47.1394)),
+                  150);
+        ASSERT_TRUE(Find(balzers, ruggell)) << error.c_str();
+        EXPECT_NEAR(route.Distancia_Total(), route.roadPath->DistanciaTotal(), 300);
+        if (extension != "creator") {
+            EXPECT_THAT(Signs(), testing::ContainsRegex(format == "navteq" ? "@1[A-Z]"
+                                                                           : "~1[^#]+#[a-zA-Z]+1[a-zA-Z]"));
+        }
+
+        Write(job, Read(job) + "CreaSoloRed0=1\n");
+        ASSERT_EQ(Job(job), "");
+        OpenNewest(format);
+        EXPECT_EQ(CountAlike(Lengths(trips), expected, 0.005), 100);
+    }
+    EXPECT_THAT(Shell("ogrinfo -so -al shp/temp_ed1/map/roads.shp"),
+                testing::ContainsRegex("Feature Count: [0-9]{4}\nExtent: \\(9\\.4"));
+}
+
+TEST_F(RealSources, LinkedHalvesRouteLikeTheWhole) {
+    Convert("--halves --formats navteq teleatlas");
+    for (const auto& [format, extension] : std::span(Formats).last(2)) {
+        SCOPED_TRACE(format);
+        ASSERT_EQ(Job(format + "/map." + extension), "");
+        OpenNewest(format);
+        const std::vector<Trip> trips = RandomTrips(40);
+        const std::vector<double> whole = Lengths(trips);
+        Maps().Vacia();
+        ASSERT_EQ(Job(format + "/halves." + extension + "B"), "");
+        for (int times = 0; times < 2; times++) ASSERT_EQ(Job(format + "/halves.creatorX"), "");
+        for (const TStringNomFitx& file : MadeMaps(format)) {
+            EXPECT_TRUE(HasChecksum(file));
+            if (file.strstr("/map_") < 0) OpenMap(file);
+        }
+        EXPECT_TRUE(Find(balzers, ruggell)) << error.c_str();
+        EXPECT_GE(CountAlike(Lengths(trips), whole, 0.05), 36);
+    }
+}
+
+TEST_F(RealSources, AnOpenStreetMapFileAsItIs) {
+    Shell("mkdir -p src_ed1/li && osmium cat " + Extract + " -o src_ed1/li/li.osm.gz");
+    Write("version.ini", "serieId=1\nnombre_fecha=ed1\nversion_mpvf=26\n");
+    Write("li.creator", "cfgPath=OSM/\ninternationalId=1\nKeyboard=ABC\nIntermodeRed0=1\nsrc1=li\n");
+    ASSERT_EQ(Job("li.creator"), "");
+    OpenNewest();
+    ASSERT_TRUE(Find(balzers, ruggell)) << error.c_str();
+    EXPECT_NEAR(route.Distancia_Total(), 21500, 2000);
+    EXPECT_NEAR(route.Distancia_Total(), route.roadPath->DistanciaTotal(), 300);
+    EXPECT_LT(Distancia(Search("", "Liechtensteinisches Landesm"), Place(9.5227, 47.1382)), 100);
+}
+
+}  // namespace

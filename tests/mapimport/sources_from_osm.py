@@ -1,0 +1,548 @@
+#!/usr/bin/python3
+"""Turns an OpenStreetMap extract into sources and jobs for the map factory (docs/making-maps.md).
+
+Each format gets a folder with "map.creator" (or its vendor's extension), "version.ini" and "sources". It needs
+Debian's python3-pyosmium and python3-gdal, and shares no code with the program.
+"""
+import argparse
+import math
+import random
+import re
+from collections import Counter, defaultdict, namedtuple
+from dataclasses import dataclass, field
+from pathlib import Path
+from xml.sax.saxutils import quoteattr
+
+import osmium
+from osgeo import ogr
+
+ogr.UseExceptions()
+
+# What each kind of road, area, line and place is in each format. `layer` is the factory's own id.
+RoadKind = namedtuple("RoadKind", "layer kmh mp navteq")
+ROADS = {
+    "motorway": RoadKind(0, 120, 0x01, 1), "motorway_link": RoadKind(0, 60, 0x09, 1),
+    "trunk": RoadKind(1, 100, 0x02, 2), "trunk_link": RoadKind(1, 50, 0x08, 2),
+    "primary": RoadKind(1, 80, 0x02, 2), "primary_link": RoadKind(1, 40, 0x08, 2),
+    "secondary": RoadKind(2, 70, 0x03, 3), "secondary_link": RoadKind(2, 40, 0x03, 3),
+    "tertiary": RoadKind(3, 60, 0x05, 4), "tertiary_link": RoadKind(3, 40, 0x05, 4),
+    "unclassified": RoadKind(4, 50, 0x00, 5), "residential": RoadKind(6, 30, 0x06, 5),
+    "living_street": RoadKind(7, 10, 0x06, 5), "service": RoadKind(7, 20, 0x07, 5)}
+Kind = namedtuple("Kind", "layer mp navteq teleatlas")
+WATER, FOREST, RAILWAY = Kind(7171, 0x3C, 500421, 4310), Kind(7173, 0x50, 900202, 7120), Kind(7937, 0x14, 0, 4210)
+AREAS = {
+    ("natural", "water"): WATER, ("waterway", "riverbank"): WATER, ("landuse", "reservoir"): WATER,
+    ("landuse", "forest"): FOREST, ("natural", "wood"): FOREST,
+    ("landuse", "residential"): Kind(7168, 0x01, 900101, 3110), ("landuse", "industrial"): Kind(7169, 0x0C, 2000200, 9715),
+    ("leisure", "park"): Kind(7181, 0x17, 900150, 7170), ("landuse", "cemetery"): Kind(7429, 0x1A, 2000420, 9788),
+    ("leisure", "pitch"): Kind(7437, 0x19, 2000457, 9768)}
+BUILDING = Kind(7455, 0x13, None, 7110)
+RIVER = Kind(7171, 0x1F, 500412, 4310)
+LINES = {("waterway", "river"): RIVER, ("waterway", "canal"): RIVER, ("railway", "rail"): RAILWAY}
+PLACES = {
+    "restaurant": Kind(4353, 0x2A00, 5800, 7315), "fast_food": Kind(4376, 0x2A07, 5800, 7315),
+    "cafe": Kind(4382, 0x2A0E, 9996, 9376), "bar": Kind(5636, 0x2D02, 5813, 9379), "pub": Kind(5636, 0x2D02, 5813, 9379),
+    "fuel": Kind(4613, 0x2F01, 5540, 7311), "parking": Kind(4619, 0x2F0B, 7520, 7369), "bank": Kind(6145, 0x2F06, 6000, 7328),
+    "post_office": Kind(6150, 0x2F05, 9530, 7324), "police": Kind(6148, 0x3001, 9221, 7322),
+    "hospital": Kind(5889, 0x3002, 8060, 7321), "pharmacy": Kind(5890, 0x2E05, 9565, 7326),
+    "school": Kind(6154, 0x2C05, 8211, 7372), "townhall": Kind(6155, 0x3003, 9121, 7367),
+    "place_of_worship": Kind(6160, 0x2C0B, 9992, 7339), "cinema": Kind(4868, 0x2D03, 7832, 7342),
+    "theatre": Kind(4869, 0x2D01, 7929, 7318)}
+SETTLEMENTS = {  # for Navteq a population, for TeleAtlas a display class
+    "city": Kind(8195, 0x0600, 200000, 7), "town": Kind(8196, 0x0A00, 20000, 9), "village": Kind(8197, 0x0D00, 2000, 11),
+    "hamlet": Kind(8198, 0x0D00, 0, 12)}
+METRES_PER_DEGREE = 111195
+EDITION = "ed1"
+
+Thing = namedtuple("Thing", "kind name geometry")
+Turn = namedtuple("Turn", "source node target")  # two pieces and the node between
+
+
+@dataclass(eq=False)
+class Town:
+    name: str
+    outline: ogr.Geometry
+    number: int = 0
+
+
+@dataclass(eq=False)
+class Piece:
+    """A road from one junction to the next. Points are (longitude, latitude)."""
+    way: int
+    tags: dict
+    nodes: list
+    points: list
+    id: int = 0
+    town: Town = None
+    tmc: str = ""
+    houses: tuple = field(default_factory=lambda: ([], []))  # left and right: (metres along, number, postcode)
+
+    kind = property(lambda self: ROADS[self.tags["highway"]])
+    name = property(lambda self: self.tags.get("name", ""))
+    roundabout = property(lambda self: self.tags.get("junction") == "roundabout")
+    ramp = property(lambda self: self.tags["highway"].endswith("_link"))
+    toll = property(lambda self: self.tags.get("toll") == "yes")
+    tunnel = property(lambda self: self.tags.get("tunnel") == "yes")
+    level = property(lambda self: leading_number(self.tags.get("layer", "")))
+    ends = property(lambda self: (self.nodes[0], self.nodes[-1]))
+    metres = property(lambda self: sum(math.hypot(*offset(a, b)) for a, b in zip(self.points, self.points[1:])))
+
+    @property
+    def oneway(self):
+        usual = "yes" if self.roundabout or self.tags["highway"] == "motorway" else "no"
+        return {"yes": 1, "true": 1, "1": 1, "-1": -1}.get(self.tags.get("oneway", usual), 0)
+
+    def may_leave(self, node):
+        return not self.oneway or node == self.ends[self.oneway < 0]
+
+    def far_end(self, node):
+        return self.ends[self.ends[0] == node]
+
+    def numbers(self, side):
+        """The first and the last house number of that side, as the road is drawn."""
+        along = [number for _, number, _ in sorted(self.houses[side])] or [0]
+        return (min(along), max(along))[::1 if along[0] <= along[-1] else -1]
+
+    def postcode(self, side):
+        return next((code for _, _, code in self.houses[side] + self.houses[not side] if code), "")
+
+
+def leading_number(text):
+    found = re.match(r"-?\d{1,4}", text)
+    return int(found[0]) if found else 0
+
+
+def offset(a, b):
+    """Metres east and north."""
+    return (b[0] - a[0]) * METRES_PER_DEGREE * math.cos(math.radians(a[1])), (b[1] - a[1]) * METRES_PER_DEGREE
+
+
+def geometry(kind, points):
+    made = ogr.Geometry(kind)
+    for point in points:
+        made.AddPoint_2D(*point)
+    return made
+
+
+def point(at):
+    return geometry(ogr.wkbPoint, [at])
+
+
+def line(points):
+    return geometry(ogr.wkbLineString, points)
+
+
+def polygon(points):
+    made = ogr.Geometry(ogr.wkbPolygon)
+    made.AddGeometry(geometry(ogr.wkbLinearRing, points + points[:1]))
+    return made
+
+
+def bounds(pieces, margin=0.005):
+    longitudes, latitudes = zip(*(at for piece in pieces for at in piece.points))
+    return min(longitudes) - margin, min(latitudes) - margin, max(longitudes) + margin, max(latitudes) + margin
+
+
+# ---- Reading ----
+
+class Extract(osmium.SimpleHandler):
+    def __init__(self, path):
+        super().__init__()
+        self.roads, self.restrictions, self.addresses = [], [], []
+        self.areas, self.lines, self.places, self.settlements = [], [], [], []
+        self.boundaries = defaultdict(list)
+        self.shapes = osmium.geom.WKBFactory()
+        self.apply_file(str(path), locations=True)
+
+    def take_spot(self, tags, at):
+        number = leading_number(tags.get("addr:housenumber", ""))
+        if number > 0 and "addr:street" in tags:
+            self.addresses.append((tags["addr:street"], number, tags.get("addr:postcode", ""), at))
+        if tags.get("amenity") in PLACES:
+            self.places.append(Thing(PLACES[tags["amenity"]], tags.get("name", ""), point(at)))
+
+    def node(self, node):
+        if not node.tags:
+            return
+        at = (node.location.lon, node.location.lat)
+        self.take_spot(node.tags, at)
+        if node.tags.get("place") in SETTLEMENTS and "name" in node.tags:
+            self.settlements.append(Thing(SETTLEMENTS[node.tags["place"]], node.tags["name"], point(at)))
+
+    def way(self, way):
+        known = [node for node in way.nodes if node.location.valid()]
+        points = [(node.lon, node.lat) for node in known]
+        if len(points) < 2:
+            return
+        if way.tags.get("highway") in ROADS and way.tags.get("area") != "yes":
+            self.roads.append(Piece(way.id, dict(way.tags), [node.ref for node in known], points))
+        self.lines += [Thing(kind, way.tags.get("name", ""), line(points)) for (key, value), kind in LINES.items() if way.tags.get(key) == value]
+        self.take_spot(way.tags, tuple(sum(values) / len(points) for values in zip(*points)))
+
+    def area(self, area):
+        tags = area.tags
+        kind = BUILDING if "building" in tags else next((kind for (key, value), kind in AREAS.items() if tags.get(key) == value), None)
+        level = tags.get("admin_level") if tags.get("boundary") == "administrative" and "name" in tags else None
+        if not (kind or level) or not area.num_rings()[0]:
+            return
+        outline = ogr.CreateGeometryFromWkb(bytes.fromhex(self.shapes.create_multipolygon(area)))
+        if level:
+            self.boundaries[level].append(Town(tags["name"], outline))
+        else:
+            self.areas.append(Thing(kind, tags.get("name", ""), outline))
+
+    def relation(self, relation):
+        members = {(member.role, member.type): member.ref for member in relation.members}
+        roles = [("from", "w"), ("via", "n"), ("to", "w")]
+        if "restriction" in relation.tags and all(role in members for role in roles):
+            self.restrictions.append((relation.tags["restriction"].startswith("only"), *map(members.get, roles)))
+
+
+def cut_roads(roads):
+    """At shared nodes; and once more where a piece would have the same ends as another, for MP bans name only those."""
+    uses = Counter(node for road in roads for node in road.nodes)
+    part = lambda road, first, last: Piece(road.way, road.tags, road.nodes[first:last + 1], road.points[first:last + 1])
+    waiting = []
+    for road in roads:
+        cuts = [i for i, node in enumerate(road.nodes) if uses[node] > 1 or i in (0, len(road.nodes) - 1)]
+        waiting += [part(road, first, last) for first, last in zip(cuts, cuts[1:])]
+    waiting.sort(key=lambda piece: -len(piece.nodes))
+    pieces = {}
+    while waiting:
+        piece = waiting.pop()
+        ends, middle = frozenset(piece.ends), len(piece.nodes) // 2
+        if len(ends) == 2 and ends not in pieces:
+            pieces[ends] = piece
+        elif len(piece.nodes) > 2:
+            waiting += [part(piece, 0, middle), part(piece, middle, len(piece.nodes) - 1)]
+    return list(pieces.values())
+
+
+def nearest_on(piece, at):
+    """The distance, the metres along the piece, and the side: 0 for the left."""
+    best, along = (math.inf, 0, 0), 0
+    for a, b in zip(piece.points, piece.points[1:]):
+        (dx, dy), (x, y) = offset(a, b), offset(a, at)
+        length = math.hypot(dx, dy) or 1e-9
+        ahead = min(max((x * dx + y * dy) / length, 0), length)
+        best = min(best, (math.hypot(x - dx * ahead / length, y - dy * ahead / length), along + ahead, int(dx * y < dy * x)))
+        along += length
+    return best
+
+
+class Country:
+    """All that the formats are written from."""
+
+    def __init__(self, extract, seed, made_up):
+        self.things, self.chance = extract, random.Random(seed)
+        self.pieces = cut_roads(extract.roads)
+        if not self.pieces:
+            raise SystemExit("The extract has no roads for cars.")
+        self.chance.shuffle(self.pieces)
+        self.at_node, self.places = defaultdict(list), {}
+        for piece, number in zip(self.pieces, self.chance.sample(range(1, 9 * len(self.pieces)), len(self.pieces))):
+            piece.id = number
+            for node, at in zip(piece.ends, (piece.points[0], piece.points[-1])):
+                self.at_node[node].append(piece)
+                self.places[node] = at
+        self.node_ids = {node: i + 1 for i, node in enumerate(self.at_node)}
+        self.find_towns()
+        self.place_houses()
+        self.bans, self.signs = self.real_bans(), []
+        self.make_up(made_up)
+
+    def find_towns(self):
+        west, south, east, north = bounds(self.pieces)
+        whole = Town("Country", polygon([(west, south), (west, north), (east, north), (east, south)]))
+        self.country = max(self.things.boundaries["2"] or [whole], key=lambda country: country.outline.GetArea())
+        self.towns = self.things.boundaries["8"] or [Town("Town", whole.outline)]
+        boxes = []
+        for number, town in enumerate(self.towns, 3):  # 1 and 2 are the country and its one region
+            town.number = number
+            boxes.append((town.outline.GetEnvelope(), town))
+
+        def town_at(x, y):
+            near = (town for (w, e, s, n), town in boxes if w <= x <= e and s <= y <= n)
+            return next((town for town in near if town.outline.Contains(point((x, y)))), None)
+        self.town_at = town_at
+        for piece in self.pieces:
+            piece.town = town_at(*piece.points[len(piece.points) // 2]) if piece.name else None
+
+    def place_houses(self, farthest=150):
+        streets = defaultdict(list)
+        for piece in self.pieces:
+            streets[piece.name].append(piece)
+        for street, number, postcode, at in self.things.addresses:
+            found = [(nearest_on(piece, at), piece) for piece in streets.get(street, [])]
+            (distance, along, side), piece = min(found, key=lambda pair: pair[0], default=((math.inf, 0, 0), None))
+            if distance < farthest:
+                piece.houses[side].append((along, number, postcode))
+
+    def turns(self, node):
+        pieces = self.at_node.get(node, [])
+        return [Turn(a, node, b) for a in pieces for b in pieces if a is not b and a.may_leave(a.far_end(node)) and b.may_leave(node)]
+
+    def real_bans(self):
+        return [turn for only, source, via, target in self.things.restrictions for turn in self.turns(via)
+                if turn.source.way == source and (turn.target.way == target) != only]
+
+    def make_up(self, count):
+        junctions = [node for node, pieces in self.at_node.items() if len(pieces) > 2 and len(self.turns(node)) > 4]
+        chosen = self.chance.sample(junctions, min(count, len(junctions)))
+        self.bans = list(dict.fromkeys(self.bans + [self.chance.choice(self.turns(node)) for node in chosen]))
+        if count:
+            self.signs = [turn for node in junctions for turn in self.turns(node) if turn.source.kind.navteq < 5]
+            for number, piece in enumerate((piece for piece in self.pieces if piece.kind.navteq < 4), 1):
+                piece.tmc = f"+409P{number % 50 + 1:05}"
+
+    def level(self, node):
+        levels = {piece.level for piece in self.at_node[node]}
+        return levels.pop() if len(levels) == 1 else 0
+
+
+class Part:
+    """The roads of one map, and what lies on them."""
+
+    def __init__(self, country, name, number, pieces):
+        self.name, self.number, self.pieces, self.zone = name, number, pieces, bounds(pieces)
+        own = set(pieces)
+        self.bans, self.signs = ([turn for turn in turns if turn.source in own and turn.target in own] for turns in (country.bans, country.signs))
+        self.nodes = list(dict.fromkeys(node for piece in pieces for node in piece.ends))
+        self.border = {node for node in self.nodes if not own.issuperset(country.at_node[node])}
+        self.outline = country.country.outline
+        if self.border:
+            west, south, east, north = self.zone
+            far = north if name == "north" else south
+            self.outline = polygon([(west, far)] + sorted(country.places[node] for node in self.border) + [(east, far)])
+
+
+def destination(turn):
+    return turn.target.name or "Centre"
+
+
+# ---- Writing ----
+
+def write_table(path, kind, columns, rows):
+    """`columns`: "ID NAME:80", numbers unless they have a width. With a kind of geometry each row begins with one."""
+    path.parent.mkdir(parents=True, exist_ok=True)
+    for stale in path.parent.glob(path.name + ".*"):
+        stale.unlink()
+    file = ogr.GetDriverByName("ESRI Shapefile").CreateDataSource(f"{path}.shp")
+    layer = file.CreateLayer(path.name, geom_type=kind or ogr.wkbNone, options=["ENCODING=UTF-8"])
+    for name, _, width in (column.partition(":") for column in columns.split()):
+        column = ogr.FieldDefn(name, ogr.OFTString if width else ogr.OFTInteger64)
+        column.SetWidth(int(width or 15))
+        layer.CreateField(column)
+    for row in rows:
+        feature = ogr.Feature(layer.GetLayerDefn())
+        if kind:
+            feature.SetGeometry(row[0])
+        for i, value in enumerate(row[bool(kind):]):
+            feature.SetField(i, value.encode()[:NAME_BYTES].decode(errors="ignore") if isinstance(value, str) else int(value))
+        layer.CreateFeature(feature)
+
+
+NAME_BYTES = 80
+POINTS, LINE, POLYGON = ogr.wkbPoint, ogr.wkbLineString, ogr.wkbPolygon
+
+
+def spread(folder, name, kind, columns, rows):
+    """Over two folders, as deliveries are."""
+    rows = list(rows)
+    for sub, half in (("1", rows[:len(rows) // 2]), ("2", rows[len(rows) // 2:])):
+        write_table(folder / sub / name, kind, columns, half)
+
+
+def write_job(folder, part, extension, format_name, sources):
+    west, south, east, north = part.zone
+    (folder / "version.ini").write_text(f"serieId=1\nnombre_fecha={EDITION}\nversion_mpvf=26\nmaps_path=sources\ndescripcion=%1\n")
+    (folder / f"{part.name}.{extension}").write_text(
+        f"nom_mapa={part.name}_\ndescripcion=Data: OpenStreetMap contributors\ncfgPath={format_name}/\ninternationalId={part.number}\n"
+        f"Keyboard=ABCDEFGHIJKLMNOPQRSTUVWXYZ\ncodepage=65001\nlat1={south:.5f}\nlon1={west:.5f}\nlat2={north:.5f}\nlon2={east:.5f}\n"
+        + "".join(f"src{i}={source}\n" for i, source in enumerate(sources, 1)))
+
+
+def write_mp(country, part, folder):
+    things, region = country.things, country.country.name
+    pairs = lambda points: ",".join(f"({at[1]:.7f},{at[0]:.7f})" for at in points)
+    label = lambda name: re.sub(r"[\[\];~]", " ", name)
+    text = []
+
+    def section(name, *lines):
+        text.append("\n".join((f"[{name}]", *filter(None, lines), "[END]\n")))
+
+    section("IMG ID", "ID=1", f"Name={region}", "CodePage=65001")
+    section("Countries", f"Country1={region}")
+    section("Regions", f"Region1={region}", "CountryIdx1=1")
+    section("Cities", *(f"City{town.number}={label(town.name)}\nRegionIdx{town.number}=1" for town in country.towns))
+    for piece in part.pieces:
+        step = -1 if piece.oneway < 0 else 1
+        (left, right), (first, last) = [piece.numbers(side)[::step] for side in (0, 1)][::step], piece.ends[::step]
+        speed_class = sum(piece.kind.kmh > kmh for kmh in (15, 30, 48, 64, 82, 100, 118))
+        section("POLYLINE", f"Type={0x0C if piece.roundabout else piece.kind.mp:#x}", piece.name and f"Label={label(piece.name)}",
+                piece.town and f"CityIdx={piece.town.number}", f"RoadID={piece.id}",
+                f"RouteParam={speed_class},{5 - piece.kind.navteq},{abs(piece.oneway)},{int(piece.toll)},0,0,0,0,0,0,0,0",
+                f"Data0={pairs(piece.points[::step])}", f"Nod1=0,{country.node_ids[first]},0",
+                f"Nod2={len(piece.points) - 1},{country.node_ids[last]},0",
+                any(piece.houses) and "Numbers1=0,B,{},{},B,{},{}".format(*left, *right))
+    for source, node, target in part.bans:
+        nodes = ",".join(str(country.node_ids[n]) for n in (source.far_end(node), node, target.far_end(node)))
+        section("Restrict", f"Nod={country.node_ids[node]}", f"TraffPoints={nodes}", f"TraffRoads={source.id},{target.id}")
+    for thing in things.lines:
+        section("POLYLINE", f"Type={thing.kind.mp:#x}", f"Label={label(thing.name)}", f"Data0={pairs(thing.geometry.GetPoints())}")
+    for thing in things.areas + [Thing(Kind(0, 0x1E, 0, 0), "", country.country.outline.Clone())]:
+        for shape in ogr.ForceToMultiPolygon(thing.geometry):
+            section("POLYGON" if thing.kind.layer else "POLYLINE", f"Type={thing.kind.mp:#x}", f"Label={label(thing.name)}",
+                    f"Data0={pairs(shape.GetGeometryRef(0).GetPoints())}")
+    for thing in things.places + things.settlements:
+        town = thing.kind in SETTLEMENTS.values() and country.town_at(*thing.geometry.GetPoint_2D())
+        section("POI", f"Type={thing.kind.mp:#x}", f"Label={label(thing.name)}", town and f"City=Y\nCityIdx={town.number}",
+                f"Data0={pairs(thing.geometry.GetPoints())}")
+    (folder / "sources/map").mkdir(parents=True, exist_ok=True)
+    (folder / "sources/map/map.mp").write_text("\n".join(text), encoding="utf-8")
+    write_job(folder, part, "creator", "MP", ["map"])
+
+
+def write_shp(country, part, folder):
+    things, home = country.things, folder / "sources" / part.name
+    town = lambda piece: piece.town.number if piece.town else 0
+    spread(home, "roads", LINE,
+           "ID NAME:80 LAYER SPEED ONEWAY TOLL ROUNDABOUT RAMP TUNNEL L_FROM L_TO R_FROM R_TO L_TOWN R_TOWN L_POSTCODE:10 R_POSTCODE:10 TMC:10",
+           ((line(p.points), p.id, p.name, p.kind.layer, p.kind.kmh, p.oneway, p.toll, p.roundabout, p.ramp, p.tunnel, *p.numbers(0),
+             *p.numbers(1), town(p), town(p), p.postcode(0), p.postcode(1), p.tmc) for p in part.pieces))
+    spread(home, "bans", None, "FROM_ID TO_ID", ((turn.source.id, turn.target.id) for turn in part.bans))
+    write_table(home / "1/countries", POLYGON, "ID NAME:80", [(country.country.outline, 1, country.country.name)])
+    write_table(home / "1/towns", POLYGON, "ID PARENT NAME:80", ((t.outline, t.number, 1, t.name) for t in country.towns))
+    for name, kind, some in (("settlements", POINTS, things.settlements), ("places", POINTS, things.places), ("areas", POLYGON, things.areas),
+                             ("lines", LINE, things.lines)):
+        spread(home, name, kind, "NAME:80 LAYER", ((thing.geometry, thing.name, thing.kind.layer) for thing in some))
+    write_job(folder, part, "creator", "SHP", [f"{part.name}/1", f"{part.name}/2"])
+
+
+def write_navteq(country, part, folder):
+    things, home, land = country.things, folder / "sources" / part.name, country.country
+    link, area = (lambda piece: 500_000_000 + piece.id), (lambda town: 20_000_000 + town.number if town else 0)
+    flag = "NY".__getitem__
+    spread(home, "Streets", LINE,
+           "LINK_ID ST_NAME:80 ST_NM_BASE:80 ST_TYP_BEF:5 ST_TYP_AFT:5 FUNC_CLASS:1 SPEED_CAT:1 FR_SPD_LIM TO_SPD_LIM DIR_TRAVEL:1 TOLLWAY:1 "
+           "ROUNDABOUT:1 RAMP:1 TUNNEL:1 CONTRACC:1 URBAN:1 AR_AUTO:1 AR_TRAFF:1 AR_PEDEST:1 PAVED:1 DIVIDER:1 L_REFADDR L_NREFADDR R_REFADDR "
+           "R_NREFADDR L_AREA_ID R_AREA_ID L_POSTCODE:10 R_POSTCODE:10",
+           ((line(p.points), link(p), p.name, p.name, "", "", str(p.kind.navteq), str(1 + sum(p.kind.kmh <= kmh for kmh in (130, 100, 90, 70, 50, 30, 10))),
+             leading_number(p.tags.get("maxspeed", "")), 0, "BFT"[p.oneway], flag(p.toll), flag(p.roundabout), flag(p.ramp), flag(p.tunnel),
+             flag(p.kind.layer == 0), flag(p.kind.layer > 4), *"YYYYN", *p.numbers(0), *p.numbers(1), area(p.town), area(p.town), p.postcode(0),
+             p.postcode(1)) for p in part.pieces))
+    spread(home, "Zlevels", None, "LINK_ID POINT_NUM NODE_ID Z_LEVEL",
+           ((link(p), number, country.node_ids[node], country.level(node)) for p in part.pieces for number, node in zip((1, len(p.points)), p.ends)))
+    spread(home, "Cdms", None, "LINK_ID COND_ID COND_TYPE",
+           [(link(turn.source), i, 7) for i, turn in enumerate(part.bans, 1)] + [(link(p), link(p), 12) for p in part.pieces if p.toll])
+    spread(home, "Rdms", None, "LINK_ID COND_ID MAN_LINKID SEQ_NUMBER", ((link(t.source), i, link(t.target), 1) for i, t in enumerate(part.bans, 1)))
+    spread(home, "Signs", None, "SRC_LINKID DST_LINKID SIGN_ID SEQ_NUM EXIT_NUM:5 BR_RTEID:20 SIGN_TXTTP:1 SIGN_TEXT:80 TOW_RTEID:20",
+           ((link(t.source), link(t.target), i, 1, "", "", "T", destination(t), "") for i, t in enumerate(part.signs, 1)))
+    spread(home, "Traffic", None, "LINK_ID TRAFFIC_CD:10", ((link(p), p.tmc) for p in part.pieces if p.tmc))
+
+    levels = [[Town(land.name, land.outline, 1)], [Town(land.name, land.outline, 2)], country.towns, [], []]
+    write_table(home / "1/MtdArea", None, "AREA_ID AREA_NAME:80 LANG_CODE:3 AREA_TYPE:1 ADMIN_LVL AREACODE_1 AREACODE_2 AREACODE_3",
+                ((area(town), town.name, "ENG", "B", level, 10, 1, town.number) for level, towns in enumerate(levels, 1) for town in towns))
+    for level, towns in enumerate(levels, 1):
+        write_table(home / f"1/AdminBndy{level}", POLYGON, "AREA_ID POLYGON_NM:80", ((town.outline, area(town), town.name) for town in towns))
+    write_table(home / "1/CartoCountry", POLYGON, "POLYGON_NM:80", [(part.outline, land.name)])
+    spread(home, "NamedPlc", POINTS, "LINK_ID POI_ID POI_NAME:80 POPULATION CAPITAL:1",
+           ((t.geometry, 0, i, t.name, t.kind.navteq, "") for i, t in enumerate(things.settlements, 1)))
+    spread(home, "TravDest", POINTS, "POI_NAME:80 POI_NMTYPE:1 FAC_TYPE", ((t.geometry, t.name, "B", t.kind.navteq) for t in things.places))
+    for name, kind, some in (("WaterPoly", POLYGON, [t for t in things.areas if t.kind == WATER]),
+                             ("LandUseA", POLYGON, [t for t in things.areas if t.kind not in (WATER, BUILDING)]),
+                             ("WaterSeg", LINE, [t for t in things.lines if t.kind == RIVER]),
+                             ("RailRds", LINE, [t for t in things.lines if t.kind == RAILWAY])):
+        spread(home, name, kind, "POLYGON_NM:80 FEAT_COD", ((t.geometry, t.name, t.kind.navteq) for t in some))
+    write_job(folder, part, "nq_creator", "Navteq", [f"{part.name}/1", f"{part.name}/2"])
+
+
+def write_teleatlas(country, part, folder):
+    things, home, land = country.things, folder / "sources" / part.name, country.country
+    element, junction = (lambda piece: 14380000000000 + piece.id), (lambda node: 14380200000000 + country.node_ids[node])
+    area = lambda town: 14380400000000 + town.number
+    table = lambda name, *rest: spread(home, f"osm_______{name}", *rest)
+    form = lambda p: 4 if p.roundabout else 10 if p.ramp else 1 if p.kind.layer == 0 else 3
+
+    table("nw", LINE, "ID FEATTYP F_JNCTID T_JNCTID PJ METERS:12 FRC NET2CLASS NAME:80 SHIELDNUM:20 FOW BACKRD TOLLRD:2 ONEWAY:2 KPH LANES F_ELEV "
+          "T_ELEV PARTSTRUC",
+          ((line(p.points), element(p), 4110, *map(junction, p.ends), 0, f"{p.metres:.2f}", p.kind.layer, p.kind.navteq - 1, p.name, "", form(p), 0,
+            "B" * p.toll, ("", "FT", "TF")[p.oneway], p.kind.kmh, min(leading_number(p.tags.get("lanes", "")), 7), *map(country.level, p.ends), p.tunnel)
+           for p in part.pieces))
+    table("jc", POINTS, "ID FEATTYP JNCTTYP", ((point(country.places[n]), junction(n), 4120, 4 * (n in part.border)) for n in part.nodes))
+    for name, path, turns, feature_type in (("mn", "mp", part.bans, 2103), ("sg", "sp", part.signs, 2128), ("ln", "lp", part.signs, 9860)):
+        table(name, POINTS, "ID FEATTYP JNCTID BIFTYP FROMTO:5",
+              ((point(country.places[t.node]), i, feature_type, junction(t.node), 0, f"{1 + t.target.id % 2}/1") for i, t in enumerate(turns, 1)))
+        table(path, None, "ID SEQNR TRPELID", ((i, step, element(p)) for i, t in enumerate(turns, 1) for step, p in ((1, t.source), (2, t.target))))
+    table("si", None, "ID SEQNR DESTSEQ INFOTYP:2 RNPART TXTCONT:80", ((i, 1, 1, "9D", 0, destination(t)) for i, t in enumerate(part.signs, 1)))
+    with_lanes = list(dict.fromkeys(turn.source for turn in part.signs))
+    table("ll", None, "ID DIVIDERTYP VALIDITY:8", ((element(p), 1, "R10") for p in with_lanes))
+    table("ld", None, "ID DIRECTION VALIDITY:8", ((element(p), arrows, lanes) for p in with_lanes for arrows, lanes in ((1, "R11"), (4, "R10"))))
+    table("lf", None, "ID VT DFLANE VALIDITY:8", ((element(p), 0, 1, "R11") for p in with_lanes))
+    table("sr", None, "ID SPEED SPEEDTYP", ((element(p), limit, 1) for p in part.pieces if (limit := leading_number(p.tags.get("maxspeed", "")))))
+    table("rd", None, "ID RDSTMC:10", ((element(p), p.tmc) for p in part.pieces if p.tmc))
+    streets = [piece for piece in part.pieces if piece.town]
+    table("gc", None, "ID FULLNAME:80 NAME:80 NAMEPREFIX:5 L_F_ADD L_T_ADD R_F_ADD R_T_ADD L_PC:10 R_PC:10",
+          ((element(p), p.name, p.name, "", *p.numbers(0), *p.numbers(1), p.postcode(0), p.postcode(1)) for p in streets))
+    table("ta", None, "ID AREID ARETYP SOL", ((element(p), area(p.town), 1119, 0) for p in streets))
+
+    names = "ID NAME:80 NAMELC:3 ORDER00:3"
+    table("a0", POLYGON, names, [(land.outline, area(Town("", None, 1)), land.name, "ENG", "OSM")])
+    table("a1", POLYGON, names + " ORDER01:3", [(land.outline, area(Town("", None, 2)), land.name, "ENG", "OSM", "1")])
+    table("a8", POLYGON, names + " ORDER01:3 ORDER08:8 CITYCENTER", ((t.outline, area(t), t.name, "ENG", "OSM", "1", str(t.number), 0) for t in country.towns))
+    table("sm", POINTS, "ID NAME:80 DISPCLASS BUAID ARNAMELC:3 AXID AXNAME:80 ADMINCLASS POSTCODE:10",
+          ((t.geometry, i, t.name, t.kind.teleatlas, 0, "ENG", 0, "", 8, "") for i, t in enumerate(things.settlements, 1)))
+    for name, kind, some in (("pi", POINTS, things.places), ("wa", POLYGON, [t for t in things.areas if t.kind == WATER]),
+                             ("lu", POLYGON, [t for t in things.areas if t.kind != WATER]), ("wl", LINE, [t for t in things.lines if t.kind == RIVER]),
+                             ("rr", LINE, [t for t in things.lines if t.kind == RAILWAY])):
+        table(name, kind, "ID NAME:80 FEATTYP", ((t.geometry, i, t.name, t.kind.teleatlas) for i, t in enumerate(some, 1)))
+    write_job(folder, part, "ta_creator", "TeleAtlas", [part.name])
+
+
+def write_osm(country, part, folder):
+    """The same roads and bans, for another router."""
+    nodes = {node: at for piece in part.pieces for node, at in zip(piece.nodes, piece.points)}
+    tags = lambda **pairs: "".join(f"<tag k='{key}' v={quoteattr(value)}/>" for key, value in pairs.items())
+    text = ["<?xml version='1.0' encoding='UTF-8'?>", "<osm version='0.6'>"]
+    text += [f"<node id='{node}' lon='{x:.7f}' lat='{y:.7f}'/>" for node, (x, y) in sorted(nodes.items())]
+    for p in sorted(part.pieces, key=lambda piece: piece.id):
+        refs = "".join(f"<nd ref='{node}'/>" for node in p.nodes)
+        text.append(f"<way id='{p.id}'>{refs}{tags(highway=p.tags['highway'], oneway=('no', 'yes', '-1')[p.oneway])}</way>")
+    for i, turn in enumerate(part.bans, 1):
+        text.append(f"<relation id='{i}'><member type='way' ref='{turn.source.id}' role='from'/><member type='node' ref='{turn.node}' role='via'/>"
+                    f"<member type='way' ref='{turn.target.id}' role='to'/>{tags(type='restriction', restriction='no_left_turn')}</relation>")
+    (folder / "roads.osm").write_text("\n".join(text + ["</osm>\n"]), encoding="utf-8")
+
+
+def write_halves(country, write, folder, batch_extension):
+    middle = sorted(piece.points[0][1] for piece in country.pieces)[len(country.pieces) // 2]
+    for number, name in ((2, "north"), (3, "south")):
+        write(country, Part(country, name, number, [p for p in country.pieces if (p.points[0][1] > middle) == (name == "north")]), folder)
+    (folder / f"halves.{batch_extension}").write_text("map1=north\nmap2=south\n")
+    (folder / "halves.creatorX").write_text(f"path=output_{EDITION}/\nlinkA1=north.vmap\nlinkB1=south.vmap\n")
+
+
+WRITERS = {"mp": write_mp, "shp": write_shp, "navteq": write_navteq, "teleatlas": write_teleatlas, "osm": write_osm}
+BATCHES = {"navteq": "nq_creatorB", "teleatlas": "ta_creatorB"}
+
+
+def main():
+    parser = argparse.ArgumentParser(description=__doc__)
+    parser.add_argument("extract", type=Path, help="an .osm or .osm.pbf file")
+    parser.add_argument("folder", type=Path)
+    parser.add_argument("--formats", nargs="+", choices=WRITERS, default=list(WRITERS))
+    parser.add_argument("--made-up", type=int, default=0, metavar="N", help="for tests: add N turn bans, and signs, lanes and traffic codes")
+    parser.add_argument("--seed", type=int, default=1)
+    parser.add_argument("--halves", action="store_true", help="for Navteq and TeleAtlas also two neighbouring maps, their batch and their link")
+    options = parser.parse_args()
+    country = Country(Extract(options.extract), options.seed, options.made_up)
+    for name in options.formats:
+        folder = options.folder / name
+        folder.mkdir(parents=True, exist_ok=True)
+        WRITERS[name](country, Part(country, "map", 1, country.pieces), folder)
+        if options.halves and name in BATCHES:
+            write_halves(country, WRITERS[name], folder, BATCHES[name])
+
+
+if __name__ == "__main__":
+    main()
