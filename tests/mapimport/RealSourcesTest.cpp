@@ -107,8 +107,8 @@ TEST_F(RealSources, AllFormatsRouteLikeAnotherRouterAndFindTheSameAddress) {
             std::ranges::transform(trips = RandomTrips(100), back_inserter(expected),
                                    [&](const Trip& trip) { return OtherRoutersMetres(trip); });
         EXPECT_GE(CountAlike(Lengths(trips), expected, 0.05), 90);
-        EXPECT_LT(Distancia(Search("country=Liechtenstein;city=Vaduz;street=Städtle;streetnum=32"),
-                            Place(9.5222, 47.1394)),
+        EXPECT_LT(Distancia(Search("country=Liechtenstein;city=Schaan;street=Im Rösle;streetnum=8"),
+                            Place(9.503716, 47.1691541)),
                   150);
         ASSERT_TRUE(Find(balzers, ruggell)) << error.c_str();
         EXPECT_NEAR(route.Distancia_Total(), route.roadPath->DistanciaTotal(), 300);
