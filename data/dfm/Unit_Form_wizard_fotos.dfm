@@ -3,11 +3,11 @@ object Form_wizard_fotos: TForm_wizard_fotos
   Layout = loColumn
   object Panel5: TRowPanel
     Grow = True
-    object Image: TImage { Width = 140; Height = 230; OnPaint = ImagePaint }
+    object Image: TImage { Width = 104; Height = 150; OnPaint = ImagePaint }
     object PageControl: TColumnPanel
       Grow = True
-      Width = 420
-      Height = 230
+      Width = 360
+      Height = 150
       object TabSheet1: TColumnPanel
         object Benvinguts: TLabel { Caption = '{F9}'; WordWrap = True }
       end

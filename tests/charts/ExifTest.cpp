@@ -74,6 +74,8 @@ TEST_F(Exif, TagsAreFoundBehindXmpAndAFileWithoutAnyGetsThem) {
     ASSERT_TRUE(tags.Abre(file.c_str(), error));
     EXPECT_TRUE(tags.Tags().empty());
     EXPECT_FALSE(tags.CancelMarkPoint());
+    ASSERT_TRUE(tags.GuardaCoordinates(Place(2, 41)) && tags.Guarda(file.c_str(), error));
+    EXPECT_EQ(Exiftool("-T -validate -warning -ExifImageWidth", file), "OK\t-\t320\n");
     tags.SetMarkPoint({100, 60});
     tags.Resize(400, 300, 200, 300);
     ASSERT_TRUE(tags.Guarda(file.c_str(), error));

@@ -148,6 +148,7 @@ TEST_F(Graphs, AWaypointGrowsUnderTheMouse) {
     TBalizas file;
     VectorP<TBaliza> waypoints(1, 1, false);
     waypoints.Anyade(AddWaypoint(file, "Hut", 2, 41.01));
+    waypoints[0].SetSubString(TBaliza::Symbol, "Flag");
     VectorS<int> points;
     points.Anyade(10);
     chart.addVuelo(track, waypoints, points);
@@ -156,7 +157,6 @@ TEST_F(Graphs, AWaypointGrowsUnderTheMouse) {
     chart.setActualCoords(At(chart[0].x[10], 0).x + 4, 300);
     for (int i = 0; i < 5; i++) EXPECT_EQ(Draw(), Chart::Animating);
     EXPECT_EQ(Draw(), Chart::Painted);
-    if (const char* folder = getenv("PICTURES")) picture.SaveFile_BMP((Path(folder) / "graph.bmp").c_str());
 }
 
 TEST_F(Graphs, ScriptsGetAPictureAndColouredTracksALegend) {

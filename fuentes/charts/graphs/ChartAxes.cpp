@@ -4,6 +4,7 @@
 #include "base/TTemps.h"
 #include "charts/graphs/ChartInk.h"
 #include "charts/graphs/TVarnoCharts.h"
+#include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 
 using namespace chart_ink;
@@ -20,6 +21,13 @@ DString NumberText(double value) {
     DString text;
     text.Dsprintf("%.10g", value);
     return text;
+}
+
+// Empty for those that have no name in the user's language.
+const char* MagnitudeName(TEnumTipoMagnitudes magnitude) {
+    if (magnitude == MAG_Distancia) return PtrIdiomaDef->Vuelos[17];
+    if (magnitude == MAG_Altitud) return PtrIdiomaDef->DudazUZI[20];
+    return magnitude == MAG_Velocidad ? PtrIdiomaDef->DudazUZI[5] : "";
 }
 
 DString YLabel(const ChartQuantity& axis, double value) {
@@ -51,7 +59,8 @@ int LongestLabel(const ChartQuantity& axis, const ChartScale& scale, int labelHe
 // The power of ten that divides a whole step.
 double MultiplierOf(double step) {
     double multiplier = 1;
-    while (std::isfinite(step) && step >= multiplier * 10 && std::fmod(step, multiplier * 10) == 0) multiplier *= 10;
+    while (std::isfinite(step) && step >= multiplier * 10 && std::fmod(step, multiplier * 10) == 0)
+        multiplier *= 10;
     return multiplier;
 }
 
@@ -65,11 +74,8 @@ void TVarnoCharts::UseLabelFont(IDC& dc, int smaller, bool bold) const {
 }
 
 DString TVarnoCharts::Title(const ChartQuantity& axis, const char* unit) const {
-    DString title;
-    if (state_.magnitudeTitles)
-        Unidades.Nombre_Mag(axis.magnitude, title);
-    else
-        Nombre_Campo(axis.field, title);
+    DString title = state_.magnitudeTitles ? MagnitudeName(axis.magnitude) : "";
+    if (!title.strlen()) Nombre_Campo(axis.field, title);
     return title << " [" << (unit ? unit : Unidades.Nombre_Unidad(axis.unit)) << "]";
 }
 
@@ -114,6 +120,9 @@ void TVarnoCharts::LayOut(IDC& dc, const TRectIG& rect) {
     const DString lastLabel = state_.x1Shown ? TimeOfDayText(0) : axisX1.WithUnit(x_.max);
     plot.left = next.y1Title.right + labels + kTickLength - h + kGap + kAxisWidth / 2;
     plot.right = std::max(rect.right - dc.GetTextExtent(lastLabel).cx / 2 - kGap, plot.left + 1);
+    const bool labelsMovedIt = rect == layout_.whole && plot.left != layout_.plot.left;
+    if (labelsMovedIt && x_.zoom != 1)
+        x_.Show(plot.left, plot.right);  // what is zoomed to stays in its place
     x_.from = plot.left;
     x_.length = plot.Ancho();
 
@@ -173,7 +182,8 @@ void TVarnoCharts::pintaEjeHorizontal(IDC& dc) const {
         dc.SetPen(TColoresIG::Black, major ? kAxisWidth : kAxisWidth / 2);
         dc.Line(tick.pixel, plot.bottom, tick.pixel, end);
         UseLabelFont(dc, major ? 0 : kMinorSmaller);
-        Write(dc, label(tick.value), {tick.pixel - size.cx, end + kGap, tick.pixel + size.cx, end + kGap + size.cy},
+        Write(dc, label(tick.value),
+              {tick.pixel - size.cx, end + kGap, tick.pixel + size.cx, end + kGap + size.cy},
               TextFormat::Center);
     }
 }
@@ -183,14 +193,16 @@ void TVarnoCharts::PaintColourBar(IDC& dc, const ChartScale& scale, int right, T
     const TRectIG& plot = layout_.plot;
     const auto shadeAt = [&](int row) {
         TColorIG shade;
-        Media_Colores(colour, kPaper, shade, float(std::clamp((scale.Value(row) - scale.min) / scale.Range(), 0.0, 1.0)));
+        Media_Colores(colour, kPaper, shade,
+                      float(std::clamp((scale.Value(row) - scale.min) / scale.Range(), 0.0, 1.0)));
         return shade;
     };
     const int top = std::clamp(scale.WholePixel(scale.max), plot.top, plot.bottom);
     const int bottom = std::clamp(scale.WholePixel(scale.min), plot.top, plot.bottom);
     UseColour(dc, colour);
     if (top > plot.top) dc.Rectangle({right - kTickLength, plot.top, right, top});
-    if (bottom > top) dc.RectangleGradient({right - kTickLength, top, right, bottom}, true, shadeAt(top), shadeAt(bottom));
+    if (bottom > top)
+        dc.RectangleGradient({right - kTickLength, top, right, bottom}, true, shadeAt(top), shadeAt(bottom));
 }
 
 void TVarnoCharts::PaintBands(IDC& dc, const TickStep& step) const {
@@ -198,9 +210,11 @@ void TVarnoCharts::PaintBands(IDC& dc, const TickStep& step) const {
     const std::vector<TickStep::Tick> ticks = step.TicksOn(y_);
     for (const TickStep::Tick& tick : ticks) {
         const bool above = std::fmod(tick.ordinal, 2) == 0;
-        const int other = std::clamp(y_.WholePixel(tick.value + (above ? step.size : -step.size)), plot.top, plot.bottom);
+        const int other =
+            std::clamp(y_.WholePixel(tick.value + (above ? step.size : -step.size)), plot.top, plot.bottom);
         UseColour(dc, kBand);
-        if (above || &tick == &ticks.front()) dc.Rectangle(TPointIG(plot.left + 1, tick.pixel), TPointIG(plot.right, other));
+        if (above || &tick == &ticks.front())
+            dc.Rectangle(TPointIG(plot.left + 1, tick.pixel), TPointIG(plot.right, other));
         dc.SetPen(kGrid);
         dc.Line(plot.left + 1, tick.pixel, plot.right, tick.pixel);
     }
@@ -223,10 +237,13 @@ void TVarnoCharts::pintaEjeVertical(IDC& dc, bool second) const {
         const double share = std::clamp((tick.value - scale.min) / scale.Range(), 0.0, 1.0);
         dc.SetPen(TColoresIG::Black, std::min(int(kAxisWidth * share) + 1, kAxisWidth));
         dc.Line(right, tick.pixel, right - kTickLength, tick.pixel);
-        const TRectIG box(whole.left, tick.pixel - height / 2, right - kTickLength - kGap, tick.pixel + (height + 1) / 2);
+        const TRectIG box(whole.left, tick.pixel - height / 2, right - kTickLength - kGap,
+                          tick.pixel + (height + 1) / 2);
         if (box.top >= whole.top && box.bottom <= whole.bottom)
-            Write(dc, YLabel(axis, tick.value / multiplier), box, TextFormat::Right | TextFormat::MiddleVertical);
+            Write(dc, YLabel(axis, tick.value / multiplier), box,
+                  TextFormat::Right | TextFormat::MiddleVertical);
     }
     if (multiplier > 1)
-        Write(dc, DString("x") << NumberText(multiplier), {whole.left, whole.top + 2, whole.right, whole.bottom}, 0);
+        Write(dc, DString("x") << NumberText(multiplier),
+              {whole.left, whole.top + 2, whole.right, whole.bottom}, 0);
 }

@@ -25,13 +25,15 @@ ChartQuantity QuantityOf(TEnumCampo field) {
     return {field, magnitude, Unidades.Unidad_Por_Defecto(magnitude)};
 }
 
-// The first preset that differs from the line's and the axes' colours. Tracks that are opened later get the presets
-// that were due.
-TColorIG SecondColour(TColorIG first) {
-    const int due = std::exchange(TColoresIG::num_predeterminado_select, 0);
+// One of the presets that no track has taken yet, another for each series, and not the black of the axes.
+// They stay due for the tracks that are opened later.
+TColorIG SecondColour(TColorIG first, int series) {
+    const int due = TColoresIG::num_predeterminado_select, presets = TColoresIG::num_colores_predeterminados;
     TColorIG second = first;
-    for (int i = 0; i <= TColoresIG::num_colores_predeterminados && (second == first || second == TColoresIG::Black); i++)
+    for (int i = 0, found = 0; i <= 2 * presets && found <= series % std::max(presets, 1); i++) {
         second = TColoresIG::Siguiente_Color_Predeterminado_NoW();
+        found += second != first && second != TColoresIG::Black;
+    }
     TColoresIG::num_predeterminado_select = due;
     return second;
 }
@@ -44,7 +46,9 @@ double OnTimeAxis(double seconds, bool timeOfDay) {
 class FieldReader {
 public:
     FieldReader(TTrackRutaBase& element, const ChartQuantity& axis, const GraphValues& before)
-        : element_(element), track_(dynamic_cast<TVolGPS*>(&element)), axis_(axis),
+        : element_(element),
+          track_(dynamic_cast<TVolGPS*>(&element)),
+          axis_(axis),
           last_(before.Size() ? before[before.Size() - 1] : NAN) {
         if (axis.IsTime() || axis.magnitude == MAG_Nula) return;
         offset_ = Converted(0);
@@ -86,7 +90,8 @@ public:
         const ETipoTramo kind = sections_.Numero() ? sections_[std::max(point.section, 0)].kind : TRAMO_User;
         if (kind == TRAMO_DistanceLeg || kind == TRAMO_TimeLeg)
             point.colour = point.section % 2 ? kOddLeg : track_.color;
-        else if (const TDatosTramoTrack* style = track_.puntos[i].DatosTramo(); style && style->Color != SinColor)
+        else if (const TDatosTramoTrack* style = track_.puntos[i].DatosTramo();
+                 style && style->Color != SinColor)
             point.colour = style->Color;
     }
 
@@ -133,15 +138,17 @@ bool TGraficas_2011B::ChooseAxes() {
     return true;
 }
 
-int TGraficas_2011B::addVuelo(TTrackRutaBase& element, const VectorP<TBaliza>& waypoints, const VectorS<int>& points,
-                              bool) {
+int TGraficas_2011B::addVuelo(TTrackRutaBase& element, const VectorP<TBaliza>& waypoints,
+                              const VectorS<int>& points, bool) {
     const TRelojTierra busy;
     if (!ChooseAxes()) return -1;
     const auto* track = dynamic_cast<TVolGPS*>(&element);
     const TColorIG colour = track ? track->color : kRouteColour;
-    const int series = addGrafica(colour, SecondColour(colour), "primera grafica", Grafica::kLine, &element);
+    const int series =
+        addGrafica(colour, SecondColour(colour, Numero()), "primera grafica", Grafica::kLine, &element);
     if (track)
-        Series(series).pen.Create(colour, std::min(track->ancho, kWidestPen), track->estilo_linea, track->estilo_dib);
+        Series(series).pen.Create(colour, std::min(track->ancho, kWidestPen), track->estilo_linea,
+                                  track->estilo_dib);
     sources_.resize(size_t(series));
     Source& source = sources_.emplace_back(Source{&element});
     for (int k = 0; k < points.Numero(); k++)

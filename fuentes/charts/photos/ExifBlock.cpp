@@ -12,6 +12,8 @@ namespace {
 static_assert(std::endian::native == std::endian::little);
 
 enum Marker : uint8_t {
+    BaselineFrame = 0xC0,
+    ProgressiveFrame = 0xC2,
     StartOfImage = 0xD8,
     EndOfImage = 0xD9,
     StartOfScan = 0xDA,
@@ -77,6 +79,9 @@ bool ExifSegment::Find(TFicheroZKV& file, std::string& block, DString& error) {
         }
         const int size = head[2] << 8 | head[3], payload = size - 2 - int(kExifHeader.size());
         if (size < 2) return Fail(error, "Error APP1 header");
+        if (uint8_t frame[5];
+            head[1] >= BaselineFrame && head[1] <= ProgressiveFrame && file.LeeTokenBin(frame, sizeof frame))
+            height = uint16_t(frame[1] << 8 | frame[2]), width = uint16_t(frame[3] << 8 | frame[4]);
         char name[kExifHeader.size()];
         if (head[1] == App1 && payload >= 0 && file.LeeTokenBin(name, sizeof name) &&
             std::string_view(name, sizeof name) == kExifHeader) {

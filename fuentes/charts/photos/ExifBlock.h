@@ -8,6 +8,7 @@ class TFicheroZKV;
 // Where the EXIF segment of a JPEG file lies, from its marker on.
 struct ExifSegment {
     long long start = 2, length = 0;  // a file without one gets it there
+    uint16_t width = 0, height = 0;   // of the picture, in a file without one
 
     // Walks the segments before the picture. `block` becomes the TIFF structure, or stays empty.
     bool Find(TFicheroZKV& file, std::string& block, DString& error);

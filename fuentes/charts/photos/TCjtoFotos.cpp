@@ -6,7 +6,7 @@
 
 TCjtoFotos::TCjtoFotos(TElementoGPS* parent) : TElementoGPS(OBJ_Cjto_Fotos, parent) {
     nombre = "Fotos";
-    bits.visible = true;
+    bits.visible = bits.expandido = true;
 }
 
 TCjtoFotos::~TCjtoFotos() {

@@ -55,6 +55,26 @@ bool IsPortable(const TTifTag& tag) {
            tag.data.size() == tag.LenData() && !std::ranges::count(kWithOffsets, tag.number);
 }
 
+// What the standard demands of every block, with values that claim nothing.
+void AddRequiredTags(std::vector<TTifTag>& tags, const ExifSegment& file) {
+    constexpr uint16_t kNoUnit = 1, kCentred = 1, kUncalibrated = 0xFFFF;
+    const auto code = [](ExifTag number, std::string_view bytes) {
+        TTifTag tag = TTifTag::Text(EXIF_Photo, number, bytes);
+        tag.type = TTifTag::Undefined;
+        return tag;
+    };
+    for (const TTifTag& tag :
+         {TTifTag::Rationals(EXIF_Main, TAG_XResolution, {1}),
+          TTifTag::Rationals(EXIF_Main, TAG_YResolution, {1}),
+          TTifTag::Shorts(EXIF_Main, TAG_ResolutionUnit, {kNoUnit}),
+          TTifTag::Shorts(EXIF_Main, TAG_ChromaPositioning, {kCentred}), code(TAG_ExifVersion, "0232"),
+          code(TAG_Components, {"\1\2\3", 4}), code(TAG_FlashpixVersion, "0100"),
+          TTifTag::Shorts(EXIF_Photo, TAG_ColourSpace, {kUncalibrated})})
+        if (!FindTag(tags, tag.directory, tag.number)) tags.push_back(tag);
+    PutTag(tags, TTifTag::Shorts(EXIF_Photo, TAG_PictureWidth, {file.width}));
+    PutTag(tags, TTifTag::Shorts(EXIF_Photo, TAG_PictureHeight, {file.height}));
+}
+
 void Stamp(std::vector<TTifTag>& tags) {
     PutTag(tags, TTifTag::Text(EXIF_Main, TAG_Software, "VarnoGPS"));
     TTempsLocal now;
@@ -101,6 +121,7 @@ bool TJpegExif::SaveCopy(const TStringNomFitx& source, const TStringNomFitx& tar
         tag.changed = true;
         PutTag(block.tags, std::move(tag));
     }
+    if (block.Empty()) AddRequiredTags(block.tags, segment);
     Stamp(block.tags);
     std::string fresh;
     if (!ExifSegment::Wrap(block.Serialize(), fresh))
@@ -195,7 +216,12 @@ bool TJpegExif::GuardaCoordinates(const TPuntoCoord& position) {
     };
     TPuntoCoord place = position;
     place.Convierte_Datum(kInternalDatum, kWgs84);
-    if (!BuscaTag(EXIF_Gps, TAG_GpsVersion)) SetTag(TTifTag::Bytes(EXIF_Gps, TAG_GpsVersion, {2, 0, 0, 0}));
+    const auto ofLaterVersion = [](const TTifTag& tag) {
+        return tag.directory == EXIF_Gps && tag.number >= TAG_GpsProcessingMethod;
+    };
+    if (!BuscaTag(EXIF_Gps, TAG_GpsVersion))
+        SetTag(TTifTag::Bytes(EXIF_Gps, TAG_GpsVersion,
+                              {2, char(std::ranges::any_of(tags_, ofLaterVersion) ? 2 : 0), 0, 0}));
     setAngle(TAG_GpsLatitudeRef, TAG_GpsLatitude, place.Lat(), 'N', 'S');
     setAngle(TAG_GpsLongitudeRef, TAG_GpsLongitude, place.Lon(), 'E', 'W');
     if (position.alt > kLowestAltitude) {

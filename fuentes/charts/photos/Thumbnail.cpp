@@ -1,6 +1,5 @@
 #include "charts/photos/Thumbnail.h"
 
-#include "charts/photos/TJpegExif.h"
 #include "drawing/imagefiles/PngJpeg.h"
 #include "files/TFicheroZKV.h"
 
@@ -8,7 +7,37 @@ namespace {
 
 constexpr int kHeight = 120, kStrongestReduction = 8, kLargestSide = 2048;
 constexpr size_t kCacheBytes = 48 << 20;
-constexpr int kTurnedRight = 6, kTurnedLeft = 8;
+
+// Where a pixel of the upright picture is found in the stored one, for each orientation from 1 on.
+struct Turn {
+    bool transposed, fromRight, fromBottom;
+};
+constexpr Turn kTurns[] = {{false, false, false}, {false, true, false}, {false, true, true},
+                           {false, false, true},  {true, false, false}, {true, false, true},
+                           {true, true, true},    {true, true, false}};
+
+Turn TurnOf(int orientation) {
+    return kTurns[orientation >= 1 && orientation <= std::ssize(kTurns) ? orientation - 1 : 0];
+}
+
+// Of 24 bits, the top row first.
+bool SetUpright(TDibIG& picture, const Turn& turn) {
+    constexpr int kPixelBytes = 3;
+    const int width = picture.Width(), height = std::abs(picture.Height());
+    TDibIG upright;
+    if (!upright.Crea(turn.transposed ? height : width, -(turn.transposed ? width : height), 24))
+        return false;
+    upright.blue_first = picture.blue_first;
+    for (int y = 0; y < height; y++)
+        for (int x = 0; x < width; x++) {
+            int column = turn.fromRight ? width - 1 - x : x, row = turn.fromBottom ? height - 1 - y : y;
+            if (turn.transposed) std::swap(column, row);
+            std::memcpy(upright.GetBits() + row * upright.LineSizeBytes() + column * kPixelBytes,
+                        picture.GetBits() + y * picture.LineSizeBytes() + x * kPixelBytes, kPixelBytes);
+        }
+    picture.Swap(upright);
+    return true;
+}
 
 size_t cachedBytes = 0;
 
@@ -39,8 +68,7 @@ bool Thumbnail::Take(std::vector<uint8_t> jpeg, int orientation) {
     const int width = header.width, height = std::abs(header.height);
     if (std::max(width, height) > kLargestSide) return false;
     for (Unpacked& unpacked : unpacked_) unpacked.Drop();
-    size_ = orientation == kTurnedRight || orientation == kTurnedLeft ? TSizeIG{height, width}
-                                                                      : TSizeIG{width, height};
+    size_ = TurnOf(orientation).transposed ? TSizeIG{height, width} : TSizeIG{width, height};
     orientation_ = orientation;
     packed_ = std::move(jpeg);
     packed_.shrink_to_fit();
@@ -80,14 +108,8 @@ bool Thumbnail::Unpack(TDibIG& picture, const TSizeIG& size) const {
     DString error;
     if (!Lee_JPEG(packed_, picture, error)) return false;
     picture.ConvertDIB_Bits(24);
-    if (orientation_ > 1) {
-        TJpegExif tags;
-        tags.SetOrientation(char(orientation_));
-        picture.UseThisExif(&tags, false);
-        picture.DesOrienta();
-        picture.UseThisExif(nullptr, true);
-    }
-    return Shrink(picture, size.cx, size.cy);
+    return (orientation_ <= 1 || SetUpright(picture, TurnOf(orientation_))) &&
+           Shrink(picture, size.cx, size.cy);
 }
 
 TDibIG* Thumbnail::Picture(const TSizeIG& size) {

@@ -22,7 +22,7 @@ namespace {
 
 constexpr int kWheelNotch = 120, kTurnPerPixel = 10;
 constexpr int kLabelSize = 14, kTitleSize = 16;
-constexpr int kDistanceOnX = 1;  // ParamX_Graficas
+constexpr int kDistanceOnX = 1;   // ParamX_Graficas
 constexpr int kLongestClick = 2;  // pixels
 
 struct Graphed {
@@ -78,15 +78,16 @@ void TFrame_Graficas_2011B::DeclareControls() {
     DeclareEventVCL(&Self::PaintBoxGraficasMouseDown, "TFrame_Graficas_2011B::PaintBoxGraficasMouseDown");
     DeclareEventVCL(&Self::PaintBoxGraficasMouseMove, "TFrame_Graficas_2011B::PaintBoxGraficasMouseMove");
     DeclareEventVCL(&Self::PaintBoxGraficasMouseUp, "TFrame_Graficas_2011B::PaintBoxGraficasMouseUp");
-    DeclareEventVCL(&Self::PaintBoxGraficasContextPopup, "TFrame_Graficas_2011B::PaintBoxGraficasContextPopup");
+    DeclareEventVCL(&Self::PaintBoxGraficasContextPopup,
+                    "TFrame_Graficas_2011B::PaintBoxGraficasContextPopup");
     DeclareEventVCL(&Self::FrameMouseWheel, "TFrame_Graficas_2011B::FrameMouseWheel");
     DeclareEventVCL(&Self::FrameMouseLeave, "TFrame_Graficas_2011B::FrameMouseLeave");
 }
 
 // ---- What is shown
 
-void TFrame_Graficas_2011B::Crea_DetallesVuelos(const std::vector<TTrackRutaBase*>& elements, TVisor_VarnoGPS& view,
-                                                const TTablaProximidades* waypoints) {
+void TFrame_Graficas_2011B::Crea_DetallesVuelos(const std::vector<TTrackRutaBase*>& elements,
+                                                TVisor_VarnoGPS& view, const TTablaProximidades* waypoints) {
     view_ = &view;
     std::vector<Graphed> all;
     std::string numbers;
@@ -101,7 +102,8 @@ void TFrame_Graficas_2011B::Crea_DetallesVuelos(const std::vector<TTrackRutaBase
     elements_ = numbers;
     if (const std::string contents = DescribeContents(all); std::exchange(contents_, contents) != contents) {
         model.RemoveSeries();
-        for (const Graphed& graphed : all) model.addVuelo(*graphed.element, graphed.waypoints, graphed.points);
+        for (const Graphed& graphed : all)
+            model.addVuelo(*graphed.element, graphed.waypoints, graphed.points);
         Set_Seleccionado(view.GetObjetoSeleccionado(), int(view.selectedPart));
     }
     TFontIG labels, titles;
@@ -219,17 +221,20 @@ void TFrame_Graficas_2011B::abreSeleccionEjeY() {
 void TFrame_Graficas_2011B::ZoomByWheel(int turn, const TPointIG* at) {
     if (model.getWidth() <= 0) return;
     const auto dx = float(turn / kTurnPerPixel), dy = dx * float(model.getHeight()) / float(model.getWidth());
-    model.setZoom(zoomAxes_ == OnlyY ? 0 : dx, zoomAxes_ == OnlyX ? 0 : dy, at, at ? at->x : 0, at ? at->y : 0);
+    model.setZoom(zoomAxes_ == OnlyY ? 0 : dx, zoomAxes_ == OnlyX ? 0 : dy, at, at ? at->x : 0,
+                  at ? at->y : 0);
     PaintBoxGraficas->Invalidate();
 }
 
-void TFrame_Graficas_2011B::FrameMouseWheel(TvclObject*, TShiftState, int turn, TPointIG& screen, bool& handled) {
+void TFrame_Graficas_2011B::FrameMouseWheel(TvclObject*, TShiftState, int turn, TPointIG& screen,
+                                            bool& handled) {
     const TPointIG p = PaintBoxGraficas->ScreenToClientV(screen);
     handled = p.x >= 0 && p.y >= 0 && p.x <= model.getWidth() && p.y <= model.getHeight();
     if (handled) ZoomByWheel(double(Config->Vistas.Wheel_Scale) < 0 ? -turn : turn, &p);
 }
 
-void TFrame_Graficas_2011B::PaintBoxGraficasMouseDown(TvclObject*, TMouseButton button, TShiftState, int x, int y) {
+void TFrame_Graficas_2011B::PaintBoxGraficasMouseDown(TvclObject*, TMouseButton button, TShiftState, int x,
+                                                      int y) {
     PaintBoxGraficas->SetFocus();
     press_ = last_ = {x, y};
     drag_ = windowZoom_ || button == MouseMiddle ? Drag::Band : button == MouseRight ? Drag::Zoom : Drag::Pan;
@@ -278,7 +283,8 @@ void TFrame_Graficas_2011B::ClickOn(TVarnoCharts::Area area) {
         SelectAt(last_);
 }
 
-void TFrame_Graficas_2011B::PaintBoxGraficasMouseUp(TvclObject*, TMouseButton button, TShiftState, int x, int y) {
+void TFrame_Graficas_2011B::PaintBoxGraficasMouseUp(TvclObject*, TMouseButton button, TShiftState, int x,
+                                                    int y) {
     const Drag drag = std::exchange(drag_, Drag::None);
     last_ = {x, y};
     const bool click = std::abs(x - press_.x) <= kLongestClick && std::abs(y - press_.y) <= kLongestClick;
@@ -298,11 +304,12 @@ void TFrame_Graficas_2011B::PaintBoxGraficasMouseUp(TvclObject*, TMouseButton bu
 
 void TFrame_Graficas_2011B::FrameMouseLeave(TvclObject*) {
     model.mouseLeave();
+    if (view_) view_->SetObjetoSenyalado(nullptr, -1);
     PaintBoxGraficas->Invalidate();
 }
 
-// The commands of a point act on the selection. The window of graphs gets no commands from the main window, so the
-// graph's own is run from here.
+// The commands of a point act on the selection. The window of graphs gets no commands from the main window,
+// so the graph's own is run from here.
 void TFrame_Graficas_2011B::PaintBoxGraficasContextPopup(TvclObject*, const TPointIG& p, bool& handled) {
     handled = true;
     drag_ = Drag::None;

@@ -1,0 +1,126 @@
+#include <filesystem>
+
+#include "charts/photos/TCjtoFotos.h"
+#include "commands/Commands.h"
+#include "dialogs/choosers/TForm_Seleccion_Campos.h"
+#include "dialogs/photos/TForm_wizard_fotos.h"
+#include "drawing/imagefiles/TDibIGformat.h"
+#include "frames/WithMapFrame.h"
+#include "frames/graphs/TCFrame_Graficas_2011.h"
+#include "frames/graphs/TFrame_Graficas_2011B.h"
+#include "frames/photos/TFrame_Lista_Fotos.h"
+#include "frames/photos/TFrame_Media.h"
+#include "tracks/TVolGPS.h"
+#include "vcl/controls/TextControls.h"
+
+namespace {
+
+class Charts : public WithMapFrame {
+protected:
+    static constexpr double kStart = 1685620800;
+
+    TVolGPS& TimedTrack(float climb) {
+        auto& track = static_cast<TVolGPS&>(OpenTrack());
+        for (int i = 0; i < track.NumeroPuntos(); i++) {
+            track.puntos[i].Temps = kStart + 60 * i;
+            track.puntos[i].SetAltura(100 + climb * float(i));
+        }
+        track.RecalculateTodo();
+        return track;
+    }
+
+    TFrame_Graficas_2011B& ShowGraphs() {
+        TCFrame_Graficas_2011::EvMuestraGraficas(*panels, *view, nullptr);
+        TFrame_Graficas_2011B& frame = *panels->Find<TCFrame_Graficas_2011>()->frame;
+        MoveTo(*frame.PaintBoxGraficas, 5, 5);
+        return frame;
+    }
+
+    // Taken a minute apart, from ten minutes after the track's start.
+    TFotos& OpenPhotos(int count) {
+        std::filesystem::create_directory(folder + "trip");
+        for (int i = 0; i < count; i++) {
+            const TStringNomFitx file = (folder + "trip/" + std::to_string(i) + ".jpg").c_str();
+            TDibIGformat picture;
+            TJpegExif tags;
+            DString error;
+            tags.SetDate(TTempsLocal(TTemps64_UTC(kStart + 600 + 60 * i)), error);
+            EXPECT_TRUE(picture.Crea(80, 60, 24) && picture.Guarda(file, error) && tags.Guarda(file, error))
+                << error.c_str();
+        }
+        return dynamic_cast<TFotos&>(*view->Abre_Archivo((folder + "trip").c_str()));
+    }
+};
+
+TEST_F(Charts, TheGraphPointsAndSelectsOnTheMapAndSwitchesItsAxis) {
+    TVolGPS& track = TimedTrack(5);
+    TFrame_Graficas_2011B& frame = ShowGraphs();
+    const TGraficas_2011B& graph = frame.model;
+    const int x = graph.ScaleX().WholePixel(graph[0].x2[10]), y = graph.ScaleY().WholePixel(150);
+    MoveTo(*frame.PaintBoxGraficas, x, y - 30);
+    EXPECT_EQ(view->Objeto_Senyalado, &track);
+    EXPECT_EQ(view->pointedPart, 10);
+    Click(*frame.PaintBoxGraficas, x, y);
+    EXPECT_EQ(view->selectedPart, 10);
+
+    Click(*frame.PaintBoxGraficas, graph.PlotArea().Centro().x, graph.getHeight() - 5);
+    EXPECT_TRUE(graph.ShowsX1());
+    EXPECT_EQ(int(Config->Graficas.ParamX_Graficas), 1);
+
+    frame.Ejecuta_Comanda(CMD_ZoomToPartOfGraph, "");
+    Drag(*frame.PaintBoxGraficas, {x, 40}, {x + graph.PlotArea().Ancho() / 4, 90});
+    panels->Find<TCFrame_Graficas_2011>()->Datos_Modificados(nullptr, DM_General);
+    EXPECT_NEAR(graph.ScaleX().zoom, 4, 0.3);
+}
+
+TEST_F(Charts, ATrackWithoutAltitudesAsksForFieldsOnlyOnce) {
+    TimedTrack(0);
+    int asked = 0;
+    InForm<TForm_Seleccion_Campos>([&](auto&) { asked++; });
+    TFrame_Graficas_2011B& frame = ShowGraphs();
+    for (const int x : {50, 90}) MoveTo(*frame.PaintBoxGraficas, x, 50);
+    EXPECT_EQ(asked, 1);
+}
+
+TEST_F(Charts, TheWizardCorrectsTheCamerasClock) {
+    TVolGPS& track = TimedTrack(5);
+    TFotos& photos = OpenPhotos(2);
+    InForm<TForm_wizard_fotos>([](TForm_wizard_fotos& form) {
+        for (const char* button : {"Siguiente", "Siguiente", "RadioButton4", "Siguiente"})
+            Press(form, button);
+        for (const char* typed : {"nonsense", "00:05:00"}) {
+            form.GetVCL_control<TEdit>("MaskEdit1")->Text = DString(typed);
+            Press(form, "Siguiente");
+        }
+        Press(form, "Siguiente");
+    });
+    EXPECT_TRUE(view->Convierte_Objeto(&track, &photos, OBJ_Ninguno, nullptr));
+    EXPECT_EQ(photos.Photos()[1]->position, track.puntos[6].Coord);
+    ASSERT_EQ(messages.size(), 1u);
+    EXPECT_THAT(messages[0], testing::HasSubstr("Placed: 2"));
+}
+
+TEST_F(Charts, TheListFollowsTheSelectionAndTheViewerOutlivesItsPhoto) {
+    TFotos& photos = OpenPhotos(9);
+    TCFrame_Lista_Fotos::Toggle(*panels, *view, nullptr);
+    TFrame_Lista_Fotos& list = *panels->Find<TCFrame_Lista_Fotos>()->frame;
+    Click(*list.PaintBoxListaFotos, 20, 150);
+    EXPECT_EQ(view->GetObjetoSeleccionado(), photos.ElemN(1));
+    list.Set_Seleccionado(*photos.ElemN(8));
+    EXPECT_EQ(list.Offset(), 9 * 140 - list.PaintBoxListaFotos->Height);
+
+    const TStringNomFitx marked = photos.ElemN(0)->nombre, plain = photos.ElemN(1)->nombre;
+    TCFrame_Media::EvVisualizaMedia(*panels, photos.ElemN(0), marked);
+    TFrame_Media& viewer = *panels->Find<TCFrame_Media>()->frame;
+    MoveTo(viewer, 5, 5);
+    view->Ejecuta_Comanda(CMD_ClosePhotos);
+    viewer.SetMarkAt({viewer.Width / 2, viewer.Height / 2});
+    for (const TStringNomFitx& file : {plain, marked}) {
+        viewer.Activate(file, nullptr);
+        EXPECT_EQ(viewer.Mark().Present(), file == marked);
+    }
+    for (int i = 0; i < 2; i++) viewer.Activate((folder + "missing.jpg").c_str(), nullptr);
+    EXPECT_EQ(messages.size(), 1u);
+}
+
+}  // namespace
