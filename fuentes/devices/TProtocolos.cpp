@@ -2,6 +2,7 @@
 
 #include <future>
 
+#include "StorageElements/VolumeScan.h"
 #include "base/threads/TProcesosLentos.h"
 #include "devices/ReceiverHost.h"
 #include "devices/TListaProtocolos.h"
@@ -213,6 +214,8 @@ void TProtocolos::UltimosMensajesRxErroneos(DString& text) const {
 bool TProtocolos::ConectandoPuertoUSB() const { return Config->puertos[0].puerto == PUERTO_USB; }
 
 int TProtocolos::SmellDriveGPS(const char* volume, TStringNomFitx& file) const {
-    // TODO(StorageElements): ask TListStorageElements::SmellDriveGPS first
-    return LProtocolos->SmellDriveGPS(volume, file);
+    DevicePath found;
+    const DetectionCode code = ::SmellDriveGPS(VolumeRoot(VolumeOf(volume)), found);
+    file = found.c_str();
+    return code;
 }

@@ -76,7 +76,7 @@ public:
     void UltimosMensajesRx(DString& text) const;
     void UltimosMensajesRxErroneos(DString& text) const;
     bool ConectandoPuertoUSB() const;
-    int SmellDriveGPS(const char* volume, TStringNomFitx& file) const;  // a UnitCode
+    int SmellDriveGPS(const char* volume, TStringNomFitx& file) const;  // a DetectionCode
 
 private:
     bool Comanda(DeviceOrder order, const OrderData& data, int portIndex = 0, TMonitorProc* parent = nullptr);

@@ -1,7 +1,7 @@
 // All that the document knows of the kinds of elements: how each is made, and which collection takes it.
 #include "document/TDatos_VarnoGPS.h"
 
-#include "StorageElements/TStorageElementDruvel_VarnoGPS_PC.h"
+#include "StorageElements/TListStorageElements.h"
 #include "charts/photos/TCjtoFotos.h"
 #include "dem3d/relief/TRelieves.h"
 #include "dem3d/scene/TSimulador3D.h"
@@ -184,12 +184,11 @@ ColeccionDocumento Fleet(TElementoGPS* parent, TDatos_VarnoGPS& document) {
     return c;
 }
 
-// TODO(StorageElements): the device list takes this node over as its first child
-ColeccionDocumento Computer(TElementoGPS* parent, TDatos_VarnoGPS& document) {
-    auto* computer = new TStorageElementDruvel_VarnoGPS_PC(parent, document);
+ColeccionDocumento Devices(TElementoGPS* parent, TDatos_VarnoGPS& document) {
+    auto* devices = new TListStorageElements(parent, &document);
     ColeccionDocumento c;
-    c.nodo.reset(computer);
-    c.olvida_carpetas = [computer] { computer->ClearScan(); };
+    c.nodo.reset(devices);
+    c.olvida_carpetas = [devices] { devices->ClearScan(); };
     c.arbol = ColeccionDocumento::NO;
     return c;
 }
@@ -242,7 +241,7 @@ void Crea_Colecciones(TDatos_VarnoGPS& datos, TElementoGPS* padre) {
     datos.Anyade_Coleccion(Sets(loaded, datos));
     datos.Anyade_Coleccion(Pois(loaded));
     datos.Anyade_Coleccion(Fleet(loaded, datos));
-    datos.Anyade_Coleccion(Computer(padre, datos));
+    datos.Anyade_Coleccion(Devices(padre, datos));
     datos.Anyade_Coleccion(RemoteData(padre));
     datos.Anyade_Coleccion(Photos(loaded));
     datos.Anyade_Coleccion(Reliefs(loaded, datos));

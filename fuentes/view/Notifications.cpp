@@ -1,4 +1,5 @@
 // How changes reach the view and the window.
+#include "StorageElements/TListStorageElements.h"
 #include "base/TRegistroUsuario.h"
 #include "base/threads/TThreadZKV.h"
 #include "canvas/IDC_VarnoGPS.h"
@@ -14,6 +15,7 @@
 #include "view/ViewPainter.h"
 #include "view/VolumeChanges.h"
 #include "view/WindowCallbacks.h"
+#include "view/commands/DeviceCommands.h"
 
 namespace {
 
@@ -179,8 +181,7 @@ void TVisor_VarnoGPS::Do_WM_DEVICECHANGE() {
     const auto peWM_DEVICECHANGE = [this, &changes, notice = ++changes.notices] {
         if (notice != changes.notices)
             return Warning_VarnoGPS(kWarningVolumes, "peWM_DEVICECHANGE -> desestimado", 0);
-        // TODO(StorageElements): PostReScan on the device list
-        Datos_Modificados(Datos().Coleccion(OBJ_Dispositivos));
+        Devices(*this).PostReScan();
         Warning_VarnoGPS(kWarningVolumes, "peWM_DEVICECHANGE -> OK!", 0);
     };
     Post(peWM_DEVICECHANGE, kVolumesSettleMs);

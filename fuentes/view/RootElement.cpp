@@ -23,6 +23,7 @@
 #include "settings/TConfig.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/ViewPainter.h"
+#include "view/commands/DeviceCommands.h"
 
 namespace {
 
@@ -101,7 +102,7 @@ bool CameraField(const IDC_VarnoGPS& camera, TEnumCampo field, double& number) {
 int TVisor_VarnoGPS::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*) {
     const int before = children.Numero();
     children.Anyade(&Datos().Cargados());
-    for (const TTipoObjetoGPS kind : {OBJ_Dispositivo, OBJ_Dispositivos, OBJ_Remoto})
+    for (const TTipoObjetoGPS kind : {OBJ_Dispositivos, OBJ_Remoto})
         if (TElementoGPS* node = Datos().Coleccion(kind)) children.Anyade(node);
     if (EsModoProto()) children.Anyade(ListaMapasPlugIn), children.Anyade(&CapasGlobal);
     return children.Numero() - before;
@@ -141,6 +142,10 @@ bool TVisor_VarnoGPS::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& val
 int TVisor_VarnoGPS::PuedeCopiarCortarPegarBorrar() { return kOnlyPaste; }
 
 // Each kind goes to its collection; a waypoint into the file that gets new ones.
+bool TVisor_VarnoGPS::CopyObjectToDevice(TElementoGPS& e, TElementoGPS& device) {
+    return CopyToDevice(*this, e, device);
+}
+
 bool TVisor_VarnoGPS::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) {
     if (p.copia) return false;
     if (child.Tipo() != OBJ_Baliza) return Datos().Anyade_Objeto(&child, error);
@@ -163,13 +168,15 @@ bool TVisor_VarnoGPS::IsReadOnlyElement(const TElementoGPS* e) const {
 
 bool TVisor_VarnoGPS::GetCoordProximityCenter(TPuntoCoord& p) {
     const TPuntoCoord* const followed = Datos().ancla_camara ? Datos().ancla_camara->CoordPtr(-1) : nullptr;
-    if (followed || Datos().Flota().EsActivoPos()) return p = followed ? *followed : Datos().Flota().Ultimo(), true;
+    if (followed || Datos().Flota().EsActivoPos())
+        return p = followed ? *followed : Datos().Flota().Ultimo(), true;
     p = idc.GetCoordCenter();
     return p.Rellenado();
 }
 
 bool TVisor_VarnoGPS::GetCurrentBearing(float& bearing) {
-    if (const auto* mobile = Datos().Flota().MovilSeleccionado(); mobile && mobile->EsActivo()) return bearing = mobile->Rumbo_Real, true;
+    if (const auto* mobile = Datos().Flota().MovilSeleccionado(); mobile && mobile->EsActivo())
+        return bearing = mobile->Rumbo_Real, true;
     bearing = float(Normaliza_AnguloRad(-idc.Rumbo()));
     return true;
 }

@@ -1,4 +1,5 @@
 // The start of the controller, its beat, and its end.
+#include "StorageElements/TListStorageElements.h"
 #include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
 #include "base/threads/TProcesosLentos.h"
@@ -22,6 +23,7 @@
 #include "view/ViewPainter.h"
 #include "view/VolumeChanges.h"
 #include "view/WindowCallbacks.h"
+#include "view/commands/DeviceCommands.h"
 #include "view/files/AutomaticWorkspace.h"
 #include "view/navigation/LiveInput.h"
 #include "view/tools/Removals.h"
@@ -52,11 +54,12 @@ TMapa* FuncAbrirChartVisor(void* view, const TStringNomFitx& file, const char* o
         static_cast<TVisor_VarnoGPS*>(view)->Abre_Archivo_noThread(file, nullptr, options));
 }
 
-int MainCallBackFromPlugIn(const char* tag, void* context, int, void*) {
+int MainCallBackFromPlugIn(const char* tag, void* context, int code, void* data) {
     if (const int other = std::strcmp(tag, PLUGIN_TAG_DISCOVERY)) return other;
     auto& view = *static_cast<TVisor_VarnoGPS*>(context);
-    // TODO(StorageElements): hand the code and the text to TListStorageElements::DoCallBackFromPlugIn_Bonjour
-    view.Post([&view] { view.Datos_Modificados(nullptr); });
+    view.Post([&view, code, text = DString(data ? static_cast<const char*>(data) : "")] {
+        Devices(view).DoCallBackFromPlugIn_Bonjour(code, text);
+    });
     return 0;
 }
 
@@ -97,7 +100,6 @@ void TVisor_VarnoGPS::SetDatos(TDatos_VarnoGPS* document) {
     document->undo.visor = &Tool<Removals>();
     if (!document->evento_gps) document->evento_gps = std::make_unique<TEventoDatos>(*this);
     ConnectMovingMap(*this);
-    // TODO(StorageElements): give the document its TListStorageElements
 }
 
 bool TVisor_VarnoGPS::Inicializa1(DString& error, bool& failed) {
@@ -127,6 +129,7 @@ bool TVisor_VarnoGPS::Inicializa1(DString& error, bool& failed) {
     idc.DisableScrolls(kBothScrollBars);
     colores_hipsometricos.Lee();
     Tool<VolumeChanges>().listening = true;
+    ConnectDevices(*this);
     return complete;
 }
 

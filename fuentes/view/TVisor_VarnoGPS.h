@@ -206,6 +206,7 @@ public:
     void Obten_Campos_Props(TCampos& fields) override;
     bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) override;
     int PuedeCopiarCortarPegarBorrar() override;
+    bool CopyObjectToDevice(TElementoGPS& e, TElementoGPS& device) override;
     bool Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) override;
     int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int index) override;
     bool SetMenuRaro(TVectorComandas& menu, const DString& title, const DString& options,

@@ -57,8 +57,12 @@ protected:
 
 TEST(KeyText, NamesEveryKey) {
     using namespace teclas;
-    const std::pair<int, const char*> cases[] = {{Ctrl | Shift | F5, "Ctrl+Shift+F5"}, {Alt | Ctrl | 'A', "Alt+Ctrl+A"},
-                                                 {Left, "Left"}, {Delete, "Delete"}, {Return, "Return"}, {App1, "VK_APP1"}};
+    const std::pair<int, const char*> cases[] = {{Ctrl | Shift | F5, "Ctrl+Shift+F5"},
+                                                 {Alt | Ctrl | 'A', "Alt+Ctrl+A"},
+                                                 {Left, "Left"},
+                                                 {Delete, "Delete"},
+                                                 {Return, "Return"},
+                                                 {App1, "VK_APP1"}};
     for (const auto& [key, text] : cases) EXPECT_STREQ(ShortCutToText(key), text);
 }
 
@@ -111,7 +115,7 @@ TEST_F(CommandsEditor, AKeyIsPressedAndMustBeFree) {
     });
     Add(CMD_Print);
     EXPECT_THAT(messages, ElementsAre("This key is in use."));
-    EXPECT_EQ((*set)[1].tecla, teclas::Ctrl | teclas::Left);
+    EXPECT_EQ((*set)[1].tecla, int(teclas::Ctrl) | teclas::Left);
 }
 
 TEST_F(CommandsEditor, ImportsAndPastesOnlyWhatIsSound) {

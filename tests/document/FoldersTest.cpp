@@ -13,7 +13,9 @@ class Folders : public WithDocument {
 protected:
     const Path tracks = docs / "VarnoGPS/tracks";
 
-    TManagerFiles& Shown() { return Child(*document->Coleccion(OBJ_Dispositivo), 1); }  // after the map index
+    TManagerFiles& Shown() {
+        return Child(*document->Coleccion(OBJ_Dispositivos)->ElemN(0), 1);
+    }  // after the map index
     static TManagerFiles& Child(TElementoGPS& parent, size_t i) {
         return dynamic_cast<TManagerFiles&>(*Children(parent).at(i));
     }

@@ -128,7 +128,7 @@ TEST_F(Lists, SelectionGoesBothWays) {
     EXPECT_EQ(list->selection.First(), 40);
     EXPECT_GT(list->TopRow(), 25);
 
-    Press(teclas::Shift | teclas::End);
+    Press(int(teclas::Shift) | teclas::End);
     EXPECT_EQ(std::ranges::count_if(track.puntos, [](const TPuntVol& p) { return p.Estado.selected; }), 10);
     Press(teclas::Home);
     EXPECT_FALSE(track.puntos[45].Estado.selected);
@@ -179,7 +179,8 @@ TEST_F(Lists, ALogBookListsItsFlightsWhateverTheirYear) {
     TLibro_de_Vuelos& book = Libro_de_Vuelos();
     for (const double start : {noon, noon + 4e7}) {
         int id = 0;
-        book.Anyade(*std::unique_ptr<TVolGPS>(NewTrack(docs / "a.trk", 5, start)), error, id, nullptr, nullptr);
+        book.Anyade(*std::unique_ptr<TVolGPS>(NewTrack(docs / "a.trk", 5, start)), error, id, nullptr,
+                    nullptr);
     }
     List(book);
     EXPECT_EQ(Shown(), "01");

@@ -118,8 +118,7 @@ bool TManagerFilesMain::SetMenuPopup2(TVectorComandas& menu, EFlagsContextMenuEl
     const bool file = node.tipo_nodo == NODE_File;
     if (file) menu.Anyade_Comanda(CMD_ShowFile, true);
     if (sin_menus || node.tipo_nodo == NODE_DateGroup) return false;
-    if (file) Anyade_Command_Popup_SendTo(menu, this, tipo_secundario);
-    // TODO(StorageElements): not when the root's parent is a storage element with EsActiveSync
+    if (file) Anyade_Command_Popup_SendTo(menu, &node, tipo_secundario);
     menu.Anyade_Comanda(CMD_ShowInFileBrowser);
     if (file && !sin_borrar) menu.Anyade_Comanda(CMD_DeleteFromDisk);
     menu.Anyade_Comanda(CMD_Properties);

@@ -10,8 +10,6 @@
 #include "waypoints/TBaliza.h"
 #include "waypoints/TBalizas.h"
 
-// TODO(StorageElements): Version_GPS
-
 namespace {
 
 enum ApiCommand {

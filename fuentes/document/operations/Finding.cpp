@@ -1,4 +1,5 @@
 // Which elements the document holds, and where they lie.
+#include "dem3d/relief/TRelieves.h"
 #include "document/FileNameIndex.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TConjuntoElemsGPS.h"
@@ -16,7 +17,6 @@
 #include "waypoints/TBaliza.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
-#include "dem3d/relief/TRelieves.h"
 
 // ---- Is it loaded?
 //
@@ -52,7 +52,7 @@ bool TDatos_VarnoGPS::Verifica_Objeto(const TElementoGPS* e) {
     const auto other = [&](const ColeccionDocumento& c) {
         return c.nodo.get() != &POIs() && holds(c.nodo.get());
     };
-    if (!holds(Coleccion(OBJ_Dispositivo)) && std::ranges::none_of(colecciones_, other) && !holds(&POIs()))
+    if (!holds(Coleccion(OBJ_Dispositivos)) && std::ranges::none_of(colecciones_, other) && !holds(&POIs()))
         return false;
     Numero_Elemento(const_cast<TElementoGPS*>(e));
     return true;
@@ -212,7 +212,8 @@ void TDatos_VarnoGPS::Incre_Extremos(TRectCoord& area, bool bySettings) {
 
 TElementoGPS* TDatos_VarnoGPS::Busca_Proximidad(const TPuntoCoord& position, float course, float speed,
                                                 float& distance) {
-    if (TBaliza* onRoute = Flota().Busca_Proximidad()) return distance = float(Distancia(position, onRoute->Coord)), onRoute;
+    if (TBaliza* onRoute = Flota().Busca_Proximidad())
+        return distance = float(Distancia(position, onRoute->Coord)), onRoute;
     float toPoi = -1;
     TElementoGPS* waypoint = Balizas().Busca_Proximidad(position, course, speed, distance);
     TElementoGPS* poi = POIs().Busca_Proximidad(position, course, speed, toPoi);

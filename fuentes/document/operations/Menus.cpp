@@ -1,4 +1,5 @@
 // The menus for sending an element away, and for editing lines.
+#include "StorageElements/TListStorageElements.h"
 #include "base/TRegistroUsuario.h"
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
@@ -42,14 +43,15 @@ void AddEditingCommands(TVectorComandas& menu, TCjtoPolilineasCoords* lines) {
 }  // namespace
 
 void TDatos_VarnoGPS::Rellena_Command_Popup_SendTo(TTipoObjetoGPS kind, TVectorComandas& menu,
-                                                   [[maybe_unused]] TElementoGPS* e) {
+                                                   TElementoGPS* e) {
     TVectorComandas unused;
     if (kind == OBJ_Track) {
         TVolGPS::AddSendToTrackProvidersSubMenu(menu, unused, false);
         menu.Anyade_Comanda(CMD_SendByEMail);
     }
     if (kind == OBJ_Ruta || kind == OBJ_Balizas) Add(menu, {CMD_SendByEMail, CMD_SendToCloudStorage});
-    // TODO(StorageElements): the devices' entries for `e` (GetCommandsSendToDevice), under a TRelojTierra
+    if (auto* devices = static_cast<TListStorageElements*>(Coleccion(OBJ_Dispositivos)))
+        devices->GetCommandsSendToDevice(menu, e);
     if (kind != OBJ_Baliza) menu.Anyade_Comanda(CMD_SendToFolder);
     if (kind != OBJ_Track && kind != OBJ_Relieve && kind != OBJ_Mapa)
         TElementoGPS::AddSentToFriends(menu, menu);

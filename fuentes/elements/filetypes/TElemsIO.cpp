@@ -4,6 +4,7 @@
 #include "elements/TElementoGPS.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/folders/VolumeFiles.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/projections/TProyeccion.h"
 #include "vcl/dialogs/MessageBox.h"
@@ -312,8 +313,7 @@ static bool func_CopyToDevice(void* datos, DString& error, TMonitorProc* m) {
         }
         TMonitorProcHijo suyo(n > 1 ? m : nullptr, 1);
         TMonitorProc* monitor = n > 1 ? &suyo : m;
-        TStringNomFitx a = de;
-        a.Set_Path(de.destino);
+        const TStringNomFitx a = NameInFolder(de, de.destino);
         if (TFitxUtils::Verifica_Existencia_Carpeta(de)) {
             if (TFitxUtils::Verifica_Existencia_Carpeta(a, true))
                 ++t.hechos;
@@ -322,7 +322,10 @@ static bool func_CopyToDevice(void* datos, DString& error, TMonitorProc* m) {
         } else if (!t.sobreescribir && TFitxUtils::Verifica_Existencia_Archivo(a)) {
             ++t.hechos;
         } else if (TFitxUtils::CopyFileEx_ZKV(de, a, monitor, error)) {
+            FlushFolder(de.destino);
             ++t.hechos;
+        } else {
+            break;  // the card is full, or gone
         }
         if (TMonitorProc::HayStop(monitor) || TMonitorProc::HayStop(m)) break;
     }

@@ -293,7 +293,8 @@ bool TFrame_Arbol_Datos::Inserta_Copia(TElementoGPS& destino, TElementoGPS& fuen
         hecho = p.copiado;
         return true;
     }
-    error = "";  // a copy made here may do
+    if (destino.GetPadreTipo(OBJ_Dispositivo)) return true;  // devices make their own copies
+    error = "";                                              // a copy made here may do
     std::unique_ptr<TElementoGPS> copia(ElementFactory ? ElementFactory(fuente.Tipo(), &destino) : nullptr);
     if (copia) {
         TElementoGPS::TParamsClonate clon{fuente.Tipo(), copia.get()};

@@ -204,10 +204,15 @@ std::vector<TItemElemRectRet> TIndiceMapas::Busca_Lista_Objetos_En(const TPuntoC
         item.remote = map.remote;
         map.Incre_Extremos(item.extent);
     }
-    for (const TDemIndex* model : Busca_Lista_Dems_En(point, filter, false))
-        items.push_back({{model->nombre, OBJ_Dem, model->extent, {}, {}}, model->Escala()});
+    for (const TDemIndex* model : Busca_Lista_Dems_En(point, filter, false)) {
+        TItemElemRectRet& item = items.emplace_back();
+        item.file = model->nombre;
+        item.kind = OBJ_Dem;
+        item.extent = model->extent;
+        item.scale = model->Escala();
+    }
     for (const TIndexElemRect* entry : Busca_Lista_Objetos_EnK(point, filter, radius))
-        items.push_back({*entry});
+        static_cast<TIndexElemRect&>(items.emplace_back()) = *entry;
     return items;
 }
 

@@ -61,6 +61,20 @@ void AddUsualEntries(TVisor_VarnoGPS& view, TVectorComandas& menu, unsigned flag
         menu.Anyade_Comanda(CMD_StatusReport);
 }
 
+// "Send to" becomes the list of places. Its parameter begins with the kind of what is sent.
+void FillSendTo(TDatos_VarnoGPS& document, TVectorComandas& menu, TElementoGPS* e) {
+    for (TItemComanda& entry : menu) {
+        if (entry.id == CMD_SendTo) {
+            entry.nombre = entry.Nombre();
+            entry.id = -1;
+            entry.submenu = std::make_unique<TVectorComandas>();
+            document.Rellena_Command_Popup_SendTo(TTipoObjetoGPS(entry.param.atoi()), *entry.submenu, e);
+        } else if (entry.submenu) {
+            FillSendTo(document, *entry.submenu, e);
+        }
+    }
+}
+
 void AddClipboardEntries(TVectorComandas& menu, TElementoGPS& e) {
     constexpr TComandasVarnoGPS ElementsEditSubmenu = 3064;
     int allowed = e.bits.protegido ? 0 : e.PuedeCopiarCortarPegarBorrar();
@@ -94,7 +108,7 @@ void TVisor_VarnoGPS::SetMenuPopup1(TVectorComandas& menu, EFlagsContextMenuElem
     if (onLines && Estado() == VIEW_EditingTrack)
         return document.SetMenuPopupEditTrack(menu, editor.HasSelection());
     if (!onLines || Estado() != VIEW_EditingVectorMap)
-        AddUsualEntries(*this, menu, flags, e);
+        AddUsualEntries(*this, menu, flags, e), FillSendTo(document, menu, e);
     else if (document.seleccion.Numero() < 2)
         document.SetMenuPopupEditMapaVectorial(menu, editor.HasSelection(), editor.lines);
     else

@@ -1,4 +1,6 @@
 // The commands of the online services, and what those ask of the view.
+#include "StorageElements/TListStorageElements.h"
+#include "StorageElements/TStorageElementDruvel_Pocket.h"
 #include "base/threads/TThreadZKV.h"
 #include "dialogs/maps/TForm_DescargadorMapasInternet.h"
 #include "document/TDatos_VarnoGPS.h"
@@ -11,6 +13,7 @@
 #include "view/Messages.h"
 #include "view/TVisor_VarnoGPSwx.h"
 #include "view/commands/CommandRow.h"
+#include "view/commands/DeviceCommands.h"
 #include "view/commands/FileCommands.h"
 
 bool TVisor_VarnoGPSwx::VisibleArea(TRectCoord& area) { return !Visor2DVacio() && Obten_Rect_Pantalla(area); }
@@ -60,12 +63,17 @@ void Click_Command_Credentials_Logout(CommandCall& call) {
     call.view.Datos_Modificados(nullptr);
 }
 
+// For a device they are copied to it; without a download, those of the last one.
 void DownloadSpeedCameras(CommandCall& call) {
-    if (!AskYesNo(PtrIdiomaDef->Menu[1141])) return;  // "Download the speed cameras?"
-    DString error;
-    if (!RemoteData(call).DownloadRadars(error)) return call.view.ShowError(error);
-    call.view.Datos().Abre_BalizasPoi();
-    // TODO(StorageElements): with an element, Click_Command_Download_Remote_Radars copies them to that device
+    const TListStorageElements::Busy busy(Devices(call.view));
+    auto* const device = dynamic_cast<TStorageElementDruvel_Pocket*>(call.element);
+    if (AskYesNo(PtrIdiomaDef->Menu[1141])) {  // "Download the speed cameras?"
+        if (DString error; !RemoteData(call).DownloadRadars(error)) return call.view.ShowError(error);
+        call.view.Datos().Abre_BalizasPoi();
+    } else if (!device || !AskYesNo(PtrIdiomaDef->Menu[22607])) {
+        return;
+    }
+    if (device) device->Download_Remote_Radars();
 }
 
 void CheckAccount(CommandCall& call) {

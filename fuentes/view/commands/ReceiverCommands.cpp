@@ -1,6 +1,8 @@
 // The commands that find a GPS, and exchange tracks, waypoints and routes with it.
 #include "view/commands/ReceiverCommands.h"
 
+#include "StorageElements/TListStorageElements.h"
+#include "StorageElements/TStorageElement_GPS_Serial.h"
 #include "base/threads/TProcesosLentos.h"
 #include "devices/TProtocolo.h"
 #include "devices/TProtocolos.h"
@@ -14,6 +16,7 @@
 #include "tracks/TVolGPS.h"
 #include "view/Messages.h"
 #include "view/TVisor_VarnoGPSwx.h"
+#include "view/commands/DeviceCommands.h"
 #include "view/commands/Edits.h"
 #include "view/navigation/LiveInput.h"
 #include "waypoints/TBalizas.h"
@@ -115,15 +118,18 @@ void Click_Command_Comm_Autosearch_GPS(CommandCall& call) {
     ShowMessage(text, found ? MB_Information : MB_Warning);
 }
 
-// TODO(StorageElements): connect the receiver's element (Version_GPS) and show its properties instead
-void Click_Command_Comm_Preguntar_Version(CommandCall&) {
-    TDatosVersionGPS device;
-    if (!Protocolo.Pregunta_Version(device)) return;
-    ShowMessage(
-        DString().Dsprintf(PtrIdiomaDef->Comunicaciones[22113],  // "Device: %s, serial number: %s ..."
-                           device.version.c_str(), device.serial.c_str(), device.pilot.c_str(),
-                           device.protocol.c_str()),
-        MB_Information);
+void Click_Command_Comm_Preguntar_Version(CommandCall& call) {
+    if (TElementoGPS* receiver = Devices(call.view).Click_Command_Comm_Connect_Serial_GPS())
+        call.view.Muestra_Propiedades(receiver);
+}
+
+void Click_Command_Comm_Apagar_GPS(CommandCall& call) {
+    if (!Protocolo.Apagar_GPS()) return;
+    TListStorageElements& devices = Devices(call.view);
+    for (int i = devices.Numero(); i--;)
+        if (auto* receiver = dynamic_cast<TStorageElement_GPS_Serial*>(devices.ElemN(i));
+            receiver && receiver->volume.empty())
+            devices.Click_Command_Popup_Archivo_DisconectDevice(*receiver);
 }
 
 void Click_Command_Comm_SetUserName(CommandCall&) {
@@ -216,6 +222,6 @@ CommandRows ReceiverCommands() {
         JobRow(CMD_SetClockOfGps, kGlobal, ORDER_SendDate, Click_Command_Comm_Enviar_Fecha),
         JobRow(CMD_SetComputerClockByGps, kGlobal, ORDER_SetComputerClock,
                [](Call) { Protocolo.Poner_en_Hora(); }),
-        JobRow(CMD_SwitchGpsOff, kGlobal, ORDER_SwitchOff, [](Call) { Protocolo.Apagar_GPS(); }),
+        JobRow(CMD_SwitchGpsOff, kGlobal, ORDER_SwitchOff, Click_Command_Comm_Apagar_GPS),
     };
 }

@@ -1,0 +1,47 @@
+// A device's track logs come to the computer.
+#include "StorageElements/TStorageElementDruvel_Pocket.h"
+#include "base/MessageBoxCodes.h"
+#include "base/TMonitorProc.h"
+#include "base/TRegistra.h"
+#include "files/folders/SafePaths.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
+#include "settings/TConfig.h"
+
+bool TStorageElementDruvel_Pocket::Check_Synchronize() {
+    VectorS<DString> chosen;
+    Config->Com.TrackLog_SyncDevices.d_str().Separa_En_Palabras_SinEspacios(",;", chosen);
+    DString name;
+    Nom__Elemento(name);
+    for (const DString& each : chosen)
+        if (each == name) return true;
+    return false;
+}
+
+void TStorageElementDruvel_Pocket::Synchronize_TrackLog(const std::set<std::string>* plugged) {
+    const TStringNomFitx target =
+        Below(Config->GetDirVuelos(), PlainFileName(layout_.name + "_" + Identity().FolderName()).Vista())
+            .c_str();
+    const auto func_Synchronize_TrackLog = [&](DString& errors, TMonitorProc* monitor) {
+        monitor->Proceso = Filled(PtrIdiomaDef->Menu[707], {Identity().product, Identity().id});
+        for (const DevicePath& folder : layout_.data) {
+            const DevicePath logs = Below(folder, "Tracklog");
+            const bool wanted =
+                !plugged || VolumeOf(folder) == Identity().unit || plugged->contains(VolumeOf(folder));
+            if (!wanted || !IsFolder(logs) || monitor->HayStop()) continue;
+            DString error;
+            if (!TFitxUtils::Crea_Carpeta(target))
+                errors << "\r\n" << Filled(PtrIdiomaDef->DudazUZI[51], {target.c_str()});
+            else if (!TFitxUtils::Copy_Carpeta(logs.c_str(), target, error, false, monitor,
+                                               PtrIdiomaDef->DudazUZI[122]))
+                errors << "\r\n" << error;
+        }
+        return !errors.strlen();
+    };
+    if (DString error; RunDeviceJob(PtrIdiomaDef->Menu[693], error, func_Synchronize_TrackLog)) {
+        Set_Sync_Status(PtrIdiomaDef->Menu[877]);
+    } else {
+        RegistraComun(DString("Error sincronizando carpeta de tracks=") << error);
+        TellUser(Filled(PtrIdiomaDef->Menu[878], {error.c_str()}), MB_Error);
+    }
+}

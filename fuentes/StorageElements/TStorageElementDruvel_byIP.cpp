@@ -1,0 +1,118 @@
+#include "StorageElements/TStorageElementDruvel_byIP.h"
+
+#include "base/MessageBoxCodes.h"
+#include "base/TMonitorProc.h"
+#include "base/TRegistra.h"
+#include "base/TRegistroUsuario.h"
+#include "commands/Commands.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
+#include "net/TInternetZKV.h"
+#include "net/TZKVSesionFTP.h"
+
+namespace {
+constexpr char kPrefix[] = "FTP1:";
+constexpr int kPort = 2121, kPhoneIcon = 36;
+}  // namespace
+
+TStorageElementDruvel_byIP::TStorageElementDruvel_byIP(TListStorageElements& list)
+    : TStorageElementDruvel_Pocket(list, {}) {}
+
+TStorageElementDruvel_byIP::~TStorageElementDruvel_byIP() {
+    if (registered_) TFicheroZKV_FTP::Cancel_ZKVSesionFTP();
+}
+
+bool TStorageElementDruvel_byIP::InitDlg(const DString& address, const DString& password, DString& error,
+                                         TMonitorProc* monitor) {
+    const auto step = [monitor](const char* text) {
+        if (monitor) monitor->Proceso = text;
+    };
+    step("FTP init...");
+    address_ = address;
+    session_ = std::make_unique<TZKVSesionFTP>();
+    session_->loginFailure = PtrIdiomaDef->Menu[922];
+    session_->connectFailure = PtrIdiomaDef->Menu[923];
+    TInternetZKV network;
+    if (!session_->Init(network, address, "Druvel", password, error, true,
+                        address.strchr(':') < 0 ? kPort : 0))
+        return false;
+
+    step("FTP GetCurrDir");
+    TStringNomFitx current;
+    DString reply;
+    session_->GetCurrentDir(current, reply, true);
+    DevicePath start = current.c_str();
+    if (!start.ends_with('/')) start += '/';
+    if (!session_->DoFtpCommand(true, "TLZX BLGT", reply) ||
+        !session_->ChangeDir((start + "priv").c_str(), reply, true)) {
+        error = "FTP server seems not a Druvel ";
+        RegistraComun(DString(error) << "\r\n (error ChDir to: " << start.c_str() << "priv)\r\n");
+        return false;
+    }
+    TFicheroZKV_FTP::Push_ZKVSesionFTP(session_.get());
+    registered_ = true;
+    step("FTP Reading config data");
+    return ReadLayout(kPrefix + start, error);
+}
+
+bool TStorageElementDruvel_byIP::ReadLayout(const DevicePath& start, DString& error) {
+    DeviceLayout app;
+    app.prg_dir = start + "priv";
+    app.settings = app.prg_dir + "/gps.ini";
+    if (!app.identity.Read_Device_Id_From_RegInfo_ini(app.prg_dir + "/" + DeviceIdentity::kFile)) {
+        error = "RegInfo file not found in the Druvel FTP server";
+        return false;
+    }
+    app.name = app.identity.IsiDevice() ? "Druvel_" + app.identity.os : "Druvel";
+    const auto served = [&](const char* key) {
+        DevicePaths folders;
+        for (const std::string& named : app.LeePaths_GPS_INI(key))
+            if (const DevicePath folder = TransformPath_iPhone(named); !folder.empty())
+                folders.push_back(folder);
+        return folders;
+    };
+    const DevicePaths data = served("Data"), cameras = served("SpeedCams");
+    app.data = {data.empty() ? start + "Data" : data[0]};
+    app.cameras = cameras.empty() ? start + "Radars" : cameras[0];
+    app.maps = served("Maps2");
+    SetLayout(app);
+    return true;
+}
+
+DevicePath TStorageElementDruvel_byIP::TransformPath_iPhone(const std::string& onPhone) {
+    for (const std::string_view top : {"/Documents", "/Library"})
+        if (const size_t at = onPhone.find(top); at && at != onPhone.npos)
+            return Below(std::string(kPrefix) + "/", onPhone.substr(at + top.size()));
+    return {};
+}
+
+void TStorageElementDruvel_byIP::Click_Command_Popup_Archivo_Download_Logs() {
+    const DevicePath folder =
+        Below(TStringNomFitx(TStringNomFitx::Ret_Path_AppData()).c_str(), "iphone_debug");
+    const auto copy = [&](DString& error, TMonitorProc* monitor) {
+        const auto one = [&](const char* name, DString& failure) {
+            return TFitxUtils::CopyFileEx_ZKV(Below(Layout().prg_dir, name).c_str(),
+                                              Below(folder, name).c_str(), monitor, failure);
+        };
+        DString optional;
+        TFitxUtils::Crea_Carpeta(folder.c_str());
+        return one("varnogps.log", error) && one("gps.ini", error) && (one("default.cjt", optional), true);
+    };
+    if (DString error; !RunDeviceJob(PtrIdiomaDef->Menu[218], error, copy)) TellUser(error, MB_Error);
+}
+
+int TStorageElementDruvel_byIP::Icon() const { return kPhoneIcon; }
+
+std::vector<TStorageElementBase::Property> TStorageElementDruvel_byIP::Properties() const {
+    std::vector<Property> rows = TStorageElementDruvel_Pocket::Properties();
+    rows.insert(rows.end() - (syncStatus.strlen() ? 1 : 0), {"DeviceIP", PtrIdiomaDef->Menu[668], address_});
+    return rows;
+}
+
+int TStorageElementDruvel_byIP::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
+    for (const auto command :
+         {CMD_Properties, CMD_DisconnectDevice, CMD_SynchroniseNow, CMD_DownloadSpeedCameras})
+        menu.Anyade_Comanda(command);
+    if (Registro.EsModoProto()) menu.Anyade_Comanda(CMD_DownloadDeviceLogs);
+    return true;
+}

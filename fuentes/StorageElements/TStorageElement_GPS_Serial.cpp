@@ -1,0 +1,229 @@
+#include "StorageElements/TStorageElement_GPS_Serial.h"
+
+#include "StorageElements/TListStorageElements.h"
+#include "commands/Commands.h"
+#include "devices/TListaProtocolos.h"
+#include "devices/TProtocolos.h"
+#include "devices/garmin/GarminDisk.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TCjtoVuelos.h"
+#include "document/folders/TManagerFilesMain.h"
+#include "files/translations/TIdiomaDef.h"
+#include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
+#include "waypoints/TBalizas.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+// The whole tracks of a download, as the user's settings cut and name them.
+std::vector<std::unique_ptr<TVolGPS>> Integrated(VectorP<TVolGPS>& downloaded) {
+    TCjtoVuelos set(nullptr);
+    DString ignored;
+    set.Integra_Tracks_Descargados(true, downloaded, ignored, nullptr);
+    std::vector<std::unique_ptr<TVolGPS>> tracks;
+    while (auto* track = static_cast<TVolGPS*>(set.Numero() ? set.ElemN(0) : nullptr)) {
+        if (!set.Saca_Hijo(*track)) break;
+        tracks.emplace_back(track);
+    }
+    return tracks;
+}
+
+bool DownloadTracks(VectorP<TVolGPS>& tracks, int& choice, TMonitorProc* monitor) {
+    tracks[tracks.Anyade(std::make_unique<TVolGPS>().release())].SetValoresDefecto();
+    return Protocolo.Bajar_Track(tracks, true, choice, monitor);
+}
+
+int FolderOf(TTipoObjetoGPS kind) {
+    return kind == OBJ_Track                                                      ? 0
+           : kind == OBJ_Baliza || kind == OBJ_Balizas || kind == OBJ_FixSpeedcam ? 1
+           : kind == OBJ_Ruta                                                     ? 2
+                                                                                  : -1;
+}
+
+}  // namespace
+
+// While it lives, jobs go to this receiver, and the receiver stays in the list.
+class TStorageElement_GPS_Serial::Job {
+public:
+    explicit Job(TStorageElement_GPS_Serial& receiver) : busy_(receiver.list_) {
+        if (!receiver.volume.empty()) disk_.emplace(UNIT_Garmin, (VolumeRoot(receiver.volume) + "/").c_str());
+    }
+
+private:
+    const TListStorageElements::Busy busy_;
+    std::optional<TListaProtocolos::DirectUnit> disk_;
+};
+
+class TStorageElement_GPS_Serial::TManagerFilesMainSEser : public TManagerFilesMain {
+public:
+    TManagerFilesMainSEser(TStorageElement_GPS_Serial& receiver, TTipoObjetoGPS kind)
+        : TManagerFilesMain(&receiver, kind), receiver_(receiver) {
+        sin_menus = true;
+    }
+
+    void Collapse() {
+        bits.expandido = listed_ = false;
+        ClearScan();
+    }
+    bool CanDoObtenHijos_Adv_Delayed() override { return false; }  // jobs start on the main thread
+    bool TieneHijos() const override { return true; }
+
+    int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) override {
+        if (reading_) return 0;
+        if (!listed_ || TManagerFilesMain::CanDoObtenHijos_Adv_Delayed()) {
+            reading_ = true;
+            listed_ = Read();
+            reading_ = false;
+            if (!listed_) return Collapse(), 0;
+        }
+        return TManagerFilesMain::ObtenHijos_Adv(children, p);
+    }
+
+    TElementoGPS* DownloadElem(TElementoGPS* listed, bool& failed) override {
+        auto* const header = onlyHeaders_ ? dynamic_cast<TVolGPS*>(listed) : nullptr;
+        if (!header) return nullptr;
+        const Job job(receiver_);
+        VectorP<TVolGPS> downloaded;
+        int number = header->device_index;
+        auto tracks = DownloadTracks(downloaded, number, nullptr) ? Integrated(downloaded)
+                                                                  : decltype(Integrated(downloaded))();
+        failed = tracks.empty();
+        return failed ? nullptr : tracks[0].release();
+    }
+
+private:
+    template <class File>
+    bool TakeAll(bool downloaded, VectorP<File>& files) {
+        ClearScan();
+        ScanFolder("", 0, nullptr);
+        while (downloaded && files.Numero()) {
+            File& file = *files.Eliminado_Objeto(0);
+            if (!file.nombre.strlen()) file.Set_Default_New_Name();
+            AnyadeItemElem(file);
+        }
+        return downloaded;
+    }
+
+    bool Read() {
+        const Job job(receiver_);
+        if (VectorP<TBalizas> files; tipo_raiz == OBJ_Balizas)
+            return TakeAll(Protocolo.Bajar_Balizas(files), files);
+        if (VectorP<TRuta> routes; tipo_raiz == OBJ_Ruta)
+            return TakeAll(Protocolo.Bajar_Ruta(routes), routes);
+        VectorP<TVolGPS> tracks;
+        int choice = TRACK_ListOnly;
+        if (!DownloadTracks(tracks, choice, nullptr)) return false;
+        if (!(onlyHeaders_ = choice == TRACK_ListOnly)) {
+            auto whole = Integrated(tracks);
+            tracks.Vacia();
+            for (auto& track : whole) tracks.Anyade(track.release());
+        }
+        return TakeAll(true, tracks);
+    }
+
+    TStorageElement_GPS_Serial& receiver_;
+    bool listed_ = false, reading_ = false, onlyHeaders_ = false;
+};
+
+TStorageElement_GPS_Serial::TStorageElement_GPS_Serial(TListStorageElements& list, std::string mounted)
+    : TStorageElementBase(list), volume(std::move(mounted)) {
+    for (size_t i = 0; i < folders_.size(); i++)
+        folders_[i] = std::make_unique<TManagerFilesMainSEser>(*this, kKinds[i]);
+}
+
+bool TStorageElement_GPS_Serial::Connect() {
+    TDatosVersionGPS answer;
+    if (volume.empty()) {
+        if (const Job job(*this); !Protocolo.Pregunta_Version(answer)) return false;
+    } else {
+        garmin::GarminDisk disk;
+        if (!disk.Lee_GarminDevices_xml((VolumeRoot(volume) + "/").c_str())) return false;
+        answer.version = disk.model, answer.serial = disk.serial;
+    }
+    version_ = answer;
+    identity_.id = answer.serial.c_str(), identity_.version = answer.version.c_str();
+    TProtocolo& protocol =
+        volume.empty() ? *LProtocolos->Actual() : *LProtocolos->Busca_Protocolo(UNIT_Garmin);
+    downloads_ = {protocol.Admits(ORDER_DownloadTracks), protocol.Admits(ORDER_DownloadWaypoints),
+                  protocol.Admits(ORDER_DownloadRoutes)};
+    sends_ = {protocol.Admits(ORDER_SendTracks), protocol.Admits(ORDER_SendWaypoints),
+              protocol.Admits(ORDER_SendRoute)};
+    switchesOff_ = volume.empty() && protocol.Admits(ORDER_SwitchOff);
+    for (size_t i = 0; i < folders_.size(); i++) {
+        static_cast<TManagerFilesMainSEser&>(*folders_[i]).Collapse();
+        folders_[i]->acepta_soltar = sends_[i];
+    }
+    return true;
+}
+
+int TStorageElement_GPS_Serial::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*) {
+    for (size_t i = 0; i < folders_.size(); i++) {
+        NameFolder(*folders_[i], int(i));
+        if (downloads_[i]) children.Anyade(*folders_[i]);
+    }
+    return children.Numero();
+}
+
+bool TStorageElement_GPS_Serial::Aceptas_Drag(TElementoGPS& e, bool copy) {
+    const int folder = FolderOf(KindForCopy(e));
+    return copy && folder >= 0 && sends_[size_t(folder)];
+}
+
+bool TStorageElement_GPS_Serial::Send(TElementoGPS& e) {
+    const Job job(*this);
+    if (const auto* route = dynamic_cast<TRuta*>(&e)) return Protocolo.Enviar_Ruta(*route);
+    if (const auto* file = dynamic_cast<TBalizas*>(&e)) return Protocolo.Enviar_Balizas(*file);
+    if (const auto* waypoint = dynamic_cast<TBaliza*>(&e)) {
+        TBalizas one;
+        one.Anyade() = *waypoint;
+        return Protocolo.Enviar_Balizas(one);
+    }
+    VectorP<TVolGPS> tracks(1, 1, false);
+    tracks.Anyade(dynamic_cast<TVolGPS&>(e));
+    return Protocolo.Envia_Vuelos(tracks);
+}
+
+bool TStorageElement_GPS_Serial::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) {
+    if (!p.copia) return false;
+    const int folder = FolderOf(KindForCopy(child));
+    if (folder < 0) {
+        error = Filled(PtrIdiomaDef->Comunicaciones[86], {DString(child.nombre.extension()).c_str()});
+        return false;
+    }
+    std::unique_ptr<TElementoGPS> read;
+    if (child.Tipo() == OBJ_Carpeta) {
+        read.reset(TDatos_VarnoGPS::CreaElementoGPS(kKinds[folder], nullptr));
+        if (!read->Lee(child.nombre, error, nullptr)) return false;
+    }
+    const bool sent = Send(read ? *read : child);
+    static_cast<TManagerFilesMainSEser&>(*folders_[size_t(folder)]).Collapse();
+    list_.Changed();
+    return sent;
+}
+
+int TStorageElement_GPS_Serial::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
+    menu.Anyade_Comanda(CMD_Properties);
+    if (switchesOff_) menu.Anyade_Comanda(CMD_SwitchGpsOff);
+    return true;
+}
+
+int TStorageElement_GPS_Serial::Icon() const {
+    constexpr int kReceiver = 37;
+    return kReceiver;
+}
+
+std::vector<TStorageElementBase::Property> TStorageElement_GPS_Serial::Properties() const {
+    auto& menu = PtrIdiomaDef->Menu;
+    std::vector<Property> rows = {{"DeviceId", menu[174], version_.serial},
+                                  {"SoftVer", menu[663], version_.version},
+                                  {"Owner", PtrIdiomaDef->Mapas[241], version_.pilot}};
+    if (!volume.empty()) return rows;
+    const DString port = version_.port >= 0            ? DString("COM") << version_.port + 1
+                         : version_.port == PUERTO_USB ? DString("USB")
+                         : version_.port < PUERTO_USB  ? DString("Internet")
+                                                       : DString(PtrIdiomaDef->DudazUZI[100]);
+    rows.push_back({"Protocol", menu[661], version_.protocol});
+    rows.push_back({"SerialPort", menu[660], port});
+    return rows;
+}

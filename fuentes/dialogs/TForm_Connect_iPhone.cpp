@@ -1,0 +1,63 @@
+#include "dialogs/TForm_Connect_iPhone.h"
+
+#include "StorageElements/TListStorageElements.h"
+#include "files/translations/TIdiomaDef.h"
+#include "settings/TConfig.h"
+#include "vcl/controls/Buttons.h"
+#include "vcl/controls/Panels.h"
+#include "vcl/controls/TextControls.h"
+#include "vcl/dialogs/MessageBox.h"
+
+TForm_Connect_iPhone::TForm_Connect_iPhone(TListStorageElements& devices, bool canDiscover)
+    : TForm(nullptr), devices_(devices), canDiscover_(canDiscover) {
+    Create_wx();
+}
+
+void TForm_Connect_iPhone::DeclareControls() {
+    Find(LabelHelp, "LabelHelp");
+    Find(PanelAddress, "PanelAddress");
+    Find(EditIPAddress, "EditIPAddress");
+    Find(EditPassword, "EditPassword");
+    Find(CheckBoxReconectBonjour, "CheckBoxReconectBonjour");
+    Find(BotBack, "BotBack");
+    Find(BotNext, "BotNext");
+    Find(BotCancel, "BotCancel");
+    DeclareEventVCL(&TForm_Connect_iPhone::BotNextClick, "TForm_Connect_iPhone::BotNextClick");
+    DeclareEventVCL(&TForm_Connect_iPhone::BotBackClick, "TForm_Connect_iPhone::BotBackClick");
+}
+
+void TForm_Connect_iPhone::Ejecuta() {
+    Caption = PtrIdiomaDef->DudazUZI[1];
+    BotBack->Caption = PtrIdiomaDef->Windows.Atras;
+    EditIPAddress->Text = Config->Com.Conn_iPhone_IP.d_str();
+    EditPassword->Text = Config->Com.Conn_iPhone_Password.d_str();
+    CheckBoxReconectBonjour->Caption = PtrIdiomaDef->Comunicaciones[100];
+    CheckBoxReconectBonjour->Checked = canDiscover_ && Config->Com.Conn_iPhone_Bonjour;
+    Set_Frame(false);
+    Ask();
+    if (canDiscover_) Config->Com.Conn_iPhone_Bonjour = bool(CheckBoxReconectBonjour->Checked);
+}
+
+void TForm_Connect_iPhone::Set_Frame(bool connected) {
+    enum { TypeTheAddress = 96, AddressWasFound = 97, Connected = 99 };
+    const bool discovered = CheckBoxReconectBonjour->Checked;
+    connected_ = connected;
+    LabelHelp->Caption = PtrIdiomaDef->Comunicaciones[connected    ? Connected
+                                                      : discovered ? AddressWasFound
+                                                                   : TypeTheAddress];
+    PanelAddress->Visible = BotCancel->Visible = !connected;
+    EditIPAddress->Enabled = !discovered;
+    CheckBoxReconectBonjour->Visible = connected && canDiscover_;
+    BotBack->Visible = connected;
+    BotNext->Caption = connected ? PtrIdiomaDef->Windows.Cerrar : PtrIdiomaDef->Windows.Siguiente;
+}
+
+void TForm_Connect_iPhone::BotNextClick(TvclObject*) {
+    if (connected_) return Finish();
+    Config->Com.Conn_iPhone_IP = DString(EditIPAddress->Text);
+    Config->Com.Conn_iPhone_Password = DString(EditPassword->Text);
+    if (DString error; devices_.Click_Command_Comm_Connect_Druvel_byIP(error))
+        Set_Frame(true);
+    else
+        Application_MessageBox(error, PtrIdiomaDef->DudazUZI[1], MB_Error);
+}

@@ -1,0 +1,27 @@
+#include "files/folders/VolumeFiles.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include "files/folders/SafePaths.h"
+
+TStringNomFitx NameInFolder(const TStringNomFitx& file, const TStringNomFitx& folder) {
+    const bool onVolume = folder.strchr('/') >= 0 && folder.Obten_Unidad().strlen();
+    TStringNomFitx name = onVolume ? PlainFileName(file.nom_fitx_ext().Vista()) : file.nom_fitx_ext();
+    name.Set_Path(folder);
+    if (onVolume) FindInAnyCase(TStringNomFitx(name), name);
+    return name;
+}
+
+bool FitsVolumeFormat(const TStringNomFitx& folder, long long bytes) {
+    constexpr long kFatBits = 32;
+    return bytes < 1LL << kFatBits || !folder.Obten_Unidad().strlen() ||
+           pathconf(folder.Obten_Unidad_Formateada(false), _PC_FILESIZEBITS) != kFatBits;
+}
+
+void FlushFolder(const TStringNomFitx& folder) {
+    if (const int handle = open(folder, O_RDONLY | O_DIRECTORY | O_CLOEXEC); handle >= 0) {
+        fsync(handle);
+        close(handle);
+    }
+}

@@ -1,0 +1,11 @@
+#pragma once
+#include "base/TStringNomFitx.h"
+
+// Files that go to cards and devices, whose cable is pulled next.
+
+// What a file is called in `folder`. On a volume that is a name that FAT takes, in the letter case of a file
+// that is there already.
+TStringNomFitx NameInFolder(const TStringNomFitx& file, const TStringNomFitx& folder);
+
+bool FitsVolumeFormat(const TStringNomFitx& folder, long long bytes);  // FAT holds no file of 4 GB
+void FlushFolder(const TStringNomFitx& folder);                        // its names reach the disk

@@ -1,0 +1,268 @@
+// The commands of the devices node, and copying to devices.
+#include "view/commands/DeviceCommands.h"
+
+#include "StorageElements/StatusReport.h"
+#include "StorageElements/TListStorageElements.h"
+#include "StorageElements/TStorageElementDruvel_VarnoGPS_PC.h"
+#include "StorageElements/TStorageElementDruvel_byIP.h"
+#include "StorageElements/update/DeviceUpdate.h"
+#include "dialogs/TForm_Connect_iPhone.h"
+#include "dialogs/TForm_MessageBoxEx.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/folders/VolumeFiles.h"
+#include "files/translations/TIdiomaDef.h"
+#include "mapindex/host/TListaMapasPlugIn.h"
+#include "mapindex/index/TIndiceMapas.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "settings/TConfig.h"
+#include "view/Messages.h"
+#include "view/commands/CommandRow.h"
+#include "view/files/BackgroundListing.h"
+#include "view/options/TCampoConfigRaro.h"
+
+namespace {
+
+using Unit = TStorageElementDruvel_Pocket;
+
+constexpr char kDiscoveryPlugIn[] = "VarnoPlugIn_Bonjour.dll";
+
+int ChooseButton(const char* text, std::vector<const char*> buttons) {
+    int answer = TForm_MessageBoxEx::Closed;
+    buttons.resize(3);
+    TForm_MessageBoxEx(nullptr, text, PtrIdiomaDef->DudazUZI[1], &answer, 1, buttons[0], buttons[1],
+                       buttons[2]);
+    return answer;
+}
+
+class DevicesWindow final : public StorageHost {
+public:
+    explicit DevicesWindow(TVisor_VarnoGPS& view) : view_(view), list_(&Devices(view)) {
+        Devices(view).SetHost(this);
+        OpcionesHooks.Dispositivos = [&view](VectorP<TValCampo>& names) {
+            Devices(view).Get_Lista_Dispositivos(names);
+        };
+    }
+    ~DevicesWindow() {
+        OpcionesHooks.Dispositivos = nullptr;
+        if (TElementoGPS* list = list_) static_cast<TListStorageElements*>(list)->SetHost(nullptr);
+    }
+
+    void Post(std::function<void()> call, int delayMs) override { view_.Post(std::move(call), delayMs); }
+    int Choose(const char* text, const std::vector<const char*>& buttons) override {
+        return ChooseButton(text, buttons);
+    }
+    void Forget(TElementoGPS& device) override {
+        view_.Tool<BackgroundListing>().Cancel(device);
+        view_.Cancela_Referencias_A(&device, true);
+    }
+    void Changed(TElementoGPS& list) override { view_.Datos_Modificados(&list); }
+
+    bool canDiscover = false;  // the plug-in is there
+
+private:
+    TVisor_VarnoGPS& view_;
+    const RefElemento list_;
+};
+
+// ---- Copying
+
+class DeviceCopy {
+public:
+    DeviceCopy(TVisor_VarnoGPS& view, TStorageElementBase& device) : view_(view), device_(device) {}
+
+    // False without an error: the user has cancelled.
+    bool Run(const std::vector<TElementoGPS*>& sent) {
+        if (!device_.SelectDriveDevice(KindForCopy(*sent[0]))) return false;
+        for (TElementoGPS* e : sent)
+            if (!AddFile_To_CopyObjectToDevice(*e)) return false;
+        if (!AskAboutCompanions() || !AskAboutExisting() || !HasRoom()) return false;
+        for (const TStringNomFitxEnviar& file : job_.ficheros) TFitxUtils::Crea_Carpeta(file.destino);
+        ElemsIO.CopyFiles(job_, PtrIdiomaDef->Comunicaciones[88], error);
+        if (job_.hechos) {
+            view_.Datos().ClearManagerFiles();
+            view_.Datos_Modificados(nullptr);
+        }
+        return job_.hechos == job_.ficheros.Numero();
+    }
+
+    DString error;
+
+private:
+    static void Add(VectorS<TStringNomFitxEnviar>& list, const TStringNomFitx& file, const DString& folder) {
+        for (const TStringNomFitxEnviar& known : list)
+            if (known.Vista() == file.Vista()) return;
+        TStringNomFitxEnviar entry(file.c_str());
+        entry.destino = folder;
+        if (file.strlen()) list.Anyade(entry);
+    }
+
+    bool AddFile_To_CopyObjectToDevice(TElementoGPS& e) {
+        if (e.Modificado() || !e.nombre.Path_Absoluto())
+            return error = PtrIdiomaDef->Menu[758], false;  // "Save it first"
+        TStringNomFitx folder;
+        if (!device_.GetPathDestino(KindForCopy(e), folder)) return error = PtrIdiomaDef->Menu[22602], false;
+        // A tile goes into its folder, with its map.
+        if (TElementoGPS* map = e.Tipo() == OBJ_Tile ? e.GetPadreTipo(OBJ_Mapa) : nullptr) {
+            Add(job_.ficheros, map->nombre, folder);
+            const DevicePath tiles = Above(e.nombre.c_str()), beside = Above(map->nombre.c_str());
+            if (LiesIn(tiles, beside)) folder = Below(folder.c_str(), tiles.substr(beside.size())).c_str();
+        }
+        VectorS<TStringNomFitx> files, companions;
+        e.Lista_Todos_Archivos(files, companions);
+        for (const TStringNomFitx& file : files) Add(job_.ficheros, file, folder);
+        for (const TStringNomFitx& file : companions) Add(job_.anexos, file, folder);
+        return true;
+    }
+
+    bool AskAboutCompanions() {
+        if (!job_.anexos.Numero()) return true;
+        DString question = PtrIdiomaDef->Menu[22603];  // "Copy these attached files too?"
+        for (const TStringNomFitxEnviar& file : job_.anexos) question << "\r\n" << file;
+        const int answer = ShowMessage(question, MB_YesNoCancel | MB_Question);
+        if (answer == ANSWER_Yes)
+            for (const TStringNomFitxEnviar& file : job_.anexos) Add(job_.ficheros, file, file.destino);
+        return answer == ANSWER_Yes || answer == ANSWER_No;
+    }
+
+    bool AskAboutExisting() {
+        DString names;
+        for (const TStringNomFitxEnviar& file : job_.ficheros)
+            if (TFitxUtils::Verifica_Existencia_Archivo(NameInFolder(file, file.destino)))
+                names << "\r\n" << file.nom_fitx_ext();
+        if (!names.strlen()) return true;
+        std::vector<const char*> buttons = {PtrIdiomaDef->Windows.Cancelar,
+                                            PtrIdiomaDef->Menu[323]};  // "Replace"
+        if (job_.ficheros.Numero() > 1)
+            buttons.insert(buttons.begin(), PtrIdiomaDef->Menu[22604]);  // "Keep them"
+        const int answer = ChooseButton(DString(PtrIdiomaDef->Menu[324]) << "\r\n" << names, buttons);
+        job_.sobreescribir = answer == std::ssize(buttons);
+        return job_.sobreescribir || (answer == 1 && job_.ficheros.Numero() > 1);
+    }
+
+    bool HasRoom() {
+        constexpr int kKilobyte = 1024;
+        long long neededKb = 0;
+        for (const TStringNomFitxEnviar& file : job_.ficheros) {
+            const long long bytes = TFitxUtils::Tamanyo_Archivo_b(file);
+            if (!FitsVolumeFormat(file.destino, bytes))
+                return error = WithName(PtrIdiomaDef->Menu[22605], file.nom_fitx_ext()), false;
+            neededKb += (bytes - TFitxUtils::Tamanyo_Archivo_b(NameInFolder(file, file.destino))) / kKilobyte;
+        }
+        return neededKb <= 0 || TFitxUtils::Allow_Disk_Space(job_.ficheros[0].destino, unsigned(neededKb)) ||
+               AskYesNo(PtrIdiomaDef->Comunicaciones[87]);
+    }
+
+    TVisor_VarnoGPS& view_;
+    TStorageElementBase& device_;
+    TDatosCopyToDevice job_;
+};
+
+// ---- Commands
+
+void Click_Command_Popup_SendTo_Device_N(CommandCall& call) {
+    TStorageElementBase* const device = Devices(call.view).Named(call.param);
+    if (!device || !call.element) return;
+    TParamsInsertaHijo how{.copia = true};
+    DString error;
+    device->Inserta_Hijo(*call.element, how, error);
+    call.view.ShowError(error);
+}
+
+void Click_Command_Comm_Connect_Druvel_byIP(CommandCall& call) {
+    if (*call.param) return;
+    TListStorageElements& devices = Devices(call.view);
+    const bool canDiscover = call.view.Tool<DevicesWindow>().canDiscover;
+    TForm_Connect_iPhone(devices, canDiscover).Ejecuta();
+    if (!devices.First<TStorageElementDruvel_byIP>()) Config->Com.Conn_iPhone_Bonjour = false;
+    devices.discovers = canDiscover && Config->Com.Conn_iPhone_Bonjour;
+}
+
+void ShowReport(const DeviceLayout* device) {
+    if (const TStringNomFitx archive = Create_Status_Report(device); archive.strlen())
+        TFitxUtils::Show_File_Explorer(archive);
+}
+
+// For a device of that class, which stays while the command runs. `rescan`: it may be another afterwards.
+template <class Device = Unit>
+CommandRow DeviceRow(TComandasVarnoGPS id, std::type_identity_t<void (*)(Device&)> run, bool rescan = false) {
+    const auto handler = [=](CommandCall& call) {
+        auto* const device = dynamic_cast<Device*>(call.element);
+        if (!device) return;
+        const TListStorageElements::Busy busy(Devices(call.view));
+        run(*device);
+        call.view.Datos().ClearManagerFiles();
+        call.view.Datos_Modificados(nullptr);
+        if (rescan) Devices(call.view).PostReScan();
+    };
+    return {id, TABLE_Element, handler, [](const CommandCall& call) {
+                return CommandState{dynamic_cast<Device*>(call.element) != nullptr};
+            }};
+}
+
+}  // namespace
+
+TListStorageElements& Devices(TVisor_VarnoGPS& view) {
+    return static_cast<TListStorageElements&>(*view.Datos().Coleccion(OBJ_Dispositivos));
+}
+
+void ConnectDevices(TVisor_VarnoGPS& view) {
+    bool& canDiscover = view.Tool<DevicesWindow>().canDiscover;
+    canDiscover = ListaMapasPlugIn->Invoke(kDiscoveryPlugIn, "VarnoPlugIn_BonjourStart", nullptr);
+    Devices(view).discovers = canDiscover && Config->Com.Conn_iPhone_Bonjour;
+    Devices(view).PostReScan();
+}
+
+bool CopyToDevice(TVisor_VarnoGPS& view, TElementoGPS& e, TElementoGPS& target) {
+    std::vector<TElementoGPS*> sent = {&e};
+    if (&e == &view.Datos().seleccion) {
+        sent.clear();
+        for (TElementoGPS& each : view.Datos().seleccion.elems) sent.push_back(&each);
+    }
+    auto* const device = dynamic_cast<TStorageElementBase*>(&target);
+    if (!device || sent.empty() || !std::ranges::all_of(sent, &TElementoGPS::IsFile)) return false;
+    const TListStorageElements::Busy busy(Devices(view));
+    const TStringNomFitx name = e.nombre;
+    const bool indexed =
+        e.Tipo() == OBJ_Indice_Mapa && dynamic_cast<TStorageElementDruvel_VarnoGPS_PC*>(device);
+    DeviceCopy copy(view, *device);
+    if (!copy.Run(sent)) return view.ShowError(copy.error), false;
+    if (indexed) {
+        view.Datos().Mapas().mapIndex->Anyade_Chart_Lista_Marcos(NameInFolder(name, Config->GetDirMapas()),
+                                                                 false);
+        view.Modificado_Objetos(false, nullptr);
+    }
+    ShowMessage(PtrIdiomaDef->Menu[1111], MB_Information);  // "It has been copied."
+    return true;
+}
+
+CommandRows DeviceCommands() {
+    using Call = CommandCall&;
+    using App = TStorageElementDruvel_byIP;
+    return {
+        {CMD_LookForDevicesAgain, TABLE_Global, [](Call call) { Devices(call.view).PostReScan(); }},
+        {CMD_ConnectDeviceByItsAddress, TABLE_Global, Click_Command_Comm_Connect_Druvel_byIP},
+        {CMD_ConnectDeviceByCable, TABLE_Global,
+         [](Call) { ShowMessage(PtrIdiomaDef->Menu[22606], MB_Error); }},
+        {CMD_ConnectSerialGps, TABLE_Global,
+         [](Call call) { Devices(call.view).Click_Command_Comm_Connect_Serial_GPS(); }},
+        {CMD_DisconnectDevice, TABLE_Element,
+         [](Call call) { Devices(call.view).Click_Command_Popup_Archivo_DisconectDevice(*call.element); },
+         OnKind(OBJ_Dispositivo)},
+        {CMD_SendToDevice, TABLE_Element, Click_Command_Popup_SendTo_Device_N},
+        {CMD_StatusReport, TABLE_Global, [](Call) { ShowReport(nullptr); }},
+        DeviceRow(CMD_StatusReportOfDevice, [](Unit& unit) { ShowReport(&unit.Layout()); }),
+        DeviceRow(CMD_SynchroniseNow, [](Unit& unit) { unit.Synchronize_TrackLog(); }),
+        DeviceRow(CMD_UpdateDeviceSpeedCameras,
+                  [](Unit& unit) { unit.Click_Command_Popup_Archivo_Update_Speedcams_Druvel(); }),
+        DeviceRow(
+            CMD_UpdateDeviceSoftware,
+            [](Unit& unit) { DeviceUpdate(unit).Click_Command_Popup_Archivo_Update_Druvel(); }, true),
+        DeviceRow(
+            CMD_RepairDevice,
+            [](Unit& unit) { DeviceUpdate(unit).Click_Command_Popup_Archivo_Repair_Druvel(); }, true),
+        DeviceRow<App>(CMD_DownloadDeviceLogs,
+                       [](App& app) { app.Click_Command_Popup_Archivo_Download_Logs(); }),
+    };
+}

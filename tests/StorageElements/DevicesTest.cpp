@@ -1,0 +1,139 @@
+#include "StorageElements/StatusReport.h"
+#include "StorageElements/TStorageElementDruvel_byIP.h"
+#include "StorageElements/WithDevices.h"
+#include "files/archives/Zip.h"
+#include "support/TestServer.h"
+
+namespace {
+
+using Storage = WithDevices;
+using std::filesystem::exists;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+TEST_F(Storage, EachModelIsFoundWithItsFolders) {
+    for (const Model& model :
+         {kTolvane, kBrisko, Model{"Pelmira2", "Druvel/DRUVEL_PELMIRA2.EXE", "Druvel", "druveldata"},
+          Model{"Lunaro", "Lunaro/DruvelLunaro.exe", "Lunaro", "mon_contenu"},
+          Model{"Solbrin", "zelnav/zelnavdce.exe", "zelnav", "zelnav/DruvelData"},
+          Model{"Mostel", "ResidentFlash/Druvel/x.exe", "DruvelData/AppData", "DruvelData"}}) {
+        const Path root = Plug(model);
+        const Unit* unit = Scanned();
+        ASSERT_TRUE(unit) << model.product;
+        EXPECT_EQ(unit->Layout().name, "Druvel_" + model.product);
+        EXPECT_THAT(unit->Layout().data, ElementsAre(root / model.data / "Data"));
+        EXPECT_EQ(Scanned(), unit);
+        std::filesystem::remove_all(root);
+        EXPECT_FALSE(Scanned());
+    }
+}
+
+TEST_F(Storage, WhatADeviceSaysIsNotTrusted) {
+    const Path root = Plug(kBrisko);
+    Put(root / "Druvel/gps.ini",
+        "[Directorios]\nData=\\Flash\\..\\..\nSpeedCams=\\Flash\\DruvelData\n"
+        "Maps2=\\Flash\\DruvelData\\Maps\n");
+    EXPECT_THAT(Scanned()->Layout().data, testing::IsEmpty());
+    Put(root / "DruvelData/precious.gpx", "x");
+    Scanned()->Click_Command_Popup_Archivo_Update_Speedcams_Druvel();
+    EXPECT_TRUE(exists(root / "DruvelData/precious.gpx"));
+    Put(root / "Druvel/RegInfo.ini", std::string(2 << 20, 'x'));
+    EXPECT_FALSE(Scanned());
+}
+
+TEST_F(Storage, ALoneCardIsListedOnlyForModelsThatUpdateFromIt) {
+    PlugCard("Brisko");
+    EXPECT_FALSE(Scanned());
+    std::filesystem::remove_all(volumes / "CARD");
+    Scanned();
+    const Path card = PlugCard("Pelmira2Plus");
+    ASSERT_TRUE(Scanned());
+    EXPECT_THAT(Scanned()->Layout().maps, ElementsAre(card / "DruvelData/Maps"));
+    EXPECT_TRUE(exists(card / "update.xml"));
+}
+
+TEST_F(Storage, NewTrackLogsOfAChosenUnitArriveWhenItIsPluggedIn) {
+    Scanned();
+    const Path root = Plug(kBrisko), copies = Path(Config->GetDirVuelos()) / "Druvel_Brisko_1234";
+    Put(root / "DruvelData/Data/Tracklog/tuesday.trk", "new");
+    Put(copies / "monday.trk", "edited");
+    Config->Com.TrackLog_SyncDevices = "Druvel_Brisko: 1234*x";
+    EXPECT_THAT(Scanned()->syncStatus.c_str(), HasSubstr("Synchronised"));
+    EXPECT_EQ(Text(copies / "monday.trk") + Text(copies / "tuesday.trk"), "editednew");
+}
+
+TEST_F(Storage, FilesLandInTheChosenMemoryAndWaypointsJoinTheDevicesFile) {
+    const Path root = Plug(kBrisko), card = PlugCard("Brisko");
+    std::filesystem::copy(SavedWaypoints("a.wpt").c_str(), root / "DruvelData/Data/Waypoints.wpt");
+    Unit& unit = *Scanned();
+    auto& track = Show<TVolGPS>(SavedTrack("what?.trk"));
+    TVectorComandas menu;
+    document->Rellena_Command_Popup_SendTo(OBJ_Track, menu, &track);
+    const DString number = menu[menu.Busca(CMD_SendToDevice)].param;
+    for (const int memory : {2, 1}) {
+        Config->Directorios.selec_dir_multifolder = memory;
+        EXPECT_FALSE(exists(root / "DruvelData/Data/what_.trk"));
+        view->Ejecuta_Comanda_Obj(CMD_SendToDevice, &track, false, number);
+        EXPECT_TRUE(exists((memory == 2 ? card : root) / "DruvelData/Data/what_.trk"));
+    }
+    EXPECT_THAT(messages, ElementsAre("It has been copied.", "It has been copied."));
+
+    TBalizas own;
+    AddWaypoint(own, "B", 3, 42), AddWaypoint(own, "D", 3, 43);
+    TParamsInsertaHijo copy{.copia = true}, move;
+    EXPECT_FALSE(unit.Inserta_Hijo(own[0], move, error));
+    EXPECT_TRUE(unit.Inserta_Hijo(own[0], copy, error) && unit.Inserta_Hijo(own[1], copy, error));
+    ASSERT_TRUE(own.Lee((root / "DruvelData/Data/Waypoints.wpt").c_str(), error, nullptr));
+    EXPECT_EQ(own.Numero(), 4);
+
+    std::filesystem::remove_all(root);
+    Scanned();
+    view->Ejecuta_Comanda_Obj(CMD_SendToDevice, &track, false, number);  // to one that has gone
+    EXPECT_EQ(messages.size(), 2u);
+}
+
+TEST_F(Storage, SpeedCamerasAreReplacedOnlyByNewOnes) {
+    const Path cameras = Plug(kBrisko) / "DruvelData/Radars";
+    EXPECT_FALSE(Scanned()->Download_Remote_Radars());
+    EXPECT_TRUE(exists(cameras / "old.wpt"));
+    TStringNomFitx downloaded = "$(VarnoGPSRadarsDownload)";
+    Config->Decodifica_MacrosVarnoGPS(downloaded);
+    Put(Path(downloaded.c_str()) / "new.wpt", "x");
+    EXPECT_TRUE(Scanned()->Download_Remote_Radars());
+    EXPECT_TRUE(exists(cameras / "new.wpt") && !exists(cameras / "old.wpt"));
+}
+
+TEST_F(Storage, APhoneTakesAndGivesTracks) {
+    const Path phone = raiz / "phone";
+    Put(phone / "priv/RegInfo.ini", IdentityOf("Druvel", "Flash") + "os=iPhone\n");
+    Put(phone / "priv/gps.ini", "[Directorios]\nData=/var/app/Documents/Mine\n");
+    Put(phone / "Mine/Tracklog/monday.trk", "recorded");
+    const std::string port = std::to_string(FreePort());
+    const ServerProcess app({"/usr/bin/python3", TEST_FIXTURES "/phone.py", phone, port}, std::stoi(port));
+    ASSERT_TRUE(app.Ready());
+    Config->Com.Conn_iPhone_IP = ("127.0.0.1:" + port).c_str();
+    Config->Com.Conn_iPhone_Password = "wrong";
+    EXPECT_FALSE(Devices(*view).Click_Command_Comm_Connect_Druvel_byIP(error));
+    EXPECT_THAT(error.c_str(), HasSubstr("password"));
+
+    Config->Com.Conn_iPhone_Password = "secret";
+    Unit* const unit = Devices(*view).Click_Command_Comm_Connect_Druvel_byIP(error);
+    ASSERT_TRUE(unit) << error.c_str();
+    EXPECT_EQ(Scanned(), unit);
+    EXPECT_TRUE(CopyToDevice(*view, Show<TVolGPS>(SavedTrack("walk.trk")), *unit));
+    EXPECT_EQ(Text(phone / "Mine/walk.trk"), Text(docs / "walk.trk"));
+    unit->Synchronize_TrackLog();
+    EXPECT_EQ(Text(Path(Config->GetDirVuelos()) / "Druvel_iPhone_1234/monday.trk"), "recorded");
+}
+
+TEST_F(Storage, AReportListsTheFoldersAndHoldsNoPassword) {
+    Put(Plug(kBrisko) / "Druvel/gps.key", "key");
+    const TStringNomFitx report = Create_Status_Report(&Scanned()->Layout());
+    ASSERT_TRUE(Desen_ZIP_Monitor(report, docs.c_str(), error, nullptr)) << error.c_str();
+    EXPECT_THAT(Text(docs / "gps_ini"), testing::AllOf(HasSubstr("Ftp_Password=\n"), HasSubstr("Maps2=\\")));
+    EXPECT_FALSE(exists(docs / "gps.key"));
+    EXPECT_THAT(Text(docs / (std::string(report.nom_fitx_sinext()) + ".log")),
+                testing::ContainsRegex("-rw.* 10 .* monday.trk"));
+}
+
+}  // namespace
