@@ -38,7 +38,7 @@ public:
     // For the online services (commands/OnlineCommands.cpp).
     bool VisibleArea(TRectCoord& area) override;
     void OpenDownloads(const VectorS<TStringNomFitx>& files) override;
-    void ShowWebPage(const char* address) override { Start_Web_Navigator(address); }
+    void ShowWebPage(const char* address) override;
 
     // For the jobs of receivers (commands/ReceiverCommands.cpp).
     int ChooseTrackToDownload(const TVectorTracksDisp& tracks) override;

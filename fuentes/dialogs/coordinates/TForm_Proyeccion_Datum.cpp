@@ -22,6 +22,12 @@ DString ShortFolder(const DString& folder) {
     return wxControl::EscapeMnemonics(text);
 }
 
+bool CouldBeDegrees(const TRectIGd& edges) {
+    constexpr double mostEast = 181, mostNorth = 91;  // with the outer half of a cell
+    return edges.left != edges.right && std::max(std::abs(edges.left), std::abs(edges.right)) <= mostEast &&
+           std::max(std::abs(edges.top), std::abs(edges.bottom)) <= mostNorth;
+}
+
 }  // namespace
 
 void TForm_Proyeccion_Datum::DeclareControls() {
@@ -53,6 +59,10 @@ bool TForm_Proyeccion_Datum::Ejecuta(TProyeccion& projection, int& datum, const 
     projection_ = projection;
     if (datum >= 0 && !projection.Es_NULL())
         LabelInfoProyeccion->Caption = PtrIdiomaDef->Mapas[20790];  // "... come from the file ..."
+    if (projection_.Es_NULL() && CouldBeDegrees(edges)) {
+        projection_.Set_Proyeccion(PROY_LatLon);
+        projection_.SetUnidadMetros(false);
+    }
     Frame_Proyecciones1->Init(projection_, datum < 0 ? Config->Coordenadas.Datum_Import : datum, true);
 
     const DString folder = file.npath();

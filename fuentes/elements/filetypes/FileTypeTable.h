@@ -214,7 +214,8 @@ inline constexpr FilaTipo tipos[] = {
     {TA_Ejecutables, "EXE", "", {{Literal, SIEMPRE, "Executable files (*.EXE)|*.EXE"}}},
     {TA_ZipTar, "ZIP", "", {{Literal, SIEMPRE, "ZIP Compressed file (*.ZIP,*.TAR.GZ)|*.ZIP;*.TAR.GZ"}}},
     {TA_General, "", "Vuelos*;Maps2*", {{ST_Grupo_Mapas}, {ST_CJT}, {ST_GPX_Perfil}, {ST_KMZ_Perfil},
-     {PlugInMapas}, {ST_Grupo_Vuelos}, {ST_Grupo_Balizas}, {ST_LOC}, {ST_RTE}, {ST_Grupo_Relieves},
+     {PlugInMapas}, {PlugInVectImport}, {ST_HMAP}, {ST_Grupo_Vuelos}, {PlugInTrack}, {ST_Grupo_Balizas},
+     {PlugInWpts}, {ST_LOC}, {ST_RTE}, {ST_Grupo_Relieves}, {PlugInDEM},
      {ST_VGS}, {ST_Imagenes}, {ST_Sonidos}, {ST_Videos}, {ST_Textos}, {ST_Html},
      {TodosConCarpeta, SIEMPRE, "VarnoGPS Files"}}},
     {TA_Pulsos, "", "", {

@@ -15,6 +15,7 @@
 #include "view/commands/CommandRow.h"
 #include "view/commands/DeviceCommands.h"
 #include "view/commands/FileCommands.h"
+#include "view/commands/Web.h"
 
 bool TVisor_VarnoGPSwx::VisibleArea(TRectCoord& area) { return !Visor2DVacio() && Obten_Rect_Pantalla(area); }
 
@@ -24,6 +25,9 @@ void TVisor_VarnoGPSwx::OpenDownloads(const VectorS<TStringNomFitx>& files) {
     else
         Post([this, files] { OpenDownloads(files); });
 }
+
+// In the user's browser: the question that follows locks the program's own panel.
+void TVisor_VarnoGPSwx::ShowWebPage(const char* address) { Click_Command_Archivo_Abrir_Web_Externo(address); }
 
 namespace {
 
