@@ -32,6 +32,7 @@
 #include "view/TVisor_VarnoGPSwx.h"
 #include "view/WindowCallbacks.h"
 #include "view/files/AutomaticWorkspace.h"
+#include "view/navigation/LiveInput.h"
 
 // What is made while the window is built, in this order. A step that fails is logged and told to the user
 // once; the window opens all the same.
@@ -447,7 +448,10 @@ void MyFrame::OnClose(wxCloseEvent& e) {
     }
     cierra_luego_ = false;
     // The session may end before a question about unsaved data is answered.
-    if (!e.CanVeto() && Visor()->Tool<AutomaticSaving>().started) SaveAutomaticWorkspace(*Visor());
+    if (!e.CanVeto() && Visor()->Tool<AutomaticSaving>().started) {
+        StopMovingMapUnasked(*Visor());
+        SaveAutomaticWorkspace(*Visor());
+    }
     if ((!frames_->QueryClose() || !nucleo_->PuedeCerrar()) && e.CanVeto()) return e.Veto();
     beat_.Stop();
     GuardaPosicion();

@@ -9,6 +9,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/projections/TListaProyecciones.h"
+#include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
 #include "support/WithSettings.h"
 #include "tracks/TVolGPS.h"
 #include "waypoints/TBalizas.h"
@@ -53,6 +54,7 @@ protected:
     }
     void TearDown() override {
         document.reset();
+        TVisorVarnoGPSFormat_Cache::DeleteGlobals();  // readers of tiles outlive their maps, and use Config
         ElemsIO.SetCallbackMessageBox({});
         ListaProyecciones->Vacia();
         WithSettings::TearDown();

@@ -459,9 +459,8 @@ void ForgetInMovingMap(TVisor_VarnoGPS& view, TElementoGPS* e) {
     ForgetInGuidance(view, e);
 }
 
-bool AskToStopMovingMap(TVisor_VarnoGPS& view) {
+static void StopAndSaveRecordings(TVisor_VarnoGPS& view) {
     TControlFlota& fleet = Fleet(view);
-    if (fleet.Port(PORT_Gps) && fleet.EsActivoGPS() && !AskYesNo(PtrIdiomaDef->Vuelos[35])) return false;
     Click_Command_Vuelos_Stop(view);
     Click_Command_MovingMap_Cancel_Navigation(view, true);
     if (!Config->Com.ActivateMovingMap_at_Start && fleet.EsActivo()) {
@@ -470,7 +469,18 @@ bool AskToStopMovingMap(TVisor_VarnoGPS& view) {
         // TODO(online): TFriends::Desconectado
     }
     fleet.SaveRecordings(false);
+}
+
+bool AskToStopMovingMap(TVisor_VarnoGPS& view) {
+    TControlFlota& fleet = Fleet(view);
+    if (fleet.Port(PORT_Gps) && fleet.EsActivoGPS() && !AskYesNo(PtrIdiomaDef->Vuelos[35])) return false;
+    StopAndSaveRecordings(view);
     return true;
+}
+
+void StopMovingMapUnasked(TVisor_VarnoGPS& view) {
+    StopAndSaveRecordings(view);
+    Fleet(view).Desactivate(PORT_All);
 }
 
 void EmptyMovingMap(TVisor_VarnoGPS& view, bool closing) {

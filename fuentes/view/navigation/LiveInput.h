@@ -53,4 +53,5 @@ void PaintMovingMapState(TVisor_VarnoGPS& view, IDC_VarnoGPS& dc);
 // ---- The document's life
 void ForgetInMovingMap(TVisor_VarnoGPS& view, TElementoGPS* e);  // it goes, with all below it
 bool AskToStopMovingMap(TVisor_VarnoGPS& view);                  // before all is closed; false: it goes on
+void StopMovingMapUnasked(TVisor_VarnoGPS& view);                // the session ends
 void EmptyMovingMap(TVisor_VarnoGPS& view, bool closing);
