@@ -148,9 +148,10 @@ void TellLap(TVisor_VarnoGPS& view, Mobile& mobile) {
     const TEnumCampo field = chosen > 0 ? TEnumCampo(chosen) : CAMPO_CurrentSectionAveragePace;
     if (!lap->Retorna_Val_Campo_Global2(CAMPO_ShownName, name, plain) || !name.texto.strlen()) return;
     lap->Retorna_Val_Campo_Global2(field, figure, plain);
-    view.Datos().AlertPopup(name.texto, figure.texto, Str_Unidad_Campo(field), 0);
+    const char* const unit = figure.unidad > 0 ? Unidades.Nombre_Unidad(TEnumUnidades(figure.unidad)) : Str_Unidad_Campo(field);
+    view.Datos().AlertPopup(name.texto, figure.texto, unit, 0);
     RegistraComun(DString().Dsprintf("=> Autolap (%s) %s %s Track dist %f", name.texto.c_str(), figure.texto.c_str(),
-                                     Str_Unidad_Campo(field), mobile.Track_Grabacion->Distancia_Total()));
+                                     unit, mobile.Track_Grabacion->Distancia_Total()));
 }
 
 // The parameter is the field whose alarm has gone off; without one the user ends the lap.
