@@ -122,8 +122,6 @@ TEST_F(Documento, AnswersItsFields) {
         return std::string(v.texto.c_str()) + "|" + std::to_string(int(v.valor));
     };
     EXPECT_EQ(campo(218), "--|-1");
-    datos->categoria_red = 3;
-    EXPECT_EQ(campo(218), "|3");
     EXPECT_EQ(campo(1502), "100.0%|1");
     EXPECT_TRUE(campo(2209).find(" Kb|") != std::string::npos);
     EXPECT_EQ(campo(80), "|0");

@@ -14,7 +14,11 @@ class WithFolders : public testing::Test {
 protected:
     using Path = std::filesystem::path;
 
-    const Path raiz = Path(getenv("HOME")) / testing::UnitTest::GetInstance()->current_test_info()->name();
+    static const char* TestName() {
+        const testing::TestInfo* const test = testing::UnitTest::GetInstance()->current_test_info();
+        return test ? test->name() : "benchmark";
+    }
+    const Path raiz = Path(getenv("HOME")) / TestName();
     const Path datos = raiz / "data", appdata = raiz / "appdata";
 
     void SetUp() override {

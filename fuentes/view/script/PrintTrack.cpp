@@ -21,10 +21,10 @@ void Click_Command_Popup_Vuelos_Print(CommandCall& call) {
     const DString name = PlainFileName(Config->Tracks.HTML_Print_Template.d_str().Vista());
     const TStringNomFitx source = TemplateFolder(name),
                          folder = TStringNomFitx(TStringNomFitx::Ret_Path_Cache()) << "print";
-    const TStringNomFitx page = TStringNomFitx(folder) << "/track.html";
+    const TStringNomFitx page = TStringNomFitx(folder) << "track.html";
     DString error;
     TFitxUtils::Crea_Carpeta(folder);
-    if (TVarnoScriptHtml(call.view).Parse(TStringNomFitx(source) << "/" << name << ".htm",
+    if (TVarnoScriptHtml(call.view).Parse(TStringNomFitx(source) << (DString(name) << ".htm"),
                                           TVarnoScriptHtml::Naming("track", *call.element), page, error) &&
         TFitxUtils::Copy_Carpeta(source, folder, error, true))
         call.view.Start_Web_Navigator(page);
