@@ -46,7 +46,8 @@ void TDatos_VarnoGPS::Rellena_Command_Popup_SendTo(TTipoObjetoGPS kind, TVectorC
                                                    TElementoGPS* e) {
     TVectorComandas unused;
     if (kind == OBJ_Track) {
-        TVolGPS::AddSendToTrackProvidersSubMenu(menu, unused, false);
+        if (!TVolGPS::AddSendToTrackProvidersSubMenu(menu, unused, false))
+            Add(menu, {CMD_SendToCloudStorage});
         menu.Anyade_Comanda(CMD_SendByEMail);
     }
     if (kind == OBJ_Ruta || kind == OBJ_Balizas) Add(menu, {CMD_SendByEMail, CMD_SendToCloudStorage});
