@@ -174,6 +174,17 @@ TEST_F(Controller, ATrackThatTakesInAWaypointGivesItUpOnUndo) {
     EXPECT_FALSE(track.puntos[5].Baliza());
 }
 
+TEST_F(Controller, AShiftClickIsNoPlainClickThoughTheMouseMovesMeanwhile) {
+    auto& waypoints = Show<TBalizas>(SavedWaypoints("other.wpt"));
+    Paint();
+    Click(Pixel(waypoints[0].Coord));
+    const TPointIG p = Pixel(waypoints[1].Coord);
+    Mouse().ShiftButtonDown(p);
+    Mouse().MouseMove(p, ViewMouse::Left, false);
+    Mouse().ShiftButtonUp(p);
+    EXPECT_EQ(document->seleccion.Numero(), 2);
+}
+
 TEST_F(Controller, CtrlAddsToTheSelection) {
     Click(Pixel(Waypoint(0).Coord));
     for (const int selected : {2, 0}) {

@@ -74,7 +74,9 @@ void ProximityAlarms::Verifica_Proximidad_Moving_Map(const TPuntoCoord& place, M
 
 static void Sale_Proximidad_Moving_Map(TVisor_VarnoGPS& view, TBaliza& waypoint) {
     RegistraComun(DString("TVisor_VarnoGPS_Comun::Sale_Proximidad_Moving_Map ") << waypoint.nombre);
-    if (view.Window().onVisualizaMedia) view.Window().onVisualizaMedia(&waypoint, "");  // closes its picture
+    TElementoGPS* const owner =
+        waypoint.GetContenedor() || !AttachmentsOf(waypoint) ? &waypoint : waypoint.GetPadre();
+    if (view.Window().onVisualizaMedia) view.Window().onVisualizaMedia(owner, "");  // closes its picture
 }
 
 void ProximityAlarms::Update(const std::vector<TBaliza*>& inRange, const Mobile& mobile) {

@@ -1,6 +1,7 @@
 #include "view/tools/LineEditor.h"
 
 #include "canvas/IDC_VarnoGPS.h"
+#include "commands/Commands.h"
 #include "dialogs/TForm_Pregunta_Radios.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
@@ -258,7 +259,8 @@ int LineEditor::PreguntaModoUnionPoligonos() {
 }
 
 bool LineEditor::Release(const TPointIG& p) {
-    if (DistanciaTx(p, view_.Tool<ViewMouse>().press) <= kShortestDrag && view_.Tool<RoadFollower>().Click(p)) {
+    if (DistanciaTx(p, view_.Tool<ViewMouse>().press) <= kShortestDrag &&
+        view_.Tool<RoadFollower>().Click(p)) {
         view_.Anula_ZoomPan();
         return true;
     }
@@ -308,7 +310,10 @@ void LineEditor::Click(const TPointIG& p, bool grabbed, int tool) {
     if (const Located found = Localiza_Polilinea_Edits(p); found.line >= 0 && mode == Plain)
         return Edita_Polilinea(found.line, found.point);
 
-    if (HasRange(*lines)) {
+    if (const Located found = Localiza_Polilinea_Edits(p); mode == Erasing && found.line >= 0) {
+        Edita_Polilinea(found.line, found.point);
+        if (found.point >= 0) view_.Ejecuta_Comanda(CMD_DeletePoint);
+    } else if (HasRange(*lines)) {
         if (tool != TZoomScrolls::SELECT) Relieve_Deselecciona();
     } else if (mode == Appending) {
         CtrlRelease(p);

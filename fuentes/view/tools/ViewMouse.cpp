@@ -31,6 +31,11 @@ bool IsGround(const TElementoGPS* e) {
     return !e || std::ranges::count(kKinds, e->Tipo());
 }
 
+// Every move with the button held counts as "down", also where no tool has begun anything.
+bool IsToolAtWork(const IDC_VarnoGPS& camera) {
+    return camera.button_down && camera.default_mode != TZoomScrolls::NADA;
+}
+
 bool Measuring(const TVisor_VarnoGPS& view) {
     return view.Estado() == VIEW_MeasuringFirst || view.Estado() == VIEW_MeasuringSecond;
 }
@@ -302,12 +307,14 @@ void ViewMouse::DropCopy(TElementoGPS& original, TPuntoCoord& place) {
 }
 
 void ViewMouse::CntrButtonUp(const TPointIG& p) {
-    if (dragged || view_.idc.button_down) return LButtonUp(p);
+    if (dragged || IsToolAtWork(view_.idc)) return LButtonUp(p);
+    view_.idc.button_down = false;
     if (LineEditor& editor = view_.Tool<LineEditor>(); editor.lines) editor.CtrlRelease(p);
 }
 
 void ViewMouse::ShiftButtonUp(const TPointIG& p) {
-    if (dragged || view_.idc.button_down) return LButtonUp(p);
+    if (dragged || IsToolAtWork(view_.idc)) return LButtonUp(p);
+    view_.idc.button_down = false;
     TDatos_VarnoGPS& document = view_.Datos();
     if (LineEditor& editor = view_.Tool<LineEditor>(); editor.lines) {
         if (document.seleccion.Numero() < 2) editor.ShiftRelease(p);
