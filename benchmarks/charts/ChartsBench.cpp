@@ -97,6 +97,8 @@ void PanAndPointInGraph(benchmark::State& state) {
     graph.setPintaBolita(true);
     TDibIGrasterizable picture;
     picture.Crea(kWidth, kGraphHeight);
+    TDibIG laidOut;
+    graph.PaintPicture(laidOut, kWidth, kGraphHeight);  // a move counts in the pixels of the last paint
     int step = 1;
     for (auto _ : state) {
         IDC dc;

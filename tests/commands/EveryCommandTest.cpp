@@ -121,9 +121,6 @@ INSTANTIATE_TEST_SUITE_P(With, EveryCommand,
                          [](const auto& info) { return info.param; });
 
 constexpr TComandasVarnoGPS kStillToCome[] = {
-    // TODO(charts): take these out
-    CMD_SaveAsWebPage, CMD_ImportGeotaggedPhotos, CMD_OpenPhotoFolder, CMD_OpenPhotos, CMD_PlacePhotosByTrack,
-    CMD_ClosePhotos,
     // TODO(friends): take these out
     CMD_SendMyPositionToFriends, CMD_Friends,
     // TODO(StorageElements): take these out

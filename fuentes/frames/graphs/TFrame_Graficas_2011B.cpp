@@ -63,7 +63,7 @@ TFrame_Graficas_2011B::TFrame_Graficas_2011B(TControl* parent) : TFrame(parent) 
     toolbar_->SetVertical(true);
     toolbar_->onCommand = [this](int command, const char*) { DoEjecutaComanda(command); };
     toolbar_->onState = [this](int command, const char*) {
-        return CommandState{true, command == CMD_ZoomBothAxes + zoomAxes_ ||
+        return CommandState{true, command == CMD_ZoomBothAxes + int(zoomAxes_) ||
                                       (command == CMD_ZoomToPartOfGraph && windowZoom_)};
     };
     Config->Graficas.Graficas_Zooming_Axis = int(zoomAxes_);
