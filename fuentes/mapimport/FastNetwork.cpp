@@ -22,6 +22,11 @@ void RunPass(Lines& roads, Lines::Pass pass, const DString& text, int layer, TMa
     StopIfCancelled(monitor);
 }
 
+// Without their speeds, more lines are alike.
+void Borra_Velocidad_Routing(Lines& roads) {
+    for (TPolilineaCoords& road : roads.lineas) road.ext_routing = nullptr;
+}
+
 }  // namespace
 
 bool TMapImport::IsMainRoad(const TPolilineaCoords& road) const {
@@ -52,9 +57,8 @@ void TMapImport::Simplifica_Red(Lines& roads, TMapStats& stats) {
             monitor);
 }
 
-// Without their speeds, more lines are alike.
 void TMapImport::Simplifica_Red_Capas(Lines& roads, TMapStats& stats) {
-    for (TPolilineaCoords& road : roads.lineas) road.ext_routing = nullptr;
+    Borra_Velocidad_Routing(roads);
     for (int layer = LAYER_Motorway; layer <= LAYER_ConnectingRoad; layer++)
         RunPass(roads, Lines::Fusiona_Lineas_Seguidas, DString("Fusionando c=") << layer, layer,
                 stats.Get(DString("NetWorkFusionLayer") << layer), monitor);

@@ -1,13 +1,15 @@
 #include "mapimport/SourceReader.h"
 
 #include "files/translations/TIdiomaDef.h"
+#include "formats/dbf/TDatosPRT.h"
 #include "formats/dbf/TDatosShapeDBF.h"
 #include "mapimport/JobSettings.h"
 #include "mapindex/host/TPlugInVectorMapLoader.h"
 #include "maps/element/TMapa.h"
 #include "vectormaps/TMapaVectorial.h"
 
-SourceReader::SourceReader(const TStringNomFitx& calibration, const JobSettings& job) : checksRows_(!job.Has(JOB_SkipTableCheck)) {
+SourceReader::SourceReader(const TStringNomFitx& calibration, const JobSettings& job)
+    : checksRows_(!job.Has(JOB_SkipTableCheck)) {
     constexpr int EightBitPage = 1;  // UTF-8, or else Western
     TMapa map;
     if (!Exists(calibration)) FailMissingFile(calibration);
@@ -21,6 +23,11 @@ SourceReader::SourceReader(const TStringNomFitx& calibration, const JobSettings&
     attributes_.codepage = job.codepage ? job.codepage : EightBitPage;
     if (!OpenTable(table, rows, job.codepage)) FailMissingFile(rows);
     if (DString error; !attributes_.Abre(rows, error, nullptr, false)) FailJob(error);
+    // A vendor's templates serve many files; without its layer, any other source would be all motorways.
+    if (!job.Has(JOB_Generic) || !attributes_.pattern) return;
+    if (const DString& column = (*attributes_.pattern)[Relation::LayerId].column;
+        column.strlen() && column[0] != '#' && !table.Has(column))
+        FailJob(WithNames(PtrIdiomaDef->Fendrilo[22509], rows, column));  // "%s lacks the column %s"
 }
 
 int SourceReader::Bind(TPolilineaCoords& feature) {
@@ -69,7 +76,8 @@ void SourceReader::ForEach(TMonitorProc& monitor, const Visit& visit) {
 
 bool OpenTable(SourceTable& table, const TStringNomFitx& file, int codepage) {
     if (!Exists(file)) return false;
-    if (!table.Open(file, codepage)) FailJob(WithNames(PtrIdiomaDef->Fendrilo[22501], file));  // "The table %s is damaged"
+    if (!table.Open(file, codepage))
+        FailJob(WithNames(PtrIdiomaDef->Fendrilo[22501], file));  // "The table %s is damaged"
     return true;
 }
 

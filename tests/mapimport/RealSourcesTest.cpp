@@ -82,6 +82,17 @@ protected:
         return results.Numero() ? results[0].position : Place(0, 0);
     }
 
+    std::set<std::string> TrafficCodes() {
+        std::set<std::string> codes;
+        TNodoMapa3 node;
+        for (int i = 0; i < Network().NodeCount(); i++)
+            for (int entry = Network().GetNodo3(i, node) - 1; entry >= 0; entry--)
+                if (DString code; node.Link(entry).tmc &&
+                                  Network().GetIdTMC(node.GetCoords(), node.Link(entry).segment, code))
+                    codes.insert(code.c_str());
+        return codes;
+    }
+
     // What the signs along the route say.
     std::string Signs() const {
         std::string all;
@@ -107,9 +118,14 @@ TEST_F(RealSources, AllFormatsRouteLikeAnotherRouterAndFindTheSameAddress) {
             std::ranges::transform(trips = RandomTrips(100), back_inserter(expected),
                                    [&](const Trip& trip) { return OtherRoutersMetres(trip); });
         EXPECT_GE(CountAlike(Lengths(trips), expected, 0.05), 90);
+        // Three fifths along the straight road that has the numbers 2 to 12.
         EXPECT_LT(Distancia(Search("country=Liechtenstein;city=Schaan;street=Im Rösle;streetnum=8"),
-                            Place(9.503716, 47.1691541)),
-                  150);
+                            Place(9.502999, 47.171027)),
+                  30);
+        if (format != "mp") {
+            EXPECT_THAT(TrafficCodes(),
+                        testing::AllOf(testing::SizeIs(50), testing::Each(testing::StartsWith("+409P000"))));
+        }
         ASSERT_TRUE(Find(balzers, ruggell)) << error.c_str();
         EXPECT_NEAR(route.Distancia_Total(), route.roadPath->DistanciaTotal(), 300);
         if (extension != "creator") {
@@ -124,6 +140,10 @@ TEST_F(RealSources, AllFormatsRouteLikeAnotherRouterAndFindTheSameAddress) {
     }
     EXPECT_THAT(Shell("ogrinfo -so -al shp/temp_ed1/map/roads.shp"),
                 testing::ContainsRegex("Feature Count: [0-9]{4}\nExtent: \\(9\\.4"));
+    Shell(
+        "for n in 1 2; do ogrinfo shp/sources/map/$n/roads.shp -sql 'ALTER TABLE roads DROP COLUMN LAYER'; "
+        "done");
+    EXPECT_THAT(Job("shp/map.creator"), HasSubstr("roads.dbf lacks the column LAYER"));
 }
 
 TEST_F(RealSources, LinkedHalvesRouteLikeTheWhole) {

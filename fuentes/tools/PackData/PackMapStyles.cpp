@@ -265,8 +265,9 @@ std::string PolishStyle(const std::vector<Row>& rows) {
 
 const Path roadLayers = "mapfactory/layers.txt", sheetLayers = "mapfactory/sheets.txt";
 
-std::string LayerLine(const std::string& id, const std::string& name, const Look& look) {
+std::string LayerLine(const std::string& id, std::string name, const Look& look) {
     constexpr double kmhPerMetreSecond = 3.6;
+    std::ranges::replace(name, ',', '^');
     const auto colour = [&](const char* key, bool night) {
         return std::to_string(std::stoul(OsmColour(look, key, night, Variant::Plain), nullptr, 16));
     };
