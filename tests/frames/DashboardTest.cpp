@@ -11,6 +11,7 @@
 #include "frames/dashboard/TRelojAnalogico.h"
 #include "frames/dashboard/TileGrid.h"
 #include "frames/shell/Appearance.h"
+#include "navigation/LiveFields.h"
 #include "settings/TConfig.h"
 #include "support/WithForms.h"
 #include "vcl/controls/TextControls.h"
@@ -28,15 +29,18 @@ TEST(TileGrid, GrowsUntilAllHaveAPlace) {
     const std::vector<TSizeIG> seven(7, {1, 1}), tall = {{1, 1}, {2, 3}, {1, 1}};
     EXPECT_EQ(PackTiles(seven, {100, 50}, {200, 100}).back(), TPointIG(0, 3));
     EXPECT_EQ(PackTiles(seven, {100, 50}, {290, 100}).back(), TPointIG(2, 1));
-    EXPECT_THAT(PackTiles(tall, {100, 50}, {300, 100}), testing::ElementsAre(TPointIG(0, 0), TPointIG(1, 0), TPointIG(0, 1)));
+    EXPECT_THAT(PackTiles(tall, {100, 50}, {300, 100}),
+                testing::ElementsAre(TPointIG(0, 0), TPointIG(1, 0), TPointIG(0, 1)));
 }
 
 TEST(Dial, PointsAlongItsScale) {
     const std::tuple<TEnumCampo, double, double> cases[] = {
-        {CAMPO_Speed, 0, 250}, {CAMPO_Speed, 25, 125}, {CAMPO_Speed, 70, 125}, {CAMPO_Speed, 220, 0},
-        {CAMPO_Course, 90, 360}, {CAMPO_LiveVerticalSpeed, 0, 180}, {CAMPO_LiveVerticalSpeed, 5, 15}};
+        {CAMPO_Speed, 0, 250},           {CAMPO_Speed, 25, 125},  {CAMPO_Speed, 70, 125},
+        {CAMPO_Speed, 220, 0},           {CAMPO_Course, 90, 360}, {CAMPO_LiveVerticalSpeed, 0, 180},
+        {CAMPO_LiveVerticalSpeed, 5, 15}};
     for (const auto& [field, value, degrees] : cases)
-        EXPECT_NEAR(TRelojAnalogico::For(field, value)->ValToAng(value) * 180 / std::numbers::pi, degrees, 1e-9);
+        EXPECT_NEAR(TRelojAnalogico::For(field, value)->ValToAng(value) * 180 / std::numbers::pi, degrees,
+                    1e-9);
     EXPECT_EQ(TRelojAnalogico::For(CAMPO_Speed, 50)->maximum, 140);
     EXPECT_FALSE(TRelojAnalogico::For(CAMPO_LiveAltitude, 0));
 }
@@ -117,6 +121,16 @@ TEST_F(Dashboard, TilesMakeRoomForADialByDayAndNight) {
         for (const auto* a : board->tiles)
             for (const auto* b : board->tiles) EXPECT_EQ(a->GetRect().Intersects(b->GetRect()), a == b);
     }
+}
+
+TEST_F(Dashboard, TheNextSignpostHasItsLanesBelowIt) {
+    Open("318,");
+    view->values[CAMPO_NavDescriptionOfNextPoint].texto = "~412~1Vaduz";
+    view->values[CAMPO_NavSignpost].texto = "#z1n1cB1D1f";
+    board->Actualiza();
+    Espera(300);
+    EXPECT_STREQ(board->tiles[0]->LabelValor, "~412~1Vaduz#z1n1cB1D1f");
+    Picture(*window, "dashboard-lanes");
 }
 
 TEST_F(Dashboard, ATileIsRedBeyondItsLimitAndSoundsOnce) {

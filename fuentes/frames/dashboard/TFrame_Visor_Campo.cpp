@@ -8,6 +8,7 @@
 #include "frames/dashboard/TForm_Alarmas_Campos.h"
 #include "frames/dashboard/TFrame_Visor_Campos.h"
 #include "frames/dashboard/TRelojAnalogico.h"
+#include "navigation/LiveFields.h"
 #include "navigation/fleet/TControlFlota.h"
 #include "navigation/services/TThreadPitidos.h"
 #include "settings/TConfig.h"
@@ -25,9 +26,17 @@ constexpr double kBetweenSoundsMs = 4000;
 
 constexpr TEnumCampo kMessageFields[] = {CAMPO_FleetNotTreatedMessages, CAMPO_FleetLastMessages};
 constexpr TEnumCampo kLargeFields[] = {CAMPO_SatellitesInView, CAMPO_NavDescriptionOfNextPoint};
-constexpr TEnumCampo kPictureFields[] = {
-    CAMPO_Compass, CAMPO_AltitudeGraph, CAMPO_ArtificialHorizon, CAMPO_Picture, CAMPO_NavDirectionOfNextPoint, CAMPO_NavSymbol,
-    CAMPO_NavSymbolOfSecondNextPoint, CAMPO_NavPreview, CAMPO_NavElevationProfile2, CAMPO_SeaBoatWindPicture, CAMPO_PictureOfAuthor};
+constexpr TEnumCampo kPictureFields[] = {CAMPO_Compass,
+                                         CAMPO_AltitudeGraph,
+                                         CAMPO_ArtificialHorizon,
+                                         CAMPO_Picture,
+                                         CAMPO_NavDirectionOfNextPoint,
+                                         CAMPO_NavSymbol,
+                                         CAMPO_NavSymbolOfSecondNextPoint,
+                                         CAMPO_NavPreview,
+                                         CAMPO_NavElevationProfile2,
+                                         CAMPO_SeaBoatWindPicture,
+                                         CAMPO_PictureOfAuthor};
 // Their pictures change though their own values don't.
 constexpr TEnumCampo kMovingPictures[] = {CAMPO_Compass, CAMPO_Picture, CAMPO_SeaBoatWindPicture};
 
@@ -35,7 +44,8 @@ bool Among(TEnumCampo field, std::span<const TEnumCampo> fields) { return std::r
 
 }  // namespace
 
-TFrame_Visor_Campo::TFrame_Visor_Campo(TControl* parent, TFrame_Visor_Campos& dashboard, TVisor_VarnoGPS& view, TEnumCampo field)
+TFrame_Visor_Campo::TFrame_Visor_Campo(TControl* parent, TFrame_Visor_Campos& dashboard,
+                                       TVisor_VarnoGPS& view, TEnumCampo field)
     : TFrame(parent), field(field), dashboard_(dashboard), view_(view) {
     Create_wx(parent);
     alarm_.LeeConfig(field);
@@ -43,7 +53,9 @@ TFrame_Visor_Campo::TFrame_Visor_Campo(TControl* parent, TFrame_Visor_Campos& da
     Config->GetValorStr(kModeSection, DString() << int(field), mode);
     dial_ = mode.atoi() == 1 && Campo_Ok_Reloj();
     ShowMode();
-    const auto show = [this](const char* item, bool visible) { GetVCL_control<TMenuItem>(item)->Visible = visible; };
+    const auto show = [this](const char* item, bool visible) {
+        GetVCL_control<TMenuItem>(item)->Visible = visible;
+    };
     show("MenuVisorDigital", Campo_Ok_Reloj());
     show("MenuVisorReloj", Campo_Ok_Reloj());
     show("MenuVisorResetearValor", field == CAMPO_TripDistance || field == CAMPO_TotalDistance);
@@ -59,9 +71,11 @@ void TFrame_Visor_Campo::DeclareControls() {
     DeclareEventVCL(&TFrame_Visor_Campo::MenuVisorDigitalClick, "TFrame_Visor_Campo::MenuVisorDigitalClick");
     DeclareEventVCL(&TFrame_Visor_Campo::MenuVisorRelojClick, "TFrame_Visor_Campo::MenuVisorRelojClick");
     DeclareEventVCL(&TFrame_Visor_Campo::MenuVisorAlarmasClick, "TFrame_Visor_Campo::MenuVisorAlarmasClick");
-    DeclareEventVCL(&TFrame_Visor_Campo::MenuVisorResetearValorClick, "TFrame_Visor_Campo::MenuVisorResetearValorClick");
+    DeclareEventVCL(&TFrame_Visor_Campo::MenuVisorResetearValorClick,
+                    "TFrame_Visor_Campo::MenuVisorResetearValorClick");
     DeclareEventVCL(&TFrame_Visor_Campo::MenuVisorCopiarClick, "TFrame_Visor_Campo::MenuVisorCopiarClick");
-    DeclareEventVCL(&TFrame_Visor_Campo::MenuVisorSelecCamposClick, "TFrame_Visor_Campo::MenuVisorSelecCamposClick");
+    DeclareEventVCL(&TFrame_Visor_Campo::MenuVisorSelecCamposClick,
+                    "TFrame_Visor_Campo::MenuVisorSelecCamposClick");
 }
 
 wxSize TFrame_Visor_Campo::CellSize() { return {ScaledForText(kCellWidth), ScaledForText(kCellHeight)}; }
@@ -77,7 +91,8 @@ TDatosMovilMovingMap* TFrame_Visor_Campo::Mobile() const { return view_.Datos().
 
 void TFrame_Visor_Campo::Actualiza() {
     if (field == CAMPO_AltitudeGraph || field == CAMPO_ArtificialHorizon) return;
-    const TValCampo now = ValueOf(field);
+    TValCampo now = ValueOf(field);
+    if (field == CAMPO_NavDescriptionOfNextPoint) now.texto << ValueOf(CAMPO_NavSignpost).texto;  // its lanes
     stale_ |= !(now.texto == LabelValor) || Among(field, kMovingPictures);
     LabelValor = now.texto;
     const bool known = now.texto.Vista().find_first_of("0123456789") != std::string_view::npos;
@@ -88,15 +103,19 @@ void TFrame_Visor_Campo::Actualiza() {
 
 void TFrame_Visor_Campo::PaintWhenDue() {
     const bool followsMouse = field == CAMPO_MouseCoordinates || field == CAMPO_DistanceToCursor;
-    if (stale_ && (followsMouse || GetTickCountAdvD() - lastPaint_ > kBetweenPaintsMs)) PaintBoxCampo->Invalidate();
+    if (stale_ && (followsMouse || GetTickCountAdvD() - lastPaint_ > kBetweenPaintsMs))
+        PaintBoxCampo->Invalidate();
 }
 
 void TFrame_Visor_Campo::Verifica_Alarma() {
-    const bool beyond = value_ && alarm_.Verifica(Unidades.Convierte_a_Metrico(*value_, Magnitud_Campo(field)), nullptr, false);
+    const bool beyond =
+        value_ &&
+        alarm_.Verifica(Unidades.Convierte_a_Metrico(*value_, Magnitud_Campo(field)), nullptr, false);
     if (std::exchange(inAlarm_, beyond) != beyond) PaintBoxCampo->Invalidate();
     if (!beyond || !alarm_.soundOn || GetTickCountAdvD() - lastSound_ < kBetweenSoundsMs) return;
     lastSound_ = GetTickCountAdvD();
-    ThreadPitidos->Ejecuta_WAV(alarm_.sound.strlen() ? alarm_.sound : TStringNomFitx(TForm_Alarmas_Campos::kUsualSound), WAV_Alarm);
+    ThreadPitidos->Ejecuta_WAV(
+        alarm_.sound.strlen() ? alarm_.sound : TStringNomFitx(TForm_Alarmas_Campos::kUsualSound), WAV_Alarm);
     alarmsSounded++;
 }
 
@@ -106,7 +125,8 @@ bool TFrame_Visor_Campo::Campo_Ok_Reloj() const { return TRelojAnalogico::For(fi
 
 void TFrame_Visor_Campo::ShowMode() {
     const bool large = Among(field, kLargeFields);
-    cells = {large || Among(field, kMessageFields) ? kWide : 1, large || dial_ || Among(field, kPictureFields) ? kTall : 1};
+    cells = {large || Among(field, kMessageFields) ? kWide : 1,
+             large || dial_ || Among(field, kPictureFields) ? kTall : 1};
     GetVCL_control<TMenuItem>("MenuVisorDigital")->Checked = !dial_;
     GetVCL_control<TMenuItem>("MenuVisorReloj")->Checked = dial_;
 }
@@ -120,7 +140,9 @@ void TFrame_Visor_Campo::SetMode(bool dial) {
 
 void TFrame_Visor_Campo::MenuVisorDigitalClick(TvclObject*) { SetMode(false); }
 void TFrame_Visor_Campo::MenuVisorRelojClick(TvclObject*) { SetMode(true); }
-void TFrame_Visor_Campo::MenuVisorSelecCamposClick(TvclObject*) { dashboard_.PupupCamposSeleccionarClick(this); }
+void TFrame_Visor_Campo::MenuVisorSelecCamposClick(TvclObject*) {
+    dashboard_.PupupCamposSeleccionarClick(this);
+}
 void TFrame_Visor_Campo::MenuVisorCopiarClick(TvclObject*) { Clipboard_SetTextBuf(LabelValor); }
 
 void TFrame_Visor_Campo::MenuVisorAlarmasClick(TvclObject*) {

@@ -35,6 +35,19 @@ void Pinta_Foto(IDC& dc, const TDibIG* picture, const TRectIG& room) {
     dc.StretchDIBits_Transparent(place, whole, *picture);
 }
 
+// An arrow for each letter, side by side along the bottom of the room, which they take from it.
+void PaintLanes(IDC& dc, std::string lanes, TRectIG& room) {
+    std::erase_if(lanes, [](unsigned char c) { return !std::isalpha(c); });
+    if (lanes.empty()) return;
+    const int side = std::min(room.Alto() / 2, room.Ancho() / int(lanes.size()));
+    room.bottom -= side;
+    for (int left = room.left; const char lane : lanes) {
+        Pinta_Foto(dc, TSignPostPaint::GetDibLaneInfoChar(lane),
+                   TRectIG(left, room.bottom, left + side, room.bottom + side));
+        left += side;
+    }
+}
+
 // At the last tab, or else at the last blank.
 void BreakBetweenCoordinates(std::string& text) {
     const size_t tab = text.rfind('\t'), place = tab == text.npos ? text.rfind(' ') : tab;
@@ -141,11 +154,13 @@ void TFrame_Visor_Campo::Pinta_Signpost(IDC& dc, const TRectIG& body) {
     constexpr int kMargin = 2, kFontSize = 16, kGap = 2;
     TRectIG room = body;
     room.Inflate(-kMargin, -kMargin);
-    const std::string_view text = LabelValor.Vista();
+    DString text = LabelValor;
+    const int lanes = text.strchr('#');
     if (std::ranges::any_of(std::array{"@", "~", "#", "¬"},
-                            [&](const char* mark) { return text.starts_with(mark); })) {
+                            [&](const char* mark) { return text.Vista().starts_with(mark); })) {
+        if (lanes >= 0) PaintLanes(dc, text.SubString(lanes).c_str(), room), text = text.SubString(0, lanes);
         TSignPostPaint sign;
-        sign.NewSignPost(dc, LabelValor, nullptr, kFontSize, true, 0, kGap);
+        sign.NewSignPost(dc, text, nullptr, kFontSize, true, 0, kGap);
         return sign.Pinta(dc, {room.left, room.top}, false, false, dc.text_color, 0, kGap);
     }
     dc.SetFont(PanelFont(true));
