@@ -1,8 +1,8 @@
 // How a property table looks.
+#include "canvas/TSkinVarnoGPS.h"
 #include "drawing/IDC.h"
 #include "elements/fields/Fields.h"
 #include "frames/properties/TPropertyTableZKV.h"
-#include "canvas/TSkinVarnoGPS.h"
 #include "vcl/toolkit/DesktopTheme.h"
 
 namespace {
@@ -59,9 +59,9 @@ void TPropertyTableZKV::Paint(IDC& dc) {
 // One line, or the value below the name when they don't fit beside each other.
 void TPropertyTableZKV::Coloca(IDC& dc, TPropertyItemZKV& item, int y, Fila& f) const {
     const int linea = ScaledForText(item.boton            ? alto_boton
-                      : item.alto_linea > 0 ? item.alto_linea
-                      : item.borrable       ? alto_con_boton
-                                            : alto_linea);
+                                    : item.alto_linea > 0 ? item.alto_linea
+                                    : item.borrable       ? alto_con_boton
+                                                          : alto_linea);
     TRectIG& r = item.r_fila;
     r = {cliente_.left, y, cliente_.right, y + std::max(item.alto_fila, linea)};
     if (marco_) r.Inflate(-margen_marco, 0);
@@ -176,7 +176,7 @@ void TPropertyTableZKV::Pinta_Nombre(IDC& dc, TPropertyItemZKV& item, Fila& f) {
 }
 
 void TPropertyTableZKV::Pinta_Valor(IDC& dc, TPropertyItemZKV& item, const Fila& f) {
-    if (!item.con_valor || f.valor == nada) return;
+    if (!item.con_valor || f.valor == nada || (item.boton && item.nombre.strlen())) return;
     if (item.check) {
         const TRectIG celda = TSkinVarnoGPS::Celda(SkinVarnoGPS.checks, item.check);
         const TPointIG p(f.valor.left + 10, f.valor.Centro().y - celda.Alto() / 2);
