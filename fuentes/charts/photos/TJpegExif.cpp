@@ -87,7 +87,10 @@ void Stamp(std::vector<TTifTag>& tags) {
 
 std::vector<TTifTag> WithoutLargeValues(std::vector<TTifTag> tags) {
     for (TTifTag& tag : tags) {
-        if (tag.data.size() > kLargestKept) std::string().swap(tag.data);
+        if (tag.data.size() > kLargestKept) {
+            tag.data.clear();
+            tag.data.shrink_to_fit();
+        }
         tag.changed = false;
     }
     tags.shrink_to_fit();
