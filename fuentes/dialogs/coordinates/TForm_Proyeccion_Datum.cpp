@@ -57,7 +57,9 @@ bool TForm_Proyeccion_Datum::Ejecuta(TProyeccion& projection, int& datum, const 
     EditTop->Text = edges.top;
     EditBottom->Text = edges.bottom;
     projection_ = projection;
-    if (datum >= 0 && !projection.Es_NULL())
+    const bool measured = edges.left || edges.right || edges.top || edges.bottom;  // a table isn't
+    GetVCL_control<TControl>("LabelExtension")->Visible = measured;
+    if (measured && datum >= 0 && !projection.Es_NULL())
         LabelInfoProyeccion->Caption = PtrIdiomaDef->Mapas[20790];  // "... come from the file ..."
     if (projection_.Es_NULL() && CouldBeDegrees(edges)) {
         projection_.Set_Proyeccion(PROY_LatLon);

@@ -1,18 +1,32 @@
 #include <vector>
 
-#include "drawing/bitmaps/TDibIG.h"
+#include "canvas/TSkinVarnoGPS.h"
 #include "drawing/IDC.h"
+#include "drawing/bitmaps/TDibIG.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/calendar/TCalendario.h"
 
 namespace {
 
 using Colours = TColoresIG;
-constexpr TColorIG header_colour = Colours::LtBlue, hover_colour(200, 200, 200);
+using Skin = TSkinVarnoGPS;
+constexpr TColorIG accent(53, 132, 228);
 constexpr int centred = 1 | 4, at_right = 2, at_bottom = 8;
 constexpr int first_month_text = 20900, first_weekday_text = 20912;  // of the section Fendrilo
 
 enum class Font { Day, Button, Weekday, Label };
+
+// The theme's ground with a share of that colour.
+TColorIG Tinted(const TColorIG& colour, float share) {
+    TColorIG mixed;
+    Media_Colores(colour, SkinVarnoGPS[Skin::BackgroundWin], mixed, share);
+    return mixed;
+}
+
+TColorIG Ink() { return SkinVarnoGPS[Skin::TextWin]; }
+TColorIG FaintInk() { return SkinVarnoGPS[Skin::TextFaint]; }
+TColorIG Hovered() { return Tinted(Ink(), 0.15f); }
+TColorIG Rule() { return Tinted(Ink(), 0.2f); }
 
 void Write(IDC& dc, const DString& text, TRectIG rect, int format, Font font, const TColorIG& colour) {
     constexpr int usual_resolution = 96, bold = 33, no_background = 4;
@@ -51,11 +65,7 @@ void Pinta_Rect_Vacio_3D(IDC& dc, TRectIG r, bool sunken) {
 }
 
 void Pinta_Bola_Dia_Select(IDC& dc, const TRectIG& cell, bool first) {
-    TColorIG colour = Colours::LtBlue;
-    if (!first) {
-        colour.SumaPor(50);
-        colour.MultiplicaPor(1.2f);
-    }
+    const TColorIG colour = first ? accent : Tinted(accent, 0.7f);
     dc.SetPen(colour);
     dc.SetBrush(colour);
     dc.Elipse(cell, true);
@@ -83,7 +93,8 @@ void PaintLabel(IDC& dc, const TRectIG& cell, DString label) {
 void PaintMarks(IDC& dc, const TRectIG& cell, const TDatosDiaCalendario& data) {
     constexpr int tasks_a_row = 12, least_height_with_line = 24;
     for (int task = 0; task < data.tasks; task++) {
-        const int x = cell.left + 8 + 2 * (task % tasks_a_row), y = cell.bottom - 3 - 3 * (task / tasks_a_row);
+        const int x = cell.left + 8 + 2 * (task % tasks_a_row),
+                  y = cell.bottom - 3 - 3 * (task / tasks_a_row);
         Stroke(dc, Colours::LtRed, x, y, x, y - 2);
     }
     if (data.blueMark) Dot(dc, Colours::LtBlue, cell.right - 9, cell.top + 3, 2);
@@ -103,7 +114,7 @@ void PaintMarks(IDC& dc, const TRectIG& cell, const TDatosDiaCalendario& data) {
 }  // namespace
 
 void TCalendario::Pinta(IDC& dc, bool tall) {
-    Fill(dc, dc.GetClientRect(), Colours::White);
+    Fill(dc, dc.GetClientRect(), SkinVarnoGPS[Skin::BackgroundWin]);
     Calcula_Rects(dc.GetClientRect(), tall);
     if (selected_.Es_NULL()) return;
     Pinta_Cabecera(dc);
@@ -113,32 +124,33 @@ void TCalendario::Pinta(IDC& dc, bool tall) {
 }
 
 void TCalendario::Pinta_Cabecera(IDC& dc) const {
-    Fill(dc, header_, header_colour);
+    Fill(dc, header_, SkinVarnoGPS[Skin::Background]);
     Pinta_Boton(dc, previous_, "<", CAL_PreviousMonth);
     Pinta_Boton(dc, next_, ">", CAL_NextMonth);
-    if (hovered_.zone == CAL_MonthLabel) Fill(dc, monthLabel_, Colours::Black);
+    if (hovered_.zone == CAL_MonthLabel) Fill(dc, monthLabel_, Hovered());
     DString month;
-    month.Dsprintf(PtrIdiomaDef->Fendrilo[20919], PtrIdiomaDef->Fendrilo[first_month_text + selected_.Mes - 1], selected_.Anyo);
-    Write(dc, month, monthLabel_, centred, Font::Button, Colours::White);
+    month.Dsprintf(PtrIdiomaDef->Fendrilo[20919],
+                   PtrIdiomaDef->Fendrilo[first_month_text + selected_.Mes - 1], selected_.Anyo);
+    Write(dc, month, monthLabel_, centred, Font::Button, Ink());
     if (pressed_.zone == CAL_MonthLabel) Pinta_Rect_Vacio_3D(dc, monthLabel_, true);
 }
 
 void TCalendario::Pinta_Boton(IDC& dc, const TRectIG& rect, const char* text, EZonaCalendar zone) const {
-    const bool hovered = hovered_.zone == zone;
-    Fill(dc, rect, hovered ? hover_colour : Colours::F_clBtnFace());
-    Write(dc, text, rect, centred, Font::Button, hovered ? Colours::Black : Colours::White);
-    Pinta_Rect_Vacio_3D(dc, rect, pressed_.zone == zone);
+    if (hovered_.zone == zone) Fill(dc, rect, Hovered());
+    Write(dc, text, rect, centred, Font::Button, Ink());
+    if (pressed_.zone == zone) Pinta_Rect_Vacio_3D(dc, rect, true);
 }
 
 void TCalendario::PaintWeekdays(IDC& dc) const {
     for (int column = 0; column < columns; column++) {
         const TRectIG cell = GetRectDia(0, column);
-        if (hovered_.Is(0, column)) Fill(dc, cell, hover_colour);
-        Write(dc, PtrIdiomaDef->Fendrilo[first_weekday_text + column], cell, centred, Font::Weekday, header_colour);
+        if (hovered_.Is(0, column)) Fill(dc, cell, Hovered());
+        Write(dc, PtrIdiomaDef->Fendrilo[first_weekday_text + column], cell, centred, Font::Weekday,
+              FaintInk());
         if (pressed_.Is(0, column)) Pinta_Rect_Vacio_3D(dc, cell, true);
     }
     const int y = grid_.top + cellHeight_ - 1;
-    Stroke(dc, Colours::Black, grid_.left + 4, y, grid_.right - 4, y);
+    Stroke(dc, Rule(), grid_.left + 4, y, grid_.right - 4, y);
 }
 
 void TCalendario::PaintDays(IDC& dc) const {
@@ -157,9 +169,9 @@ void TCalendario::PaintDays(IDC& dc) const {
 
             const TRectIG cell = GetRectDia(row, column);
             if (column > 0 && backgrounds.back() != data.background)
-                Stroke(dc, Colours::Black, cell.left, cell.top, cell.left, cell.bottom);
+                Stroke(dc, Rule(), cell.left, cell.top, cell.left, cell.bottom);
             if (row > 1 && backgrounds.end()[-columns] != data.background)
-                Stroke(dc, Colours::Black, cell.left, cell.top, cell.right + 2, cell.top);
+                Stroke(dc, Rule(), cell.left, cell.top, cell.right + 2, cell.top);
             backgrounds.push_back(data.background);
             if (data.day > soon && data.tasks > mostTasks) {
                 mostTasks = data.tasks;
@@ -170,20 +182,20 @@ void TCalendario::PaintDays(IDC& dc) const {
     if (busiest) Dot(dc, Colours::LtRed, busiest->left + 3, busiest->top + 3, 2);
 }
 
-void TCalendario::PintaDia(IDC& dc, int row, int column, const TDatosDiaCalendario& data, const TTemps& now) const {
+void TCalendario::PintaDia(IDC& dc, int row, int column, const TDatosDiaCalendario& data,
+                           const TTemps& now) const {
     const TRectIG cell = GetRectDia(row, column);
     const TTemps& day = data.day;
     const bool today = Mismo_Dia(day, now), first = Mismo_Dia(day, selected_);
 
-    TColorIG background = hovered_.Is(row, column) ? hover_colour : data.background;
-    if (day < now && !today) {
-        background.SumaPor(75);
-        background.MultiplicaPor(0.8f);
-    }
-    if (background != Colours::White) Fill(dc, {cell.left, cell.top, cell.right + 1, cell.bottom + 1}, background);
+    constexpr float dayShare = 0.15f, pastShare = 0.06f;
+    TColorIG background = Tinted(data.background, data.background == Colours::White ? 0 : dayShare);
+    if (hovered_.Is(row, column)) background = Hovered();
+    if (day < now && !today) Media_Colores(Ink(), TColorIG(background), background, pastShare);
+    Fill(dc, {cell.left, cell.top, cell.right + 1, cell.bottom + 1}, background);
 
     const int months = std::abs((day.Anyo - selected_.Anyo) * 12 + day.Mes - selected_.Mes);
-    TColorIG ink = months == 0 ? Colours::Black : months % 2 ? Colours::LtGray : Colours::LtRed;
+    TColorIG ink = months == 0 ? Ink() : months % 2 ? FaintInk() : Colours::LtRed;
     if (first || InRange(day)) {
         Pinta_Bola_Dia_Select(dc, cell, first);
         ink = Colours::White;
@@ -196,14 +208,15 @@ void TCalendario::PintaDia(IDC& dc, int row, int column, const TDatosDiaCalendar
 }
 
 void TCalendario::Pinta_Hoy_Inferior(IDC& dc) const {
-    if (hovered_.zone == CAL_Today) Fill(dc, today_, hover_colour);
-    const TRectIG ring({today_.left + 2, today_.Centro().y - cellHeight_ / 2}, TSizeIG{cellWidth_, cellHeight_});
+    if (hovered_.zone == CAL_Today) Fill(dc, today_, Hovered());
+    const TRectIG ring({today_.left + 2, today_.Centro().y - cellHeight_ / 2},
+                       TSizeIG{cellWidth_, cellHeight_});
     Pinta_Bola_Dia_Hoy(dc, ring);
     TTemps now;
     now.Set_Ahora();
     DString date;
     now.A_Str_aaaa_mm_dd(date);
     Write(dc, DString(PtrIdiomaDef->Fendrilo[20920]) << date,  // "TODAY: "
-          {ring.right + 4, ring.top, today_.right, ring.bottom}, at_bottom, Font::Button, Colours::Black);
+          {ring.right + 4, ring.top, today_.right, ring.bottom}, at_bottom, Font::Button, Ink());
     if (pressed_.zone == CAL_Today) Pinta_Rect_Vacio_3D(dc, today_, true);
 }

@@ -14,6 +14,7 @@ public:
     void Datos_Modificados(TElementoGPS*, EFlgaDatosModificados) override;
     void Set_Seleccionado(TElementoGPS& element, long long) override;
     void Traduce() override;
+    void Actu_Paneles_Nocturno() override { Traduce(); }
     bool DragOver(TDragDropDataZKV& drag) override;
     bool DropFiles(TDragDropDataZKV& drag) override;
 

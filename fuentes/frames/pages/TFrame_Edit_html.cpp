@@ -14,6 +14,7 @@ namespace {
 
 constexpr int size_step = 2;
 
+// Those that have a key come last: a narrow panel cuts the bar.
 constexpr struct Button {
     int command;
     char key = 0;  // with Ctrl
@@ -22,14 +23,14 @@ constexpr struct Button {
                {CMD_EditorBold, 'B', true},
                {CMD_EditorUnderline, 'U', true},
                {CMD_EditorItalic, 'I', true},
+               {CMD_EditorTextColour, 0, true},
                {CMD_EditorInsertImage, 0, true},
                {CMD_EditorLargerFont, 0, true},
                {CMD_EditorSmallerFont, 0, true},
                {CMD_EditorUndo, 'Z'},
                {CMD_EditorCopy, 'C'},
                {CMD_EditorCut, 'X'},
-               {CMD_EditorPaste, 'V'},
-               {CMD_EditorTextColour, 0, true}};
+               {CMD_EditorPaste, 'V'}};
 
 }  // namespace
 
