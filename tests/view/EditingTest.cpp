@@ -160,6 +160,10 @@ TEST_F(Editing, TheEditorsUndoKeepsOnlyWhatChangedAndBringsSectionsBack) {
         view->Key_Delete();
     }
     EXPECT_EQ(track->NumeroPuntos(), 39);
+    const auto after = Points();
+    for (int step = 0; step < 12; step++) Run(CMD_Undo);
+    for (int step = 0; step < 13; step++) Run(CMD_Redo);
+    EXPECT_EQ(Points(), after);
     for (int step = 0; step < 12; step++) Run(CMD_Undo);
     EXPECT_EQ(Points(), before);
     EXPECT_EQ(track->tramos->Numero(), sections);

@@ -10,6 +10,8 @@
 // program's data, "/scripts", joined by ";".
 namespace tipos_archivo {
 
+constexpr auto ST_PNG = ESubtipoArchivo(119);  // only these tables name it
+
 struct FilaSubtipo {
     ESubtipoArchivo subtipo;
     const char *descripcion, *extensiones, *carpetas;
@@ -75,6 +77,7 @@ inline constexpr FilaSubtipo subtipos[] = {
     {ST_JSON_Track, "^{I0} (*.JSON)", "JSON", ""},
     {ST_BMP, "{K3} (*.BMP)", "BMP", ""},
     {ST_JPG, "{K3} (*.JPG)", "JPG", ""},
+    {ST_PNG, "{K3} (*.PNG)", "PNG", ""},
     {ST_ECW, "{K3} (*.ECW)", "ECW", ""},
     {ST_TIF, "{K3} (*.TIF)", "TIF", ""},
     {ST_RMAP_Imagen, "VarnoGPS RASTER image(*.RMAP)", "RMAP", ""},
@@ -199,8 +202,8 @@ inline constexpr FilaTipo tipos[] = {
       "*.TIF;*.INF;*.PNG;*.gif;*.ras;*.rs|{K70} (*.dwg,*.dxf)|*.dwg;*.dxf"},
      {PlugInRaster}, {PlugInVectImport}}},
     {TA_MapasImportados, "MPV", "Maps2", {{ST_IMP}, {ST_MPV}, {ST_3DR}}},
-    {TA_ImagenExportar, "", "", {{PlugInRaster, ESCRIBIBLES}, {ST_GIF, ABRIR}, {Todos, ABRIR, "{K3}"}}},
-    {TA_MapasRaster, "", "Maps2", {{ST_JP2}, {ST_RMAP}, {PlugInRaster, ESCRIBIBLES}}},
+    {TA_ImagenExportar, "PNG", "", {{ST_PNG}, {ST_JPG}, {ST_BMP}, {PlugInRaster, ESCRIBIBLES}, {ST_GIF, ABRIR}, {Todos, ABRIR, "{K3}"}}},
+    {TA_MapasRaster, "", "Maps2", {{ST_JP2, ABRIR}, {ST_RMAP}, {PlugInRaster, ESCRIBIBLES}, {ST_PNG}, {ST_JPG}}},
     {TA_MapasConvertir, "IMP", "Maps2", {{ST_IMP, ABRIR}, {ST_RMAP, ABRIR}, {ST_MAP_Ozi, ABRIR},
      {ST_MrSID, ABRIR}, {PlugInMapas, ABRIR}, {Todos, ABRIR, "{K2}"}}},
     {TA_RMAP, "", "", {{ST_RMAP}}},

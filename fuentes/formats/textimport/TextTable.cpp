@@ -66,6 +66,7 @@ bool TextTable::Refill() {
 }
 
 bool TextTable::Next(std::string_view& line) {
+    afterEmptyLine = false;
     do {
         size_t end = buffer_.find('\n', next_);
         while (end == buffer_.npos && buffer_.size() - next_ < block_bytes && Refill())
@@ -73,6 +74,7 @@ bool TextTable::Next(std::string_view& line) {
         if (next_ == buffer_.size()) return false;
         line = std::string_view(buffer_).substr(next_, end == buffer_.npos ? end : end - next_);
         next_ = std::min(next_ + line.size() + 1, buffer_.size());
+        afterEmptyLine |= line.empty();
     } while (line.empty());
     if (UTF8::Parte_Valida(line) < line.size() &&
         TCodePageHelper::Convierte(line, eight_bits, utf8, converted_))

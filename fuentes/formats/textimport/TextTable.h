@@ -14,6 +14,7 @@ class TextTable {
 public:
     bool Open(const TStringNomFitx& file, DString& error);
     bool Next(std::string_view& line);  // valid until the next call; false at the end
+    bool afterEmptyLine = false;        // Next has passed over some
     double Progress();                  // 0 to 1
 
     // Splits at each of `separators`, keeping empty values but for a last one; then each piece at runs of

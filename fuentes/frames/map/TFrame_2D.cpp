@@ -1,5 +1,7 @@
 #include "frames/map/TFrame_2D.h"
 
+#include <wx/evtloop.h>
+
 #include "base/TRegistra.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
@@ -91,7 +93,7 @@ void TFrame_2D::Init(TVisor_VarnoGPSwx& controller) {
     idc_ = &controller.context;
     controller.Tool<FrameOfView>().frame = this;
     controller.Tool<ViewPainter>().openGLWindow = PaintBoxGPS;
-    controller.Tool<ViewPainter>().paintNow = [] { wxTheApp->SafeYieldFor(nullptr, wxEVT_CATEGORY_UI); };
+    controller.Tool<ViewPainter>().paintNow = [] { if (auto* loop = wxEventLoopBase::GetActive()) loop->YieldFor(wxEVT_CATEGORY_UI); };
     WindowCallbacks& window = controller.Window();
     window.onStartTimerPlay = [this](bool on) { StartTimerPlay(on); };
     window.onHayTimerPlayOn = [this] { return timer_.IsRunning(); };

@@ -87,7 +87,7 @@ std::unique_ptr<TElementoGPS> ReadTrack(const TStringNomFitx& file, const TSchem
             joined = false;
             continue;
         }
-        point.Estado.joined = std::exchange(joined, true);
+        point.Estado.joined = std::exchange(joined, true) && !table.afterEmptyLine;
         for (int i = 0; i < std::ssize(values); i++) SetColumn(point, schema.fields[i].campo, values[i]);
         track->puntos.Anyade(std::move(point));
     }

@@ -298,7 +298,7 @@ void ExportToWaypoints(Editing& e, CommandCall& call) {
         if (e.lines[i].puntos.Numero())
             Exportar_Polilinea_a_WPT(e.lines[i], e.lines.LayerOf(e.lines[i]), file->Anyade());
     if (!file->Numero()) return;
-    file->SetNewNameAutoNumeric("Waypoints %d.wpt");
+    file->Set_Default_New_Name();
     call.made = AddNewFile(e.view, std::move(file));
 }
 

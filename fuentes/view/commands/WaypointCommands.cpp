@@ -7,6 +7,7 @@
 #include "document/collections/TVecVuelos.h"
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/FileTypes.h"
+#include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geocoding/TGeoCode.h"
 #include "settings/TConfig.h"
@@ -45,13 +46,29 @@ bool CentreOfView(TVisor_VarnoGPS& view, TPuntoCoord& centre) {
 
 // ---- Files
 
+// A new file may take the name: none has it, or the user lets that one go.
+bool Verifica_Sobreescritura(TVisor_VarnoGPS& view, const TStringNomFitx& name) {
+    if (!view.Datos().Busca_Elemento_GPS_nom(name) && !TFitxUtils::Verifica_Existencia_Archivo(name)) return true;
+    if (!AskYesNo(WithName(PtrIdiomaDef->DudazUZI[14], name))) return false;
+    TElementoGPS* const open = view.Datos().Busca_Elemento_GPS_nom(name);
+    return !open || view.Elimina_Objeto(*open);
+}
+
+// The parameter names it, within the folder of waypoints.
 void Click_Command_Waypoints_Archivo_Nuevo(CommandCall& call) {
+    TStringNomFitx name = TStringNomFitx(call.param).nom_fitx_ext();
+    name.Set_Path(Config->GetDirWpts());
+    name.Cambia_Ext("wpt");
+    if (*call.param && !Verifica_Sobreescritura(call.view, name)) return;
     TVecBalizas& files = call.view.Datos().Balizas();
     auto file = std::make_unique<TBalizas>(&files);
     file->Set_Default_New_Name();
+    if (*call.param) file->nombre = name;
     if (!(call.made = AddNewFile(call.view, std::move(file)))) return;
     files.Set_Active(static_cast<TBalizas*>(call.made));
+    call.made->bits.nuevo = !*call.param;
     call.view.Datos_Modificados(&files);
+    ShowMessage(PtrIdiomaDef->Menu[329], MB_Information);  // "New waypoints go into the new file."
 }
 
 void Click_Command_Waypoints_Save(CommandCall& call) {

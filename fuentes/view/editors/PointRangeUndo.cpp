@@ -1,29 +1,37 @@
 #include "view/editors/PointRangeUndo.h"
 
 #include "elements/lifetime/TThreadBlockElem.h"
+#include "view/editors/TEditTrack.h"
 
-PointRangeUndo::PointRangeUndo(TVolGPS& track, int first, int removed, int added)
-    : track_(&track), first_(std::max(first - 1, 0)), totalAfter_(track.NumeroPuntos() - removed + added) {
+PointRange::PointRange(TVolGPS& track, int first, int removed, int added)
+    : track_(&track), first_(std::max(first - 1, 0)), total_(track.NumeroPuntos() - removed + added) {
     const int count = std::min(first + removed + 1, track.NumeroPuntos()) - first_;
-    countAfter_ = count - removed + added;
-    before_.Insert(0, std::as_const(track.puntos).Bloque().subspan(first_, count));
+    count_ = count - removed + added;
+    kept_.Insert(0, std::as_const(track.puntos).Bloque().subspan(first_, count));
 }
 
-bool PointRangeUndo::Undo() {
+bool PointRange::Swap() {
     auto* const track = static_cast<TVolGPS*>(static_cast<TElementoGPS*>(track_));
-    if (!track || track->NumeroPuntos() != totalAfter_) return false;
+    if (!track || track->NumeroPuntos() != total_) return false;
+    PointBlock leaving(nullptr);
+    leaving.Insert(0, std::as_const(track->puntos).Bloque().subspan(first_, count_));
     {
-        const TThreadBlockElem block(*track, true, "PointRangeUndo::Undo");
+        const TThreadBlockElem block(*track, true, "PointRange::Swap");
         track->ClearWaypoints();
-        track->puntos.Erase(first_, first_ + countAfter_);
-        track->puntos.Splice(first_, before_);
+        track->puntos.Erase(first_, first_ + count_);
+        count_ = kept_.Numero();
+        track->puntos.Splice(first_, kept_);
     }
+    kept_.Splice(0, leaving);
+    total_ = track->NumeroPuntos();
     track->TeModifique();
     return true;
 }
 
-size_t PointRangeUndo::Bytes() {
+size_t PointRange::Bytes() {
     size_t bytes = sizeof *this;
-    for (TPuntVol& point : before_) bytes += point.MemoriaUsada();
+    for (TPuntVol& point : kept_) bytes += point.MemoriaUsada();
     return bytes;
 }
+
+bool PointRangeUndo::Undo() { return editor_.UndoRange(std::move(range_)); }

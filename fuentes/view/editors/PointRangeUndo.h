@@ -1,21 +1,40 @@
 #pragma once
+#include <memory>
+
 #include "elements/lifetime/RefElemento.h"
 #include "elements/undo/MeasuredUndo.h"
 #include "tracks/TVolGPS.h"
 
-// Takes back a change of some neighbouring points of a track. It keeps copies of those alone, however long
+class TEditTrack;
+
+// Some neighbouring points of a track, as they were before a change. It keeps copies of those alone, however long
 // the track is, and of one more at each end, which may inherit a section or a break.
-class PointRangeUndo : public MeasuredUndo {
+class PointRange {
 public:
     // Before `removed` points from `first` on give way to `added` ones.
-    PointRangeUndo(TVolGPS& track, int first, int removed, int added);
+    PointRange(TVolGPS& track, int first, int removed, int added);
 
-    bool Undo() override;
-    size_t Bytes() override;
+    // Its points go into the track, and it keeps those that stood there: again, and the change is back. False: the
+    // track is gone, or has another length by now.
+    bool Swap();
+    size_t Bytes();
 
 private:
     RefElemento track_;
     int first_;
-    int countAfter_, totalAfter_;  // of the range and of the track, once it is changed
-    PointBlock before_{nullptr};
+    int count_, total_;  // of the range and of the track, as they are expected there
+    PointBlock kept_{nullptr};
+};
+
+// The step of the document's undo for such a change. Once it is undone, the editor can do it again.
+class PointRangeUndo : public MeasuredUndo {
+public:
+    PointRangeUndo(std::unique_ptr<PointRange> range, TEditTrack& editor) : range_(std::move(range)), editor_(editor) {}
+
+    bool Undo() override;
+    size_t Bytes() override { return range_->Bytes(); }
+
+private:
+    std::unique_ptr<PointRange> range_;
+    TEditTrack& editor_;
 };

@@ -103,8 +103,7 @@ bool TEditTrack::Change(TVolGPS& track, int first, int removed, int added) {
     if (track.EsSoloLectura() || track.Vuelo_Firmado() || track.en_vivo)
         return ChangeElement(view_, track, [&] { return Replace(track, first, removed, added), true; });
     view_.Tool<Removals>().Finish();
-    auto step = std::make_unique<PointRangeUndo>(track, first, removed, added);
-    if (view_.Datos().undo.Empila_UndoV(step.get())) step.release();
+    Remember(std::make_unique<PointRange>(track, first, removed, added));
     Replace(track, first, removed, added);
     view_.Modificado_Objetos(false, &track);
     return true;
@@ -136,4 +135,33 @@ void TEditTrack::DeleteMarkedPoints() {
     if (!Change(*track, first, last - first + 1, 0) || !Track()) return;
     CopyFromTrack(*track);
     view_.Tool<LineEditor>().Edita_Polilinea(0, std::max(first - 1, 0));
+}
+
+// ---- Undo and redo
+
+void TEditTrack::Remember(std::unique_ptr<PointRange> range) {
+    auto step = std::make_unique<PointRangeUndo>(std::move(range), *this);
+    if (view_.Datos().undo.Empila_UndoV(step.get())) static_cast<void>(step.release());
+}
+
+bool TEditTrack::UndoRange(std::unique_ptr<PointRange> range) {
+    if (!CanRedo()) undone_.clear();
+    const auto before = Track() ? Track()->Version() : 0;
+    if (!range->Swap()) return false;
+    if (!Track() || Track()->Version() == before) return true;  // it was another track's
+    undone_.push_back(std::move(range));
+    undoneVersion_ = Track()->Version();
+    return true;
+}
+
+bool TEditTrack::CanRedo() const { return !undone_.empty() && Track() && Track()->Version() == undoneVersion_; }
+
+void TEditTrack::Redo() {
+    if (!CanRedo()) return;
+    std::unique_ptr<PointRange> range = std::move(undone_.back());
+    undone_.pop_back();
+    if (!range->Swap()) return;
+    undoneVersion_ = Track()->Version();
+    Remember(std::move(range));
+    view_.Modificado_Objetos(false, Track());
 }

@@ -1,8 +1,10 @@
 #pragma once
 #include <memory>
+#include <vector>
 
 #include "elements/lifetime/RefElemento.h"
 
+class PointRange;
 class TCjtoPolilineasCoords;
 class TVisor_VarnoGPS;
 class TVolGPS;
@@ -26,13 +28,21 @@ public:
     void Commit();   // the track follows the line
     void DeleteMarkedPoints();
 
+    // What was undone in the editor can be done again, until the track changes in another way.
+    bool UndoRange(std::unique_ptr<PointRange> range);
+    bool CanRedo() const;
+    void Redo();
+
 private:
     void CopyFromTrack(const TVolGPS& track);
     bool Change(TVolGPS& track, int first, int removed, int added);  // Replace, as one step of undo
+    void Remember(std::unique_ptr<PointRange> range);
     void Replace(TVolGPS& track, int first, int removed, int added);
 
     TVisor_VarnoGPS& view_;
     std::unique_ptr<TCjtoPolilineasCoords> lines_;
     RefElemento track_;
     unsigned long long version_ = 0;  // of the track, when the line was copied
+    std::vector<std::unique_ptr<PointRange>> undone_;
+    unsigned long long undoneVersion_ = 0;  // ... after the last undo or redo
 };

@@ -103,7 +103,7 @@ struct JoinedMaps {
         projection.SetUnidadMetros(true);
         std::optional<TRectIGd> all;
         for (TMapa* map : maps) {
-            if (!IsBounded(*map)) continue;
+            if (!IsBounded(*map) || (map->Es_Dem() && all)) continue;  // elevation models come last
             Include(all, projection, *map);
             scale = std::max(scale, ResolutionOf(*map, projection));
         }

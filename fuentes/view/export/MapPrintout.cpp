@@ -1,5 +1,7 @@
 #include "view/export/MapPrintout.h"
 
+#include <cairo/cairo.h>
+
 #include "dialogs/maps/PrinterSetup.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "files/translations/TIdiomaDef.h"
@@ -24,6 +26,21 @@ wxImage ImageOf(const TDibIG& picture) {
             to[0] = from[2], to[1] = from[1], to[2] = from[0];
     }
     return image;
+}
+
+// In landscape the toolkit leaves the origin some millimetres off the paper's corner: it takes back the printer's
+// margins as if the page were upright. Whichever way the page is turned, the nearest corner is the right one.
+void MoveOriginToCorner(wxDC& dc, const vector2D& paper) {
+    constexpr double kPointsPerMm = 72 / kMmPerInch, kLargestMargin = 30 * kPointsPerMm;
+    auto* const cairo = static_cast<cairo_t*>(dc.GetImpl()->GetCairoContext());
+    if (!cairo) return;
+    double x = 0, y = 0;
+    cairo_user_to_device(cairo, &x, &y);
+    for (double* along : {&x, &y})
+        for (const double edge : {0.0, paper.x * kPointsPerMm, paper.y * kPointsPerMm})
+            if (std::abs(*along - edge) < kLargestMargin) *along = edge;
+    cairo_device_to_user(cairo, &x, &y);
+    cairo_translate(cairo, x, y);
 }
 
 }  // namespace
@@ -72,6 +89,7 @@ bool MapPrintout::OnPrintPage(int page) {
     if (!painter_->Paint(sheet, picture, error)) return false;
 
     wxDC& dc = *GetDC();
+    MoveOriginToCorner(dc, paper_);
     int across = 0, down = 0;
     GetPPIPrinter(&across, &down);
     const double dotsPerPixel = across / kMmPerInch / PageLayout::kPixelsPerMm;

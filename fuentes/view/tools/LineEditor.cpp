@@ -65,7 +65,7 @@ void LineEditor::Finaliza_Edit_Track() { view_.Tool<TEditTrack>().Aborta(); }
 TUndoEditLineas& LineEditor::Undo() { return *undo_; }
 void LineEditor::ForgetUndo() { undo_ = std::make_unique<TUndoEditLineas>(); }
 bool LineEditor::CanUndo() { return EditsTrack() ? view_.Datos().undo.Numero() > 0 : undo_->CanUndo(); }
-bool LineEditor::CanRedo() { return undo_->CanRedo(); }
+bool LineEditor::CanRedo() { return EditsTrack() ? view_.Tool<TEditTrack>().CanRedo() : undo_->CanRedo(); }
 
 void LineEditor::UndoStep() {
     if (EditsTrack())
@@ -75,7 +75,10 @@ void LineEditor::UndoStep() {
 }
 
 void LineEditor::RedoStep() {
-    if (undo_->Redo(*lines)) Changed();
+    if (EditsTrack())
+        view_.Tool<TEditTrack>().Redo();
+    else if (undo_->Redo(*lines))
+        Changed();
 }
 
 void LineEditor::RememberCurrentLine() {
