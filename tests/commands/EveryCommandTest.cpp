@@ -97,7 +97,6 @@ TEST_P(EveryCommand, RunsAndLeavesAViewThatPaints) {
     for (int count = 0; const TComandasVarnoGPS id : kAllCommands) {
         if (!view->HasCommand(id) || NeedsReceiver(id)) continue;
         SCOPED_TRACE(id);
-        if (getenv("TRACE_COMMANDS")) std::cerr << id << std::endl;
         const bool wantsElement = GetParam() != "Empty" && GetParam() != "Nothing";
         if (!count++ || view->Estado() != state || (wantsElement && !view->Verifica_Objeto(e))) {
             e = Make(GetParam());
@@ -124,7 +123,7 @@ constexpr TComandasVarnoGPS kStillToCome[] = {
     // TODO(friends): take these out
     CMD_SendMyPositionToFriends, CMD_Friends,
     // TODO(StorageElements): take these out
-    CMD_LookForDevicesAgain, CMD_ConnectSerialGps, CMD_RunScript};
+    CMD_LookForDevicesAgain, CMD_ConnectSerialGps};
 
 void ExpectAnswered(const TVectorComandas& menu) {
     constexpr TComandasVarnoGPS kOfTheWindow[] = {

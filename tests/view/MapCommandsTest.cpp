@@ -63,6 +63,39 @@ TEST_F(MapCommands, FeaturesBecomeTracksAndWaypoints) {
     EXPECT_EQ(reinterpret_cast<TElementoGPS*>(Run(CMD_ExportTrackLine))->Numero(), 1);
 }
 
+TEST_F(MapCommands, APolygonIsCopiedOutOfAnIndexedShapefile) {
+    std::ofstream(docs / "plot.json")
+        << R"({"type":"FeatureCollection","features":[{"type":"Feature","properties":{"name":"A"},"geometry":)"
+        << R"({"type":"Polygon","coordinates":[[[2,41.01],[2,41.03],[2.02,41.03],[2.02,41.01],[2,41.01]]]}}]})";
+    ASSERT_EQ(system(("cd " + docs.string() + " && ogr2ogr plot.shp plot.json").c_str()), 0);
+    ASSERT_TRUE(Show<TMapa>(File("plot.shp")).GravateComo(File("plot.imp"), error, nullptr, nullptr));
+    Run(CMD_CloseAllMaps);
+    document->Mapas().mapIndex->Anyade_Chart_Lista_Marcos(File("plot.imp"), false);
+    TCjtoPolilineasCoords& lines = EditNewMap();
+    for (const auto& [longitude, features] : {std::pair(1.99, 0), {2.01, 1}}) {
+        Mouse().click = Pixel(TPuntoCoord(TPuntoGrados(longitude, 41.02)));
+        Run(CMD_FindPolygonInMaps);
+        EXPECT_EQ(lines.Numero(), features);
+    }
+}
+
+TEST_F(MapCommands, AnRmapIsSavedAtHalfItsSize) {
+    Show<TMapa>(SavedSheet());
+    Run(CMD_JoinMaps, File("whole.rmap"));
+    Run(CMD_SaveAtHalfSize, File("half.rmap"), &Show<TMapa>(File("whole.rmap")));
+    TMapa half;
+    ASSERT_TRUE(half.Lee(File("half.rmap"), error, nullptr));
+    EXPECT_EQ(half.imageWidth, kColumns / 2);
+}
+
+TEST_F(MapCommands, TilesThatCannotBeKeptAreReported) {
+    TVolGPS& track = Show<TVolGPS>(SavedTrack("walk.trk", 2));
+    Run(CMD_KeepMapsOfThisArea, nullptr, &track);
+    Show<TMapa>(BUILD_DATA "/maps/OpenStreetMap.vosm");  // out of the tests' reach
+    Run(CMD_KeepMapsOfThisArea, nullptr, &track);
+    EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("Exactly one"), testing::HasSubstr("could not be fetched")));
+}
+
 TEST_F(MapCommands, ALayerFileStylesLayersAndAddsTheOthers) {
     TCjtoPolilineasCoords& lines = EditNewMap();
     lines.capas.AddLayer(7).nombre = "Old";

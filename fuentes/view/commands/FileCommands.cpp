@@ -20,6 +20,7 @@
 #include "view/Messages.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/CommandRow.h"
+#include "view/commands/Edits.h"
 #include "view/files/AutomaticWorkspace.h"
 #include "view/terrain/SlowJob.h"
 #include "view/tools/LineEditor.h"
@@ -260,6 +261,8 @@ CommandRows FileCommands() {
         {CMD_NewWorkspace, TABLE_Global, Click_Command_Conjuntos_Crear},
         {CMD_CloseWorkspace, TABLE_Global, Click_Command_Conjuntos_Cerrar_Todos,
          [](Call call) { return CommandState{call.view.Datos().Conjuntos().Numero() > 0}; }},
+        {CMD_RunScript, TABLE_Desktop,
+         [](CommandCall& call) { call.view.FileOpen(call.param, TA_Scripts, TitleOf(call)); }},
         {CMD_SendToFolder, TABLE_AnyElement, Click_Command_Popup_SendTo_Other,
          [](Call call) { return CommandState{call.element && call.element->IsFile()}; }},
         {CMD_RemoveFromFavourites, TABLE_AnyElement, Click_Command_Popup_Archivo_QuitarFavorito},

@@ -305,17 +305,12 @@ void ExportToWaypoints(Editing& e, CommandCall& call) {
 // With its row of attributes, when the edited map has a table too.
 bool CopyPolygonAt(Editing& e, const TPuntoCoord& place, const TStringNomFitx& mapFile) {
     TMapa map;
-    vector3D projected;
     DString error;
-    if (!map.Lee(mapFile, error, nullptr) || !map.vectorFile.es_extension("shp") ||
-        !map.Coords_a_Proyeccion(TPuntoCoordE(place), projected, -1))
+    if (!map.Lee(mapFile, error, nullptr) || !map.vectorFile.es_extension("shp") || !map.vectorMap)
         return false;
-    TMapaVectorial near(nullptr);
-    const DString options = DString().Dsprintf("inpoint=%.7f,%.7f;", projected.x, projected.y);
-    if (!near.Lee_Vectores(map.Pon_Path_Archivo_Mapa(map.vectorFile), map.projection, map.datum, error,
-                           nullptr, options))
-        return false;
-    for (TPolilineaCoords& polygon : near.GetPolilineas()->lineas) {
+    TCjtoPolilineasCoords* const features = map.vectorMap->GetPolilineas();
+    if (!features) return false;
+    for (TPolilineaCoords& polygon : features->lineas) {
         if (!polygon.IsArea() || !polygon.Punto_Interior(place)) continue;
         auto* const copy = new TPolilineaCoords(polygon);
         copy->capa_id = std::max(e.lines.capas.GetNumCapaActiva(true, true), 0);
