@@ -31,6 +31,9 @@ class EveryCommand : public WithSheet,
 protected:
     void SetUp() override {
         WithSheet::SetUp();
+        // With a cache folder, or printed pages would go into the working folder.
+        TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, appdata.c_str(), docs.c_str(), appdata.c_str(),
+                                     (raiz / "tmp").c_str());
         Register();
         answer = ANSWER_Cancel;
         Config->Vistas.Volumen_Mute = true;
