@@ -127,6 +127,7 @@ TEST_F(Dashboard, TheNextSignpostHasItsLanesBelowIt) {
     Open("318,");
     view->values[CAMPO_NavDescriptionOfNextPoint].texto = "~412~1Vaduz";
     view->values[CAMPO_NavSignpost].texto = "#z1n1cB1D1f";
+    board->Init();
     board->Actualiza();
     Espera(300);
     EXPECT_STREQ(board->tiles[0]->LabelValor, "~412~1Vaduz#z1n1cB1D1f");

@@ -124,6 +124,24 @@ TEST_F(Jobs, FoldersOutsideTheJobsOwnAreOnlyDeletedWithLeave) {
     EXPECT_TRUE(close);
 }
 
+TEST_F(Jobs, SourcesAreReplacedUnpackedAndJoinedEvenBelowAFolderThatLooksAuxiliary) {
+    Write("version.ini", series + "DecompressOnly=1\nconfig_path=own\nmaps_path=max\n");
+    Write("own/Formats/mp/map.cfg", "mapList=roads\nNombresParciales=*_\nadditionalMapList=extra\n");
+    Write("block.creator", job + "sra1=new\nsro1=old_ax\n");
+    for (const char* file :
+         {"max/new/x_extra.txt", "max/old_ax/part/x_extra.txt", "max/old_ax/part/x_other.txt"})
+        Write(file, "1");
+    Write("x_ROADS.csv", "WKT,NAME\nPOINT (1 2),one\n");
+    ASSERT_EQ(Shell("ogr2ogr x_ROADS.shp x_ROADS.csv && mkdir max/a && tar czf max/a/all.tar.gz x_ROADS.shp "
+                    "x_ROADS.dbf"),
+              "");
+    ASSERT_EQ(Job("block.creator"), "");
+    EXPECT_EQ(Shell("find max -type f | LC_ALL=C sort"),
+              "max/a/x_ROADS.dbf\nmax/a/x_ROADS.shp\nmax/a/x_extra.txt\nmax/old_ax/part/x_other.txt\n");
+    EXPECT_THAT(Shell("ogrinfo -al temp_ed1/block/roads.shp"), HasSubstr("one"));
+    EXPECT_TRUE(MadeMaps().empty());
+}
+
 TEST_F(Jobs, TheReducedEditionSaysWhatItLacks) {
     Write("version.ini", series + "LittleVersion=1#5,4613\n");
     ASSERT_EQ(Job("block.creator"), "");

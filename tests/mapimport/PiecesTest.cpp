@@ -5,6 +5,7 @@
 #include "mapimport/navteq/StreetRules.h"
 #include "mapimport/teleatlas/TInfoCarrilesVia.h"
 #include "mapimport/teleatlas/TTablaSimplific.h"
+#include "vectormaps/writer/TMapaVectorialFastCreator.h"
 #include "vectormaps/writer/TTextureMergerDN.h"
 
 namespace {
@@ -97,6 +98,24 @@ TEST_F(Pieces, ElementsBetweenPlainJunctionsMakeOneRoad) {
     EXPECT_EQ(table.BuscaVector(4, line), table.Exported);
     EXPECT_EQ(table.BuscaVector(1, line), table.SentBefore);
     EXPECT_EQ(table.BuscaVector(9, line), table.NotJoined);
+}
+
+TEST_F(Pieces, AMapIsAssembledFromCells) {
+    Road("North-west", {{100, 1100}, {900, 1900}});
+    ASSERT_TRUE(Vectors().GravateComo(In("cell.mpv"), error, nullptr, nullptr));
+    TParamsCreateVect params;
+    params.Anyade(0, 100, 2, 2);
+    TMapaVectorialFastCreator writer;
+    writer.layers = Vectors().features.capas;
+    ASSERT_TRUE(writer.Crea(In("all.mpvf"), {At({0, 0}), At({2000, 2000})}, Vectors().features.proyeccion,
+                            error, params));
+    EXPECT_FALSE(writer.AddCellMPV(0, 2, 0, In("cell.mpv"), "", error));
+    ASSERT_TRUE(writer.AddCellMPV(0, 1, 0, In("cell.mpv"), "", error) && writer.Cierra(nullptr, error));
+    OpenMap(In("all.mpvf"));
+    TRectCoord found;
+    TElementoGPS* first = nullptr;
+    ASSERT_TRUE(map->vectorMap->Busca_Elemento_Capa(Street, found, first, nullptr));
+    EXPECT_LT(Distancia(found.Centro(), At({500, 1500})), 2);
 }
 
 TEST(TextureAtlas, StacksTexturesInColumns) {

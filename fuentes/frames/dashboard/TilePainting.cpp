@@ -35,9 +35,12 @@ void Pinta_Foto(IDC& dc, const TDibIG* picture, const TRectIG& room) {
     dc.StretchDIBits_Transparent(place, whole, *picture);
 }
 
-// An arrow for each letter, side by side along the bottom of the room, which they take from it.
-void PaintLanes(IDC& dc, std::string lanes, TRectIG& room) {
-    std::erase_if(lanes, [](unsigned char c) { return !std::isalpha(c); });
+// The lanes stand side by side along the bottom of the room, which they take from it. Digits part them; of
+// one with several letters the arrow to be followed, a capital, is shown.
+void PaintLanes(IDC& dc, const DString& text, TRectIG& room) {
+    const TPalabrasStr letters(text, "#0123456789");
+    std::string lanes;
+    for (int i = 0; i < letters.Numero; i++) lanes += std::ranges::min(std::string_view(letters[i]));
     if (lanes.empty()) return;
     const int side = std::min(room.Alto() / 2, room.Ancho() / int(lanes.size()));
     room.bottom -= side;
@@ -158,7 +161,7 @@ void TFrame_Visor_Campo::Pinta_Signpost(IDC& dc, const TRectIG& body) {
     const int lanes = text.strchr('#');
     if (std::ranges::any_of(std::array{"@", "~", "#", "¬"},
                             [&](const char* mark) { return text.Vista().starts_with(mark); })) {
-        if (lanes >= 0) PaintLanes(dc, text.SubString(lanes).c_str(), room), text = text.SubString(0, lanes);
+        if (lanes >= 0) PaintLanes(dc, text.SubString(lanes), room), text = text.SubString(0, lanes);
         TSignPostPaint sign;
         sign.NewSignPost(dc, text, nullptr, kFontSize, true, 0, kGap);
         return sign.Pinta(dc, {room.left, room.top}, false, false, dc.text_color, 0, kGap);
