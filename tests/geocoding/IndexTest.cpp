@@ -141,6 +141,12 @@ TEST_F(Index, NamesTheAddressOfAPlace) {
         EXPECT_EQ(TextOf(address), text);
         index->ClearGeocodeCache();
     }
+    for (const auto& [street, town] : {std::pair{"Majorca", "L'Escala"}, {"d'Àngel Major", "L'Escala"}}) {
+        TGeoCode unlisted;  // a piece without numbers
+        unlisted.street = street;
+        EXPECT_FALSE(index->IdTramo_a_Geocode(inTwoTowns, 99, 0, unlisted));
+        EXPECT_STREQ(unlisted.city, town);
+    }
     TExtRoutingInfo numbers;
     ASSERT_TRUE(index->GetGeocodesTramo(inTwoTowns, 2, numbers));
     EXPECT_EQ(std::pair(numbers.left_end_adress, numbers.right_start_adress),

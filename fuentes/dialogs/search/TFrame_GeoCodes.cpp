@@ -62,7 +62,7 @@ void TFrame_GeoCodes::BotCalculaSitiosClick(TvclObject*) {
     Muestra_Resultados();
 }
 
-// Enter searches here: the list doesn't know yet what has been typed.
+// Enter searches, and goes on to the list.
 void TFrame_GeoCodes::EditNumberKeyDown(TvclObject*, unsigned short& key, TShiftState) {
     if (key != WXK_RETURN && key != WXK_NUMPAD_ENTER) return;
     key = 0;

@@ -125,7 +125,7 @@ bool TFrame_Visor_Campo::Campo_Ok_Reloj() const { return TRelojAnalogico::For(fi
 
 void TFrame_Visor_Campo::ShowMode() {
     const bool large = Among(field, kLargeFields);
-    cells = {large || Among(field, kMessageFields) ? kWide : 1,
+    cells = {large || Among(field, kMessageFields) || field == CAMPO_Address2 ? kWide : 1,
              large || dial_ || Among(field, kPictureFields) ? kTall : 1};
     GetVCL_control<TMenuItem>("MenuVisorDigital")->Checked = !dial_;
     GetVCL_control<TMenuItem>("MenuVisorReloj")->Checked = dial_;

@@ -5,6 +5,7 @@
 #include "files/io/TFicheroThreaded.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geocoding/index/AddressSearch.h"
+#include "geocoding/index/SearchText.h"
 #include "geocoding/index/TAreaElemGPS.h"
 #include "polylines/feature/TExtRoutingInfo.h"
 #include "vectormaps/fast/MpvfFormat.h"
@@ -32,6 +33,29 @@ SegmentInTown Busca_Tramo(IndexTables& tables, const TPuntoCoord& point, int seg
                 return found;
     }
     return found;
+}
+
+// Of a street's pieces without numbers the index keeps only one; the others are known by their name. That may
+// have a type before or behind it, so the longest stored name within it wins. -1: no town around has one.
+int TownWithStreet(IndexTables& tables, const TPuntoCoord& point, DString name, int codepage) {
+    name.ChangeCodepage(codepage);
+    const std::string wanted = Normalised(name.Vista(), codepage);
+    int town = -1;
+    size_t longest = 0;
+    for (const int area : tables.Areas().Around(point, RoadMargin)) {
+        if (tables.Areas().StoredLevel(area) != CityLevel) continue;
+        const auto [first, end] = tables.GroupsOf(area);
+        for (int number = first; number < end; number++) {
+            const IndexTables::HeldGroup group = tables.LoadCache(number);
+            const char* const names = group->SearchNames(codepage).data();
+            for (auto [street, last] = group->StreetsOf(area); street < last; street++) {
+                const std::string_view stored = names + group->NameStart(street);
+                if (stored.size() > longest && (wanted.starts_with(stored) || wanted.ends_with(stored)))
+                    town = area, longest = stored.size();
+            }
+        }
+    }
+    return town;
 }
 
 void GetAreaIdInfo(IndexTables& tables, int area, int codepage, TGeoCode& address) {
@@ -199,7 +223,8 @@ bool TIndiceGeoCodesMPVF::IdTramo_a_Geocode(const TPuntoCoord& point, int segmen
                                             TGeoCode& address) {
     return Guarded(false, [&](IndexTables& tables) {
         const SegmentInTown found = Busca_Tramo(tables, point, segment);
-        if (found.town >= 0) GetAreaIdInfo(tables, found.town, codepage_, address);
+        const int named = found.segment ? -1 : TownWithStreet(tables, point, address.street, codepage_);
+        if (found.town >= 0) GetAreaIdInfo(tables, named >= 0 ? named : found.town, codepage_, address);
         if (!found.segment) return false;
         const auto [first, last] = found.segment->sides[0];
         address.streetnum = TruncInt(std::lerp(double(first), double(last), std::clamp(fraction, 0.0, 1.0)));

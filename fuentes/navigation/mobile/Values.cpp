@@ -22,8 +22,10 @@ constexpr const char* kNoTime = "--:--:--";
 enum Daylight { LIGHT_Day = 1, LIGHT_Night = 2, LIGHT_Tunnel = 3 };
 
 constexpr std::pair<TEnumCampo, ETiposOdometro> kStandingOdometers[] = {
-    {CAMPO_TotalDistance, ODO_Trip},        {CAMPO_TripDistance, ODO_Total},
-    {CAMPO_NavTripDistance2, ODO_TotalB},   {CAMPO_NavEnergySpent, ODO_Energy},
+    {CAMPO_TotalDistance, ODO_Trip},
+    {CAMPO_TripDistance, ODO_Total},
+    {CAMPO_NavTripDistance2, ODO_TotalB},
+    {CAMPO_NavEnergySpent, ODO_Energy},
     {CAMPO_NavEnergySpentClimbing, ODO_EnergyB},
 };
 constexpr std::pair<TEnumCampo, ETiposOdometro> kOdometers[] = {
@@ -61,6 +63,8 @@ public:
 
     Answer Standing();  // also while it isn't active
     Answer Place();
+    bool FindArea(TGeoCode& address) const;
+    bool StreetAndTown();
     Answer Reception();
     Answer Motion();
     Answer Altitudes();
@@ -78,7 +82,9 @@ private:
         return true;
     }
     bool Empty(double number = 0) { return value.valor = number, Text(kNoValue); }
-    bool NumberIf(bool known, double number, double unknown = 0) { return known ? Number(number) : Empty(unknown); }
+    bool NumberIf(bool known, double number, double unknown = 0) {
+        return known ? Number(number) : Empty(unknown);
+    }
     bool NotNegative(double number) { return NumberIf(number >= 0, number, number); }
     bool Text(const char* text) { return value.texto = text, true; }
     bool Element(TElementoGPS* e) { return value.objeto = e, true; }
@@ -87,7 +93,9 @@ private:
         span.A_str_Hora(value.texto, true, true, withSeconds, false);
         return true;
     }
-    bool SpanAhead(TDifTemps span, bool withSeconds = false) { return span > 0 ? Span(span, withSeconds) : Empty(-1); }
+    bool SpanAhead(TDifTemps span, bool withSeconds = false) {
+        return span > 0 ? Span(span, withSeconds) : Empty(-1);
+    }
     bool LocalClock(const TTempsUTC& time) {
         if (time.Es_NULL()) return Empty();
         const TTempsLocal local = time;
@@ -117,14 +125,16 @@ private:
 
 using Answer = std::optional<bool>;
 
-bool TDatosMovilMovingMap::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
+bool TDatosMovilMovingMap::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value,
+                                                     TParamsRetValCampo& p) {
     Values values{*this, field, value, p};
     if (const Answer answer = values.Standing()) return *answer;
     if (field == CAMPO_Name || field == CAMPO_ShownName) return Nom__Elemento(value.texto), true;
     if (!Activo) return false;
     value.valor = 0;
-    for (const auto group : {&Values::Motion, &Values::Way, &Values::Target, &Values::Place, &Values::Altitudes,
-                             &Values::Counters, &Values::Reception, &Values::Water, &Values::Properties})
+    for (const auto group :
+         {&Values::Motion, &Values::Way, &Values::Target, &Values::Place, &Values::Altitudes,
+          &Values::Counters, &Values::Reception, &Values::Water, &Values::Properties})
         if (const Answer answer = (values.*group)()) return *answer;
     return (Campos_Extra && Campos_Extra->Retorna_Val_Campo_Global2(field, value, p)) ||
            (Track_Grabacion && Track_Grabacion->Retorna_Val_Campo_Global2(field, value, p));
@@ -140,25 +150,40 @@ Answer TDatosMovilMovingMap::Values::Odometer(std::span<const std::pair<TEnumCam
 
 double TDatosMovilMovingMap::Values::HeartRateShare(bool ofReserve) const {
     const int pulse = m.Activo ? m.UltimoV().GetHRMPulso() : -1;
-    return pulse > 0 ? GetPorcentajeHRM(float(pulse), ofReserve ? float(Config->TiempoReal.HRM_Rest_Piloto) : 0) : -1;
+    return pulse > 0
+               ? GetPorcentajeHRM(float(pulse), ofReserve ? float(Config->TiempoReal.HRM_Rest_Piloto) : 0)
+               : -1;
 }
 
 Answer TDatosMovilMovingMap::Values::Standing() {
     const TPuntVol& last = m.UltimoV();
     switch (int(field)) {
-        case CAMPO_TripTimeInMovement: return Span(m.Odometros[ODO_Trip].total.Seconds());
-        case CAMPO_NavAveragePower: return Number(m.Odometros[ODO_AveragePower].Speed(false));
-        case CAMPO_NavHighestPower: return Number(m.Max_Potencia);
-        case CAMPO_Temperature: return NumberIf(last.TieneTemperatura(), last.GetTemperatura());
-        case CAMPO_HeartRate: return NotNegative(m.Activo ? last.GetHRMPulso() : -1);
-        case CAMPO_Cadence: return NotNegative(m.Activo ? last.GetRPMCadencia() : -1);
-        case CAMPO_WheelSpeed: return NotNegative(m.Activo ? last.GetRPMVelocidad() : -1);
-        case CAMPO_NavHeartRatePercentOfMaximum: return NotNegative(HeartRateShare(false));
-        case CAMPO_NavHeartRatePercentOfReserve: return NotNegative(HeartRateShare(true));
-        case CAMPO_TrackHeartRateZonePercentOfMaximum: return NotNegative(HeartRateZone(HeartRateShare(false)));
-        case CAMPO_NavHeartRateZonePercentOfReserve: return NotNegative(HeartRateZone(HeartRateShare(true)));
-        case CAMPO_NavRoute: return Element(m.Ruta_Nav);
-        case CAMPO_NavRecordedTrack: return Element(m.Track_Grabacion) && m.Track_Grabacion;
+        case CAMPO_TripTimeInMovement:
+            return Span(m.Odometros[ODO_Trip].total.Seconds());
+        case CAMPO_NavAveragePower:
+            return Number(m.Odometros[ODO_AveragePower].Speed(false));
+        case CAMPO_NavHighestPower:
+            return Number(m.Max_Potencia);
+        case CAMPO_Temperature:
+            return NumberIf(last.TieneTemperatura(), last.GetTemperatura());
+        case CAMPO_HeartRate:
+            return NotNegative(m.Activo ? last.GetHRMPulso() : -1);
+        case CAMPO_Cadence:
+            return NotNegative(m.Activo ? last.GetRPMCadencia() : -1);
+        case CAMPO_WheelSpeed:
+            return NotNegative(m.Activo ? last.GetRPMVelocidad() : -1);
+        case CAMPO_NavHeartRatePercentOfMaximum:
+            return NotNegative(HeartRateShare(false));
+        case CAMPO_NavHeartRatePercentOfReserve:
+            return NotNegative(HeartRateShare(true));
+        case CAMPO_TrackHeartRateZonePercentOfMaximum:
+            return NotNegative(HeartRateZone(HeartRateShare(false)));
+        case CAMPO_NavHeartRateZonePercentOfReserve:
+            return NotNegative(HeartRateZone(HeartRateShare(true)));
+        case CAMPO_NavRoute:
+            return Element(m.Ruta_Nav);
+        case CAMPO_NavRecordedTrack:
+            return Element(m.Track_Grabacion) && m.Track_Grabacion;
     }
     return Odometer(kStandingOdometers);
 }
@@ -168,20 +193,27 @@ Answer TDatosMovilMovingMap::Values::Counters() {
     const int sections = track ? track->tramos->Numero() : 0;
     TOdometros& odometers = m.Odometros;
     switch (int(field)) {
-        case CAMPO_CurrentSectionTime: return Span(odometers[ODO_Section].total.Seconds());
+        case CAMPO_CurrentSectionTime:
+            return Span(odometers[ODO_Section].total.Seconds());
         case CAMPO_CurrentSectionAverageSpeed:
-        case CAMPO_CurrentSectionAveragePace: return Number(odometers[ODO_Section].Speed(true));
-        case CAMPO_StoppedTime: return Span(std::max(odometers[ODO_Times].GetTiempoParado(), 0.0));
-        case CAMPO_TimeInMovement: return Span(odometers[ODO_Times].moving.Seconds());
-        case CAMPO_Duration: return Span(track ? track->Duracion() : TDifTemps());
+        case CAMPO_CurrentSectionAveragePace:
+            return Number(odometers[ODO_Section].Speed(true));
+        case CAMPO_StoppedTime:
+            return Span(std::max(odometers[ODO_Times].GetTiempoParado(), 0.0));
+        case CAMPO_TimeInMovement:
+            return Span(odometers[ODO_Times].moving.Seconds());
+        case CAMPO_Duration:
+            return Span(track ? track->Duracion() : TDifTemps());
         case CAMPO_NumberOfPoints:
             return Number(track ? track->NumeroPuntos() + track->puntos_guardados + m.head_.has_value() : 0);
         case CAMPO_CurrentSectionName:
             if (!sections) return Empty();
             return (*track->tramos)[sections - 1].Nom__Elemento(value.texto), true;
-        case CAMPO_PreviousSection: return Element(sections >= 2 ? &(*track->tramos)[sections - 2] : nullptr);
+        case CAMPO_PreviousSection:
+            return Element(sections >= 2 ? &(*track->tramos)[sections - 2] : nullptr);
         case CAMPO_TrackStart:
-        case CAMPO_TrackEnd: return track ? track->Retorna_Val_Campo_Global2(field, value, p) : Empty();
+        case CAMPO_TrackEnd:
+            return track ? track->Retorna_Val_Campo_Global2(field, value, p) : Empty();
     }
     return Odometer(kOdometers);
 }
@@ -210,6 +242,21 @@ bool TDatosMovilMovingMap::Values::Sun() {
     return Text(DString() << light);
 }
 
+bool TDatosMovilMovingMap::Values::FindArea(TGeoCode& address) const {
+    const auto radius = float(Config->TiempoReal.OnRoadMagnet_StreetDist);
+    return m.Datos.Coords_a_Geocode(m.Ultimo(), radius, address, REVERSE_WithArea);
+}
+
+// The search that keeps the mobile on its road doesn't ask for the town.
+bool TDatosMovilMovingMap::Values::StreetAndTown() {
+    TGeoCode road = *m.Direccion;
+    if (road.bearing < 0)
+        road.street = road.name, road.position = TPuntoCoord();  // whatever lies near: only its own name
+    if (TGeoCode area; road.street.strlen() && FindArea(area)) road.city = area.city;
+    road.A_StrTot(value.texto);
+    return true;
+}
+
 Answer TDatosMovilMovingMap::Values::Place() {
     const TGeoCode& road = *m.Direccion;
     const bool withMouse = m.mousePlace.Rellenado() && m.Tiene_Posicion;
@@ -219,25 +266,31 @@ Answer TDatosMovilMovingMap::Values::Place() {
             return true;
         case CAMPO_DistanceToCursor:
             if (TEnumUnidades unit{}; withMouse)
-                Unidades.Convierte_a_Longitud_Oportuna(value.valor = Distancia(m.Ultimo(), m.mousePlace), unit,
-                                                       value.texto, true, 0, true);
+                Unidades.Convierte_a_Longitud_Oportuna(value.valor = Distancia(m.Ultimo(), m.mousePlace),
+                                                       unit, value.texto, true, 0, true);
             return true;
-        case CAMPO_BearingToCursor: return withMouse ? Number(Demora_Coords(m.Ultimo(), m.mousePlace, false)) : Empty();
+        case CAMPO_BearingToCursor:
+            return withMouse ? Number(Demora_Coords(m.Ultimo(), m.mousePlace, false)) : Empty();
         case CAMPO_Coordinates:
         case CAMPO_TrackLatitude:
-        case CAMPO_TrackLongitude: return Coordinates();
-        case CAMPO_Address2: return road.A_StrTot(value.texto), true;
-        case CAMPO_CurrentRoad: return Text(road.street);
-        case CAMPO_CurrentKilometrePost: return road.A_StrPk(value.texto), true;
-        case CAMPO_RoadCategory: return NumberIf(road.poi_type >= 0, road.poi_type);
+        case CAMPO_TrackLongitude:
+            return Coordinates();
+        case CAMPO_Address2:
+            return StreetAndTown();
+        case CAMPO_CurrentRoad:
+            return Text(road.street);
+        case CAMPO_CurrentKilometrePost:
+            return road.A_StrPk(value.texto), true;
+        case CAMPO_RoadCategory:
+            return NumberIf(road.poi_type >= 0, road.poi_type);
         case CAMPO_NavTown: {
             TGeoCode address;
-            const auto radius = float(Config->TiempoReal.OnRoadMagnet_StreetDist);
-            return m.Datos.Coords_a_Geocode(m.Ultimo(), radius, address, REVERSE_WithArea) && Text(address.city);
+            return FindArea(address) && Text(address.city);
         }
         case CAMPO_NavSunrise:
         case CAMPO_NavSunset:
-        case CAMPO_NavNightVision: return Sun();
+        case CAMPO_NavNightVision:
+            return Sun();
     }
     return {};
 }
@@ -248,41 +301,56 @@ bool TDatosMovilMovingMap::Values::LastTime() {
     const double age = UtcNow().Segs1970() - last;
     if (field == CAMPO_FleetTimeSinceLastPosition) {
         Span(age);
-        return age < 2 * kDay || Text(DString() << int(age / kDay) << " " << PtrIdiomaDef->DudazUZI[138]);  // "days"
+        return age < 2 * kDay ||
+               Text(DString() << int(age / kDay) << " " << PtrIdiomaDef->DudazUZI[138]);  // "days"
     }
     const TTemps shown = field == CAMPO_FleetTimeOfLastPosition ? TTemps(TTempsLocal(last)) : TTemps(last);
     value.valor = shown.Segs1970();
-    age < kDay ? shown.A_str_Hora(value.texto, true, true, true, false) : shown.A_str_aaaa_mm_dd_hora(value.texto);
+    age < kDay ? shown.A_str_Hora(value.texto, true, true, true, false)
+               : shown.A_str_aaaa_mm_dd_hora(value.texto);
     return true;
 }
 
 Answer TDatosMovilMovingMap::Values::Reception() {
     const TDatosGPSActual& fix = Fix();
     switch (int(field)) {
-        case CAMPO_SatellitesInView: return Text(DString(fix.Satelites) << fix.Texto_GSA);
-        case CAMPO_LiveSatellites: return NotNegative(m.UltimoV().Estado.satellites);
+        case CAMPO_SatellitesInView:
+            return Text(DString(fix.Satelites) << fix.Texto_GSA);
+        case CAMPO_LiveSatellites:
+            return NotNegative(m.UltimoV().Estado.satellites);
         case CAMPO_NavGpsStat:
             return Number(fix.Estado == TDatosGPSActual::kNotKnownYet ? GPS_Connecting
                           : fix.Estado == TDatosGPSActual::kNoData    ? GPS_Silent
                           : fix.Valido                                ? GPS_Position
                                                                       : GPS_NoPosition);
         case CAMPO_NavSignalQuality:
-            value.valor = fix.Valor_Entero1 >= 0 ? fix.Valor_Entero1
-                                                 : std::clamp(fix.NumSatelites * 100 / kSatellitesOfFullSignal, 0, 100);
+            value.valor = fix.Valor_Entero1 >= 0
+                              ? fix.Valor_Entero1
+                              : std::clamp(fix.NumSatelites * 100 / kSatellitesOfFullSignal, 0, 100);
             return Text(DString() << int(value.valor));
-        case CAMPO_Hdop: return NotNegative(fix.HDOP);
-        case CAMPO_Vdop: return NotNegative(fix.VDOP);
-        case CAMPO_Pdop: return NotNegative(fix.PDOP);
-        case CAMPO_TrackPositionError: return NotNegative(fix.HDOP * kErrorPerHdop);
-        case CAMPO_DifferentialCorrection: return value.valor = fix.Diferencial, Text(fix.Diferencial ? "YES" : "NO");
-        case CAMPO_Stress: return value.valor = fix.Valor_Entero2, Text(DString() << fix.Valor_Entero2);
-        case CAMPO_ProcessingTime: return value.valor = m.processingMs_, Text(DString() << m.processingMs_);
+        case CAMPO_Hdop:
+            return NotNegative(fix.HDOP);
+        case CAMPO_Vdop:
+            return NotNegative(fix.VDOP);
+        case CAMPO_Pdop:
+            return NotNegative(fix.PDOP);
+        case CAMPO_TrackPositionError:
+            return NotNegative(fix.HDOP * kErrorPerHdop);
+        case CAMPO_DifferentialCorrection:
+            return value.valor = fix.Diferencial, Text(fix.Diferencial ? "YES" : "NO");
+        case CAMPO_Stress:
+            return value.valor = fix.Valor_Entero2, Text(DString() << fix.Valor_Entero2);
+        case CAMPO_ProcessingTime:
+            return value.valor = m.processingMs_, Text(DString() << m.processingMs_);
         case CAMPO_GpsBattery:
-        case CAMPO_SendStatus: return Empty();
-        case CAMPO_FleetAprsMessage: return Text(m.Ultimo_Mensaje);
+        case CAMPO_SendStatus:
+            return Empty();
+        case CAMPO_FleetAprsMessage:
+            return Text(m.Ultimo_Mensaje);
         case CAMPO_FleetTimeSinceLastPosition:
         case CAMPO_FleetTimeOfLastPositionUtc:
-        case CAMPO_FleetTimeOfLastPosition: return LastTime();
+        case CAMPO_FleetTimeOfLastPosition:
+            return LastTime();
     }
     return {};
 }
@@ -307,24 +375,38 @@ Answer TDatosMovilMovingMap::Values::Motion() {
     const auto turning = [&](double number) { return m.Modo_Vuelo = true, Number(number); };
     switch (int(field)) {
         case CAMPO_Speed:
-        case CAMPO_NavCurrentPace: return Speed();
+        case CAMPO_NavCurrentPace:
+            return Speed();
         case CAMPO_Course:
-        case CAMPO_Compass: return NumberIf(m.HasFix(), m.DelayedCourse());
-        case CAMPO_NavMagneticCourse: return NumberIf(m.HasFix() && Fix().Rumbo_Magnetico >= 0, Fix().Rumbo_Magnetico);
-        case CAMPO_SeaApparentCourse: return NumberIf(Fix().Hay_Rumbo_Proa, m.Rumbo_Proa);
-        case CAMPO_HighestSpeed: return Number(m.Max_Velocidad);
+        case CAMPO_Compass:
+            return NumberIf(m.HasFix(), m.DelayedCourse());
+        case CAMPO_NavMagneticCourse:
+            return NumberIf(m.HasFix() && Fix().Rumbo_Magnetico >= 0, Fix().Rumbo_Magnetico);
+        case CAMPO_SeaApparentCourse:
+            return NumberIf(Fix().Hay_Rumbo_Proa, m.Rumbo_Proa);
+        case CAMPO_HighestSpeed:
+            return Number(m.Max_Velocidad);
         case CAMPO_TrackRecentAverageSpeed:
-            return NotNegative(track ? m.Calcula_Velocidad_Media_UltimosSegs(live.Velocidad_Media_Intervalo) : 0);
-        case CAMPO_NavAverageContestSpeed: return Number(m.Trail.Velocidad_Varno_Media(m.Trail.NumeroPuntos() - 1));
+            return NotNegative(track ? m.Calcula_Velocidad_Media_UltimosSegs(live.Velocidad_Media_Intervalo)
+                                     : 0);
+        case CAMPO_NavAverageContestSpeed:
+            return Number(m.Trail.Velocidad_Varno_Media(m.Trail.NumeroPuntos() - 1));
         case CAMPO_NavAverageSpeed:
-        case CAMPO_NavAveragePace: return NotNegative(m.Odometros[ODO_AverageSpeed].Speed(false));
+        case CAMPO_NavAveragePace:
+            return NotNegative(m.Odometros[ODO_AverageSpeed].Speed(false));
         case CAMPO_NavAverageSpeedInMovement:
-        case CAMPO_NavAveragePaceInMovement: return NotNegative(m.Odometros[ODO_AverageSpeed].Speed(track != nullptr));
-        case CAMPO_SpeedLimit: return NotNegative(PermittedSpeed());
-        case CAMPO_NavSpeedDeltaMax: return NumberIf(m.Direccion->speed_limit >= 0, m.Velocidad - PermittedSpeed());
-        case CAMPO_Acceleration: return turning(m.Acel_Longitudinal);
-        case CAMPO_SidewaysAcceleration: return turning(m.Acel_Lateral);
-        case CAMPO_TurningRadius: return turning(m.Radios_Giro[0]);
+        case CAMPO_NavAveragePaceInMovement:
+            return NotNegative(m.Odometros[ODO_AverageSpeed].Speed(track != nullptr));
+        case CAMPO_SpeedLimit:
+            return NotNegative(PermittedSpeed());
+        case CAMPO_NavSpeedDeltaMax:
+            return NumberIf(m.Direccion->speed_limit >= 0, m.Velocidad - PermittedSpeed());
+        case CAMPO_Acceleration:
+            return turning(m.Acel_Longitudinal);
+        case CAMPO_SidewaysAcceleration:
+            return turning(m.Acel_Lateral);
+        case CAMPO_TurningRadius:
+            return turning(m.Radios_Giro[0]);
         case CAMPO_ThermalTurnDirection:
             value.valor = m.Sentido_Giro;
             return Text(m.Sentido_Giro > 0 ? "+" : m.Sentido_Giro < 0 ? "-" : " ");
@@ -336,27 +418,43 @@ Answer TDatosMovilMovingMap::Values::Motion() {
 
 Answer TDatosMovilMovingMap::Values::Altitudes() {
     const TPuntVol& last = m.UltimoV();
-    const auto altitude = [&](float metres) { return NumberIf(m.HasFix() && metres >= kLowestAltitude, metres); };
-    const auto orShown = [&](float metres) { return altitude(metres >= kLowestAltitude ? metres : Altitude()); };
+    const auto altitude = [&](float metres) {
+        return NumberIf(m.HasFix() && metres >= kLowestAltitude, metres);
+    };
+    const auto orShown = [&](float metres) {
+        return altitude(metres >= kLowestAltitude ? metres : Altitude());
+    };
     switch (int(field)) {
         case CAMPO_LiveAltitude: {
             TDatosPuntoTrack then;
             return altitude(m.Datos_Tiempo_Retardado(then) ? then.position.alt : Altitude());
         }
-        case CAMPO_LiveGpsAltitude: return orShown(last.AlturaGPS);
-        case CAMPO_LiveBarometricAltitude: return orShown(last.AlturaBaro);
-        case CAMPO_LiveGroundAltitude: return NumberIf(Ground() >= kLowestAltitude, Ground());
+        case CAMPO_LiveGpsAltitude:
+            return orShown(last.AlturaGPS);
+        case CAMPO_LiveBarometricAltitude:
+            return orShown(last.AlturaBaro);
+        case CAMPO_LiveGroundAltitude:
+            return NumberIf(Ground() >= kLowestAltitude, Ground());
         case CAMPO_HeightAboveGround2:
-            return NumberIf(m.HasFix() && std::min(Ground(), Altitude()) >= kLowestAltitude, Altitude() - Ground());
-        case CAMPO_HighestAltitude: return Number(m.Max_Altura);
-        case CAMPO_Slope: return NumberIf(m.Velocidad > Config->TiempoReal.MinSpeed_Moving2, m.Calcula_Pendiente());
+            return NumberIf(m.HasFix() && std::min(Ground(), Altitude()) >= kLowestAltitude,
+                            Altitude() - Ground());
+        case CAMPO_HighestAltitude:
+            return Number(m.Max_Altura);
+        case CAMPO_Slope:
+            return NumberIf(m.Velocidad > Config->TiempoReal.MinSpeed_Moving2, m.Calcula_Pendiente());
         case CAMPO_LivePower:
-            return Number(m.Trail.Potencia_Estimada_Punto(m.Trail.NumeroPuntos() - 1, -1, m.Calcula_Pendiente()));
-        case CAMPO_LiveVerticalSpeed: return NumberIf(m.HasFix(), m.Vario());
-        case CAMPO_LiveGlideRatio: return Number(m.Calcula_Fineza_Inst());
-        case CAMPO_GlidingRange: return m.Calcula_Planeos_DEM(), NotNegative(m.Corte_DEM.ground);
-        case CAMPO_LiveAirSpeed: return NotNegative(m.Calcula_Velocidad_Aire());
-        case CAMPO_LiveSpeedToFly: return NotNegative(m.HasFix() ? m.Calcula_Speed_To_Fly() : -1);
+            return Number(
+                m.Trail.Potencia_Estimada_Punto(m.Trail.NumeroPuntos() - 1, -1, m.Calcula_Pendiente()));
+        case CAMPO_LiveVerticalSpeed:
+            return NumberIf(m.HasFix(), m.Vario());
+        case CAMPO_LiveGlideRatio:
+            return Number(m.Calcula_Fineza_Inst());
+        case CAMPO_GlidingRange:
+            return m.Calcula_Planeos_DEM(), NotNegative(m.Corte_DEM.ground);
+        case CAMPO_LiveAirSpeed:
+            return NotNegative(m.Calcula_Velocidad_Aire());
+        case CAMPO_LiveSpeedToFly:
+            return NotNegative(m.HasFix() ? m.Calcula_Speed_To_Fly() : -1);
         case CAMPO_LiveSpeedToFlyDifference: {
             const float wanted = m.Calcula_Speed_To_Fly(), flown = m.Calcula_Velocidad_Aire();
             if (wanted < 0 || flown < 0) return Empty();
@@ -365,9 +463,11 @@ Answer TDatosMovilMovingMap::Values::Altitudes() {
             if (wanted - flown < -1) value.texto << " " << PtrIdiomaDef->Vuelos[269];  // "slower"
             return true;
         }
-        case CAMPO_LiveWindSpeed: return Number(Fix().Hay_Viento ? Fix().Viento_Vel : m.Viento_Movil_Vel);
+        case CAMPO_LiveWindSpeed:
+            return Number(Fix().Hay_Viento ? Fix().Viento_Vel : m.Viento_Movil_Vel);
         case CAMPO_LiveWindDirection:
-        case CAMPO_SeaWindFromBow: return Number(Fix().Hay_Viento ? Fix().Viento_Dir : m.Viento_Movil_Dir);
+        case CAMPO_SeaWindFromBow:
+            return Number(Fix().Hay_Viento ? Fix().Viento_Dir : m.Viento_Movil_Dir);
     }
     return {};
 }
@@ -382,7 +482,8 @@ bool TDatosMovilMovingMap::Values::Depth(float& kept, const TPuntoCoord& place) 
     if (Config->TiempoReal.Vehicle_Type == VEHICLE_Boat && (!last || now - last >= kBetweenDepthsMs)) {
         last = now;
         double shallowest = 0, deepest = 0;
-        const bool known = place.Rellenado() && m.Datos.Mapas().Lee_Profundidad_En_Coord(place, shallowest, deepest);
+        const bool known =
+            place.Rellenado() && m.Datos.Mapas().Lee_Profundidad_En_Coord(place, shallowest, deepest);
         kept = known ? float(std::min(shallowest, deepest)) : kNoDepth;
     }
     return NumberIf(kept >= kLowestDepth, kept, kept);
@@ -391,20 +492,28 @@ bool TDatosMovilMovingMap::Values::Depth(float& kept, const TPuntoCoord& place) 
 Answer TDatosMovilMovingMap::Values::Water() {
     const TDatosGPSActual& fix = Fix();
     switch (int(field)) {
-        case CAMPO_SeaLogSpeed: return Number(fix.Hay_Vel_Agua ? fix.Vel_Agua : 0);
-        case CAMPO_SeaWaterTemperature: return NumberIf(fix.Hay_Temp_Agua, fix.Temp_Agua);
-        case CAMPO_SeaDepth: return Number(fix.Hay_Profundidad ? fix.Profundidad : 0);
-        case CAMPO_SeaApparentWindSpeed: return Number(fix.Hay_Viento_Rel ? fix.Viento_Rel_Vel : 0);
-        case CAMPO_SeaApparentWindFromBow: return Number(fix.Hay_Viento_Rel ? fix.Viento_Rel_Ang : 0);
+        case CAMPO_SeaLogSpeed:
+            return Number(fix.Hay_Vel_Agua ? fix.Vel_Agua : 0);
+        case CAMPO_SeaWaterTemperature:
+            return NumberIf(fix.Hay_Temp_Agua, fix.Temp_Agua);
+        case CAMPO_SeaDepth:
+            return Number(fix.Hay_Profundidad ? fix.Profundidad : 0);
+        case CAMPO_SeaApparentWindSpeed:
+            return Number(fix.Hay_Viento_Rel ? fix.Viento_Rel_Vel : 0);
+        case CAMPO_SeaApparentWindFromBow:
+            return Number(fix.Hay_Viento_Rel ? fix.Viento_Rel_Ang : 0);
         case CAMPO_SeaApparentWindDirection:
             return Number(fix.Hay_Viento_Rel ? fix.Viento_Rel_Ang - m.Rumbo_Aparente() : 0);
         case CAMPO_SeaCurrentSpeed:
-        case CAMPO_SeaCurrentDirection: return Empty();
-        case CAMPO_NavWaterDepth: return Depth(m.depth, m.Ultimo());
+        case CAMPO_SeaCurrentDirection:
+            return Empty();
+        case CAMPO_NavWaterDepth:
+            return Depth(m.depth, m.Ultimo());
         case CAMPO_NavWaterDepthAtNextPoint:
             return m.WaypointAhead() ? Depth(m.depthsAhead_[0], m.WaypointAhead()->Coord) : Empty(kNoDepth);
         case CAMPO_NavWaterDepthAhead:
-            return Config->TiempoReal.Usar_Linea_Proa2 ? Depth(m.depthsAhead_[1], m.Fin_Linea_Proa) : Empty(kNoDepth);
+            return Config->TiempoReal.Usar_Linea_Proa2 ? Depth(m.depthsAhead_[1], m.Fin_Linea_Proa)
+                                                       : Empty(kNoDepth);
     }
     return {};
 }
@@ -421,11 +530,16 @@ bool TDatosMovilMovingMap::Values::NavigatingTo() {
     if (m.Ruta_Nav) return m.Ruta_Nav->Nom__Elemento(value.texto), true;
     if (m.Wpt_Destino) return m.Wpt_Destino->Nom__Elemento(value.texto), true;
     switch (int(m.GetTrainingCampo())) {
-        case CAMPO_Ninguno: return Text(PtrIdiomaDef->Menu[1007]);
-        case CAMPO_TripTimeInMovement: return Text(PtrIdiomaDef->Menu[1008]);
-        case CAMPO_TotalDistance: return Text(PtrIdiomaDef->Menu[1009]);
-        case CAMPO_NavEnergySpent: return Text(PtrIdiomaDef->Menu[1010]);
-        case CAMPO_NavDistanceToDestination: return Text("Trackattack");
+        case CAMPO_Ninguno:
+            return Text(PtrIdiomaDef->Menu[1007]);
+        case CAMPO_TripTimeInMovement:
+            return Text(PtrIdiomaDef->Menu[1008]);
+        case CAMPO_TotalDistance:
+            return Text(PtrIdiomaDef->Menu[1009]);
+        case CAMPO_NavEnergySpent:
+            return Text(PtrIdiomaDef->Menu[1010]);
+        case CAMPO_NavDistanceToDestination:
+            return Text("Trackattack");
     }
     return Text(PtrIdiomaDef->Menu[958]);  // "No destination"
 }
@@ -434,33 +548,50 @@ Answer TDatosMovilMovingMap::Values::Way() {
     const TTrackRutaBase* const line = m.Ruta_Nav;
     const auto slope = [&](float rise) { return NumberIf(line && rise >= kSteepestDescent, rise, rise); };
     switch (int(field)) {
-        case CAMPO_NavDistanceToNextPoint: return Number(std::max(m.Dist_Siguiente, 0.0));
+        case CAMPO_NavDistanceToNextPoint:
+            return Number(std::max(m.Dist_Siguiente, 0.0));
         case CAMPO_NavDistanceToDestination:
-        case CAMPO_Panel521: return NotNegative(m.Dist_Destino);
-        case CAMPO_NavDistMade: return NotNegative(m.Dist_Ruta);
-        case CAMPO_NavDistanceToRoute: return NotNegative(line ? m.Dist_A_Ruta : -1);
+        case CAMPO_Panel521:
+            return NotNegative(m.Dist_Destino);
+        case CAMPO_NavDistMade:
+            return NotNegative(m.Dist_Ruta);
+        case CAMPO_NavDistanceToRoute:
+            return NotNegative(line ? m.Dist_A_Ruta : -1);
         case CAMPO_NavRouteDone:
             if (!line || line->Distancia_Total() <= 0.001) return Empty();
             value.valor = std::max(m.Dist_Ruta, 0.0) / line->Distancia_Total() * 100;
             return Text(DString() << int(value.valor) << "%");
-        case CAMPO_NavRoutePositionDebug: return value.valor = m.Indice_Ruta, Text(DString() << m.Indice_Ruta);
-        case CAMPO_NavTimeToNextPoint: return SpanAhead(m.Tiempo_Siguiente);
-        case CAMPO_NavTimeToDestination: return SpanAhead(m.Tiempo_Destino, !IsOnRoad());
-        case CAMPO_NavTimeToNextPointAtCruiseSpeed: return SpanAhead(m.Tiempo_Crucero_Siguiente);
-        case CAMPO_NavTimeToDestinationAtCruiseSpeed: return SpanAhead(m.Tiempo_Crucero_Destino);
-        case CAMPO_NavArrivalAtNextPoint: return Arrival(m.Tiempo_Siguiente);
-        case CAMPO_NavArrivalAtDestination: return Arrival(m.Tiempo_Destino);
-        case CAMPO_NavBearingOfNextPoint: return NotNegative(m.Demora);
-        case CAMPO_NavSlopeToDestination: return slope(m.Pendiente_1);
-        case CAMPO_NavSlopeOfRouteAhead: return slope(m.Pendiente_2);
-        case CAMPO_NavSlopeOfNextClimb: return slope(m.Pendiente_3);
-        case CAMPO_NavDistanceToNextNotice: return DistanceToNotice(0);
+        case CAMPO_NavRoutePositionDebug:
+            return value.valor = m.Indice_Ruta, Text(DString() << m.Indice_Ruta);
+        case CAMPO_NavTimeToNextPoint:
+            return SpanAhead(m.Tiempo_Siguiente);
+        case CAMPO_NavTimeToDestination:
+            return SpanAhead(m.Tiempo_Destino, !IsOnRoad());
+        case CAMPO_NavTimeToNextPointAtCruiseSpeed:
+            return SpanAhead(m.Tiempo_Crucero_Siguiente);
+        case CAMPO_NavTimeToDestinationAtCruiseSpeed:
+            return SpanAhead(m.Tiempo_Crucero_Destino);
+        case CAMPO_NavArrivalAtNextPoint:
+            return Arrival(m.Tiempo_Siguiente);
+        case CAMPO_NavArrivalAtDestination:
+            return Arrival(m.Tiempo_Destino);
+        case CAMPO_NavBearingOfNextPoint:
+            return NotNegative(m.Demora);
+        case CAMPO_NavSlopeToDestination:
+            return slope(m.Pendiente_1);
+        case CAMPO_NavSlopeOfRouteAhead:
+            return slope(m.Pendiente_2);
+        case CAMPO_NavSlopeOfNextClimb:
+            return slope(m.Pendiente_3);
+        case CAMPO_NavDistanceToNextNotice:
+            return DistanceToNotice(0);
         case CAMPO_NavSpeedLimitOfNextNotice: {
             const TWptOverRoute* const camera = m.GetWptOverRoute(0);
             if (!camera || !m.Datos.Verifica_Objeto(camera->waypoint)) return Empty(-100);
             return Number(camera->waypoint->Modo.Velocidad * TModoPresentacion::KmhPerSpeed / kKmhPerMs);
         }
-        case CAMPO_NavNavigatingTo: return NavigatingTo();
+        case CAMPO_NavNavigatingTo:
+            return NavigatingTo();
     }
     if (field >= CAMPO_NavDistanceToPoi1 && field <= CAMPO_NavDistanceToPoi5)
         return DistanceToNotice(field - CAMPO_NavDistanceToPoi1 + 1);
@@ -472,7 +603,8 @@ bool TDatosMovilMovingMap::Values::TargetDescription(const TBaliza& target) {
     const DString description = target.GetSubString(TBaliza::Description);
     const int mark = description.strchr('#');
     const bool onRoad = m.Ruta_Nav ? m.Ruta_Nav->EsRutaOnRoad() : IsOnRoad();
-    if (field == CAMPO_NavSignpost) return Text(m.Ruta_Nav && onRoad && mark >= 0 ? description.SubString(mark) : "");
+    if (field == CAMPO_NavSignpost)
+        return Text(m.Ruta_Nav && onRoad && mark >= 0 ? description.SubString(mark) : "");
     if (onRoad) return Text(mark < 0 ? description : description.SubString(0, mark));
     value.texto = DString(":") << target.GetSubString(TBaliza::Name);
     if (description.strlen()) value.texto << ":   " << description;
@@ -494,17 +626,22 @@ Answer TDatosMovilMovingMap::Values::Target() {
     switch (int(field)) {
         case CAMPO_NavDirectionOfNextPoint:
             return NumberIf(target && m.Demora >= 0, Diferencia_Rumbos(m.Demora, m.Rumbo_Real), -1000);
-        case CAMPO_NavNextPoint: return !target || Text(target->GetSubString(TBaliza::Name));
+        case CAMPO_NavNextPoint:
+            return !target || Text(target->GetSubString(TBaliza::Name));
         case CAMPO_NavDescriptionOfNextPoint:
-        case CAMPO_NavSignpost: return !target || TargetDescription(*target);
+        case CAMPO_NavSignpost:
+            return !target || TargetDescription(*target);
         case CAMPO_NavAltitudeOverNextPoint:
         case CAMPO_NavClimbToNextPoint:
         case CAMPO_NavClimbToDestination:
         case CAMPO_NavGlideRatioToNextPoint:
-        case CAMPO_NavGlideRatioToDestination: return TargetHeights(target);
-        case CAMPO_NavSymbol: return target && target->Retorna_Val_Campo_Global2(CAMPO_NavSymbol, value, p);
+        case CAMPO_NavGlideRatioToDestination:
+            return TargetHeights(target);
+        case CAMPO_NavSymbol:
+            return target && target->Retorna_Val_Campo_Global2(CAMPO_NavSymbol, value, p);
         case CAMPO_NavSymbolOfSecondNextPoint:
-            return m.WaypointAhead(1) && m.WaypointAhead(1)->Retorna_Val_Campo_Global2(CAMPO_NavSymbol, value, p);
+            return m.WaypointAhead(1) &&
+                   m.WaypointAhead(1)->Retorna_Val_Campo_Global2(CAMPO_NavSymbol, value, p);
         case CAMPO_NavWaypointAhead:
             Element(!m.Ruta_Nav ? target : m.Ruta_Nav->EsRutaOnRoad() ? nullptr : m.WaypointAhead());
             return value.objeto != nullptr;
@@ -518,23 +655,33 @@ Answer TDatosMovilMovingMap::Values::Properties() {
     const TVolGPS* const track = m.Track_Grabacion;
     switch (int(field)) {
         case CAMPO_FleetId:
-            return Text(m.EsPrimario() && m.fleet.Numero() > 1 ? Config->GPRS.GPRS_User_Name.d_str() : m.Id_Movil);
-        case CAMPO_MobileAlias: return Text(m.EsPrimario() ? Config->GPRS.GPRS_Sending_Nick.d_str() : m.Alias);
+            return Text(m.EsPrimario() && m.fleet.Numero() > 1 ? Config->GPRS.GPRS_User_Name.d_str()
+                                                               : m.Id_Movil);
+        case CAMPO_MobileAlias:
+            return Text(m.EsPrimario() ? Config->GPRS.GPRS_Sending_Nick.d_str() : m.Alias);
         case CAMPO_MobileIcon: {
             int index = -1;
             TStringNomFitx file;
             value.dib = m.GetIcon(index, file);
             return Text(m.Nom_Icono);
         }
-        case CAMPO_MobileRegistration: return Text(m.Matricula);
-        case CAMPO_MobileEmail: return Text(m.Email);
-        case CAMPO_FleetChannel: return Text(m.Canal);
-        case CAMPO_Fleet: return Text(m.Flota);
-        case CAMPO_Picture: return Text(m.Fichero_Foto);
-        case CAMPO_MobileTrackColour: return Number(track ? track->color.color : 0);
-        case CAMPO_MobileTrackVisible: return Number(track && track->bits.visible);
+        case CAMPO_MobileRegistration:
+            return Text(m.Matricula);
+        case CAMPO_MobileEmail:
+            return Text(m.Email);
+        case CAMPO_FleetChannel:
+            return Text(m.Canal);
+        case CAMPO_Fleet:
+            return Text(m.Flota);
+        case CAMPO_Picture:
+            return Text(m.Fichero_Foto);
+        case CAMPO_MobileTrackColour:
+            return Number(track ? track->color.color : 0);
+        case CAMPO_MobileTrackVisible:
+            return Number(track && track->bits.visible);
         case CAMPO_Attachments:
-        case CAMPO_LiveUnused: return Number(0);
+        case CAMPO_LiveUnused:
+            return Number(0);
     }
     return {};
 }
