@@ -5,8 +5,8 @@
 #include "commands/Commands.h"
 #include "dialogs/TForm_Importar_TXT.h"
 #include "dialogs/TForm_Test_vRTF.h"
-#include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "drawing/IDC.h"
+#include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "files/Warning_VarnoGPS.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
@@ -67,12 +67,17 @@ TEST_F(Panels, APageIsWrittenSavedAndShownTheSame) {
     Espera(200);
     EXPECT_FALSE(editor.Modified());
 
+    wxKeyEvent letter(wxEVT_CHAR_HOOK);
+    letter.m_keyCode = 'A';
+    EXPECT_FALSE(editor.RichEdit->HandleWindowEvent(letter)) << "a key that the hook takes is never typed";
+
     FileDialog::Answer = [&](FileDialog& dialog) { return dialog.names.Anyade(green.nom_fitx), true; };
     editor.DoEjecutaComanda(CMD_EditorInsertImage);
     editor.RichEdit->SetInsertionPointEnd();
     editor.RichEdit->WriteText(wxString::FromUTF8("\nC:\\a <b> & é\n\nend"));
     editor.RichEdit->SetSelection(2, 6);
-    for (const int command : {CMD_EditorBold, CMD_EditorLargerFont, CMD_EditorLargerFont, CMD_EditorItalic, CMD_EditorUndo})
+    for (const int command :
+         {CMD_EditorBold, CMD_EditorLargerFont, CMD_EditorLargerFont, CMD_EditorItalic, CMD_EditorUndo})
         editor.DoEjecutaComanda(command);
     Picture(*window, "PageEditor");
     ExpectWellLaidOut(editor);
@@ -81,9 +86,13 @@ TEST_F(Panels, APageIsWrittenSavedAndShownTheSame) {
 
     RichPage page;
     ASSERT_TRUE(page.Load(file, error)) << error.c_str();
-    EXPECT_STREQ(page.ToMarkup(), R"(\varnorichtext;\image:pictures/green.png|0|0;\n;\b;\fontsize:++++;C:\\a\-b;\fontsize:----; <b> & é\n;\n;end)");
+    EXPECT_STREQ(
+        page.ToMarkup(),
+        R"(\varnorichtext;\image:pictures/green.png|0|0;\n;\b;\fontsize:++++;C:\\a\-b;\fontsize:----; <b> & é\n;\n;end)");
     InForm<TForm_Test_vRTF>([](auto& viewer) {
-        EXPECT_TRUE(Espera_Hasta([&] { return Compara_Colores(Color(*viewer.PaintBox, 40, 30), {0, 200, 0}, 10); }));
+        EXPECT_TRUE(Espera_Hasta([&] {
+            return Compara_Colores(Color(*viewer.PaintBox, 40, 30), {0, 200, 0}, 10);
+        }));
     });
     EXPECT_TRUE(TForm_Test_vRTF().ShowPage(file, error));
 }
@@ -98,22 +107,27 @@ TEST_F(Panels, SavingOverTablesAsksFirst) {
 
 TEST_F(Panels, ALongPageScrollsToItsEnd) {
     std::string text = "\\varnorichtext;\\center;\\b;Title\\-b;\\n;\\left;";
-    for (int line = 0; line < 20000; line++) text += "Some words that fill a line of the page, and go on in the next one when it is narrow.\\n;";
+    for (int line = 0; line < 20000; line++)
+        text += "Some words that fill a line of the page, and go on in the next one when it is narrow.\\n;";
     InForm<TForm_Test_vRTF>([](auto& viewer) {
         EXPECT_TRUE(Espera_Hasta([&] {
             wxUIActionSimulator().Char(WXK_END);
-            return Color(*viewer.PaintBox, 30, viewer.PaintBox->GetClientSize().y - 60) == TColorIG(255, 0, 0);
+            return Color(*viewer.PaintBox, 30, viewer.PaintBox->GetClientSize().y - 60) ==
+                   TColorIG(255, 0, 0);
         }));
     });
     DString error;
-    EXPECT_TRUE(TForm_Test_vRTF().ShowPage(Write("long.txt", text + "\\fontsize:100;\\bgcolor:#FF0000;  end"), error));
+    EXPECT_TRUE(TForm_Test_vRTF().ShowPage(Write("long.txt", text + "\\fontsize:100;\\bgcolor:#FF0000;  end"),
+                                           error));
 }
 
 TEST_F(Panels, TheColumnsOfATableAreChosenOverItsPreview) {
     std::string table = "name;x;y\n";
     for (int line = 0; line < 250; line++) table += "Peak \xE9;2,5;41,25\r\n";
     TCampos offered;
-    for (const TEnumCampo field : {TSchemaImportDataGPS::Ignored, CAMPO_CoordX, CAMPO_CoordY, CAMPO_WaypointName}) offered.Anyade(field);
+    for (const TEnumCampo field :
+         {TSchemaImportDataGPS::Ignored, CAMPO_CoordX, CAMPO_CoordY, CAMPO_WaypointName})
+        offered.Anyade(field);
     TSchemaImportDataGPS schema;
     InForm<TForm_Importar_TXT>([](auto& form) {
         EXPECT_EQ(form.StringGridFitx->RowCount, 101);
@@ -130,7 +144,8 @@ TEST_F(Panels, TheColumnsOfATableAreChosenOverItsPreview) {
     ASSERT_TRUE(TForm_Importar_TXT().Ejecuta("Import", Write("table.csv", table), offered, schema));
     EXPECT_EQ(messages.size(), 1u);
     EXPECT_STREQ(schema.separators, ";");
-    EXPECT_EQ(std::pair(schema.fields.Busca(CAMPO_CoordX), schema.fields.Busca(CAMPO_CoordY)), std::pair(1, 2));
+    EXPECT_EQ(std::pair(schema.fields.Busca(CAMPO_CoordX), schema.fields.Busca(CAMPO_CoordY)),
+              std::pair(1, 2));
 }
 
 TEST_F(Panels, TheCalendarSelectsDaysAndStepsThroughMonths) {
@@ -176,7 +191,8 @@ TEST_F(Panels, AWaypointDroppedOnADayGetsItsDate) {
 }
 
 TEST_F(Panels, IgnoringAWarningRemovesAllOfItsNumber) {
-    for (const int number : {99001, 99002, 99001}) TCFrame_Warnings::Report(*frames, number, DString("warning ") << number);
+    for (const int number : {99001, 99002, 99001})
+        TCFrame_Warnings::Report(*frames, number, DString("warning ") << number);
     auto& frame = dynamic_cast<TFrame_Warnings&>(*frames->Find<TCFrame_Warnings>()->GetFrame());
     frame.MenuIgnorarClick(nullptr);
     EXPECT_EQ(wxJoin(frame.ListBoxWarnings->GetStrings(), ','), "warning 99002");
@@ -202,7 +218,8 @@ TEST_F(Panels, EveryAreaOfThe3DControlHasItsCommand) {
     for (const auto& [command, count] : pixels) EXPECT_GT(count, 500) << command;
 
     const TPointIG left(32, 128), right(88, 128);
-    const TColorIG leftAtRest = picture.GetPixel(left.x, left.y), rightAtRest = picture.GetPixel(right.x, right.y);
+    const TColorIG leftAtRest = picture.GetPixel(left.x, left.y),
+                   rightAtRest = picture.GetPixel(right.x, right.y);
     EXPECT_TRUE(control.MouseDown(left));
     EXPECT_EQ(control.Pressed(), CMD_CursorLeft);
     paint();

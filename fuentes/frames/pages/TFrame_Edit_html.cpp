@@ -96,7 +96,8 @@ void TFrame_Edit_html::OnKey(wxKeyEvent& e) {
     for (const Button& button : buttons)
         if (button.key && e.GetModifiers() == wxMOD_CONTROL && e.GetKeyCode() == button.key)
             return void(DoEjecutaComanda(button.command));
-    e.DoAllowNextEvent();
+    e.StopPropagation();
+    e.Skip();
 }
 
 bool TFrame_Edit_html::DoEjecutaComanda(int command) {
