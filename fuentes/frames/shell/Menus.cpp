@@ -4,6 +4,8 @@
 #include <wx/image.h>
 
 #include "commands/Keys.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TCampos.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/shell/TGestorFormsPpal.h"
@@ -165,7 +167,15 @@ void TMenuVarnoGPSCreator::Actualiza(wxMenuBar& barra) {
 
 void TMenuVarnoGPSCreator::Init_Menu_VColor(TVectorComandas& comandas) {
     comandas.Vacia();
-    for (const int id : {CMD_ColourByValue, CMD_LimitsOfColourScale}) comandas.Anyade_Comanda(id);
+    for (const int id : {CMD_ColourByValue, CMD_LimitsOfColourScale, CMD_Separator})
+        comandas.Anyade_Comanda(id);
+    TCampos fields;
+    fields.Set_Campos_Disponibles_Colorv();
+    for (const TDatosCampo& field : fields) {
+        DString name;
+        Nombre_Campo(field.campo, name);
+        comandas.Anyade_Comanda(CMD_ColourByValue, false, name, DString() << int(field.campo));
+    }
 }
 
 void ObtenSubMenu_Boton(TComandasVarnoGPS id, const char* param, TVectorComandas& comandas) {
