@@ -73,6 +73,7 @@ TEST_F(BuiltIns, ATrackIsBuiltPointByPointAndItsFiguresFollow) {
               "111");
     auto& track = dynamic_cast<TVolGPS&>(*document->Tracks().ElemN(0));
     EXPECT_TRUE(track.Modificado());
+    EXPECT_TRUE(track.nombre.es_extension("trk"));
     EXPECT_THAT(X("x = t.GetPropertyStr(112, 0, 1)"), testing::StartsWith("111"));
 
     view->Elimina_Objeto(track);  // by the user's hand, between two pages
@@ -127,7 +128,7 @@ TEST_F(BuiltIns, TheExamplesOfTheGuideRun) {
         const std::string example = guide.substr(at, guide.find("```", at) - at);
         EXPECT_EQ(Run(example), "") << example;
     }
-    for (const char* made : {"walk.gpx", "huts.wpt", "contours.vmap", "view.png"})
+    for (const char* made : {"walk.gpx", "huts.wpt", "contours.vmap", "corner.mpv", "view.png"})
         EXPECT_TRUE(std::filesystem::exists(docs / made)) << made;
 }
 

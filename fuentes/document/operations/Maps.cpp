@@ -1,17 +1,16 @@
 // Parts of maps, and maps that scripts ask for.
 #include "base/MessageBoxCodes.h"
 #include "base/TRegistroUsuario.h"
+#include "base/threads/TProcesosLentos.h"
+#include "dem3d/relief/TRelieves.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/TMapaDownload.h"
 #include "elements/filetypes/FileNameDialog.h"
+#include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "vectormaps/TMapaVectorialBase.h"
-#include "dem3d/relief/TRelieves.h"
-#include "base/threads/TProcesosLentos.h"
-#include "elements/filetypes/TElemsIO.h"
-
 
 bool TDatos_VarnoGPS::MsgUnSoloMapaRaster() {
     const int open = Mapas().EsVacio() ? 0 : Mapas().Numero();
@@ -35,15 +34,19 @@ bool TDatos_VarnoGPS::CrearSubmapaSelect(TMapa* source, TMapa& target, const TRe
         !Get_Nombre_Archivo(editable ? TA_MapasVectoriales : TA_MapasVectorialesFast, name, GNA_Guardar,
                             PtrIdiomaDef->Mapas[78]))  // "Save the part of the map"
         return false;
-    target.vectorMap.reset();
-    target.vectorFile = editable ? "part.MPV" : "part.MPVF";  // the extension chooses the kind
-    target.SetNewMapaVectorial();
-    target.vectorFile = name;
-    if (!target.vectorMap) return false;
-    target.vectorMap->nombre = name;
-
     DString error;
+    if (editable) {
+        target.Crea_Mapa_Vectorial("part.mpv", error, nullptr, nullptr);  // without a name it can't be saved
+    } else {
+        target.vectorMap.reset();
+        target.vectorFile = "part.MPVF";  // the extension chooses the kind
+        target.SetNewMapaVectorial();
+    }
+    if (!target.vectorMap) return false;
+    if (intoFile) target.vectorMap->nombre = target.vectorFile = name;
+
     const bool cut = target.vectorMap->CreaTrozo(*source->vectorMap, area, intoFile, error, monitor);
+    if (cut) target.Set_Extremos_Mapa_Vectorial();
     if (intoFile && !cut) MessageBoxGPS(error, PtrIdiomaDef->DudazUZI[1], MB_Error);
     if (intoFile && cut) Mapas().mapIndex->Anyade_Chart_Lista_Marcos(name, false);
     return cut;

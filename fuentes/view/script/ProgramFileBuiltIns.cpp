@@ -51,7 +51,10 @@ void StartBroadcast(Call call) {
 void AddNewFile(Call call, TTipoObjetoGPS kind) {
     call.script.OnMainThread([&] {
         std::unique_ptr<TElementoGPS> file(TDatos_VarnoGPS::CreaElementoGPS(kind, nullptr));
-        file->Set_Default_New_Name();
+        if (auto* track = dynamic_cast<TVolGPS*>(file.get()))
+            track->SetNewNameEditing();
+        else
+            file->Set_Default_New_Name();
         file->bits.nuevo = file->bits.visible = true;
         if (DString error; !call.script.view.Datos().Anyade_Objeto(file.get(), error)) call.Fail(error);
         TElementoGPS& added = *file.release();
