@@ -2,8 +2,8 @@
 
 #include "drawing/TStandardIDCStyles.h"
 #include "drawing/symbols/TCacheBMP.h"
-#include "support/WithTexts.h"
 #include "elements/fields/TValCampo.h"
+#include "support/WithTexts.h"
 
 namespace {
 
@@ -43,7 +43,7 @@ TEST_F(ListasIconos, OfWaypointsBeginWithTheRecentOnes) {
 }
 
 TEST_F(ListasIconos, OfOtherThings) {
-    EXPECT_EQ(cache.Get_Lista_Iconos_Pointers(lista, false), 4);
+    EXPECT_EQ(cache.Get_Lista_Iconos_Pointers(lista, false), 5);
     EXPECT_EQ(Linea(lista[0]), "1 A1_red!");
 
     lista.Vacia();
@@ -58,8 +58,8 @@ TEST_F(ListasIconos, OfOtherThings) {
 
     lista.Vacia();
     const DString pointers = (datos / "symbols/movingmap.zip").c_str();
-    EXPECT_EQ(cache.Get_Lista_Iconos(pointers, lista, false, true), 4);  // nothing was used yet
-    EXPECT_EQ(lista.Numero(), 4);
+    EXPECT_EQ(cache.Get_Lista_Iconos(pointers, lista, false, true), 5);  // nothing was used yet
+    EXPECT_EQ(lista.Numero(), 5);
     EXPECT_EQ(cache.Get_Lista_Iconos("/nowhere", lista, false, false), 0);
 
     TCacheBMP::LeeTexturasIDC();
