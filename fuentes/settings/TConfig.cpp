@@ -58,6 +58,7 @@ const char* TConfig::ServidorHal() { return HostValue(HOST_Hal); }
 const char* TConfig::ServidorWeb() { return HostValue(HOST_Web); }
 
 TConfigRecent& TConfig::GetConfigRecent(const DString& letra) {
+    if (letra == "Favorites_Files") return Files.Favorites_Files;  // it has no letter
     for (TConfigRecent* lista :
          {&Files.Recent_Maps, &Files.Recent_Tracks, &Files.Recent_Wpts, &Files.Recent_Rtes,
           &Files.Recent_Dems, &Files.Recent_Fotos, &Files.Recent_Profiles})

@@ -1,5 +1,6 @@
 #include "WithDocument.h"
 #include "document/GroundHeights.h"
+#include "polylines/feature/TPolilineaCoords.h"
 #include "tracks/editing/TrackTools.h"
 
 using Conversions = WithDocument;
@@ -58,7 +59,13 @@ TEST_F(Conversions, HeightsComeFromTheGroundWhereItIsKnown) {
         float HeightAt(const TPuntoCoord& p, float unknown, TMonitorProc*) override {
             return p.Lat() < 41.0025 ? float(500 + (p.Lat() - 41) * 1e4) : unknown;
         }
-        void AppendProfile(const TPuntoCoord&, const TPuntoCoord&, TPolilineaCoords&) override {}
+        void AppendProfile(const TPuntoCoord& from, const TPuntoCoord& to, TPolilineaCoords& line) override {
+            line.AddVertex(from);
+            TPuntoCoord middle;
+            middle.Set_Grados(from.Lon(), (from.Lat() + to.Lat()) / 2);
+            middle.alt = 777;
+            line.AddVertex(middle);
+        }
     } slope;
     TVolGPS& track = Open(NewTrack("a.trk"));
     TRuta route;
@@ -78,6 +85,12 @@ TEST_F(Conversions, HeightsComeFromTheGroundWhereItIsKnown) {
     EXPECT_NEAR(route[0].Coord.alt, 500, 0.1);
     EXPECT_EQ(route[1].Coord.alt, 900);
     EXPECT_FALSE(route[2].HasAltitude());
+
+    TVolGPS profile;  // follows the ground between the waypoints
+    document->Convierte_Ruta_a_Track(route, profile);
+    ASSERT_EQ(profile.NumeroPuntos(), 5);
+    EXPECT_EQ(profile.puntos[1].Altura(), 777);
+    EXPECT_EQ(profile.puntos[2].Altura(), 900);
 }
 
 TEST_F(Conversions, ThePlayClockFollowsItsButtons) {

@@ -46,6 +46,7 @@ private:
 void WalkWaypoints(TRuta& route, TVolGPS& track, TTemps64_UTC start) {
     TrackWalker walker(track, start);
     double speed = defaultSpeed;
+    auto terrain = route.GetPolilineaCoords()->Vertices();  // of the straight legs, if it was measured
     for (int i = 0; i < route.Numero(); i++) {
         TBaliza& waypoint = route[i];
         TPuntVol& reached = walker.GoTo(waypoint.Coord, speed);
@@ -53,6 +54,8 @@ void WalkWaypoints(TRuta& route, TVolGPS& track, TTemps64_UTC start) {
         if (route.roadPath && route.roadPath->Existe(i)) speed = (*route.roadPath)[i].leg.speed;
         if (const TPolilineaCoords* path = waypoint.Polilinea.get())
             for (const TPuntoCoord& vertex : path->Vertices()) walker.GoTo(vertex, speed);
+        for (; !terrain.empty() && terrain[0].Aux() <= firstWaypointTag + i; terrain = terrain.subspan(1))
+            walker.GoTo(terrain[0], speed);
     }
 }
 

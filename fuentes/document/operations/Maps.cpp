@@ -12,8 +12,20 @@
 #include "maps/mapset/TCjtoCharts.h"
 #include "vectormaps/TMapaVectorialBase.h"
 
+namespace {
+
+// The maps that came with the program, and the images of elevation models, don't count.
+std::vector<TMapa*> UsersMaps(TCjtoCharts& maps) {
+    std::vector<TMapa*> own;
+    for (int i = 0; i < maps.Numero(); i++)
+        if (TMapa* map = maps.ElemN(i); !map->backdrop && !map->Es_Vacio() && !map->Es_Dem()) own.push_back(map);
+    return own;
+}
+
+}  // namespace
+
 bool TDatos_VarnoGPS::MsgUnSoloMapaRaster() {
-    const int open = Mapas().EsVacio() ? 0 : Mapas().Numero();
+    const size_t open = UsersMaps(Mapas()).size();
     if (open == 1) return true;
     const auto& texts = PtrIdiomaDef->DudazUZI;
     MessageBoxGPS(open ? texts[95] : texts[66], texts[1],
@@ -25,7 +37,7 @@ bool TDatos_VarnoGPS::CrearSubmapaSelect(TMapa* source, TMapa& target, const TRe
                                          TMonitorProc* monitor) {
     const bool intoFile = !source;
     if (intoFile && !MsgUnSoloMapaRaster()) return false;
-    if (intoFile) source = Mapas().ElemN(0);
+    if (intoFile) source = UsersMaps(Mapas()).front();
     if (!source || !source->vectorMap) return false;
 
     const bool editable = source->VectorialEditable();

@@ -122,8 +122,9 @@ void TFormatoCampo::Formatea(TValCampo& val) const {
     if (!std::isfinite(n)) return;
     if (magnitud_ == MAG_Escala_Mapa && del_usuario_ == UNI_Escala_Mapa) val.texto = "1:";
     const int decimales = Decimales(n, val.unidad);
+    constexpr double kFloatError = 1e-4;  // 75 degrees come back from a float of radians as 74.99999
     if (cifras_ > 0)
-        val.texto << DString().Dsprintf("%0*d", cifras_, TruncInt(n));
+        val.texto << DString().Dsprintf("%0*d", cifras_, TruncInt(n + std::copysign(kFloatError, n)));
     else
         Escribe_Numero(val.texto, n, decimales);
     if (p_.con_unidad)

@@ -4,6 +4,8 @@
 #include "frames/graphs/TFrame_Graficas_2011B.h"
 #include "tracks/TVolGPS.h"
 #include "view/TVisor_VarnoGPS.h"
+#include "waypoints/TBaliza.h"
+#include "waypoints/routes/TRuta.h"
 
 void TForm_Graficas::DeclareControls() { Embed(Frame_Graficas1, "Frame_Graficas1"); }
 
@@ -20,7 +22,13 @@ void TForm_Graficas::Ejecuta(TVolGPS& track, TVisor_VarnoGPS& view) {
 void TForm_Graficas::Ejecuta(TRuta& route, TVisor_VarnoGPS& view) {
     TDatos_VarnoGPS& document = view.Datos();
     TVolGPS track;
-    document.Convierte_Ruta_a_Track(route, track);
+    TRuta onGround;
+    onGround = route;
+    bool straight = true;
+    for (const TBaliza& waypoint : route) straight &= !waypoint.Polilinea;
+    if (straight) document.Calcula_Alturas_Ruta(onGround);
+    document.Convierte_Ruta_a_Track(onGround, track);
+    if (DString message; !track.Vuelo_con_Alturas()) document.Calcula_Altura_Suelo(&track, nullptr, message, false, false);
     track.bits.visible = true;
     TElementoGPS* const lent = std::exchange(document.prestado, &track);
     Ejecuta(track, view);

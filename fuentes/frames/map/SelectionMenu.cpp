@@ -4,6 +4,8 @@
 
 #include "base/TRegistroUsuario.h"
 #include "canvas/IDC_VarnoGPS.h"
+#include "dem3d/relief/TRelieves.h"
+#include "dialogs/choosers/TForm_Propiedades_Subtrack.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
@@ -13,7 +15,6 @@
 #include "vcl/TControl.h"
 #include "vectormaps/TMapaVectorialBase.h"
 #include "view/Messages.h"
-#include "view/WindowCallbacks.h"
 #include "view/commands/Edits.h"
 #include "view/navigation/MapChange.h"
 #include "view/terrain/Elevations.h"
@@ -57,7 +58,8 @@ bool SelectionMenu::Area(TRectCoordi& area) const {
 std::vector<SelectionMenu::Item> SelectionMenu::Items() const {
     using S = SelectionMenu;
     const bool tracks = Count(OBJ_Track), waypoints = Count(OBJ_Baliza),
-               elevations = HasMap(IsElevationModel);
+               elevations = HasMap(IsElevationModel),
+               oneModel = elevations && view_.Datos().Relieves().Numero() == 1;
     const std::pair<bool, Item> all[] = {
         {tracks, {PtrIdiomaDef->Menu[126], &S::PupupSelectCrearSubtrackClick}},
         {tracks, {PtrIdiomaDef->Menu[128], &S::PupupSelectEliminarPuntosClick}},
@@ -67,7 +69,7 @@ std::vector<SelectionMenu::Item> SelectionMenu::Items() const {
         {Count(OBJ_Polilinea) > 0, {PtrIdiomaDef->Menu[21502], &S::PopupSelectEliminarPoligClick}},
         {true, {PtrIdiomaDef->Menu[46], &S::PopupSelectBuscarMapaRectClick}},
         {HasMap(CanBeCut), {PtrIdiomaDef->Mapas[144], &S::PopupSelectCrearSubMapaClick}},
-        {elevations, {PtrIdiomaDef->Relieves[136], &S::PopupSelectCreaSubDEMClick}},
+        {oneModel, {PtrIdiomaDef->Relieves[136], &S::PopupSelectCreaSubDEMClick}},
         {elevations && Registro.EsModoProto(), {PtrIdiomaDef->Menu[21503], &S::PopupSelectFixDemHolesClick}},
         {Count(OBJ_Tile) > 0, {PtrIdiomaDef->Menu[695], &S::PopupSelectTilesClick}},
     };
@@ -124,7 +126,7 @@ void SelectionMenu::PupupSelectCrearSubtrackClick() {
             part.time.fin = track.Temps_Punt_UTC(last);
         }
         view_.Tool<TIntervalSubtrack>() = part.Normalizate();
-        if (view_.Window().onSubtrackChanged) view_.Window().onSubtrackChanged();
+        view_.Post([view = &view_] { TForm_Propiedades_Subtrack::Of(*view, true)->Activa(*view); });
         view_.InvalidateAll();
     });
 }

@@ -28,6 +28,9 @@ TFrame_Edit_Color_Variable::TFrame_Edit_Color_Variable(TControl* parent) : TFram
         const wxPoint mouse = wxGetMousePosition();
         BuscaPopupMenu("PopupMenuColores")->Popup(mouse.x, mouse.y);
     });
+    StringGridColors->Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& e) {
+        e.GetKeyCode() == WXK_F2 && editedRow_ < 0 ? EditRow(StringGridColors->Row) : e.Skip();
+    });
 }
 
 void TFrame_Edit_Color_Variable::DeclareControls() {

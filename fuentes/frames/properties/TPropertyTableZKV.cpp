@@ -189,7 +189,14 @@ bool TPropertyTableZKV::MouseLeave() {
     return std::exchange(encima_, nullptr) != nullptr;
 }
 
-bool TPropertyTableZKV::MouseWheel(int giro) { return KeyArrow((giro > 0) - (giro < 0)); }
+bool TPropertyTableZKV::MouseWheel(int giro) {
+    constexpr int kPixelsOfStep = 60;
+    const int step = (giro > 0) - (giro < 0);
+    if (sel_) return KeyArrow(step);
+    const int before = scroll;
+    scroll = std::clamp(scroll + step * kPixelsOfStep, 0, std::max(contenido - cliente_.Alto(), 0));
+    return scroll != before;
+}
 
 bool TPropertyTableZKV::KeyArrow(int paso) {
     if (!sel_ || !paso) return false;

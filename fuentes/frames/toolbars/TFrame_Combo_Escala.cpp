@@ -51,7 +51,8 @@ DString TFrame_Combo_Escala::PorcStr(int percent) { return DString() << percent 
 void TFrame_Combo_Escala::Set_Escala(double scale, double reference, const char* mapName) {
     const bool known = scale >= kNoScale && reference >= kNoScale;
     const int percent = known ? int(std::min<double>(scale / reference * kPercent + 0.1, INT_MAX)) : 0;
-    if (const DString label = known ? PorcStr(percent) : DString(); !(label == LabelComboEscala)) {
+    const DString label = !known ? DString() : percent ? PorcStr(percent) : DString("<") << PorcStr(1);
+    if (!(label == LabelComboEscala)) {
         LabelComboEscala = label;
         PanelEscala->Invalidate();
     }

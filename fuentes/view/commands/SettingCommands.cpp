@@ -140,6 +140,11 @@ void ShowCommunicationOptions(CommandCall& call) {
     Click_Command_Archivo_Opciones(call);
 }
 
+void ShowReliefOptions(CommandCall& call) {
+    if (!*call.param) call.param = "relief";
+    Click_Command_Archivo_Opciones(call);
+}
+
 void Click_Command_Ayuda_Show_Message(CommandCall& call) { ShowMessage(call.param, MB_Ok); }
 
 void DebugCommand(CommandCall& call) {
@@ -211,7 +216,7 @@ CommandRows SettingCommands() {
          }},
         {CMD_ResetAllSettings, TABLE_Global, Click_Command_Archivo_ResetDefault_Config},
         {CMD_Options, TABLE_Desktop, Click_Command_Archivo_Opciones},
-        {CMD_OptionsOfElevationModel, TABLE_AnyElement, Click_Command_Archivo_Opciones},
+        {CMD_OptionsOfElevationModel, TABLE_AnyElement, ShowReliefOptions},
         {CMD_CommunicationOptions, TABLE_AnyElement, ShowCommunicationOptions},
         {CMD_ForgetRecentFiles, TABLE_Global, [](CommandCall&) { Config->ClearRecents(); }},
         {CMD_DeleteDiskRasterCache, TABLE_Global,

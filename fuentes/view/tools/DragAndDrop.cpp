@@ -4,6 +4,7 @@
 #include "document/collections/TVecBalizas.h"
 #include "frames/properties/ElementEditing.h"
 #include "view/TVisor_VarnoGPS.h"
+#include "view/commands/Edits.h"
 #include "view/tools/LineEditor.h"
 #include "waypoints/TBalizas.h"
 
@@ -27,8 +28,8 @@ bool TVisor_VarnoGPS::DropIconHere(const TPointIG& pixel, const TDibIGyMask& ico
         target = Datos().Balizas().BalizasUserC();
         part = -1;
     }
-    if (!target || !target->Asocia_Icono(icon, part, place)) return false;
-    Modificado_Objetos(false, target);
+    const auto attach = [&] { return target->Asocia_Icono(icon, part, place); };
+    if (!target || !ChangeElement(*this, *target, attach)) return false;
     SetObjetoSeleccionado(target, int(part), true);
     return true;
 }
