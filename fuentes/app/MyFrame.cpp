@@ -213,8 +213,10 @@ void MyFrame::FormCreate() {
 }
 
 void MyFrame::ActivateSplash() {
-    if (!frames_->LeeDisposicion([this](int comanda) { Ejecuta_Comanda(comanda, nullptr); }) &&
-        hay_formularios_) {
+    const auto reopen = [this](int command) {
+        if (command != CMD_Simulator3D) Ejecuta_Comanda(command, nullptr);  // that one would take off
+    };
+    if (!frames_->LeeDisposicion(reopen) && hay_formularios_) {
         if (Config->Vistas.View_Tree) Ejecuta_Comanda(CMD_DataTree, nullptr);
         Ejecuta_Comanda(CMD_Properties, nullptr);
     }
