@@ -1,7 +1,7 @@
 // Scripts at two sizes each: the time is to grow as they do. The loop's yardstick is the same one in python3.
 #include <benchmark/benchmark.h>
 
-#include "script/WithScripts.h"
+#include "view/script/WithScripts.h"
 
 namespace {
 

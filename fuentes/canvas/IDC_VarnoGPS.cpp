@@ -5,6 +5,7 @@
 #include "canvas/TAltServer.h"
 #include "drawing/opengl/IDCOpenGL.h"
 #include "settings/TConfig.h"
+#include "canvas/ViewModes.h"
 
 static constexpr double kNoDrag = -10000;  // drag_start.x while nothing is dragged
 
@@ -32,7 +33,7 @@ void IDC_VarnoGPS::PosicionaP(const vector3D& p, const TPointIG* pixel, float ne
     target = p;
     if (scale == 0) return;
     if (new_scale > 0) scale = new_scale;
-    if (modo != 2) target.z = 0;
+    if (modo != VIEW_3D) target.z = 0;
     Calcula_Dist_Ojo();
     Calcula_Ojo();
     centre_pixel = pixel ? *pixel : GetClientRect().Centro();
@@ -84,7 +85,8 @@ void IDC_VarnoGPS::Posiciona_Coord_Visible(const TPuntoCoord& p) {
 
 void IDC_VarnoGPS::Posiciona_Anim(const TPuntoCoord& p, TPointIG pixel, float new_scale,
                                   const TTipoInvalidate* kind, int flags) {
-    if (flags & 1 && Config->Vistas.Smooth_Camera_Pannings) {
+    enum { Glides = 1, Zooms = 2 };
+    if (flags & Glides && Config->Vistas.Smooth_Camera_Pannings) {
         if (pixel == centre_pixel) {
             gliding = false;
         } else if (!gliding || pixel != glide_end) {
@@ -100,7 +102,7 @@ void IDC_VarnoGPS::Posiciona_Anim(const TPuntoCoord& p, TPointIG pixel, float ne
         }
     }
     if (new_scale < 0) zoom_direction = 0;
-    if (flags & 2 && new_scale > 0.01) {
+    if (flags & Zooms && new_scale > 0.01) {
         const double d = Escala() - new_scale;
         if (std::fabs(d) <= 0.0001) {
             zoom_direction = 0;
@@ -179,7 +181,7 @@ void IDC_VarnoGPS::Realizado_Panning(bool repaint) {
     const vector2D drag = drag_start.x == kNoDrag ? vector2D(0, 0) : last_mouse - drag_start;
     if (std::fabs(drag.x) >= kIsPan || std::fabs(drag.y) >= kIsPan) DesactivaTemp_ModoDesplaza_MovingMap(1);
 
-    if (modo != 2 || !Hay_Relieve() || !Proyeccion()) return;
+    if (modo != VIEW_3D || !Hay_Relieve() || !Proyeccion()) return;
     // From now on the camera looks at the ground that it shows in the middle.
     TPuntoCoord surface;
     vector3D p;

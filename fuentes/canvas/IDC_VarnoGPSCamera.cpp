@@ -6,6 +6,7 @@
 #include "settings/TConfig.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "canvas/TAltServer.h"
+#include "canvas/ViewModes.h"
 
 namespace {
 
@@ -55,7 +56,7 @@ void IDC_VarnoGPS::Modifica_Escala(float factor, const TTipoInvalidate* kind) {
 
 void IDC_VarnoGPS::Calcula_Dist_Ojo() {
     if (scale < 1e-8) return;
-    if (zoom_in_blocked && modo == 2) {
+    if (zoom_in_blocked && modo == VIEW_3D) {
         eye_distance = 0;
         return Calcula_Ojo();
     }
@@ -81,7 +82,7 @@ void IDC_VarnoGPS::Calcula_Ojo() {
     eye = target + vector3D(back * std::sin(rotation), -back * std::cos(rotation),
                             eye_distance * std::cos(tilt) / Config->_3D.Z_Proportion);
     ground_under_eye = 0;
-    if (modo != 2) return;
+    if (modo != VIEW_3D) return;
     vector3D below(eye.x, eye.y, 0);
     int resolution = 0;
     if (Hay_Relieve() && alt_server->FillAltsProys(&below, 1, resolution)) ground_under_eye = float(below.z);
@@ -97,7 +98,7 @@ bool IDC_VarnoGPS::Calcula_Matrices_new_3D() {
     const TRectIG r = IDC::GetClientRect();
     if (r.right <= r.left || r.bottom <= r.top) return false;
     if (modo == 0) tilt = 0;
-    if (modo != 2) roll = ground_under_eye = 0, target.z = 0;
+    if (modo != VIEW_3D) roll = ground_under_eye = 0, target.z = 0;
     rotation = heading - map_angle;
 
     vector3D from = eye;
@@ -112,7 +113,7 @@ bool IDC_VarnoGPS::Calcula_Matrices_new_3D() {
     if (std::fabs(roll) > 0.01) model_view4 = TMatriz4Giro(2, roll) * model_view4;
     model4 = model_view4;
 
-    if (modo != 2) near_distance = 1;
+    if (modo != VIEW_3D) near_distance = 1;
     const double n = near_distance, f = far_distance;
     if (n >= 1e-6) {
         const double top = n * std::tan(Campo_Vision() * M_PI / 360);
@@ -158,7 +159,7 @@ void IDC_VarnoGPS::Calcula_Horizonte() {
     const double farthest = std::max(10000.0, 1000.0 * eye_distance);
     horizon_point = ahead(farthest);
     horizon = horizon_row = SaturaInt(int64_t{TruncInt(horizon_point.y / horizon_point.z)} + 10);
-    const vector3D far = ahead(TruncInt(modo == 1 ? farthest : far_distance));
+    const vector3D far = ahead(TruncInt(modo == VIEW_Projective ? farthest : far_distance));
     far_row = TruncInt(far.y / far.z);
     stratosphere_row = eye.z > 9000 ? TruncInt((eye.z - 9000) / 200) : 0;
     if (stratosphere_row > horizon_row) stratosphere_row = horizon_row + 10;
@@ -283,7 +284,7 @@ void IDC_VarnoGPS::Desactiva_Matrix4x4_OpenGL() {
 bool IDC_VarnoGPS::Empila_Transformacion(const TMatriz3& t, bool first, bool compose, float z) {
     if (!matrices_pushed) {
         bool ok = TInterfaceGraficoCVAR::Empila_Transformacion(t, first, compose, 1);
-        if (modo == 2) ok &= Empila_Transformacion4(t, first, compose);
+        if (modo == VIEW_3D) ok &= Empila_Transformacion4(t, first, compose);
         return ok;
     }
     TMatriz4 local = PlanoEnEspacio(t);
@@ -298,7 +299,7 @@ bool IDC_VarnoGPS::Empila_Transformacion(const TMatriz3& t, bool first, bool com
 void IDC_VarnoGPS::Desempila_Transformacion() {
     if (!matrices_pushed) {
         TInterfaceGraficoCVAR::Desempila_Transformacion();
-        if (modo == 2) Desempila_Transformacion4();
+        if (modo == VIEW_3D) Desempila_Transformacion4();
         return;
     }
     world_to_screen4 = stack4.Desempila();

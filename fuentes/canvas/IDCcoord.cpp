@@ -5,6 +5,7 @@
 #include "geo/plane/Segments.h"
 #include "settings/TConfig.h"
 #include "canvas/TAltServer.h"
+#include "canvas/ViewModes.h"
 
 namespace {
 
@@ -217,7 +218,7 @@ int IDCcoord::EscalaPuntYi8(int row) const {
 }
 
 double IDCcoord::EscalaPunt3Di(int x, int y, int z, int row) {
-    if (modo != 2) return EscalaPuntY(row);
+    if (modo != VIEW_3D) return EscalaPuntY(row);
     const double depth = model4.fila(2) * vector4D{double(x), double(y), double(z), 1};
     if (std::fabs(depth) < 1e-7) return 1e-6;
     const double s = focal_length / depth;
@@ -226,7 +227,7 @@ double IDCcoord::EscalaPunt3Di(int x, int y, int z, int row) {
 
 int IDCcoord::EscalaPunt3Dii_mpix(int x, int y, int z, int row, int& shift) {
     shift = 8;
-    return modo == 2 ? TruncInt(256 / EscalaPunt3Di(x, y, z, row)) : EscalaPuntYi8(row);
+    return modo == VIEW_3D ? TruncInt(256 / EscalaPunt3Di(x, y, z, row)) : EscalaPuntYi8(row);
 }
 
 int IDCcoord::Campo_Vision() { return TruncInt(Config->_3D.Fov_Perspective_Angle); }
@@ -243,16 +244,17 @@ double IDCcoord::Pixelsmetro_to_DistOjo(double scale) const {
 double IDCcoord::GetPixelsMetro_AutoZoom(float speed, bool& limited, float distance3, float distance2,
                                          float distance4, float fixed) const {
     const auto& live = Config->TiempoReal;
+    enum { Off = 0, ByDistance2 = 2, ByDistance3 = 3, ByDistance4 = 4, UsersScale = 5, FixedScale = 6 };
     const int mode = live.Autozoom_MovingMap;
     limited = false;
-    if (mode == 5) return live.Autozoom_Scale_User.Inverse();
-    if (mode == 6) return fixed;
-    if (mode == 0 || speed <= -0.5) return -1;
+    if (mode == UsersScale) return live.Autozoom_Scale_User.Inverse();
+    if (mode == FixedScale) return fixed;
+    if (mode == Off || speed <= -0.5) return -1;
 
-    const float distance = mode == 2 ? distance2 : mode == 3 ? distance3 : mode == 4 ? distance4 : 0;
+    const float distance = mode == ByDistance2 ? distance2 : mode == ByDistance3 ? distance3 : mode == ByDistance4 ? distance4 : 0;
     const int near = live.Flight_Mode_Distance2;
     double mpix;
-    if (mode >= 2 && mode <= 4 && distance > near) {  // it fits into half of the window
+    if (mode >= ByDistance2 && mode <= ByDistance4 && distance > near) {  // it fits into half of the window
         int side = std::min<int>(Config->Windows.UIWindowsWidth, Config->Windows.UIWindowsHeight);
         if (side <= 0) side = std::min(GetClientRectV().Ancho(), GetClientRectV().Alto());  // no fixed size
         mpix = std::max<double>(distance / std::max((side - 24) >> 1, 1), live.Autozoom_Scale_User);
@@ -342,7 +344,7 @@ void IDCcoord::CalculaZonaRectProfundidades(double height) {
 
     near_distance = 1;
     far_distance = 1000;
-    if (modo != 2) return;
+    if (modo != VIEW_3D) return;
     far_distance = float(std::max(depth, 2 * std::max<double>(above, eye_distance)));
     double near = 0.5 * distancia(bottom_centre3, eye);
     const double to_target = distancia(eye, target);
@@ -373,4 +375,4 @@ int IDCcoord::Pinta_Icono_2D(const TPointIG& centre, const TDibIGyMask& icon, bo
     return w;
 }
 
-bool IDCcoord::IsOpenGLRequired() { return modo == 2 || Config->General.View2DOpenGL; }
+bool IDCcoord::IsOpenGLRequired() { return modo == VIEW_3D || Config->General.View2DOpenGL; }

@@ -228,8 +228,9 @@ bool TSkinVarnoGPS::Rect_props_edit(TRectIG& out, bool pulsado, bool encima) {
 
 void TSkinVarnoGPS::Pinta_BotonCerrarX(IDC& dc, TRectIG& rect, int flags) {
     SkinPestanyas.InitPestanyas();
-    const TDibIG& dib = flags & 0x10 ? SkinPestanyas.cerrar_pulsado
-                        : flags & 4  ? SkinPestanyas.cerrar_encima
+    enum { Hovered = 4, Pressed = 0x10 };
+    const TDibIG& dib = flags & Pressed ? SkinPestanyas.cerrar_pulsado
+                        : flags & Hovered ? SkinPestanyas.cerrar_encima
                                      : SkinPestanyas.cerrar;
     const int ancho = dib.Width(), alto = std::abs(dib.Height()), medio = (rect.top + rect.bottom) / 2;
     rect.left = rect.right - 2 - ancho;

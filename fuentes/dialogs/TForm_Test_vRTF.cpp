@@ -2,6 +2,7 @@
 
 
 #include "drawing/IDCPaintBox.h"
+#include "canvas/TSkinVarnoGPS.h"
 #include "elements/richtext/PagePainter.h"
 #include "vcl/controls/Panels.h"
 #include "vcl/painting/TPaintBox.h"
@@ -39,8 +40,9 @@ bool TForm_Test_vRTF::ShowPage(const TStringNomFitx& file, DString& error) {
 
 void TForm_Test_vRTF::PaintBoxPaint(TvclObject*) {
     IDCPaintBox dc(PaintBox, true);
-    dc.Borra_Fondo(TColoresIG::White);
+    dc.Borra_Fondo(SkinVarnoGPS[TSkinVarnoGPS::BackgroundWin]);
     if (!page_) return;
+    page_->ink = SkinVarnoGPS[TSkinVarnoGPS::TextWin];
     const wxSize size = PaintBox->GetClientSize();
     height_ = page_->Paint(dc, {margin, margin, size.x - margin, size.y}, offset_) + 2 * margin;
     ScrollBar1->SmallChange = small_step;

@@ -79,6 +79,8 @@ bool IDC::StretchDIBits(const TRectIG& dest, const TRectIG& source, const TDibIG
 
 bool IDC::StretchDIBits_Transparent(const TRectIG& dest, const TRectIG& source, const TDibIG& dib,
                                     const TColorIG*) {
+    if (dib.twice && dest.Ancho() * density > source.Ancho())
+        return StretchDIBits_Transparent(dest, {2 * source.left, 2 * source.top, 2 * source.right, 2 * source.bottom}, *dib.twice);
     if (!Changeable(dib).PrepareToPaint(std::abs(dest.Ancho()), std::abs(dest.Alto()))) return false;
     if (IDCOpenGL* gl = EnOpenGL(); gl && !dib.EsDinamico())
         return gl->StretchDIBits(dest, source, dib, nullptr, -1);

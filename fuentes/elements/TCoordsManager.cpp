@@ -121,13 +121,14 @@ void TCoordsManager::Actu_Datum_Por_Proy() {
 // ---- Texts
 
 DString TCoordsManager::StrTipoGrados(int modo) {
+    enum { Degrees, Minutes, Seconds };
     const char* grado = PtrIdiomaDef->DudazUZI[97];
     switch (modo) {
-        case 0:
+        case Degrees:
             return "dd.dddddd";
-        case 1:
+        case Minutes:
             return DString("dd") << grado << " mm.mmm'";
-        case 2:
+        case Seconds:
             return DString("dd") << grado << " mm'ss.s";
         default:
             return "gr, France Decimal Degrees";

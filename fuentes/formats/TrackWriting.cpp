@@ -58,7 +58,10 @@ bool SaveKml(const Request& r) {
     return TGestorGPXvarno().Guarda(r.name, alone, r.error, r.monitor);
 }
 
-bool Guarda_Export_Vectorial(const Request&) { return false; }
+bool Guarda_Export_Vectorial(const Request& r) {
+    r.error = DString("Unknown file format saving tracks: ") << r.name;
+    return false;
+}
 
 bool Guarda_PlugIn(const Request& r) {
     if (ListaMapasPlugIn->EsFicheroTrack(r.name, false))

@@ -46,6 +46,8 @@ static DString Docs(bool siempre_propia) {
     return docs;
 }
 
+enum { BelowProgram = 0, BelowDocuments = 2, BelowAppData = 3 };  // where a folder is made
+
 void TConfig::Crea_Carpeta_si_Punto(TstringConfig& ajuste, const char* nombre, int tipo) {
     const DString actual = ajuste.d_str();
     if (actual.strlen() && actual[0] != '.') {
@@ -56,11 +58,11 @@ void TConfig::Crea_Carpeta_si_Punto(TstringConfig& ajuste, const char* nombre, i
         return;
     }
     DString base;
-    if (tipo == 0) base = TStringNomFitx::Ret_Path_Exe();
-    if (tipo == 2) base = Docs(false);
-    if (tipo == 3) base = TStringNomFitx::Ret_Path_AppData();
+    if (tipo == BelowProgram) base = TStringNomFitx::Ret_Path_Exe();
+    if (tipo == BelowDocuments) base = Docs(false);
+    if (tipo == BelowAppData) base = TStringNomFitx::Ret_Path_AppData();
     TStringNomFitx carpeta(nombre);
-    if (tipo == 0 || tipo == 2 || tipo == 3) {
+    if (tipo == BelowProgram || tipo == BelowDocuments || tipo == BelowAppData) {
         carpeta = base;
         carpeta << nombre;
         carpeta.Set_Final_Slash();
@@ -72,7 +74,7 @@ void TConfig::Crea_Carpeta_si_Punto(TstringConfig& ajuste, const char* nombre, i
 
 void TConfig::Crea_Carpetas_Lista(TConfigDirs& lista, const char* nombre) {
     const DString actual = lista.Texto.d_str();
-    if (!actual.strlen() || actual[0] == '.') Crea_Carpeta_si_Punto(lista.Texto, nombre, 2);
+    if (!actual.strlen() || actual[0] == '.') Crea_Carpeta_si_Punto(lista.Texto, nombre, BelowDocuments);
     lista.Init(true);
     for (TStringNomFitx carpeta : lista) {
         carpeta.Arregla_dir_carac();
@@ -97,20 +99,20 @@ void TConfig::Crea_Carpetas(bool repone) {
             *t = ".";
     }
 
-    Crea_Carpeta_si_Punto(d.Mapas, "maps", 2);
+    Crea_Carpeta_si_Punto(d.Mapas, "maps", BelowDocuments);
     Crea_Carpetas_Lista(d.Vuelos, "tracks");
     for (TConfigDirs* lista : {&d.Balizas, &d.Rutas, &d.Fotos, &d.Perfiles})
         Crea_Carpetas_Lista(*lista, "waypoints");
-    Crea_Carpeta_si_Punto(d.Recorded_Tracks4, "tracks", 2);
-    Crea_Carpeta_si_Punto(d.dir_downloads, "downloads", 2);
-    Crea_Carpeta_si_Punto(d.IconosBalizas_Tot_2, "symbols", 0);
-    Crea_Carpeta_si_Punto(d.Temporal, "temp", 2);
+    Crea_Carpeta_si_Punto(d.Recorded_Tracks4, "tracks", BelowDocuments);
+    Crea_Carpeta_si_Punto(d.dir_downloads, "downloads", BelowDocuments);
+    Crea_Carpeta_si_Punto(d.IconosBalizas_Tot_2, "symbols", BelowProgram);
+    Crea_Carpeta_si_Punto(d.Temporal, "temp", BelowDocuments);
     if (!TStringNomFitx(d.Temporal.d_str()).Verifica_Existencia_Carpeta()) {
         d.Temporal = ".";
-        Crea_Carpeta_si_Punto(d.Temporal, "temp", 2);
+        Crea_Carpeta_si_Punto(d.Temporal, "temp", BelowDocuments);
     }
-    Crea_Carpeta_si_Punto(d.SpeedCams, "Radars", 2);
-    Crea_Carpeta_si_Punto(d.CacheWebMaps, "temp/cache", 3);
+    Crea_Carpeta_si_Punto(d.SpeedCams, "Radars", BelowDocuments);
+    Crea_Carpeta_si_Punto(d.CacheWebMaps, "temp/cache", BelowAppData);
 
     TStringNomFitx simbolos(TStringNomFitx::Ret_Path_Exe());
     simbolos << "symbols";

@@ -11,46 +11,47 @@ static constexpr const char* macros[] = {
     "$(VarnoGPSAppMain)"};
 
 DString TConfig::GetMacroRealDir(int i) const {
+    enum { Symbols, Program, AppData, Tracks, Waypoints, Routes, Maps, Downloads, Radars, Pois, RadarDownloads, Documents, AppMain };
     TStringNomFitx real;
     DString texto;
     switch (i) {
-        case 0:
+        case Symbols:
             real = TStringNomFitx(TStringNomFitx::Ret_Path_Exe()) << "symbols";
             break;
-        case 1:
+        case Program:
             real = TStringNomFitx::Ret_Path_Exe();
             break;
-        case 2:
+        case AppData:
             real = TStringNomFitx::Ret_Path_AppData();
             break;
-        case 3:
+        case Tracks:
             real = GetDirVuelos();
             break;
-        case 4:
+        case Waypoints:
             real = GetDirWpts();
             break;
-        case 5:
+        case Routes:
             real = GetDirRutas();
             break;
-        case 6:
+        case Maps:
             real = GetDirMapas();
             break;
-        case 7:
+        case Downloads:
             real = Directorios.dir_downloads;
             break;
-        case 8:
+        case Radars:
             real = GetDirRadars(texto, true);
             break;
-        case 9:
+        case Pois:
             real = GetDirPOIs(texto);
             break;
-        case 10:
+        case RadarDownloads:
             real = GetDirRadars(texto, false);
             break;
-        case 11:
+        case Documents:
             real = GetDirMyDocs(texto);
             break;
-        case 12:
+        case AppMain:
             real = TStringNomFitx::Ret_Path_AppMain();
             break;
     }

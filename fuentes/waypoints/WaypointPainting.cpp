@@ -8,6 +8,7 @@
 #include "elements/fields/TValCampo.h"
 #include "geo/positions/Distances.h"
 #include "settings/TConfig.h"
+#include "waypoints/PinnedSymbols.h"
 #include "waypoints/TBaliza.h"
 #include "waypoints/WaypointTools.h"
 
@@ -20,7 +21,8 @@ constexpr int SmallStockFont = 2, FlagTreeIcon = 19;
 // Where the pieces of a waypoint lie on the screen.
 struct Layout {
     TPointIG symbolAt, backgroundAt;
-    TDibIGyMask* background = nullptr;
+    const TDibIGyMask* background = nullptr;
+    bool joined = false;  // the background holds the symbol
     bool symbolShown = false;
     int size = 0;  // of the symbol, before scaling
     TRectIG symbolBox, labelBox;
@@ -92,6 +94,10 @@ void Calc_Pinta_SelecSenyal_2D(TBaliza& w, float scale, int selection, Layout& l
             l.backgroundAt.y -= int(height / 2 * scale);
         }
         l.size = std::max(l.size, width);
+        if (const TDibIGyMask* both = pin ? PinnedSymbol(*l.background, *w.Icono) : nullptr) {
+            l.background = both;
+            l.joined = true;
+        }
     }
     l.size = std::min(l.size, LargestSymbol);
 }
@@ -308,7 +314,7 @@ bool TBaliza::Pinta2w(IDCcoord& dc, const TPointIG& at, int radiusPixels, bool n
         Pinta_Radio(*this, dc);
     if (l.symbolShown) {
         Pinta_SelectOver(dc, selection, l);
-        Pinta_Icono(*this, dc, l.symbolAt);
+        if (!l.joined) Pinta_Icono(*this, dc, l.symbolAt);
     }
     if (l.label.strlen()) PaintLabel(*this, dc, selection, l);
     return false;

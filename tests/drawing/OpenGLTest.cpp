@@ -120,7 +120,10 @@ TEST(OpenGL, FillsPolygonsOfAnyShape) {
     GLContext context(side, side);
     ASSERT_TRUE(context.ok);
     std::mt19937 random(1);
-    auto point = [&] { return TPointIG(int(random() % side), int(random() % side)); };
+    auto point = [&] {
+        const int y = int(random() % side), x = int(random() % side);
+        return TPointIG(x, y);
+    };
     std::vector<std::vector<TPointIG>> rings = {
         {{10, 10}, {90, 10}, {90, 90}, {10, 90}},                      // a square
         {{10, 90}, {90, 90}, {90, 10}, {10, 10}, {10, 90}},            // the other way, and closed

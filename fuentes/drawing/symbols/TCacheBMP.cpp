@@ -56,6 +56,19 @@ DString Pack_Legible(const DString& pack) {
     return TFitxUtils::Verifica_Existencia_Archivo(zip) ? zip.nom_fitx_ext() : pack;
 }
 
+// The program's own symbols have a second size, under the same name below the folder "twice".
+void AttachTwice(TDibIG& symbol) {
+    const TStringNomFitx folder = En_Simbolos("", "");
+    if (!symbol.nom_fitx.Vista().starts_with(folder.Vista())) return;
+    std::string_view below = symbol.nom_fitx.Vista().substr(folder.Vista().size());
+    if (below.starts_with('/')) below.remove_prefix(1);
+    auto large = std::make_unique<TDibIGyMask>();
+    DString error;
+    if (large->Lee(En_Simbolos("twice", std::string(below).c_str()), error) &&
+        large->Width() == 2 * symbol.Width() && large->Height() == 2 * symbol.Height())
+        symbol.twice = std::move(large);
+}
+
 int Satura(long long n) { return int(std::min<long long>(n, INT_MAX)); }
 
 }  // namespace
@@ -152,7 +165,9 @@ TDibIGyMask* TCacheBMP::Carga_DIB_nomfitx(const TStringNomFitx& nombre, bool sol
         leido = dib.Lee(fichero, error);
         if (leido || con_extension) break;
     }
-    if (!leido) {
+    if (leido) {
+        AttachTwice(dib);
+    } else {
         if (!avisa) return nullptr;
         Warning_VarnoGPS(40001, DString(error) << " " << nombre, 1);
     }
@@ -308,6 +323,7 @@ TDibIGyMask* TCacheBMP::Carga_DIB_TDibIG(const TStringNomFitx& nombre, const TDi
     if (const auto it = por_clave_.find(Nombre(clave)); it != por_clave_.end()) return &it->second->dib;
     TElemDibCache& elem = Guarda(clave, nombre.nom_fitx_sinext());
     elem.dib = dib;
+    if (elem.dib.nom_fitx.Vista() == nombre.Vista()) AttachTwice(elem.dib);  // not for a changed copy
     elem.cargado = true;
     return &elem.dib;
 }

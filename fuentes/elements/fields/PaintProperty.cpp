@@ -15,13 +15,13 @@
 
 namespace {
 
-constexpr int texto_abajo = 8, sin_fondo = 4, con_fondo = 5;
+constexpr int centred_vertically = 4, sin_fondo = 4, con_fondo = 5;
 
 bool Sin_Estilo(const DString& texto) { return texto == PtrIdiomaDef->Mapas[164]; }
 
 void Escribe(IDC& idc, const DString& texto, TRectIG r, int modo_fondo = sin_fondo) {
     idc.SetBkMode(modo_fondo);
-    idc.DrawTextA(texto, r, texto_abajo);
+    idc.DrawTextA(texto, r, centred_vertically);
 }
 
 void Rellena(IDC& idc, const TRectIG& r, const TColorIG& color) {
@@ -57,7 +57,7 @@ void Pinta_Relleno(IDC& idc, const TRectIG& r, const TColorIG& tinta, const TVal
     if (val.texto.strlen()) {
         TRectIG t = r;
         if (!sin_estilo) t.left += r.Alto();
-        idc.DrawTextA(val.texto, t, texto_abajo);
+        idc.DrawTextA(val.texto, t, centred_vertically);
     }
     idc.SetPen(tinta, 1);
     if (!sin_estilo) {
@@ -206,7 +206,7 @@ void TElementoGPS::Pinta_Lista_Campos(IDC& idc, const TRectIG& r, const TCampos&
         Retorna_Val_Campo_Global1(d.campo, val, false, true);
         texto << val.texto;
         TRectIG caja(x, medio - alto / 2, r.right, medio - alto / 2 + alto);
-        idc.DrawTextA(texto, caja, texto_abajo);
+        idc.DrawTextA(texto, caja, centred_vertically);
         x += idc.GetTextExtent(texto).cx + 5;
     }
 }

@@ -27,21 +27,22 @@ void TValCampo::OrdenaValCampo(VectorP<TValCampo>& lista) {
 }
 
 bool Fusiona_ValCampos(TValCampo& a, const TValCampo& b) {
+    enum { Number = 1, SymbolName = 4, Colour = 16 };
     if (!a.comun) return false;
     switch (a.tipo) {
-        case 16:
+        case Colour:
             a.comun = a.AsInteger() == b.AsInteger();
             break;
-        case 4:
+        case SymbolName:
             a.comun = a.texto == b.texto;
             if (!a.comun) a.dib = nullptr;
             break;
-        case 1:
+        case Number:
             a.comun = !(std::abs(a.valor - b.valor) > 0.000001);
             break;
         default:
             break;
     }
-    if (!a.comun && a.tipo != 16) a.texto = "";
+    if (!a.comun && a.tipo != Colour) a.texto = "";
     return a.comun;
 }

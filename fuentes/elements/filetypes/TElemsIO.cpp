@@ -219,6 +219,7 @@ bool TElemsIO::Guarda_Elementos_Dir(VectorP<TElementoGPS>& lista, const char* op
 
 void TElemsIO::GestionAdjutosSaveAs(TElementoGPS& e, const TStringNomFitx& viejo,
                                     const TStringNomFitx& nuevo) {
+    if (nuevo.es_extension("bwpt") || nuevo.es_extension("btrk")) return;  // these take them along
     VectorS<TStringNomFitx> principales, anexos;
     e.Lista_Todos_Archivos(principales, anexos);
     if (MismoPath(viejo, nuevo) || !anexos.Numero()) return;

@@ -83,7 +83,7 @@ int PagePainter::Paint(IDC& dc, const TRectIG& area, int offset) {
     const auto folderBefore = std::exchange(FontRender.image_folder, folder_);
     auto loaderBefore = std::exchange(FontRender.load_image, [this](const TStringNomFitx& file) { return Picture(file); });
     dc.SetFont("Arial", RichPage::BaseSize);
-    dc.SetTextColor(TColoresIG::Black);
+    dc.SetTextColor(ink);
     constexpr int no_background = 4;
     dc.SetBkMode(no_background);
 

@@ -9,7 +9,7 @@ class TDibIG;
 class TDibIGformat;
 struct TRectIG;
 
-// Draws the part of a page that is seen, black on what is there, whatever the page's length.
+// Draws the part of a page that is seen, in `ink` on what is there, whatever the page's length.
 //
 // The page is cut into blocks of lines. A block's height is a guess until it has been seen at the present width,
 // so the whole height gets more exact as the user scrolls. Main thread only.
@@ -17,6 +17,8 @@ class PagePainter {
 public:
     PagePainter(const RichPage& page, const TStringNomFitx& pictureFolder);
     ~PagePainter();
+
+    TColorIG ink = TColoresIG::Black;  // of text that has no colour of its own
 
     // Draws the page from `offset` pixels below its top; answers its whole height.
     int Paint(IDC& dc, const TRectIG& area, int offset);

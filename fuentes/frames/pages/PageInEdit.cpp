@@ -3,6 +3,7 @@
 #include <wx/log.h>
 #include <wx/richtext/richtextctrl.h>
 
+#include "canvas/TSkinVarnoGPS.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "files/folders/SafePaths.h"
 
@@ -17,7 +18,7 @@ wxRichTextAttr Attributes(const RichPage::Style& style) {
     attributes.SetFontStyle(style.italic ? wxFONTSTYLE_ITALIC : wxFONTSTYLE_NORMAL);
     attributes.SetFontUnderlined(style.underline);
     attributes.SetFontPixelSize(style.size);
-    attributes.SetTextColour(style.colour.value_or(TColoresIG::Black));
+    if (style.colour || style.background) attributes.SetTextColour(style.colour.value_or(TColoresIG::Black));
     if (style.background) attributes.SetBackgroundColour(*style.background);
     return attributes;
 }
@@ -26,18 +27,19 @@ int SizeOf(const wxRichTextAttr& attributes) {
     return attributes.HasFontPixelSize() ? attributes.GetFontSize() : RichPage::BaseSize;
 }
 
-// Black on white is how the page is shown anyway.
+// The colours that the page is shown in anyway aren't the text's own.
 RichPage::Style StyleOf(const wxRichTextAttr& attributes) {
-    const auto unless = [](const wxColour& colour, const wxColour& usual) -> std::optional<TColorIG> {
-        if (!colour.IsOk() || colour == usual) return {};
+    const wxColour ink = SkinVarnoGPS[TSkinVarnoGPS::TextWin], paper = SkinVarnoGPS[TSkinVarnoGPS::BackgroundWin];
+    const auto unless = [](const wxColour& colour, const wxColour& usual, const wxColour& onPaper) -> std::optional<TColorIG> {
+        if (!colour.IsOk() || colour == usual || colour == onPaper) return {};
         return TColorIG(colour.Red(), colour.Green(), colour.Blue());
     };
     return {attributes.GetFontWeight() >= wxFONTWEIGHT_BOLD,
             attributes.GetFontStyle() == wxFONTSTYLE_ITALIC,
             attributes.GetFontUnderlined(),
             SizeOf(attributes),
-            unless(attributes.GetTextColour(), *wxBLACK),
-            unless(attributes.GetBackgroundColour(), *wxWHITE)};
+            unless(attributes.GetTextColour(), ink, *wxBLACK),
+            unless(attributes.GetBackgroundColour(), paper, *wxWHITE)};
 }
 
 wxImage ImageOf(const RichPage::Picture& picture, const TStringNomFitx& folder) {
@@ -111,6 +113,14 @@ void AppendParagraph(std::vector<RichPage::Line>& lines, wxRichTextParagraph& pa
 
 }  // namespace
 
+void UseSkinInEdit(wxRichTextCtrl& edit) {
+    wxRichTextAttr basic = edit.GetBasicStyle();
+    basic.SetTextColour(SkinVarnoGPS[TSkinVarnoGPS::TextWin]);
+    edit.SetBasicStyle(basic);
+    edit.SetBackgroundColour(SkinVarnoGPS[TSkinVarnoGPS::BackgroundWin]);
+    edit.Refresh();
+}
+
 void ShowPageInEdit(wxRichTextCtrl& edit, const RichPage& page, const TStringNomFitx& folder) {
     constexpr int margin = 12;
     wxRichTextAttr basic = edit.GetBasicStyle();
@@ -118,7 +128,7 @@ void ShowPageInEdit(wxRichTextCtrl& edit, const RichPage& page, const TStringNom
     basic.SetFontFaceName("Arial");
     basic.SetParagraphSpacingAfter(0);
     edit.SetBasicStyle(basic);
-    edit.SetBackgroundColour(*wxWHITE);
+    UseSkinInEdit(edit);
     edit.SetMargins(margin, margin);
     edit.Clear();
 

@@ -52,6 +52,7 @@ void TFrame_Edit_html::Traduce() {
     TVectorComandas commands;
     for (const Button& button : buttons) commands.Anyade_Comanda(button.command);
     toolbar->UseSkinColors();
+    UseSkinInEdit(*RichEdit);
     toolbar->Crea_Botones(0, TFrame_ToolBarVarno::kFixedSet, &commands, nullptr);
 }
 

@@ -3,6 +3,7 @@
 
 #include "base/System.h"
 #include "base/TRegistroUsuario.h"
+#include "canvas/TSkinVarnoGPS.h"
 #include "drawing/IDC.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/TElementoGPS.h"
@@ -21,7 +22,7 @@
 namespace {
 
 enum { TeclaEnter = 13, TeclaArriba = 38, TeclaAbajo = 40 };
-enum { SinFondo = 4, Abajo = 8 };
+enum { SinFondo = 4, Middle = 4 };
 constexpr int dato_textura = -2;
 
 bool Es_Icono_Wpt(int campo) { return campo == CAMPO_WaypointIcon || campo == CAMPO_LineIcon; }
@@ -245,11 +246,10 @@ void TPropertyEditorZKV::Crea_Combo(TRectIG r, bool dibujada) {
         combo->Items->Add(magnitud_ == MAG_Icono ? Nombre_Icono(v.texto) : v.texto);
     combo->Items->EndUpdate();
     combo->ItemIndex = ultima_;
-    if (magnitud_ != MAG_Escala_Mapa) return;
-    constexpr int kMargins = 50;  // with the scroll bar
+    constexpr int kMargins = 50, kWidestList = 600;  // with the scroll bar
     int widest = 0;
-    for (const TValCampo& v : valores_) widest = std::max(widest, combo->GetTextExtent(v.texto).x);
-    combo->SetPopupMinWidth(widest + kMargins);
+    for (const wxString& text : combo->GetStrings()) widest = std::max(widest, combo->GetTextExtent(text).x);
+    combo->SetPopupMinWidth(std::min(widest + kMargins, kWidestList));
     combo->SetPopupAnchor(wxRIGHT);
 }
 
@@ -266,8 +266,10 @@ void TPropertyEditorZKV::ShowComboPupup(void*) {
 void TPropertyEditorZKV::ComboDrawItem(TControl*, int i, const TRectIG& r, TOwnerDrawState estado) {
     if (!valores_.Existe(i) || !combo_ || !elemento_) return;
     const TValCampo& entrada = valores_[i];
-    TColorIG fondo = estado & 1 ? TColoresIG::clHighlight : TColoresIG::White;
-    TColorIG tinta = estado & 1 ? TColoresIG::clHighlightText : TColoresIG::Black;
+    using Skin = TSkinVarnoGPS;
+    constexpr int kSelected = 1;
+    TColorIG fondo = SkinVarnoGPS[estado & kSelected ? Skin::MenuSelectedBackground : Skin::BackgroundWin];
+    TColorIG tinta = SkinVarnoGPS[estado & kSelected ? Skin::MenuSelectedText : Skin::TextWin];
     IDCdir dc;
     dc.SetCanvas(combo_->Canvas);
     Rellena(dc, r, fondo);
@@ -276,7 +278,7 @@ void TPropertyEditorZKV::ComboDrawItem(TControl*, int i, const TRectIG& r, TOwne
     dc.SetBkColor(fondo);
     const auto escribe = [&](const DString& t, TRectIG sitio) {
         dc.SetBkMode(SinFondo);
-        dc.DrawTextA(t, sitio, Abajo);
+        dc.DrawTextA(t, sitio, Middle);
     };
 
     if (magnitud_ == MAG_Tipo_Linea || magnitud_ == MAG_Tipo_Relleno) {

@@ -12,6 +12,8 @@ constexpr int sangria = 17, margen = 5, margen_marco = 15, aire_marco = 12, siti
 enum { Centred = 1, Middle = 4, Envuelve = 0x10, Mide = 0x400, SinAnd = 0x800 };
 constexpr TRectIG nada(0, 0, 0, -10000);  // no point lies in it
 
+int Indent(const TPropertyItemZKV& item) { return item.hijo || item.nivel > 0 ? sangria : item.boton ? 0 : margen; }
+
 void Rellena(IDC& dc, const TRectIG& r, const TColorIG& color) {
     dc.SetPen(color);
     dc.SetBrush(color);
@@ -86,6 +88,7 @@ void TPropertyTableZKV::Coloca(IDC& dc, TPropertyItemZKV& item, int y, Fila& f) 
     TRectIG &cuerpo = item.titulo ? f.nombre : f.valor, medida;
     if (!item.titulo) cuerpo = {r.left, y + linea, f.valor.right, y + 2 * linea};
     medida = cuerpo;
+    medida.left += Indent(item);
     if (texto.strlen()) {
         dc.DrawTextA(texto, medida, Envuelve | Mide | SinAnd);
         cuerpo.bottom = medida.bottom + 10;
@@ -135,7 +138,7 @@ void TPropertyTableZKV::Pinta_Botones(IDC& dc, TPropertyItemZKV& item, Fila& f) 
         item.r_flecha = f.nombre;
         item.r_flecha.right = f.nombre.left + sangria;
     }
-    const int sangrado = item.hijo || item.nivel > 0 ? sangria : item.boton ? 0 : margen;
+    const int sangrado = Indent(item);
     f.nombre.left += sangrado;
     if (f.dos_lineas && !item.titulo) f.valor.left += sangrado;
 

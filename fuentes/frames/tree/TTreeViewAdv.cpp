@@ -438,10 +438,11 @@ TTreeViewAdv::TSitios TTreeViewAdv::Sitios(const TFila& f) const {
         s.texto = {x, y, ancho, y + f.alto};
         return s;
     }
-    const int modo = OnGetDrawItemMode ? OnGetDrawItemMode(*f.nodo) : 1;
+    enum { Icons = 1, CheckBoxes = 2 };
+    const int modo = OnGetDrawItemMode ? OnGetDrawItemMode(*f.nodo) : Icons;
     if (f.nodo->con_hijos || !f.nodo->hijos_.empty()) s.flecha = flecha;
-    if (modo & 2 && f.nodo->check_) s.check = toma(sangria), x += hueco;
-    if (modo & 1) s.icono = toma(lado_icono), x += hueco;
+    if (modo & CheckBoxes && f.nodo->check_) s.check = toma(sangria), x += hueco;
+    if (modo & Icons) s.icono = toma(lado_icono), x += hueco;
     s.texto = {x, y, ancho, y + f.alto};
     if (f.nodo->herramienta && (f.nodo == encima_ || Seleccionado(f.nodo))) {
         s.boton = {ancho - lado_icono, y, ancho, y + linea};

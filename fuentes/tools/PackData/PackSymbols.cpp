@@ -111,23 +111,26 @@ public:
         for (const PackLine& l : p.Lines(icons)) Line(l);
     }
 
-    void Write() {
+    // Small PNG icons also get twice their size, under the same name below the folder "twice".
+    void Write(int zoom) {
+        constexpr int largestDoubled = 48;
+        const Path folder = zoom > 1 ? "symbols/twice" : "symbols";
         std::map<Path, std::vector<std::pair<std::string, std::string>>> zips;
         for (const Group& g : groups_) {
-            if (g.icons.empty()) continue;
-            const int columns = 16, n = int(g.icons.size());
-            const Picture sheet = ReadPng(p_.Convert(Sheet(g, columns), {"rsvg-convert"}));
+            if (g.icons.empty() || (zoom > 1 && (g.width > largestDoubled || g.extension != "png"))) continue;
+            const int columns = 16, n = int(g.icons.size()), width = g.width * zoom, height = g.height * zoom;
+            const Picture sheet = ReadPng(p_.Convert(Sheet(g, columns), {"rsvg-convert", "--zoom=" + std::to_string(zoom)}));
             auto& zip = zips[g.target];
             std::string index = "File,,Name,\nicon,,what the user reads,\n";
             for (int i = 0; i < n; i++) {
                 const Picture part =
-                    sheet.Part(i % columns * g.width, i / columns * g.height, g.width, g.height);
+                    sheet.Part(i % columns * width, i / columns * height, width, height);
                 const std::string& name = g.icons[size_t(i)].name;
                 const std::string bytes = Encoded(part, Small(g.extension));
                 if (g.target.extension() == ".zip")
                     zip.emplace_back(name + "." + g.extension, bytes);
                 else
-                    p_.Write("symbols" / g.target / (name + "." + g.extension), bytes);
+                    p_.Write(folder / g.target / (name + "." + g.extension), bytes);
                 if (!g.icons[size_t(i)].friendly.empty())
                     index += name + ",," + g.icons[size_t(i)].friendly + ",\n";
             }
@@ -136,7 +139,7 @@ public:
         }
         for (const auto& [target, entries] : zips)
             for (const std::string& pack : Split(target.string(), ';'))
-                if (!entries.empty()) p_.WriteZip(Path("symbols") / pack, entries);
+                if (!entries.empty()) p_.WriteZip(folder / pack, entries);
     }
 
 private:
@@ -281,7 +284,8 @@ const Packer packer("Symbols", {icons, drawings, styles}, [](Packing& p) {
     if (!svg.good) return;
     if (svg.bytes.find("<style>") == svg.bytes.npos)
         return svg.Error(svg.root, "<style> must stand before the drawings");
-    Icons(p, svg.bytes).Write();
+    Icons all(p, svg.bytes);
+    for (const int zoom : {1, 2}) all.Write(zoom);
     WriteStyles(p);
 });
 

@@ -2,7 +2,6 @@
 #include <wx/scrolwin.h>
 
 #include "vcl/TControl.h"
-#include "vcl/toolkit/Scrollbars.h"
 
 // A container with a Layout (a column, unless it says otherwise) that scrolls when its controls don't fit:
 // for docked panels, whose size isn't theirs to choose.
@@ -14,7 +13,6 @@ public:
         if (DatosDFM.Layout == loPlaced) DatosDFM.Layout = loColumn;
         wxScrolledWindow::Create(parent->Ventana(), GetID(), wxDefaultPosition, wxDefaultSize,
                                  wxHSCROLL | wxVSCROLL | wxTAB_TRAVERSAL);
-        AllowShortScrollbars(*this);
         SetScrollRate(step, step);
         return this;
     }

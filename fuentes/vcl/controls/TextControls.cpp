@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "vcl/forms/Forms.h"
-#include "vcl/toolkit/Scrollbars.h"
 
 TTextMng& TTextMng::operator=(const DString& text) {
     if (owner_.Ventana()->GetHandle())
@@ -86,7 +85,6 @@ TEdit::TPasswordCharMng& TEdit::TPasswordCharMng::operator=(const char* characte
 
 TvclObject* TMemo::Creat(TControl* parent) {
     Crea_Texto(*parent, wxTE_MULTILINE | wxTE_RICH);
-    AllowShortScrollbars(*this);
     SetMinSize({10, 10});
     return this;
 }

@@ -10,6 +10,7 @@
 #include "vcl/forms/Forms.h"
 #include "vcl/controls/PopupMenus.h"
 #include "vcl/controls/TSplitter.h"
+#include "vcl/toolkit/Scrollbars.h"
 
 namespace {
 
@@ -40,6 +41,7 @@ TwxVCLform::~TwxVCLform() = default;
 
 void TwxVCLform::Create_wx(wxWindow* parent, bool create_window, const char* unit) {
     if (created_ && create_window) return ErrorWXVCL("A form is created twice");
+    AllowShortScrollbars();
     DString name = unit;
     if (!unit && HasDescription) name = Nombre_Unidad(typeid(*this));
     if (create_window && !Crea_Ventana(parent)) return ErrorWXVCL("A form is neither dialog nor frame");

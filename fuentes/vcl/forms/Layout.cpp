@@ -104,26 +104,27 @@ void TControl::RelayoutVCL(const wxRect& area) {
             if (data.Anchors.bottom)
                 (data.Anchors.top ? r.height : r.y) = bottom - (data.Anchors.top ? r.y : r.height);
         } else {
+            enum { Top = 1, Bottom, Left, Right, Client };
             switch (data.Align) {
-                case 1:
+                case Top:
                     r = {left.x, left.y, left.width, r.height};
                     left.y += r.height;
                     left.height -= r.height;
                     break;
-                case 2:
+                case Bottom:
                     left.height -= r.height;
                     r = {left.x, left.y + left.height, left.width, r.height};
                     break;
-                case 3:
+                case Left:
                     r = {left.x, left.y, r.width, left.height};
                     left.x += r.width;
                     left.width -= r.width;
                     break;
-                case 4:
+                case Right:
                     left.width -= r.width;
                     r = {left.x + left.width, left.y, r.width, left.height};
                     break;
-                case 5:
+                case Client:
                     r = left;
                     break;
                 default:

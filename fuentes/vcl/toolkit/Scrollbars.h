@@ -1,7 +1,5 @@
 #pragma once
 
-class wxWindow;
-
-// Lets the window's scroll bars be shorter than the theme's least slider, of which the toolkit would
-// complain.
-void AllowShortScrollbars(wxWindow& window);
+// From now on a scroll bar that is given less room than its theme needs keeps its least size and is cut off.
+// The toolkit would count that a critical error, and small panels bring it about.
+void AllowShortScrollbars();

@@ -5,6 +5,7 @@
 
 #include <future>
 
+#include "base/MessageBoxCodes.h"
 #include "base/System.h"
 
 // The clipboard and the plain message box.
@@ -23,8 +24,6 @@ void Clipboard_GetTextBuf(DString& t) {
     t = texto.GetText();
 }
 
-// Flags and answers are the classic ones: buttons 0 OK, 1 OK and Cancel, 3 Yes, No and Cancel, 4 Yes and No;
-// icons 16 error, 32 question, 48 warning, 64 information; answers 1 OK, 2 Cancel, 6 Yes, 7 No.
 int MessageBoxA(void* padre, const char* t, const char* titulo, int flags) {
     if (!wxIsMainThread()) {
         // The asking thread waits; the window's thread shows the box.
@@ -32,34 +31,34 @@ int MessageBoxA(void* padre, const char* t, const char* titulo, int flags) {
         wxTheApp->CallAfter([&] { respuesta.set_value(MessageBoxA(padre, t, titulo, flags)); });
         return respuesta.get_future().get();
     }
-    const int botones = flags & 15;
-    long estilo = botones == 1   ? wxOK | wxCANCEL
-                  : botones == 3 ? wxYES_NO | wxCANCEL
-                  : botones == 4 ? wxYES_NO
+    const int botones = flags & MB_ButtonsMask;
+    long estilo = botones == MB_OkCancel   ? wxOK | wxCANCEL
+                  : botones == MB_YesNoCancel ? wxYES_NO | wxCANCEL
+                  : botones == MB_YesNo ? wxYES_NO
                                  : wxOK;
-    switch (flags & 0xF0) {
-        case 16:
+    switch (flags & MB_PictureMask) {
+        case MB_Error:
             estilo |= wxICON_ERROR;
             break;
-        case 32:
+        case MB_Question:
             estilo |= wxICON_QUESTION;
             break;
-        case 48:
+        case MB_Warning:
             estilo |= wxICON_WARNING;
             break;
-        case 64:
+        case MB_Information:
             estilo |= wxICON_INFORMATION;
             break;
     }
     const wxString texto = DString(t), cabecera = DString(titulo);
     switch (wxMessageBox(texto, cabecera, estilo, static_cast<wxWindow*>(padre))) {
         case wxYES:
-            return 6;
+            return ANSWER_Yes;
         case wxNO:
-            return 7;
+            return ANSWER_No;
         case wxCANCEL:
-            return 2;
+            return ANSWER_Cancel;
         default:
-            return 1;
+            return ANSWER_Ok;
     }
 }

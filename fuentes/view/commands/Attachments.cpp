@@ -9,6 +9,7 @@
 #include "elements/lifetime/RefElemento.h"
 #include "files/TFicheroZKV.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/folders/TGestorArchivosTemporales.h"
 #include "files/io/DiskPath.h"
 #include "files/translations/TIdiomaDef.h"
 #include "navigation/services/TThreadPitidos.h"
@@ -142,7 +143,12 @@ bool Ejecuta_Archivo_Externo(const TStringNomFitx& file, DString& error) {
     if (file.Vista().starts_with("http://") || file.Vista().starts_with("https://"))
         return Mac_ExecuteTask("", file, false);
     std::error_code failed;
-    const std::filesystem::path path = std::filesystem::canonical(Ruta_Disco(file), failed);
+    TStringNomFitx onDisk = file;
+    if (!std::filesystem::exists(Ruta_Disco(file), failed) && TFitxUtils::Verifica_Existencia_Archivo(file)) {
+        onDisk = GestorArchivosTemporales.Nuevo(file);  // the desktop can't look into an archive
+        if (!TFitxUtils::Copy(file, onDisk, error, true)) return false;
+    }
+    const std::filesystem::path path = std::filesystem::canonical(Ruta_Disco(onDisk), failed);
     if (failed || !std::filesystem::is_regular_file(path, failed)) return NotFound(file, error);
     if (IsProgram(path)) {
         error = WithName(PtrIdiomaDef->DudazUZI[21900], file.nom_fitx_ext());  // "%s is a program..."

@@ -2,7 +2,7 @@
 #include <thread>
 
 #include "script/TVarnoScriptGrammarParser.h"
-#include "script/WithScripts.h"
+#include "view/script/WithScripts.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <fstream>
 
 #include "geo/positions/Distances.h"
-#include "script/WithScripts.h"
+#include "view/script/WithScripts.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include <fstream>
 
-#include "script/WithScripts.h"
+#include "view/script/WithScripts.h"
 
 namespace {
 
