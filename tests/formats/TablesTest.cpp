@@ -90,6 +90,15 @@ TEST_F(Tables, HoldWholeCharactersLongRecordsAndPaddedHeaders) {
     EXPECT_EQ(Column("c.dbf", 199), "x;y;");
 }
 
+TEST_F(Tables, AreReadAndChangedInTheCodePageThatTheirSideFileNames) {
+    files.Pon("a.cpg", "1251");
+    TParserDBF table;
+    ASSERT_TRUE(table.Abre(Make("a.dbf", {"A"}, {{"x"}}), error, true));
+    ASSERT_TRUE(table.SetValorCampo(0, 0, DString("Да")) && table.Cierra());
+    EXPECT_NE(files.Lee("a.dbf").find("\xC4\xE0"), std::string::npos);
+    EXPECT_EQ(Column("a.dbf", 0), "Да;");
+}
+
 TEST_F(Tables, AreSortedAndSearchedInTheirImage) {
     ASSERT_TRUE(shapes.Abre(Make("a.dbf", {"ID", "V"}, {{"11", "a"}, {"10", "c"}, {"9", "d"}, {"10", "b"}}),
                             error, nullptr, true));

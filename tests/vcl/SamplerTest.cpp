@@ -73,8 +73,9 @@ TEST_F(Muestrario, HoldsEveryKindOfControl) {
 TEST_F(Muestrario, AnswersMouseAndKeyboard) {
     TForm_Muestrario form;
     form.Show();
-    Espera(300);
     wxUIActionSimulator user;
+    ASSERT_TRUE(Espera_Hasta([&] { return form.IsActive(); }));  // before, it has no place on the screen
+    Espera(300);
     // A click there, then a key if there is one; the control must have told it.
     const auto use = [&](const char* name, wxPoint at = {}, int key = 0) {
         const wxWindow& window = *form.Get<TControl>(name).Ventana();

@@ -185,6 +185,9 @@ bool TUndoEditElementoGPS::Deshaz(TUnUndoEditElementoGPS& p, bool borra) {
             return true;
         case MODIFICA: {
             TElementoGPS::TParamsClonate a{p.copia->Tipo(), e, true};
+            // After "Save as" it must not go back to its former file, and be saved over that.
+            const bool hasFile = e->IsFile() && !e->bits.nuevo;
+            if (hasFile) p.copia->nombre = e->nombre, p.copia->bits.nuevo = false;
             if (!p.copia->Clonate(a)) return false;
             e->TeModifique();  // it may have been saved since
             return true;

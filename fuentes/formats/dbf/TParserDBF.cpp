@@ -6,6 +6,7 @@
 #include "base/TCodePageHelper.h"
 #include "base/TMonitorProc.h"
 #include "files/Warning_VarnoGPS.h"
+#include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/io/ByteReader.h"
 #include "files/translations/TIdiomaDef.h"
@@ -57,6 +58,17 @@ std::string Encode(const CDString& text, int codepage, size_t width, char fill) 
     return stored;
 }
 
+// What the ".cpg" file beside the table names; 0 without one.
+int NamedCodepage(const TStringNomFitx& table) {
+    TStringNomFitx side;
+    TFicheroZKV file;
+    DString name;
+    if (!FindSideFile(table, "cpg", side) || !file.Abre(side, kRead) || !file.get_linea_CR(name)) return 0;
+    if (name.Vista().starts_with("ANSI ")) name = name.SubString(std::strlen("ANSI "));
+    if (name.Vista().starts_with("8859")) name = DString("ISO") << name;
+    return TCodePageHelper::CodepageNameToNum(name);
+}
+
 }  // namespace
 
 bool TCampoDBF::operator==(const TCampoDBF& other) const {
@@ -75,6 +87,7 @@ bool TCampoDBF::Compatible(const TCampoDBF& other) {
 bool TParserDBF::Abre(const TStringNomFitx& name, DString& error, bool writable) {
     Cierra();
     name_ = name;
+    if (!codepage) codepage = NamedCodepage(name);
     writable_ = writable && file_.Abre(name, kChange);
     if (!writable_ && !file_.Abre(name, kRead)) {
         error.Dsprintf(PtrIdiomaDef->DudazUZI[50], name.c_str());  // "File not found: %s"

@@ -63,6 +63,15 @@ TShapesDBFParser::~TShapesDBFParser() = default;
 
 // ---- Its files
 
+// Other programs learn it from the ".cpg" file beside the table; a former one must not stay.
+static bool NameCodepage(const TStringNomFitx& table, int codepage, FileTransaction& files, DString& error) {
+    TStringNomFitx side = table;
+    if (!FindSideFile(table, "cpg", side)) (side = table).Cambia_Ext(table.extension() == "DBF" ? "CPG" : "cpg");
+    RecordText text;
+    text << TCodePageHelper::CodepageNumToName(codepage);
+    return SaveFile(files.Stage(side), kWritePlainText, error, [&](TFicheroZKV& f) { return text.WriteTo(f); });
+}
+
 bool TShapesDBFParser::Abre(const TStringNomFitx& file, DString& error, TMonitorProc* monitor, bool writable) {
     Cierra();
     auto opened = std::make_unique<TParserDBF>();
@@ -101,6 +110,7 @@ bool TShapesDBFParser::Crea(const TStringNomFitx& file, const TCampos& columns, 
     if (!Cierra(&error) || !written) return false;
     if (!SaveFile(files.Stage(TemplateOf(file)), kWriteText, error, [&](TFicheroZKV& f) { return text.WriteTo(f); }))
         return false;
+    if (!NameCodepage(file, codepage, files, error)) return false;
     return transaction || (own.Commit(error) && Abre(file, error, monitor, true));
 }
 

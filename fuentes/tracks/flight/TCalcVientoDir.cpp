@@ -8,12 +8,13 @@ namespace {
 constexpr double kLongestKept = 18000;  // seconds
 constexpr size_t kLeastSamples = 13;
 constexpr double kCalm = 0.00001;
+constexpr float kFastestCircling = 100;  // m/s; beyond it the receiver has jumped
 
 }  // namespace
 
 void TCalcVientoDir::Recalcula(float speed, float heading, float& wind_speed, float& wind_direction,
                                const TTemps64_UTC& time) {
-    if (!std::isfinite(speed + heading)) return;
+    if (!std::isfinite(speed + heading) || speed > kFastestCircling) return;
     const vector2D velocity(speed * std::cos(heading), speed * std::sin(heading));
     const std::optional<vector2D> before = std::exchange(previous_, velocity);
     if (!before) return;
