@@ -100,7 +100,7 @@ void PaintCredits(const TCjtoCharts& maps, IDC_VarnoGPS& dc) {
     }
     if (!credits.strlen()) return;
     dc.Desactiva_Matrix4x4_OpenGL();
-    dc.SetFont("Arial", kFontSize);
+    dc.SetFont("Arial", int(kFontSize * dc.screen_scale));
     dc.SetBkMode(kTextWithBackground);
     dc.SetBkColor(TColoresIG::White);
     dc.SetTextColor(TColoresIG::Black);
@@ -121,7 +121,7 @@ void Repinta_Modo(TEnumEstadoWinMapa state, IDC_VarnoGPS& dc) {
     else
         return;
     text.Elimina_Caracteres_Todos("&");
-    dc.SetFont("Arial", kFontSize);
+    dc.SetFont("Arial", int(kFontSize * dc.screen_scale));
     dc.SetBkMode(kTextWithBackground);
     dc.SetBkColor(TColoresIG::White);
     dc.SetTextColor(TColoresIG::Black);

@@ -70,6 +70,16 @@ TEST_F(Editing, EachChangeOfATrackIsOneStepOfUndo) {
     }
 }
 
+TEST_F(Editing, UndoKeepsTheNameThatAFileWasSavedUnderSince) {
+    RunAt(20, CMD_ReverseTrack);
+    DString error;
+    const TStringNomFitx copy = (docs / "copy.trk").c_str();
+    ASSERT_TRUE(track->GravateComo(copy, error, nullptr, nullptr));
+    Run(CMD_Undo);
+    EXPECT_EQ(track->nombre.Vista(), copy.Vista());
+    EXPECT_TRUE(track->Modificado());
+}
+
 TEST_F(Editing, WindAndThermalsLeaveASignedFlightAsItIs) {
     const std::string igc = MadeFlight{.wind_east = 3}.Circle(4, 50, 2).Glide(40, 150).Circle(4, 50, 2).Igc();
     std::ofstream(docs / "flight.igc") << igc << "G0123\r\n";

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "base/TCodePageHelper.h"
 #include "commands/Commands.h"
 #include "elements/fields/TValCampo.h"
+#include "files/folders/SafePaths.h"
 #include "files/io/FileTransaction.h"
 #include "formats/FileWork.h"
 #include "formats/RecordText.h"
@@ -48,7 +50,8 @@ DString CellOf(TElementoGPS& element, TEnumCampo field, const TCampoDBF& column)
     TValCampo value;
     if (!element.Retorna_Val_Campo_Global1(field, value, true, false)) return {};
     if (column.type != TCampoDBF::kNumber) return value.texto;
-    return value.valor > kNoAltitude ? ToText(RecordText().Fixed(value.valor, column.decimals).View()) : DString();
+    return value.valor > kNoAltitude ? ToText(RecordText().Fixed(value.valor, column.decimals).View())
+                                     : DString();
 }
 
 TStringNomFitx TemplateOf(TStringNomFitx table) {
@@ -66,13 +69,16 @@ TShapesDBFParser::~TShapesDBFParser() = default;
 // Other programs learn it from the ".cpg" file beside the table; a former one must not stay.
 static bool NameCodepage(const TStringNomFitx& table, int codepage, FileTransaction& files, DString& error) {
     TStringNomFitx side = table;
-    if (!FindSideFile(table, "cpg", side)) (side = table).Cambia_Ext(table.extension() == "DBF" ? "CPG" : "cpg");
+    if (!FindSideFile(table, "cpg", side))
+        (side = table).Cambia_Ext(table.extension() == "DBF" ? "CPG" : "cpg");
     RecordText text;
     text << TCodePageHelper::CodepageNumToName(codepage);
-    return SaveFile(files.Stage(side), kWritePlainText, error, [&](TFicheroZKV& f) { return text.WriteTo(f); });
+    return SaveFile(files.Stage(side), kWritePlainText, error,
+                    [&](TFicheroZKV& f) { return text.WriteTo(f); });
 }
 
-bool TShapesDBFParser::Abre(const TStringNomFitx& file, DString& error, TMonitorProc* monitor, bool writable) {
+bool TShapesDBFParser::Abre(const TStringNomFitx& file, DString& error, TMonitorProc* monitor,
+                            bool writable) {
     Cierra();
     auto opened = std::make_unique<TParserDBF>();
     opened->codepage = codepage;
@@ -86,7 +92,8 @@ bool TShapesDBFParser::Abre(const TStringNomFitx& file, DString& error, TMonitor
     for (const TCampoDBF& column : table->columns) {
         TEnumTipoMagnitudes magnitude = column.type == TCampoDBF::kNumber ? MAG_Escalar : MAG_Nula;
         if (pattern) pattern->Magnitud_Campo(column.name, magnitude);
-        const TEnumCampo field = RegistraCampo(DString("ShapesDBF::") << column.name, column.name, magnitude, -1, -1, 1);
+        const TEnumCampo field =
+            RegistraCampo(DString("ShapesDBF::") << column.name, column.name, magnitude, -1, -1, 1);
         fields.Anyade(field);
         if (pattern) pattern->Linka(column.name, field);
     }
@@ -94,8 +101,9 @@ bool TShapesDBFParser::Abre(const TStringNomFitx& file, DString& error, TMonitor
     return true;
 }
 
-bool TShapesDBFParser::Crea(const TStringNomFitx& file, const TCampos& columns, VectorP<TElementoGPS>& elements,
-                            DString& error, TMonitorProc* monitor, FileTransaction* transaction) {
+bool TShapesDBFParser::Crea(const TStringNomFitx& file, const TCampos& columns,
+                            VectorP<TElementoGPS>& elements, DString& error, TMonitorProc* monitor,
+                            FileTransaction* transaction) {
     Cierra();
     FileTransaction own;
     FileTransaction& files = transaction ? *transaction : own;
@@ -108,7 +116,8 @@ bool TShapesDBFParser::Crea(const TStringNomFitx& file, const TCampos& columns, 
 
     const bool written = table->Crea(files.Stage(file), error) && WriteRecords(elements, error, monitor);
     if (!Cierra(&error) || !written) return false;
-    if (!SaveFile(files.Stage(TemplateOf(file)), kWriteText, error, [&](TFicheroZKV& f) { return text.WriteTo(f); }))
+    if (!SaveFile(files.Stage(TemplateOf(file)), kWriteText, error,
+                  [&](TFicheroZKV& f) { return text.WriteTo(f); }))
         return false;
     if (!NameCodepage(file, codepage, files, error)) return false;
     return transaction || (own.Commit(error) && Abre(file, error, monitor, true));
@@ -119,13 +128,15 @@ bool TShapesDBFParser::WriteRecords(VectorP<TElementoGPS>& elements, DString& er
     table->Incre_Registros(elements.Numero());
     for (int record = 0; record < elements.Numero(); record++) {
         for (int column = 0; elements.Existe(record) && column < fields.Numero(); column++)
-            table->SetValorCampo(record, column, CellOf(elements[record], fields[column].campo, table->columns[column]));
+            table->SetValorCampo(record, column,
+                                 CellOf(elements[record], fields[column].campo, table->columns[column]));
         if (!progress.Step()) return FailAsCancelled(error);
     }
     return true;
 }
 
-bool TShapesDBFParser::CreaCopiandoHeader(const TStringNomFitx& file, const TShapesDBFParser& model, DString& error) {
+bool TShapesDBFParser::CreaCopiandoHeader(const TStringNomFitx& file, const TShapesDBFParser& model,
+                                          DString& error) {
     if (!model.table) return false;
     auto created = std::make_unique<TParserDBF>();
     created->codepage = model.table->codepage;
@@ -164,7 +175,9 @@ bool TShapesDBFParser::CopiaRegistro(TShapesDBFParser& source, int record) {
     return table && source.table && table->CopiaRegistro(*source.table, record);
 }
 
-bool TShapesDBFParser::RemoveRecords(std::vector<int> records) { return table && table->RemoveRecords(std::move(records)); }
+bool TShapesDBFParser::RemoveRecords(std::vector<int> records) {
+    return table && table->RemoveRecords(std::move(records));
+}
 
 bool TShapesDBFParser::KeepRows(std::span<const int> rows) { return table && table->KeepRows(rows); }
 
@@ -175,8 +188,9 @@ void TShapesDBFParser::SetRawRow(int record, std::string_view bytes) {
 }
 
 bool TShapesDBFParser::Colores_En_Dbf() const {
-    return pattern && (pattern->colour.field != CAMPO_Ninguno || pattern->secondColour.field != CAMPO_Ninguno ||
-                       pattern->icon.field != CAMPO_Ninguno || pattern->HasLinkedRelation());
+    return pattern &&
+           (pattern->colour.field != CAMPO_Ninguno || pattern->secondColour.field != CAMPO_Ninguno ||
+            pattern->icon.field != CAMPO_Ninguno || pattern->HasLinkedRelation());
 }
 
 void TShapesDBFParser::Cache_To_Ram(TMonitorProc* monitor, long long maxBytes) {
@@ -193,7 +207,8 @@ void TShapesDBFParser::Sort2(std::span<const TEnumCampo> keys, TMonitorProc* mon
     if (table && std::ranges::count(columns, -1) == 0) table->Sort2(columns, monitor, asReal);
 }
 
-bool TShapesDBFParser::CreateDataSetWhereEqual(TEnumCampo field, const DString& value, VectorP<TDatosShapeDBF>& records) {
+bool TShapesDBFParser::CreateDataSetWhereEqual(TEnumCampo field, const DString& value,
+                                               VectorP<TDatosShapeDBF>& records) {
     records.Vacia();
     const int column = Busca_Campo(field);
     if (column < 0) return false;
@@ -215,7 +230,9 @@ bool TShapesDBFParser::CreateDataSetWhereEqual(TEnumCampo field, const DString& 
 bool TShapesDBFParser::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo&) {
     if (!table) return false;
     switch (field) {
-        case CAMPO_Name: value.texto = table->Name(); return true;
+        case CAMPO_Name:
+            value.texto = table->Name();
+            return true;
         case CAMPO_ElementColumns:
         case CAMPO_ElementRows:
             value.valor = field == CAMPO_ElementRows ? Numero() : table->columns.Numero();
@@ -225,7 +242,8 @@ bool TShapesDBFParser::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& va
             value.texto = "";
             for (const TCampoDBF& column : table->columns) value.texto << column.name << ", ";
             return true;
-        default: return false;
+        default:
+            return false;
     }
 }
 
@@ -235,11 +253,13 @@ TDibIG* TShapesDBFParser::GetIcon(int& index, TStringNomFitx&) {
 }
 
 void TShapesDBFParser::Obten_Campos_Props(TCampos& shown) {
-    for (const TEnumCampo field : {CAMPO_Name, CAMPO_ElementColumns, CAMPO_ElementRows, CAMPO_ElementAvailableFields})
+    for (const TEnumCampo field :
+         {CAMPO_Name, CAMPO_ElementColumns, CAMPO_ElementRows, CAMPO_ElementAvailableFields})
         shown.Anyade(field);
 }
 
 int TShapesDBFParser::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
-    for (const int command : {CMD_Properties, CMD_OpenAttachment, CMD_ListOfEntities}) menu.Anyade_Comanda(command);
+    for (const int command : {CMD_Properties, CMD_OpenAttachment, CMD_ListOfEntities})
+        menu.Anyade_Comanda(command);
     return true;
 }
