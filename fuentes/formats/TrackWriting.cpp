@@ -111,10 +111,13 @@ bool CanGrow(const TStringNomFitx& name) {
 
 bool IsThinned(const TVolGPS& track) { return track.puntos_guardados > 0; }
 
+// Times may go back: a fix has the computer's date until the receiver tells its own.
 int FirstUnsavedPoint(const TVolGPS& track) {
     constexpr double kSameMoment = 0.0005;
-    const double saved = track.ultimo_guardado.Segs1970() + kSameMoment;
-    int first = track.NumeroPuntos();
+    const double saved = track.ultimo_guardado.Segs1970();
+    for (int i = track.NumeroPuntos(); i > 0; i--)
+        if (std::abs(double(track.puntos[i - 1].Temps) - saved) <= kSameMoment) return i;
+    int first = track.NumeroPuntos();  // the last saved point is gone
     while (first > 0 && track.puntos[first - 1].Temps > saved) first--;
     return first;
 }

@@ -208,6 +208,20 @@ TEST_F(TrackFiles, GrowWhileTheTrackInMemoryIsThinned) {
     EXPECT_EQ(header.llegada_resumen.Segs1970(), kNoon + 43499);
 }
 
+TEST_F(TrackFiles, GoOnGrowingWhenTheReceiversDateReplacesALaterOne) {
+    for (const std::string extension : {"trk", "igc", "gpx"}) {
+        TVolGPS live;
+        live.nombre = files / ("live." + extension);
+        for (int i = 0; i < 5; i++) {
+            live.puntos.Anyade(Point(At(0, i * 20), i ? i : 3 * 86400));
+            if (i % 2 == 0) {
+                ASSERT_TRUE(live.GravateAppendReduciendo(error, 100)) << error.c_str();
+            }
+        }
+        EXPECT_EQ(Open(live.nombre)->NumeroPuntos(), 5) << extension;
+    }
+}
+
 TEST_F(TrackFiles, AreContinuedByTheNextRecordingEvenAfterAPowerCut) {
     Fill();
     for (const std::string extension : {"trk", "igc", "gpx"}) {
