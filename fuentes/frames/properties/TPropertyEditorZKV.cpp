@@ -28,7 +28,6 @@ constexpr int ancho_fecha = 140;  // at least
 // These open although the user has begun to type.
 bool Admite_Tecla(TEnumTipoMagnitudes m, TEnumCampo campo) {
     switch (m) {
-        case MAG_Angulo:
         case MAG_Tiempo:
         case MAG_Escala_Mapa:
         case MAG_Color:
@@ -38,11 +37,9 @@ bool Admite_Tecla(TEnumTipoMagnitudes m, TEnumCampo campo) {
         case MAG_Booleano:
         case MAG_Contenedor:
         case MAG_Nombre_Fichero:
-        case MAG_Porcentaje:
         case MAG_Tipo_Letra:
         case MAG_Tipo_Relleno:
         case MAG_Tipo_Linea:
-        case MAG_Transparencia:
         case MAG_Tipo_Proyeccion:
         case MAG_Imagen:
         case MAG_Icono_3D:
@@ -52,6 +49,15 @@ bool Admite_Tecla(TEnumTipoMagnitudes m, TEnumCampo campo) {
         default:
             return campo != CAMPO_NavNextSymbol;
     }
+}
+
+// Where the slider of such a number ends; 0: it has none.
+int SliderEnd(TEnumTipoMagnitudes m) {
+    constexpr int kFullTurn = 360, kWhole = 100, kInvisible = 255;
+    return m == MAG_Angulo          ? kFullTurn
+           : m == MAG_Porcentaje    ? kWhole
+           : m == MAG_Transparencia ? kInvisible
+                                    : 0;
 }
 
 // These are edited in a dialog of their own only.
@@ -184,13 +190,10 @@ bool TPropertyEditorZKV::Activate(const TRectIG& r, TElementoGPS* e, TEnumCampo 
         case MAG_Icono_3D:
             return Elige_Fichero(val), true;
         case MAG_Angulo:
-            Abre_Barra(r, val, 360);
-            break;
         case MAG_Porcentaje:
-            Abre_Barra(r, val, 100);
-            break;
         case MAG_Transparencia:
-            Abre_Barra(r, val, 255);
+            if (tecla && (tecla < '0' || tecla > '9')) return false;
+            tecla ? Abre_Texto(r, val.texto, tecla) : Abre_Barra(r, val, SliderEnd(magnitud_));
             break;
         case MAG_Tiempo:
         case MAG_Hora:
@@ -375,6 +378,8 @@ void TPropertyEditorZKV::ControlExit() {
         const DString texto(memo_->GetValue());
         Cierra(memo_);
         TValCampo val(texto.atof(true), texto, nullptr);
+        if (const int end = SliderEnd(magnitud_); end && (val.valor < 0 || val.valor > end))
+            (val.texto = "") << int(val.valor = std::clamp<double>(val.valor, 0, end));
         if (!(texto == texto_previo_)) Modifica_Campo_Global2(val, true);
     }
     if (Abierto(combo_)) {
