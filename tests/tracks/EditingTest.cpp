@@ -1,7 +1,7 @@
+#include "base/TMonitorProc.h"
 #include "elements/ElementFactory.h"
 #include "elements/undo/TUndoEditElementoGPS.h"
 #include "polylines/feature/TPolilineaCoords.h"
-#include "base/TMonitorProc.h"
 #include "tracks/WithTracks.h"
 #include "tracks/editing/LeastSquares.h"
 #include "tracks/editing/TReductorPuntosTrack.h"
@@ -23,14 +23,18 @@ TEST_F(Editing, BreaksAndSectionsStayBetweenTheirStretches) {
         {[](TVolGPS& t) { t.Invertir(); }, "7 6 5 4 3|2 1 0"},
         {[](TVolGPS& t) { t.Elimina_Punto(3, true); }, "0 1 2|4 5 6 7"},
         {[](TVolGPS& t) { t.Elimina_Punto(2, true); }, "0 1|3 4 5 6 7"},
-        {[](TVolGPS& t) { t.Elimina_Subtrack({{}, true, 150, 350}); }, "0 1|5 6 7"},
+        {[](TVolGPS& t) {
+             t.Elimina_Subtrack({{}, true, 150, 350});
+         },
+         "0 1|5 6 7"},
         {[](TVolGPS& t) { t.Crea_Nuevo_Tramo(2); }, "0 1 2|3 4 5 6 7"},
         {[](TVolGPS& t) { t.Crea_Nuevo_Tramo(3); }, "S0 1 2|3|S3 4 5 6 7"},
         {[](TVolGPS& t) { t.Crea_Nuevo_Tramo(5), t.Invertir(); }, "S7 6 5|S5 4 3|2 1 0"},
         {[](TVolGPS& t) { t.Crea_Nuevo_Tramo(5), t.Elimina_Punto(6, true); }, "S0 1 2|3 4 5|S6 7"},
         {[](TVolGPS& t) { t.Crea_Nuevo_Tramo(5), t.CancelaCambioTramoTrackEn(6); }, "0 1 2|3 4 5 5 6 7"},
         {[](TVolGPS& t) { t.Crea_Nuevo_Tramo(5), t.Cambia_Inicio_Tramo(6, 2); }, "S0 1 2|S3 4 5 5 6 7"},
-        {[](TVolGPS& t) { t.puntos[3].CreateDatosTramo(), t.CancelaCambioTramoTrackEn(3); }, "0 1 2|3 4 5 6 7"},
+        {[](TVolGPS& t) { t.puntos[3].CreateDatosTramo(), t.CancelaCambioTramoTrackEn(3); },
+         "0 1 2|3 4 5 6 7"},
         {[](TVolGPS& t) { t.Crea_Nuevo_Tramo(5), t.Elimina_Tramo(1); }, "5 6 7"},
         {[](TVolGPS& t) { t.Tramos_Cancelar_Microcortes(); }, "0 1 2 3 4 5 6 7"},
         {[](TVolGPS& t) { t.Cambiar_Punto_Inicio(5); }, "5 6 7 0 1 2|3 4"},
@@ -117,7 +121,8 @@ TEST_F(Editing, WildPointsAndWaitingAreRemoved) {
     EXPECT_EQ(track.altura_max, 100);
 
     TVolGPS flight;
-    for (int i = 0; i < 30; i++) flight.puntos.Anyade(Point(At(i % 2, 100 * std::clamp(i - 10, 0, 6)), 10 * i));
+    for (int i = 0; i < 30; i++)
+        flight.puntos.Anyade(Point(At(i % 2, 100 * std::clamp(i - 10, 0, 6)), 10 * i));
     flight.Recalculate();
     EXPECT_TRUE(flight.Hay_Parados_Despegue_Aterrizaje());
     flight.Elimina_Parado_Despegue_Aterrizaje(false);
@@ -127,6 +132,12 @@ TEST_F(Editing, WildPointsAndWaitingAreRemoved) {
     FillStraight(stroll, 20, 5);
     stroll.Elimina_Parado_Despegue_Aterrizaje(false);
     EXPECT_EQ(stroll.NumeroPuntos(), 20);
+
+    TVolGPS timeless;
+    for (int i = 0; i < 20; i++) timeless.puntos.Anyade(Point(At(0, 50 * i), 0));
+    timeless.Recalculate();
+    timeless.Elimina_Parado_Despegue_Aterrizaje(false);
+    EXPECT_EQ(timeless.NumeroPuntos(), 20);
 }
 
 TEST_F(Editing, MissingFixesAreFilledIn) {
@@ -146,7 +157,8 @@ TEST_F(Editing, MissingFixesAreFilledIn) {
 }
 
 TEST_F(Editing, ReducingKeepsCornersAndWaypoints) {
-    for (int i = 0; i <= 400; i++) track.puntos.Anyade(Point(At(std::max(i - 200, 0) * 50, std::min(i, 200) * 50), i * 10));
+    for (int i = 0; i <= 400; i++)
+        track.puntos.Anyade(Point(At(std::max(i - 200, 0) * 50, std::min(i, 200) * 50), i * 10));
     track.puntos[77].Asocia_Icono_Descr("", "Spring");
     track.Recalculate();
     TVolGPS copy;
@@ -201,9 +213,10 @@ TEST_F(Editing, UndoBringsEverythingBack) {
         TElementoGPS* Seleccionado(int&) override { return nullptr; }
         void Selecciona(TElementoGPS*, int) override {}
     } view;
-    const auto factory = std::exchange(ElementFactory, [](TTipoObjetoGPS kind, TElementoGPS* parent) -> TElementoGPS* {
-        return kind == OBJ_Track ? static_cast<TElementoGPS*>(new TVolGPS(parent)) : new TPuntVol(parent);
-    });
+    const auto factory =
+        std::exchange(ElementFactory, [](TTipoObjetoGPS kind, TElementoGPS* parent) -> TElementoGPS* {
+            return kind == OBJ_Track ? static_cast<TElementoGPS*>(new TVolGPS(parent)) : new TPuntVol(parent);
+        });
     TElementoGPS root(OBJ_Otro, nullptr);
     TVolGPS hike(&root);
     FillWithBreak(hike);

@@ -15,14 +15,13 @@ constexpr float kHighestAltitude = 10000;
 std::vector<bool> FindAberrant(const PointBlock& points) {
     std::vector<bool> aberrant(points.Numero());
     if (!points.Numero()) return aberrant;
-    const auto [earliest, latest] = std::ranges::minmax(points | std::views::transform([](const TPuntVol& p) {
-                                                            return p.Temps.segs;
-                                                        }));
+    const auto [earliest, latest] =
+        std::ranges::minmax(points | std::views::transform([](const TPuntVol& p) { return p.Temps.segs; }));
     double back = 0, back_speed = 0;
     for (int i = 0; i < points.Numero(); i++) {
         const TPuntVol& point = points[i];
-        const bool goes_on = points.Existe(i + 1) && points[i + 1].Estado.joined &&
-                             points[i + 1].Coord.Verifica_NoAberrante();
+        const bool goes_on =
+            points.Existe(i + 1) && points[i + 1].Estado.joined && points[i + 1].Coord.Verifica_NoAberrante();
         const double ahead = goes_on ? std::max(Distancia(point.Coord, points[i + 1].Coord), 0.0) : 0;
         const double seconds = goes_on ? points[i + 1].Temps - point.Temps : 0;
         const bool timed = goes_on && point.Temps >= kYear1985 && latest > earliest;
@@ -91,7 +90,8 @@ bool FillGaps(PointBlock& points, Good good, Fill fill) {
     int a = -1;
     for (int b = 0; b < points.Numero(); b++) {
         if (!good(points[b])) continue;
-        for (int i = a + 1; i < b; i++) fill(points[i], points[a < 0 ? b : a], points[b], double(i - a) / (b - a));
+        for (int i = a + 1; i < b; i++)
+            fill(points[i], points[a < 0 ? b : a], points[b], double(i - a) / (b - a));
         a = b;
     }
     for (int i = a + 1; a >= 0 && i < points.Numero(); i++) fill(points[i], points[a], points[a], 0.0);
@@ -114,7 +114,8 @@ void Reckon(TVolGPS& track, int first, int last) {
     vector3D velocity = (end - start) / seconds;
     if (first > 0 && points[first - 1].Estado.valid_fix) {
         const double before = points[first].Temps - points[first - 1].Temps;
-        if (before >= kSameMoment) velocity = {MetresBetween(points[first - 1].Coord, points[first].Coord) / before, 0};
+        if (before >= kSameMoment)
+            velocity = {MetresBetween(points[first - 1].Coord, points[first].Coord) / before, 0};
     }
     std::vector<vector3D> way{start};
     for (int i = first + 1; i <= last; i++) {
@@ -123,7 +124,8 @@ void Reckon(TVolGPS& track, int first, int last) {
         way.push_back(way.back() + velocity * step);
     }
     for (int i = first + 1; i < last; i++) {
-        const vector3D place = way[i - first] + (end - way.back()) * ((points[i].Temps - points[first].Temps) / seconds);
+        const vector3D place =
+            way[i - first] + (end - way.back()) * ((points[i].Temps - points[first].Temps) / seconds);
         if (!plane.Proyeccion_a_Coords(place, points[i].Coord, -1)) continue;
         points[i].SetAltura(float(place.z));
         points[i].Estado.valid_fix = true;
@@ -154,6 +156,7 @@ bool TVolGPS::Elimina_Parado_Despegue_Aterrizaje(bool only_check) {
     constexpr int kUnsettledFixes = 3;  // the first ones of a receiver
     const int count = puntos.Numero();
     if ((!Vuelo_con_Alturas() && !con_posiciones) || count <= kUnsettledFixes) return false;
+    if (puntos[count - 1].Temps == puntos[0].Temps) return false;  // without times all seems at rest
     int first = LeavesThePlace(puntos, kUnsettledFixes, 1);
     if (first == count) return false;  // it never goes anywhere
     while (first > 0 && !IsAtRest(*this, first)) first--;
@@ -187,8 +190,11 @@ void TVolGPS::Interpola_Puntos_Erroneos() {
         else
             point.SetAlturaGPS(std::lerp(a.Altura(), b.Altura(), float(fraction)));
     };
-    if (!FillGaps(puntos, [](const TPuntVol& p) { return p.Estado.valid_fix; }, fill_place)) return;
-    FillGaps(puntos, [](const TPuntVol& p) { return p.Estado.valid_altitude; }, fill_altitude);
+    if (!FillGaps(
+            puntos, [](const TPuntVol& p) { return p.Estado.valid_fix; }, fill_place))
+        return;
+    FillGaps(
+        puntos, [](const TPuntVol& p) { return p.Estado.valid_altitude; }, fill_altitude);
     recalcular = true;
     cache_->Changed(false);
 }
