@@ -31,14 +31,14 @@ protected:
     ~FastMap() override { FontRender.Delete(); }
 
     // Cells of 500 m, whose borders run through the origin.
-    bool Convert(int version = 26) {
+    bool Convert(int version = 26, const TProyeccion* other = nullptr) {
         TMapaVectorial source(nullptr);
         source.features.Append(set);
         source.Crea_Rects(nullptr);
         TParamsCreateVect params;
         params.version = version;
         params.Lee_Str("Level0=0,5,0,8,8,12\r\nLevel1=5,1000000,0,1,1,12");
-        return Crea_Vectorial_Fast(source, files / "town.mpvf", utm, params,
+        return Crea_Vectorial_Fast(source, files / "town.mpvf", other ? *other : utm, params,
                                    {At(-2000, -2000), At(2000, 2000)}, error, nullptr);
     }
     TMapaVectorialFast& Open(const TStringNomFitx& name) {
@@ -104,6 +104,16 @@ TEST_F(FastMap, ARoadComesBackWholeAndRunsTheSameWay) {
         EXPECT_EQ(road.capa_id, 0x3000);
         EXPECT_STREQ(road.nombre, "Long Lane");
     }
+}
+
+TEST_F(FastMap, AMapInLatitudeAndLongitudeComesBackInItsPlace) {
+    Line({{1700, 1650}, {-1800, 300}}, Roads, "Long Lane");
+    TProyeccion degrees;
+    degrees.Set_Proyeccion(PROY_LatLon);
+    ASSERT_TRUE(Convert(26, &degrees)) << error.c_str();
+    TMapaVectorialFast::RoadHit hit;
+    ASSERT_TRUE(Open(files / "town.mpvf").NearestRoad(At(1900, 1650), 400, -1, hit));
+    EXPECT_EQ(SpotOf(hit.place), Spot(1700, 1650));
 }
 
 TEST_F(FastMap, PolygonsKeepTheirAreaAndShowNoCuts) {

@@ -114,7 +114,12 @@ bool TMapaVectorialFast::ReadPlace(DString& error) {
     if (datum < 0) return Fail(error, DString(PtrIdiomaDef->DudazUZI[56]) << datumName);  // "Unknown datum:"
     for (TPuntoCoord& corner : corners) corner.Convierte_Datum(datum, -1);
     extent_ = TRectCoord(corners[0], corners[1]);
-    return projection_.Lee_IMP(projectionText, error);
+    if (!projection_.Lee_IMP(projectionText, error)) return false;
+    // The text of "latitude and longitude" doesn't tell metres from degrees; the rectangle's size does.
+    constexpr double LeastMetresPerDegree = 1000;
+    projection_.SetUnidadMetros(r.Alto() >
+                                LeastMetresPerDegree * std::abs(corners[1].Lat() - corners[0].Lat()));
+    return true;
 }
 
 bool TMapaVectorialFast::ReadIdentity(DString& error, TPolilineaCoords& border) {
