@@ -29,9 +29,20 @@ protected:
         return track;
     }
 
+    // A new panel gets its place over several rounds of layout; a click before that misses it.
+    static void AwaitPlace(const wxWindow& panel) {
+        constexpr int kQuietRounds = 5;
+        wxRect last;
+        for (int quiet = 0; quiet < kQuietRounds; last = panel.GetScreenRect()) {
+            Espera(100);
+            quiet = panel.GetScreenRect() == last ? quiet + 1 : 0;
+        }
+    }
+
     TFrame_Graficas_2011B& ShowGraphs() {
         TCFrame_Graficas_2011::EvMuestraGraficas(*panels, *view, nullptr);
         TFrame_Graficas_2011B& frame = *panels->Find<TCFrame_Graficas_2011>()->frame;
+        AwaitPlace(*frame.PaintBoxGraficas);
         MoveTo(*frame.PaintBoxGraficas, 5, 5);
         return frame;
     }
@@ -104,6 +115,7 @@ TEST_F(Charts, TheListFollowsTheSelectionAndTheViewerOutlivesItsPhoto) {
     TFotos& photos = OpenPhotos(9);
     TCFrame_Lista_Fotos::Toggle(*panels, *view, nullptr);
     TFrame_Lista_Fotos& list = *panels->Find<TCFrame_Lista_Fotos>()->frame;
+    AwaitPlace(*list.PaintBoxListaFotos);
     Click(*list.PaintBoxListaFotos, 20, 150);
     EXPECT_EQ(view->GetObjetoSeleccionado(), photos.ElemN(1));
     list.Set_Seleccionado(*photos.ElemN(8));
