@@ -136,10 +136,24 @@ void TDatosMovilMovingMap::Activa_Desactiva_Ploteo() {
 
 // ---- Points
 
+// The first fixes have the computer's date until the receiver tells its own. If that is earlier, all further
+// points would be sorted in before them, where the file doesn't grow.
+static void TakeReceiversDate(TVolGPS& track, const TPuntVol& fix) {
+    constexpr int kMostUndatedPoints = 5;
+    constexpr double kDay = 24 * 3600;
+    if (!track.NumeroPuntos() || track.NumeroPuntos() > kMostUndatedPoints || track.puntos_guardados > 0) return;
+    const double days = std::round(double(track.puntos.Last().Temps - fix.Temps) / kDay);
+    if (days < 1) return;
+    for (TPuntVol& point : track.puntos) point.Temps = double(point.Temps) - days * kDay;
+    track.RecalculateTodo();
+    if (DString error; !track.GravateI(error, nullptr)) RegistraComun(error);
+}
+
 void TDatosMovilMovingMap::Anyadir_y_Grabar_Track_MovingMap(const TPuntVol& point, bool usable) {
     if (!Track_Grabacion) return;
     Verifica_Track_Logbook_Flotas(point.Temps);
     TVolGPS& track = *Track_Grabacion;
+    if (usable) TakeReceiversDate(track, point);
     if (usable && IsDueToBeKept(track, point)) {
         if (interrupted_ || (head_ && point.Temps - head_->Temps >= ContinuityWindow())) TrackWithHead();
         Keep(track, point);
