@@ -1,8 +1,8 @@
-#include "StorageElements/WithDevices.h"
 #include "StorageElements/update/Installation.h"
 #include "files/archives/Zip.h"
 #include "support/KillWriter.h"
 #include "support/TestServer.h"
+#include "view/storage/WithDevices.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
-#include "WithPhotos.h"
 #include "charts/web/TPaginaAnimacion.h"
 #include "commands/Commands.h"
+#include "view/charts/WithPhotos.h"
 
 using testing::HasSubstr;
 

@@ -1,4 +1,3 @@
-#include "WithPhotos.h"
 #include "base/TMonitorProc.h"
 #include "charts/photos/Geotagging.h"
 #include "charts/photos/TFotoMark.h"
@@ -7,6 +6,7 @@
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/TValCampo.h"
 #include "files/Warning_VarnoGPS.h"
+#include "view/charts/WithPhotos.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
-#include "WithPhotos.h"
 #include "support/Mutations.h"
+#include "view/charts/WithPhotos.h"
 
 using testing::HasSubstr;
 

@@ -1,8 +1,8 @@
 #include "StorageElements/StatusReport.h"
 #include "StorageElements/TStorageElementDruvel_byIP.h"
-#include "StorageElements/WithDevices.h"
 #include "files/archives/Zip.h"
 #include "support/TestServer.h"
+#include "view/storage/WithDevices.h"
 
 namespace {
 
