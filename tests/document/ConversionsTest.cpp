@@ -93,6 +93,17 @@ TEST_F(Conversions, HeightsComeFromTheGroundWhereItIsKnown) {
     EXPECT_EQ(profile.puntos[2].Altura(), 900);
 }
 
+TEST_F(Conversions, AMeasuredRouteBecomesATrackOverTheTerrain) {
+    TRuta route;
+    for (const double lat : {41.0, 41.002}) AddWaypoint(route, "w", 2, lat);
+    for (const auto& [lat, height] : {std::pair{41.0, 500.f}, {41.001, 900.f}, {41.002, 600.f}})
+        route.GetPolilineaCoords()->puntos.Anyade() = TPuntoGrados(2, lat, height);
+    TVolGPS track;
+    document->Convierte_Ruta_a_Track(route, track);
+    ASSERT_EQ(track.NumeroPuntos(), 3);
+    EXPECT_EQ(track.puntos[1].Altura(), 900);
+}
+
 TEST_F(Conversions, ThePlayClockFollowsItsButtons) {
     TAnimador09& clock = document->animador;
     clock.tiempo = TTemps(noon);

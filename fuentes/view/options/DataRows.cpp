@@ -221,7 +221,8 @@ void Filas_Datos(TFilas& filas) {
                                  [](TCampoConfigRaro&, TValCampo& val, DString&) {
                                      Config->Campos.Colorear = TruncInt(val.valor);
                                      if (VentanaPrincipal)
-                                         VentanaPrincipal->Ejecuta_Comanda(CMD_ColourByValue, nullptr);
+                                         VentanaPrincipal->Ejecuta_Comanda(CMD_ColourByValue,
+                                                                           DString() << TruncInt(val.valor));
                                      return true;
                                  },
                                  nullptr};
