@@ -13,8 +13,10 @@ object Frame_Control_Simulador: TFrame_Control_Simulador
     object LabelClimb: TLabel { Caption = '{E102}' }
     inline Frame_Control_Parametro_Vario: TFrame_Control_Parametro_Sim { }
   end
-  object BotIzquierda: TButton { Caption = '{D21312}'; OnClick = BotIzquierdaClick }
-  object BotDerecha: TButton { Caption = '{D21313}'; OnClick = BotDerechaClick }
+  object PanelTurn: TColumnPanel
+    object BotIzquierda: TButton { Caption = '{D21312}'; OnClick = BotIzquierdaClick }
+    object BotDerecha: TButton { Caption = '{D21313}'; OnClick = BotDerechaClick }
+  end
   object PanelChoices: TColumnPanel
     object CheckBoxCrearTrack: TCheckBox { Caption = '{D8}'; OnClick = BotCrearTrackClick }
     object CheckBoxSimCoches: TCheckBox { Caption = '{D11}'; OnClick = CheckBoxSimCochesClick }

@@ -53,7 +53,7 @@ TEST_F(PackDataTool, NamesTheLineOfAWrongSource) {
         {"Languages", "idioma/Menu.text", "", "", "files of this kind aren't packed from idioma"},
         {"Strips", "symbols/skins/buttons24/007-paste.svg", "<path", "<<", "not well-formed"},
         {"Symbols", "symbols/drawings.svg", "<g id=\"pin", "<<", "not well-formed"},
-        {"Symbols", icons, "17x17 bmp", "17x17 jpg", "icons are png or bmp"},
+        {"Symbols", icons, "17x17 bmp", "17x17 jpg", "icons are png, bmp or gif"},
         {"Symbols", icons, "street_arrow ", "tunnel ", "tunnel stands twice"},
         {"Symbols", "symbols/LineStyles.txt", "1 DASH", "l DASH", "neither a number"},
     };
