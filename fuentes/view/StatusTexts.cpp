@@ -10,7 +10,7 @@
 #include "settings/TConfig.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
-#include "view/commands/Attachments.h"
+#include "view/attachments/Attachments.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/ViewMouse.h"
 #include "waypoints/TBalizas.h"

@@ -4,7 +4,7 @@
 #include "view/StatusTexts.h"
 #include "view/ViewAnimator.h"
 #include "view/WithController.h"
-#include "view/commands/TClipboardObjsVarno.h"
+#include "view/clipboard/TClipboardObjsVarno.h"
 #include "view/files/AutomaticWorkspace.h"
 #include "view/tools/Insertion.h"
 #include "view/tools/TLineaMedicionDistancia.h"

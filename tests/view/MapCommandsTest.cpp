@@ -8,7 +8,7 @@
 #include "navigation/services/TSignPostPaint.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "vectormaps/TMapaVectorial.h"
-#include "view/commands/Attachments.h"
+#include "view/attachments/Attachments.h"
 #include "view/tools/LineEditor.h"
 
 namespace {
@@ -93,7 +93,8 @@ TEST_F(MapCommands, TilesThatCannotBeKeptAreReported) {
     Run(CMD_KeepMapsOfThisArea, nullptr, &track);
     Show<TMapa>(BUILD_DATA "/maps/OpenStreetMap.vosm");  // out of the tests' reach
     Run(CMD_KeepMapsOfThisArea, nullptr, &track);
-    EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("Exactly one"), testing::HasSubstr("could not be fetched")));
+    EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("Exactly one"),
+                                               testing::HasSubstr("could not be fetched")));
 }
 
 TEST_F(MapCommands, ALayerFileStylesLayersAndAddsTheOthers) {

@@ -12,8 +12,8 @@
 #include "frames/lists/TFrame_Listas.h"
 #include "frames/shell/TGestorFormsPpal.h"
 #include "tracks/TVolGPS.h"
+#include "view/clipboard/TClipboardObjsVarno.h"
 #include "view/commands/Edits.h"
-#include "view/commands/TClipboardObjsVarno.h"
 
 #include "waypoints/TBalizas.h"
 

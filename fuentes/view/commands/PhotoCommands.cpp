@@ -13,7 +13,7 @@
 #include "tracks/TVolGPS.h"
 #include "view/Messages.h"
 #include "view/WindowCallbacks.h"
-#include "view/commands/Attachments.h"
+#include "view/attachments/Attachments.h"
 #include "view/commands/Edits.h"
 #include "waypoints/TBalizas.h"
 

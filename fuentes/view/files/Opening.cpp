@@ -27,7 +27,7 @@
 #include "view/PendingDialogs.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
-#include "view/commands/Attachments.h"
+#include "view/attachments/Attachments.h"
 #include "view/files/Backdrops.h"
 #include "view/files/MapFactory.h"
 #include "view/tools/Removals.h"

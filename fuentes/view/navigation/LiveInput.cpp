@@ -19,7 +19,7 @@
 #include "view/StatusTexts.h"
 #include "view/ViewPainter.h"
 #include "view/WindowCallbacks.h"
-#include "view/commands/Attachments.h"
+#include "view/attachments/Attachments.h"
 #include "view/commands/PlayCommands.h"
 #include "view/navigation/Guidance.h"
 #include "view/navigation/LiveParts.h"

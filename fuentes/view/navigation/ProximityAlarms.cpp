@@ -7,7 +7,7 @@
 #include "navigation/services/TThreadPitidos.h"
 #include "view/Messages.h"
 #include "view/WindowCallbacks.h"
-#include "view/commands/Attachments.h"
+#include "view/attachments/Attachments.h"
 #include "view/navigation/LiveParts.h"
 #include "waypoints/TBalizas.h"
 

@@ -1,4 +1,4 @@
-#include "view/commands/Attachments.h"
+#include "view/attachments/Attachments.h"
 
 #include <filesystem>
 #include <fstream>

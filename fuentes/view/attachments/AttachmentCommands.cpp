@@ -8,7 +8,7 @@
 #include "frames/shell/MainWindow.h"
 #include "tracks/TVolGPS.h"
 #include "view/Messages.h"
-#include "view/commands/Attachments.h"
+#include "view/attachments/Attachments.h"
 #include "view/commands/Edits.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "view/commands/TClipboardObjsVarno.h"
+#include "view/clipboard/TClipboardObjsVarno.h"
 
 #include <wx/app.h>
 #include <wx/clipbrd.h>
