@@ -124,9 +124,7 @@ INSTANTIATE_TEST_SUITE_P(With, EveryCommand,
 
 constexpr TComandasVarnoGPS kStillToCome[] = {
     // TODO(friends): take these out
-    CMD_SendMyPositionToFriends, CMD_Friends,
-    // TODO(StorageElements): take these out
-    CMD_LookForDevicesAgain, CMD_ConnectSerialGps};
+    CMD_SendMyPositionToFriends, CMD_Friends};
 
 void ExpectAnswered(const TVectorComandas& menu) {
     constexpr TComandasVarnoGPS kOfTheWindow[] = {

@@ -83,7 +83,7 @@ void TDatos_VarnoGPS::Convierte_Ruta_a_Track(TRuta& route, TVolGPS& track, bool)
     TTemps64_UTC now;
     now.Set_Ahora();
     track.puntos.Vacia();
-    if (!HasPaths(route) && route.GetPolilineaCoords()->puntos.Numero())  // of roads, or of the terrain
+    if (route.EsRutaOnRoad() && !HasPaths(route) && route.GetPolilineaCoords()->puntos.Numero())
         FollowRoadLine(route, track);
     else
         WalkWaypoints(route, track, now);
