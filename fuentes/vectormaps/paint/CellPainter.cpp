@@ -23,11 +23,13 @@ TColorIG Halo(bool night) { return night ? TColorIG(24, 26, 30) : TColoresIG::Wh
 
 }  // namespace
 
-CellPainter::CellPainter(IDCcoord& dc, const MapPlane& plane, const TCapasPolilineas& layers, int codepage)
+CellPainter::CellPainter(IDCcoord& dc, const MapPlane& plane, const TCapasPolilineas& layers, int codepage,
+                         const TStringNomFitx& mapFolder)
     : dc_(dc),
       plane_(plane),
       styles_(layers, float(dc.EscalaMpix())),
       codepage_(codepage),
+      mapFolder_(mapFolder),
       smooth_(Config->Mapa.AntiAliasing),
       night_(Config->Windows.Vision_Nocturna != 0),
       path_(dc) {}
@@ -101,7 +103,7 @@ void CellPainter::Paint(std::span<const HeldCell> cells) {
     if (!stale.empty()) ParallelFor(stale.size(), [&](size_t i) { InView(*stale[i]); });
 
     if (InScene()) {
-        for (const HeldCell& cell : cells) PaintCellInScene(dc_, cell->content, *cell->inView, styles_);
+        for (const HeldCell& cell : cells) PaintCellInScene(dc_, cell->content, *cell->inView, styles_, mapFolder_);
         return;
     }
     for (const HeldCell& cell : cells) Gather(*cell);

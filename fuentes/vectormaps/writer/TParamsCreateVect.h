@@ -36,4 +36,5 @@ public:
     bool allLayersVisible = false;  // hidden layers are written, too
     DString description;
     TStringNomFitx iconFile;  // is embedded
+    TStringNomFitx textureFolder;  // of the pictures that the names of buildings tell; empty: none are stored
 };
