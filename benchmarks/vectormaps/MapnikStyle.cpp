@@ -4,6 +4,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <map>
 
 #include "geo/projections/TProyeccion.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
@@ -77,7 +78,7 @@ std::string WriteStyle(const TCjtoPolilineasCoords& set, double metresPerPixel, 
     const auto add = [&](std::string& layers, int id, Kind kind, const std::string& symbolizer) {
         const std::string name = "s" + std::to_string(number++);
         styles += "<Style name='" + name + "'><Rule>" + symbolizer + "</Rule></Style>\n";
-        layers += "<Layer name='" + name + "' srs='+init=epsg:32632'><StyleName>" + name +
+        layers += "<Layer name='" + name + "' srs='epsg:32632'><StyleName>" + name +
                   "</StyleName><Datasource><Parameter name='type'>shape</Parameter><Parameter name='file'>" + FileOf(folder, id, kind) +
                   "</Parameter></Datasource></Layer>\n";
     };
@@ -124,7 +125,7 @@ std::string WriteStyle(const TCjtoPolilineasCoords& set, double metresPerPixel, 
         }
     });
     const std::string file = folder + "/style.xml";
-    std::ofstream(file) << "<Map srs='+init=epsg:32632' background-color='white'>\n"
+    std::ofstream(file) << "<Map srs='epsg:32632' background-color='white'>\n"
                         << styles << areas << lines << casings << insides << points << towns << streets << places << "</Map>";
     return file;
 }

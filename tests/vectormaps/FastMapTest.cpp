@@ -218,11 +218,11 @@ TEST_F(FastMap, RoofsAndWallsShowTheirPictures) {
         feature.nombre = "half.png||(0,0)|(1,0)|(1,1)|(0,1)";
         feature.Act_AttrLines().altura_techo = top, feature.Act_AttrLines().altura = 0;
     };
-    build(Polygon({{{-100, 100}, {100, 100}, {100, -100}, {-100, -100}}}, Forest), 10);
-    build(Line({{-100, -150}, {100, -150}}, Forest), 60);
+    build(Polygon({{{150, 400}, {350, 400}, {350, 200}, {150, 200}}}, Forest), 10);
+    build(Line({{150, 150}, {350, 150}}, Forest), 60);
     textureFolder = files.Ruta().c_str();
     Converted();
-    view.Set_Vista_3D(2, At(0, -600), At(0, 0), 0, 0.9f);
+    view.Set_Vista_3D(2, At(250, -300), At(250, 300), 0, 0.9f);
     GLContext context(800, 600);
     ASSERT_TRUE(context.ok);
     PaintWithOpenGL(context);
@@ -230,10 +230,10 @@ TEST_F(FastMap, RoofsAndWallsShowTheirPictures) {
         const TPointIG pixel = Pixel(east, north);
         return context.At(pixel.x, pixel.y);
     };
-    EXPECT_TRUE(Looks(at(-50, 60), TColoresIG::LtRed));
-    EXPECT_TRUE(Looks(at(50, 60), TColoresIG::LtBlue));
-    EXPECT_TRUE(Looks(at(-50, -135), TColoresIG::LtRed));
-    EXPECT_TRUE(Looks(at(50, -135), TColoresIG::LtBlue));
+    EXPECT_TRUE(Looks(at(200, 360), TColoresIG::LtRed));
+    EXPECT_TRUE(Looks(at(300, 360), TColoresIG::LtBlue));
+    EXPECT_TRUE(Looks(at(200, 165), TColoresIG::LtRed));
+    EXPECT_TRUE(Looks(at(300, 165), TColoresIG::LtBlue));
 }
 
 TEST_F(FastMap, APlugInsCellsBecomeAMap) {

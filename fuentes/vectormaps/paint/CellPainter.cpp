@@ -18,6 +18,11 @@ constexpr int WidestPen = 1000, NarrowestCasedRoad = 3, NarrowestNamedLine = 7;
 constexpr int HalfOpaque = 128, Opaque = 255;
 constexpr int TransparentText = 4, PlainAmpersand = 0x800;
 
+bool IsNearby(const LayerStyle& style) {
+    constexpr float finestOfPlaces = 25;  // metres per pixel
+    return style.icon && style.layer && style.layer->hay_dist && style.layer->zoom_dist < finestOfPlaces;
+}
+
 TColorIG Ink(bool night) { return night ? TColorIG(230, 230, 230) : TColorIG(34, 34, 34); }
 TColorIG Halo(bool night) { return night ? TColorIG(24, 26, 30) : TColoresIG::White; }
 
@@ -113,12 +118,12 @@ void CellPainter::Paint(std::span<const HeldCell> cells) {
     PaintLines();
     for (const Item& item : points_) PaintSymbol(item);
 
-    // Towns are named before streets, and streets before what has a symbol.
-    const auto nameAll = [&](bool withSymbol) {
+    // Towns and summits are named before streets, and streets before what only shows nearby.
+    const auto nameAll = [&](bool nearby) {
         dc_.SetFont(Config->Balizas.Fuente.f());
         dc_.SetBkMode(TransparentText);
         for (const Item& item : points_ | std::views::reverse)
-            if ((item.style->icon != nullptr) == withSymbol) PaintName(item);
+            if (IsNearby(*item.style) == nearby) PaintName(item);
     };
     nameAll(false);
     streets_.Pinta_StreetName(dc_, Ink(night_), Halo(night_), codepage_);
@@ -162,7 +167,12 @@ void CellPainter::Pinta_Poligono(const Item& item) {
             style.brushStyle);
         Fill(item, overTerrain && style.opacity == Opaque ? HalfOpaque : style.opacity);
     }
-    if (style.pixels <= 0 || (filled && !style.brushStyle && style.line == style.fill)) return;
+    if (style.pixels <= 0 || (filled && !style.brushStyle && style.line == style.fill)) {
+        // Only lines have soft edges.
+        if (!filled || style.brushStyle || !smooth_ || style.opacity != Opaque || dc_.modo != VIEW_Flat) return;
+        dc_.SetPen(dc_.brush_color);
+        return item.shown->shapes[item.index].hasCuts ? Outline(item, 1) : StrokePath(1);
+    }
     dc_.SetPen(style.line, style.pixels, style.penStyle > LastDashStyle ? 0 : style.penStyle);
     filled && !item.shown->shapes[item.index].hasCuts ? StrokePath(style.pixels)
                                                       : Outline(item, style.pixels);

@@ -17,6 +17,7 @@ constexpr float LowestBuilding = 0.5f, LeastSlope = 0.1f;  // metres
 constexpr uint16_t LightGrey = 0xC618;                     // 5-6-5
 constexpr int PlainSpread = 10;                            // of the colours of a plain wall
 constexpr int WallCorners = 4;
+constexpr int TrueColour = 24, BlueFirst = 321;
 constexpr Corners::value_type WholePicture[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
 
 uint16_t Centimetres(double metres) {
@@ -37,8 +38,11 @@ public:
         const vector2D top = quad_[0] + (quad_[1] - quad_[0]) * across, base = quad_[3] + (quad_[2] - quad_[3]) * across,
                        p = top + (base - top) * down;
         const int rows = std::abs(picture_.Height()), row = std::clamp(int(p.y), 0, rows - 1);
-        return picture_.GetPixel(std::clamp(int(p.x), 0, picture_.Width() - 1),
-                                 picture_.Height() < 0 ? row : rows - 1 - row);
+        TColorIG colour = picture_.GetPixel(std::clamp(int(p.x), 0, picture_.Width() - 1),
+                                            picture_.Height() < 0 ? row : rows - 1 - row);
+        // True colours are stored blue first, whether or not the picture knows.
+        if (picture_.Bits_Per_Pixel() > 16 && !picture_.blue_first) colour.Invierte_Rojo_Azul();
+        return colour;
     }
 
     // Each pixel is the mean of `factor` x `factor` of the picture.
@@ -60,7 +64,7 @@ public:
     int MeanColour(TColorIG& mean) const {
         constexpr int steps = 24;
         TDibIG sample;
-        sample.Crea(steps, -steps, 24);
+        sample.Crea(steps, -steps, TrueColour, BlueFirst);
         for (int y = 0; y < steps; y++)
             for (int x = 0; x < steps; x++) sample.SetPixel(x, y, At((x + 0.5) / steps, (y + 0.5) / steps), -1);
         int spread = 0;
@@ -199,7 +203,7 @@ void Comprime_Texturas(TDibVect& cell, const std::vector<const Building*>& sourc
     }
 
     TDibIG atlas;
-    if (!atlas.Crea(merger.AtlasSide, -merger.AtlasSide, 24)) return;
+    if (!atlas.Crea(merger.AtlasSide, -merger.AtlasSide, TrueColour, BlueFirst)) return;
     for (int i = 0; i < std::ssize(parts); i++) {
         auto& [building, part] = parts[i];
         if (!merger.Get(i, place, count, unused, area)) continue;

@@ -152,6 +152,7 @@ void TLevelVectorialFastCreator::CutPolygon(const gpc_polygon& rings, CellRange 
 
 void TLevelVectorialFastCreator::Store(const CellRange& cell, std::vector<GridPoint> shape) {
     lastFeatureUsed_ = true;
+    features_.back().pieces++;
     cells_[cell.firstRow * grid.across + cell.firstColumn].push_back(
         {int(features_.size()) - 1, std::move(shape)});
 }
@@ -212,7 +213,7 @@ TDibVect TLevelVectorialFastCreator::BuildCell(int index, std::span<const int> r
             header.building = int(cell.buildings.size());
             CellBuilding& record = cell.buildings.emplace_back(building->record);
             // A piece of it has other corners.
-            const bool whole = piece->shape.size() == feature.vertexCount;
+            const bool whole = feature.pieces == 1 && piece->shape.size() == feature.vertexCount;
             textured.push_back(whole && !building->picture.empty() ? &*building : nullptr);
             if (whole && !building->heights.empty()) {
                 record.firstHeight = int(cell.heights.size());

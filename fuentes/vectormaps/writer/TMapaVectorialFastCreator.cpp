@@ -67,7 +67,7 @@ std::string StyleKey(const TAttrLines& s) {
 TDatosF2 Importa_Linea(const TPolilineaCoords& feature, const TCapaPolilineas& layer, int id,
                        const TDatosExtraAnyade& extra, bool textures) {
     const TExtRoutingInfo* road = feature.ext_routing.get();
-    TDatosF2 out{{}, feature.nombre.c_str(), feature.Vertices().size(), extra.laneWords,
+    TDatosF2 out{{}, feature.nombre.c_str(), feature.Vertices().size(), 0, extra.laneWords,
                  Trata_Extras_y_Buildings(feature, layer, textures)};
     if (out.building && !out.building->picture.empty()) out.name.clear();  // it named the picture
     if (IsArea(feature) && out.vertexCount > 1 && feature.Vertices().front() == feature.Vertices().back())
