@@ -288,6 +288,8 @@ TEST_F(FastMap, SavingAMapChoosesItsLevelsAndMakesFullCellsSmaller) {
     features.Append(set);
     editable.vectorMap->Crea_Rects(nullptr);
     ASSERT_TRUE(editable.GravateComo(files / "saved.mpvf", error, nullptr, nullptr)) << error.c_str();
+    editable.nombre = files / "saved.mpvf";
+    EXPECT_FALSE(editable.NombreElemNatural());  // it was a copy
     TMapaVectorialFast& fast = Open(files / "saved.mpvf");
     EXPECT_EQ(Value(fast, CAMPO_MapVersion).valor, 26);
     EXPECT_EQ(fast.GetNumLevels(), 2);
