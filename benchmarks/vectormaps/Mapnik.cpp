@@ -22,8 +22,8 @@ MapnikMap::MapnikMap(const std::string& xmlFile, int width, int height)
 
 MapnikMap::~MapnikMap() = default;
 
-void MapnikMap::Paint(double west, double south, double east, double north) {
-    parts_->map.zoom_to_box({west, south, east, north});
+void MapnikMap::Paint(const std::array<double, 4>& box) {
+    parts_->map.zoom_to_box({box[0], box[1], box[2], box[3]});
     mapnik::fill(parts_->picture, mapnik::color(255, 255, 255));
     mapnik::agg_renderer<mapnik::image_rgba8>(parts_->map, parts_->picture).apply();
 }

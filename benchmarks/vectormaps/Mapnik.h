@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <memory>
 #include <string>
 
@@ -8,7 +9,7 @@ public:
     MapnikMap(const std::string& xmlFile, int width, int height);
     ~MapnikMap();
 
-    void Paint(double west, double south, double east, double north);
+    void Paint(const std::array<double, 4>& box);  // west, south, east, north
     void Save(const std::string& pngFile) const;
 
 private:
