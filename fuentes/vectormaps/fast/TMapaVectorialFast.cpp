@@ -150,7 +150,7 @@ int TMapaVectorialFast::LevelForScale(double metresPerPixel) const {
     const int last = GetNumLevels() - 1;
     if (forcedLevel_ > 0) return std::min(forcedLevel_, last);
     for (int i = 0; i < last; i++)
-        if (levels_[i]->scale < LeastThreshold || levels_[i]->scale > metresPerPixel) return i;
+        if (levels_[i]->scale < LeastThreshold || levels_[i]->scale >= float(metresPerPixel)) return i;
     return last;
 }
 

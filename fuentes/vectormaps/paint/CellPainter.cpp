@@ -14,7 +14,7 @@
 namespace {
 
 constexpr int HollowBrush = 1, LastDashStyle = 5, TunnelStyle = 8;
-constexpr int WidestPen = 1000, NarrowestCasedRoad = 3, NarrowestNamedLine = 7;
+constexpr int WidestPen = 1000, NarrowestCasedRoad = 3, NarrowestNamedLine = 4, NarrowestWithArrows = 7;
 constexpr int HalfOpaque = 128, Opaque = 255;
 constexpr int TransparentText = 4, PlainAmpersand = 0x800;
 
@@ -272,14 +272,14 @@ void CellPainter::PaintLine(const Item& item, Stroke stroke) {
     for (const int count : path_.counts) {
         streets_.Push_Pants_StreetName({piece, size_t(count)},
                                        Config->Mapa.DrawStreetNames ? item.cell->NombrePolilinea(f) : "",
-                                       full, Config->Mapa.DrawStreetArrows ? f.OneWay() : 0);
+                                       full, Config->Mapa.DrawStreetArrows && full >= NarrowestWithArrows ? f.OneWay() : 0);
         piece += count;
     }
 }
 
 void CellPainter::PaintTunnelMouths(const Item& item) {
     const TDibIGyMask* mouth =
-        item.style->metres * dc_.Escala() >= NarrowestNamedLine ? CacheBMP->Carga_DIB_Tunnel() : nullptr;
+        item.style->metres * dc_.Escala() >= NarrowestWithArrows ? CacheBMP->Carga_DIB_Tunnel() : nullptr;
     if (!mouth) return;
     const std::span<const vector2D> line = item.Points();
     const TRectIG source(0, 0, mouth->Width(), std::abs(mouth->Height()));
@@ -315,7 +315,9 @@ void CellPainter::PaintSymbol(const Item& item) {
     TPointIG centre;
     if (!dc_.cvar_matrix(item.Points()[0], centre)) return;
     if (style.icon) {
-        if (labelled || Config->Mapa.ShowPOIs_on_Map) dc_.Pinta_Icono_2D(centre, *style.icon, false);
+        if (!labelled && !Config->Mapa.ShowPOIs_on_Map) return;
+        const int reach = dc_.Pinta_Icono_2D(centre, *style.icon, false) / 2;
+        streets_.KeepFree({centre.x - reach, centre.y - reach, centre.x + reach, centre.y + reach});
     } else if (!labelled || item.Feature().nameOffset < 0) {
         dc_.SetBrush(style.line);
         dc_.CircleSolid(centre, dotRadius, smooth_);

@@ -43,7 +43,8 @@ private:
 // would have room.
 class TakenPlaces {
 public:
-    explicit TakenPlaces(IDC& dc) : dc_(dc) {
+    TakenPlaces(IDC& dc, const std::vector<TRectIG>& symbols) : dc_(dc) {
+        for (const TRectIG& symbol : symbols) Note(symbol);
         for (int i = 0; i < dc.labels.Numero(); i++) Note(dc.labels[i]);
     }
     bool Take(const std::vector<TRectIG>& squares) {
@@ -220,7 +221,7 @@ void TStackLabelStreets::Pinta_StreetName(IDC& dc, TColorIG ink, TColorIG halo, 
     });
 
     std::map<std::string_view, std::vector<vector2D>> taken;
-    TakenPlaces places(dc);
+    TakenPlaces places(dc, symbols_);
     for (const auto& [name, street] : order) {
         const MeasuredPath path(street->points);
         if (path.Length() < ArrowRoom + street->penWidth) continue;
@@ -231,4 +232,5 @@ void TStackLabelStreets::Pinta_StreetName(IDC& dc, TColorIG ink, TColorIG halo, 
         WriteAlong(path, label, ink, halo, name.empty() ? arrows : taken[name], places);
     }
     byName_.clear();
+    symbols_.clear();
 }

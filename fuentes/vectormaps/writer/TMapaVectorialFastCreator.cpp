@@ -92,7 +92,7 @@ TDatosF2 Importa_Linea(const TPolilineaCoords& feature, const TCapaPolilineas& l
 // The layer and all above it are switched on, and their limits leave something of these scales.
 bool ShowsBetween(const TCapaPolilineas* layer, double lowest, double highest, bool evenHidden) {
     for (; layer; layer = layer->GetCapaMadre())
-        if (!(layer->bits.visible || evenHidden) || (layer->hay_dist && lowest > layer->zoom_dist) ||
+        if (!(layer->bits.visible || evenHidden) || (layer->hay_dist && lowest >= layer->zoom_dist) ||
             (layer->hay_prox && highest < layer->zoom_prox))
             return false;
     return true;
@@ -210,8 +210,7 @@ TCapaPolilineas* TMapaVectorialFastCreator::SearchOrCreateSubLayer(TCapaPoliline
 bool TMapaVectorialFastCreator::Shows(size_t level, const TCjtoPolilineasCoords& source,
                                       const TPolilineaCoords& feature, const TCapaPolilineas& layer) const {
     const TParamsCreateVectLevel& band = params_.levels[level];
-    const double scale =
-        level ? std::min(1.5 * band.lowestScale, (band.lowestScale + band.highestScale) / 2) : 0;
+    const double scale = band.lowestScale;
     const float ownLimit = feature.attr_lines ? feature.attr_lines->max_mpix : 0;
     return ShowsBetween(&layer, scale, band.highestScale, false) && !(ownLimit > 0.01 && ownLimit <= scale) &&
            ShowsBetween(source.niveles.Busca(feature.nivel), scale, band.highestScale,
