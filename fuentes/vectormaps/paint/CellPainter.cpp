@@ -261,7 +261,11 @@ void CellPainter::PaintLine(const Item& item, Stroke stroke) {
         if (stroke == Stroke::Inside && (wide || style.fill != TColoresIG::White)) colour = style.fill;
     }
     if (penStyle > LastDashStyle) dc_.SetBrush(style.fill);
+    // Within its outline a white road may be as white as the paper.
+    const TColorIG avoided = dc_.avoid_color;
+    if (style.IsCased() && wide && stroke == Stroke::Inside) dc_.avoid_color = SinColor;
     dc_.SetPen(colour, width, penStyle);
+    dc_.avoid_color = avoided;
     path_.TraceLine(item.Points());
     tapered && !penStyle
         ? StrokePath(std::max(style.pixels - (full - width), 1), style.metres * float(width) / float(full))
