@@ -28,8 +28,7 @@ public:
                 alongRow, column, grid_.columns, [&](int i) { return grid_.Obten_Altura(i, row); }, weights,
                 total);
             constexpr double LeastWeight = 0.0001;
-            if (weights > LeastWeight && total > 0)
-                changed |= grid_.Set_Altura(column, row, total / weights);
+            if (weights > LeastWeight && total > 0) changed |= grid_.Set_Altura(column, row, total / weights);
         }
     }
 
