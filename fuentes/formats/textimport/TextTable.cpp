@@ -18,7 +18,8 @@ void SplitAt(std::string_view text, std::string_view separators, size_t from, Pi
     size_t start = 0;
     bool quoted = false;
     for (size_t i = 0; i < text.size(); i++) {
-        if (text[i] == '"') quoted = !quoted;
+        // Behind a figure it stands for seconds, or inches.
+        if (text[i] == '"' && (quoted || i == 0 || text[i - 1] < '0' || text[i - 1] > '9')) quoted = !quoted;
         if (quoted || i < from || std::ranges::find(separators, text[i]) == separators.end()) continue;
         piece(text.substr(start, i - start), false);
         start = i + 1;
