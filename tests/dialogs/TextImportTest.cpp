@@ -97,7 +97,7 @@ TEST_F(TextImport, AColumnMayNameTheZoneOfEachLine) {
         schema.fields.Anyade(field);
     DString note;
     const std::unique_ptr<TBalizas> waypoints(ImportTxtWpt::Run(
-        files.Pon("t.csv", "31t;430000;4590000;\"a \"\"b\"\"\";12,5\n31;430000;4590000\n;430000;4590000\n19G;430000;5410000\n"), schema, note));
+        files.Pon("t.csv", "31t;430000;4590000;\"a \"\"b\"\"\";12,5\n31;430000;4590000;c \"d\"\n;430000;4590000\n19G;430000;5410000\n"), schema, note));
     ASSERT_TRUE(waypoints);
     ASSERT_EQ(waypoints->Numero(), 4);
     const std::pair<double, double> places[] = {{2.16184084, 41.45853655}, {2.16184084, 41.45853655}, {-3.83815916, 41.45853655}, {-69.83815916, -41.45853655}};
@@ -106,6 +106,8 @@ TEST_F(TextImport, AColumnMayNameTheZoneOfEachLine) {
         EXPECT_NEAR((*waypoints)[i].Coord.Lat(), places[i].second, 3e-7) << i;
     }
     EXPECT_STREQ((*waypoints)[0].GetSubString(TBaliza::Description), "a \"b\"");
+    EXPECT_STREQ((*waypoints)[1].GetSubString(TBaliza::Description), "c \"d\"");
+    EXPECT_FALSE((*waypoints)[0].HasAltitude());
 }
 
 }  // namespace

@@ -23,18 +23,19 @@ TSchemaImportDataGPS::TSchemaImportDataGPS() : TElementoGPS(OBJ_Esquema_Import, 
 }
 
 std::optional<TPuntoCoord> TSchemaImportDataGPS::Position(const std::vector<std::string_view>& values) const {
-    std::optional<double> x, y;
+    std::optional<double> x, y, altitude;
     TPuntoProyZona place{};
     for (int i = 0; i < std::min<int>(std::ssize(values), fields.Numero()); i++) {
         const TEnumCampo field = fields[i].campo;
         if (field == CAMPO_CoordX) x = TextTable::Coordinate(values[i]);
         if (field == CAMPO_CoordY) y = TextTable::Coordinate(values[i]);
         if (field == CAMPO_CoordUtmZone) place.zona = Text(values[i]);
-        if (field == CAMPO_WaypointAltitude) place.z = Text(values[i]).atof(true);
+        if (field == CAMPO_WaypointAltitude && !values[i].empty()) altitude = Text(values[i]).atof(true);
     }
     if (!x || !y || projection.Es_NULL()) return {};
     place.x = *x;
     place.y = *y;
+    place.z = altitude.value_or(0);
 
     TPuntoCoord position;
     bool found = false;
@@ -48,6 +49,8 @@ std::optional<TPuntoCoord> TSchemaImportDataGPS::Position(const std::vector<std:
     constexpr double pole = 90;
     if (!found || !position.Rellenado() || std::abs(position.Lat()) > pole + 1e-6) return {};
     position.Convierte_Datum(datum, -1);
+    constexpr float no_altitude = -9999;
+    if (!altitude) position.alt = no_altitude;
     return position;
 }
 
