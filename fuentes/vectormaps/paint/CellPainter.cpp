@@ -108,7 +108,10 @@ void CellPainter::Paint(std::span<const HeldCell> cells) {
     if (!stale.empty()) ParallelFor(stale.size(), [&](size_t i) { InView(*stale[i]); });
 
     if (InScene()) {
+        // A little nearer than the terrain, whose bumps between two points would hide the roads.
+        dc_.Set_Z_Level_OpenGL(1, 1);
         for (const HeldCell& cell : cells) PaintCellInScene(dc_, cell->content, *cell->inView, styles_, mapFolder_);
+        dc_.Set_Z_Level_OpenGL(0, 1);
         return;
     }
     for (const HeldCell& cell : cells) Gather(*cell);
