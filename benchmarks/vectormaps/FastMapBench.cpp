@@ -1,5 +1,5 @@
-// Liechtenstein as a fast map, as it is opened, and with Mapnik: the same features in the same look. The argument
-// is the scale, in metres a pixel. With PICTURES set to a folder, each leaves its picture there.
+// Liechtenstein as a fast map, as it is opened, and with Mapnik: the same features in the same look. The
+// argument is the scale, in metres a pixel. With PICTURES set to a folder, each leaves its picture there.
 #include <benchmark/benchmark.h>
 #include <geos_c.h>
 #include <unistd.h>
@@ -42,18 +42,24 @@ void Check(bool ok, const DString& error) {
 struct Town {
     Town() {
         DString error;
-        TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, folder.Ruta().c_str(), folder.Ruta().c_str(), "", folder.Ruta().c_str());
+        TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, folder.Ruta().c_str(), folder.Ruta().c_str(), "",
+                                     folder.Ruta().c_str());
         Check(TIdiomaDef::Init2(0, error) && Datums->Lee(error) && ListaProyecciones->Init(error), error);
         FontRender.Init();
         ListaMapasPlugIn->Init("", "", error);
         const std::string osm = Path("town.osm"), icons = Path("icons");
-        if (std::system(("osmium cat " + Extract + " -o " + osm + " && unzip -qo " BUILD_DATA "/symbols/poiicons.zip -d " + icons).c_str()))
+        if (std::system(("osmium cat " + Extract + " -o " + osm +
+                         " && unzip -qo " BUILD_DATA "/symbols/poiicons.zip -d " + icons)
+                            .c_str()))
             throw std::runtime_error("osmium or unzip failed");
-        Check(source.Lee(osm.c_str(), error, nullptr) && source.Crea__TDib(error, false, nullptr, nullptr), error);
+        Check(source.Lee(osm.c_str(), error, nullptr) && source.Crea__TDib(error, false, nullptr, nullptr),
+              error);
         projection.Set_Proyeccion("UTM 32N");
         source.viewProjection = std::make_unique<TProyeccion>(projection);
         Check(source.GravateComo(Path("town.mpvf").c_str(), error, nullptr, nullptr), error);
-        Check(fast.Lee(Path("town.mpvf").c_str(), error, nullptr) && fast.Crea__TDib(error, false, nullptr, nullptr), error);
+        Check(fast.Lee(Path("town.mpvf").c_str(), error, nullptr) &&
+                  fast.Crea__TDib(error, false, nullptr, nullptr),
+              error);
         WriteShapes(Features(), projection, folder.Ruta());
     }
     std::string Path(const char* name) const { return folder.Ruta() + "/" + name; }
@@ -114,7 +120,8 @@ void Paint(State& state, TMapa Town::*map, const char* name) {
     View view(town.projection, double(state.range()));
     view.Paint(town.*map);
     for (auto _ : state) view.Paint(town.*map);
-    if (const std::string file = PictureFile(name, state); !file.empty()) view.picture.SaveFile_BMP((file + ".bmp").c_str());
+    if (const std::string file = PictureFile(name, state); !file.empty())
+        view.picture.SaveFile_BMP((file + ".bmp").c_str());
 }
 
 void PaintWithMapnik(State& state) {
@@ -137,7 +144,8 @@ struct Country {
             features.features.Append(town);
             for (int i = first; i < features.features.Numero(); i++)
                 for (TPuntoCoord& p : features.features[i].Vertices())
-                    p.lon += int(copy % 10 * east * unitsPerDegree), p.lat += int(copy / 10 * north * unitsPerDegree);
+                    p.lon += int(copy % 10 * east * unitsPerDegree),
+                        p.lat += int(copy / 10 * north * unitsPerDegree);
         }
         features.Crea_Rects(nullptr);
     }
@@ -145,7 +153,8 @@ struct Country {
         DString error;
         TParamsCreateVect params;
         params.version = Get_version_mapa_vect_fast();
-        Check(Crea_Vectorial_Fast(features, File(), Town::Get().projection, params, {}, error, nullptr), error);
+        Check(Crea_Vectorial_Fast(features, File(), Town::Get().projection, params, {}, error, nullptr),
+              error);
     }
     static TStringNomFitx File() { return Town::Get().Path("country.mpvf").c_str(); }
     static Country& Get() {
@@ -162,14 +171,19 @@ void ConvertCountry(State& state) {
     for (auto _ : state) country.Convert();
     state.counters["MB"] = double(std::filesystem::file_size(country.File().c_str())) / 1e6;
 }
-BENCHMARK(ConvertCountry)->Iterations(1)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(ConvertCountry)
+    ->Iterations(1)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
 
 void OpenCountryAndPaint(State& state) {
     if (!std::filesystem::exists(Country::File().c_str())) Country::Get().Convert();
     for (auto _ : state) {
         TMapa map;
         DString error;
-        Check(map.Lee(Country::File(), error, nullptr) && map.Crea__TDib(error, false, nullptr, nullptr), error);
+        Check(map.Lee(Country::File(), error, nullptr) && map.Crea__TDib(error, false, nullptr, nullptr),
+              error);
         View view(Town::Get().projection, 5);
         view.Paint(map);
     }
@@ -204,7 +218,8 @@ void PanOverCountry(State& state) {
     int views = 0;
     for (auto _ : state)
         for (double longitude = 9.45; longitude < 12; longitude += 0.11)
-            for (double latitude = 47.05; latitude < 50.5; latitude += 0.045) view.MoveTo(longitude, latitude, 5), view.Paint(map), views++;
+            for (double latitude = 47.05; latitude < 50.5; latitude += 0.045)
+                view.MoveTo(longitude, latitude, 5), view.Paint(map), views++;
     state.counters["MB grown"] = (double(UsedMemory()) - double(before)) / 1e6;
     state.counters["views"] = views;
 }
@@ -238,10 +253,13 @@ void NearestRoadWithGeos(State& state) {
     GEOSSTRtree* tree = GEOSSTRtree_create(10);
     for (const TPolilineaCoords& feature : town.Features().lineas) {
         const auto layer = layers.find(feature.capa_id);
-        if (layer == layers.end() || !layer->second->clase_ruta || feature.IsArea() || feature.Vertices().size() < 2) continue;
+        if (layer == layers.end() || !layer->second->clase_ruta || feature.IsArea() ||
+            feature.Vertices().size() < 2)
+            continue;
         std::vector<vector2D> places(feature.Vertices().size());
         town.projection.Coords_a_Proyeccion(feature.Vertices(), places, -1);
-        GEOSGeometry* line = GEOSGeom_createLineString(GEOSCoordSeq_copyFromBuffer(&places[0].x, unsigned(places.size()), 0, 0));
+        GEOSGeometry* line = GEOSGeom_createLineString(
+            GEOSCoordSeq_copyFromBuffer(&places[0].x, unsigned(places.size()), 0, 0));
         GEOSSTRtree_insert(tree, line, line);
     }
     std::mt19937 random;

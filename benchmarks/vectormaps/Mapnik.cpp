@@ -28,4 +28,6 @@ void MapnikMap::Paint(const std::array<double, 4>& box) {
     mapnik::agg_renderer<mapnik::image_rgba8>(parts_->map, parts_->picture).apply();
 }
 
-void MapnikMap::Save(const std::string& pngFile) const { mapnik::save_to_file(parts_->picture, pngFile, "png"); }
+void MapnikMap::Save(const std::string& pngFile) const {
+    mapnik::save_to_file(parts_->picture, pngFile, "png");
+}

@@ -118,7 +118,11 @@ TDibVect WithTexture() {
     cell.texture->SetPixel(3, 1, TColoresIG::LtRed, -1);
     cell.texels = {{0, 0}, {0.5f, 0}, {0.5f, 0.25f}, {0, 0.25f}};
     cell.heights = {100, 200, 300, 400};
-    cell.buildings.push_back({.top = 900, .landmark = 7, .roofType = CellBuilding::SlopingRoof, .texelCount = 4, .firstHeight = 0});
+    cell.buildings.push_back({.top = 900,
+                              .landmark = 7,
+                              .roofType = CellBuilding::SlopingRoof,
+                              .texelCount = 4,
+                              .firstHeight = 0});
     TPolilineaFast roof;
     roof.Tipo = TPolilineaFast::Polygon, roof.building = 0;
     cell.Add(roof, std::array<GridPoint, 4>{{{10, 10}, {40, 10}, {40, 30}, {10, 30}}}, "tower.3di");
@@ -135,7 +139,8 @@ TEST(Cell, TexturesStayOnTheirCorners) {
         TDibVect after;
         ASSERT_TRUE(Read(after, bytes, {CellFormat::Zipped, version}) && after.texture);
         EXPECT_EQ(after.texture->Width(), 16);
-        EXPECT_TRUE(after.buildings.at(0).landmark == 7 && after.buildings[0].roofType == CellBuilding::SlopingRoof);
+        EXPECT_TRUE(after.buildings.at(0).landmark == 7 &&
+                    after.buildings[0].roofType == CellBuilding::SlopingRoof);
         for (int i = 0; i < 4; i++) {
             const int was = int(std::ranges::find(before.points, after.points.at(i)) - before.points.begin());
             EXPECT_EQ(after.heights.at(i), before.heights.at(was));

@@ -213,7 +213,8 @@ TEST_F(FastMap, IsPaintedTiltedAndWithOpenGL) {
 }
 
 TEST_F(FastMap, RoofsAndWallsShowTheirPictures) {
-    Output("convert -size 60x40 xc:red -fill blue -draw 'rectangle 30,0 60,40' " + files.Ruta() + "/half.png");
+    Output("convert -size 60x40 xc:red -fill blue -draw 'rectangle 30,0 60,40' " + files.Ruta() +
+           "/half.png");
     const auto build = [&](TPolilineaCoords& feature, float top) {
         feature.nombre = "half.png||(0,0)|(1,0)|(1,1)|(0,1)";
         feature.Act_AttrLines().altura_techo = top, feature.Act_AttrLines().altura = 0;

@@ -395,7 +395,8 @@ private:
                 for (int value = 0; value < 2; value++) bits.Unsigned(WordBits);
             if (version < WithPointHeights || !bits.Flag()) continue;
             building.firstHeight = int(cell_.heights.size());
-            for (int left = std::max(f.NumPunts, uint16_t{building.texelCount}); left > 0 && !bits.Fallo(); left--)
+            for (int left = std::max(f.NumPunts, uint16_t{building.texelCount}); left > 0 && !bits.Fallo();
+                 left--)
                 cell_.heights.push_back(uint16_t(bits.Unsigned(WordBits)));
         }
         return !bits.Fallo() && (roofValues || size_t(bits.PosBits() + 7) / 8 == block.size());

@@ -332,7 +332,9 @@ private:
     }
 
     std::string Buildings() const {
-        const auto log2Of = [](int side) { return std::has_single_bit(unsigned(side)) ? std::bit_width(unsigned(side)) - 1 : 0; };
+        const auto log2Of = [](int side) {
+            return std::has_single_bit(unsigned(side)) ? std::bit_width(unsigned(side)) - 1 : 0;
+        };
         const int uBits = cell_.texture ? log2Of(cell_.texture->Width()) : 0,
                   vBits = cell_.texture ? log2Of(std::abs(cell_.texture->Height())) : 0;
         const bool sloping = std::ranges::any_of(cell_.buildings, &CellBuilding::roofType);

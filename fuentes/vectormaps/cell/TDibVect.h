@@ -75,7 +75,7 @@ struct CellBuilding {
     uint16_t colour = 0;         // 5-6-5
     uint16_t landmark = 0;       // not 0: the feature is named after the file of a 3D object
     uint8_t roofType = FlatRoof;
-    uint8_t texelCount = 0;                  // one for each corner, or none
+    uint8_t texelCount = 0;                // one for each corner, or none
     int firstTexel = 0, firstHeight = -1;  // in the cell's lists; -1: all corners are at the top
 };
 
@@ -138,10 +138,10 @@ public:
     std::string names;  // each ended by two zeros
     std::vector<uint16_t> laneWords;
     std::vector<CellBuilding> buildings;
-    std::vector<vector2Df> texels;           // places in the texture, as fractions of it from its top left
-    std::vector<uint16_t> heights;           // of single corners of buildings, centimetres
-    std::shared_ptr<TDibIG> texture;         // null: none
-    bool absoluteHeights = false;  // of buildings: above the sea, not the ground
+    std::vector<vector2Df> texels;    // places in the texture, as fractions of it from its top left
+    std::vector<uint16_t> heights;    // of single corners of buildings, centimetres
+    std::shared_ptr<TDibIG> texture;  // null: none
+    bool absoluteHeights = false;     // of buildings: above the sea, not the ground
 
 private:
     int lastName_ = -1;

@@ -31,7 +31,9 @@ public:
         TRectCoord extent;
         if (!map_.extents || !QuadTreeStr_to_Rect(map_.extents, r)) return extent;
         const auto longitude = [](double x) { return x / radius * 180 / std::numbers::pi; };
-        const auto latitude = [](double y) { return std::atan(std::sinh(y / radius)) * 180 / std::numbers::pi; };
+        const auto latitude = [](double y) {
+            return std::atan(std::sinh(y / radius)) * 180 / std::numbers::pi;
+        };
         extent.Importa_LatLon84(longitude(r.left), latitude(std::min(r.bottom, r.top)), longitude(r.right),
                                 latitude(std::max(r.bottom, r.top)));
         return extent;

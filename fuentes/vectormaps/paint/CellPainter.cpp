@@ -110,7 +110,8 @@ void CellPainter::Paint(std::span<const HeldCell> cells) {
     if (InScene()) {
         // A little nearer than the terrain, whose bumps between two points would hide the roads.
         dc_.Set_Z_Level_OpenGL(1, 1);
-        for (const HeldCell& cell : cells) PaintCellInScene(dc_, cell->content, *cell->inView, styles_, mapFolder_);
+        for (const HeldCell& cell : cells)
+            PaintCellInScene(dc_, cell->content, *cell->inView, styles_, mapFolder_);
         dc_.Set_Z_Level_OpenGL(0, 1);
         return;
     }
@@ -172,7 +173,8 @@ void CellPainter::Pinta_Poligono(const Item& item) {
     }
     if (style.pixels <= 0 || (filled && !style.brushStyle && style.line == style.fill)) {
         // Only lines have soft edges.
-        if (!filled || style.brushStyle || !smooth_ || style.opacity != Opaque || dc_.modo != VIEW_Flat) return;
+        if (!filled || style.brushStyle || !smooth_ || style.opacity != Opaque || dc_.modo != VIEW_Flat)
+            return;
         dc_.SetPen(dc_.brush_color);
         return item.shown->shapes[item.index].hasCuts ? Outline(item, 1) : StrokePath(1);
     }
@@ -277,9 +279,9 @@ void CellPainter::PaintLine(const Item& item, Stroke stroke) {
     if (stroke == Stroke::Casing || full < NarrowestNamedLine) return;
     const TPointIG* piece = path_.points.data();
     for (const int count : path_.counts) {
-        streets_.Push_Pants_StreetName({piece, size_t(count)},
-                                       Config->Mapa.DrawStreetNames ? item.cell->NombrePolilinea(f) : "",
-                                       full, Config->Mapa.DrawStreetArrows && full >= NarrowestWithArrows ? f.OneWay() : 0);
+        streets_.Push_Pants_StreetName(
+            {piece, size_t(count)}, Config->Mapa.DrawStreetNames ? item.cell->NombrePolilinea(f) : "", full,
+            Config->Mapa.DrawStreetArrows && full >= NarrowestWithArrows ? f.OneWay() : 0);
         piece += count;
     }
 }

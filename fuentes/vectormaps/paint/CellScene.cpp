@@ -65,7 +65,8 @@ public:
         if (!style.shows || points_.empty()) return;
         const std::span<const float> below = std::span(shown_.ground).subspan(first_, points_.size());
         const float ground = std::accumulate(below.begin(), below.end(), 0.f) / float(below.size());
-        if (f.building >= 0 && AddStored(f, cell_.buildings[f.building], ground, std::ranges::min(below))) return;
+        if (f.building >= 0 && AddStored(f, cell_.buildings[f.building], ground, std::ranges::min(below)))
+            return;
         if (points_.size() < 2) return;
         if (f.IsLine()) return AddLine(f, style);
 
@@ -112,11 +113,13 @@ private:
     // A building with a record of its own. False: it is a line without a wall.
     bool AddStored(const TPolilineaFast& f, const CellBuilding& building, float ground, float lowest) {
         if (building.landmark && AddLandmark(f, ground)) return true;
-        const float zero = cell_.absoluteHeights ? 0 : ground, top = zero + building.top / CentimetresPerMetre,
+        const float zero = cell_.absoluteHeights ? 0 : ground,
+                    top = zero + building.top / CentimetresPerMetre,
                     base = building.base ? zero + building.base / CentimetresPerMetre : lowest;
         // Along long edges the view adds points that the record doesn't know.
         const size_t count = points_.size();
-        const bool known = count == f.NumPunts, textured = known && building.texelCount >= count && CanShowTextures();
+        const bool known = count == f.NumPunts,
+                   textured = known && building.texelCount >= count && CanShowTextures();
         std::vector<float> tops(count, top);
         for (size_t i = 0; known && building.firstHeight >= 0 && i < count; i++)
             tops[i] = zero + cell_.heights[building.firstHeight + i] / CentimetresPerMetre;
@@ -130,18 +133,21 @@ private:
         const bool sloping = building.roofType == CellBuilding::SlopingRoof && known && count == 4;
         if (sloping) tops[2] = tops[3] = base;
         AddWalls(base, tops, colour);
-        if (!textured && std::ranges::count(tops, tops[0]) == std::ssize(tops)) return AddRoof(tops[0], colour), true;
+        if (!textured && std::ranges::count(tops, tops[0]) == std::ssize(tops))
+            return AddRoof(tops[0], colour), true;
         for (size_t i = 2; i < count; i++)
             for (const size_t corner : {size_t{0}, i - 1, i})
-                textured ? PutTextured(points_[corner], tops[corner], cell_.texels[building.firstTexel + corner])
-                         : Put(shown_.faces, points_[corner], tops[corner], colour);
+                textured
+                    ? PutTextured(points_[corner], tops[corner], cell_.texels[building.firstTexel + corner])
+                    : Put(shown_.faces, points_[corner], tops[corner], colour);
         return true;
     }
 
     bool CanShowTextures() const { return cell_.texture && Config->_3D.DrawBuildingTexture; }
 
     void PutTextured(const vector2D& p, float height, const vector2Df& texel) {
-        shown_.textured.vertices.push_back({float(p.x - shown_.origin.x), float(p.y - shown_.origin.y), height});
+        shown_.textured.vertices.push_back(
+            {float(p.x - shown_.origin.x), float(p.y - shown_.origin.y), height});
         shown_.textured.texels.push_back(texel);
     }
 
@@ -157,7 +163,8 @@ private:
 
     bool AddLandmark(const TPolilineaFast& f, float ground) {
         TStringNomFitx file;
-        TObjeto3D* object = JoinInside(mapFolder_, cell_.NombrePolilinea(f), file) ? Cache3DI.Carga_DIB(file) : nullptr;
+        TObjeto3D* object =
+            JoinInside(mapFolder_, cell_.NombrePolilinea(f), file) ? Cache3DI.Carga_DIB(file) : nullptr;
         if (object) shown_.landmarks.push_back({object, vector3D(points_[0], ground)});
         return object;
     }
@@ -172,7 +179,8 @@ private:
             const size_t next = (i + 1) % points_.size();
             const vector2D a = points_[i], b = points_[next];
             vector2D outwards = (b - a).perpendicular();
-            if (shown_.cutFollows[first_ + i] || std::max(tops[i], tops[next]) <= base || !outwards.Normalizate())
+            if (shown_.cutFollows[first_ + i] || std::max(tops[i], tops[next]) <= base ||
+                !outwards.Normalizate())
                 continue;
             TColorIG lit = walls;
             gl_.Modifica_Color_Luz(lit, {outwards.x, outwards.y, 0}, false);

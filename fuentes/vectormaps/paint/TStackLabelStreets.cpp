@@ -39,8 +39,8 @@ private:
     std::vector<double> reached_;
 };
 
-// Where texts stand. A street's name takes a row of small squares instead of the box around it, in which others
-// would have room.
+// Where texts stand. A street's name takes a row of small squares instead of the box around it, in which
+// others would have room.
 class TakenPlaces {
 public:
     TakenPlaces(IDC& dc, const std::vector<TRectIG>& symbols) : dc_(dc) {
@@ -51,7 +51,8 @@ public:
         const auto taken = [&](const TRectIG& square) {
             bool touched = false;
             EachTile(square, [&](std::vector<TRectIG>& rects) {
-                touched |= std::ranges::any_of(rects, [&](const TRectIG& rect) { return rect.Touches(square); });
+                touched |=
+                    std::ranges::any_of(rects, [&](const TRectIG& rect) { return rect.Touches(square); });
             });
             return touched;
         };

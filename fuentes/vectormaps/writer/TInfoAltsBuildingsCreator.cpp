@@ -31,12 +31,13 @@ public:
         const vector2D size(picture.Width(), std::abs(picture.Height()));
         for (const vector2D& corner : corners) quad_.emplace_back(corner.x * size.x, corner.y * size.y);
         if (quad_.size() == 3) quad_.push_back(quad_[0] + quad_[2] - quad_[1]);
-        width = std::max(int(distancia(quad_[0], quad_[1])), 1), height = std::max(int(distancia(quad_[0], quad_[3])), 1);
+        width = std::max(int(distancia(quad_[0], quad_[1])), 1),
+        height = std::max(int(distancia(quad_[0], quad_[3])), 1);
     }
 
     TColorIG At(double across, double down) const {
-        const vector2D top = quad_[0] + (quad_[1] - quad_[0]) * across, base = quad_[3] + (quad_[2] - quad_[3]) * across,
-                       p = top + (base - top) * down;
+        const vector2D top = quad_[0] + (quad_[1] - quad_[0]) * across,
+                       base = quad_[3] + (quad_[2] - quad_[3]) * across, p = top + (base - top) * down;
         const int rows = std::abs(picture_.Height()), row = std::clamp(int(p.y), 0, rows - 1);
         TColorIG colour = picture_.GetPixel(std::clamp(int(p.x), 0, picture_.Width() - 1),
                                             picture_.Height() < 0 ? row : rows - 1 - row);
@@ -52,7 +53,8 @@ public:
             for (int x = 0; x < across; x++) {
                 int red = 0, green = 0, blue = 0;
                 for (int i = 0; i < factor * factor; i++) {
-                    const TColorIG colour = At((x + (i % factor + 0.5) / factor) / across, (y + (i / factor + 0.5) / factor) / down);
+                    const TColorIG colour = At((x + (i % factor + 0.5) / factor) / across,
+                                               (y + (i / factor + 0.5) / factor) / down);
                     red += colour.Red(), green += colour.Green(), blue += colour.Blue();
                 }
                 const int count = factor * factor;
@@ -66,7 +68,8 @@ public:
         TDibIG sample;
         sample.Crea(steps, -steps, TrueColour, BlueFirst);
         for (int y = 0; y < steps; y++)
-            for (int x = 0; x < steps; x++) sample.SetPixel(x, y, At((x + 0.5) / steps, (y + 0.5) / steps), -1);
+            for (int x = 0; x < steps; x++)
+                sample.SetPixel(x, y, At((x + 0.5) / steps, (y + 0.5) / steps), -1);
         int spread = 0;
         sample.Calcula_Color_Medio_Rect({0, 0, steps, steps}, mean, spread);
         return spread;
@@ -79,8 +82,8 @@ private:
     Corners quad_;
 };
 
-// 256 colours for a picture: the box with the widest side is halved again and again. A true-colour atlas wouldn't
-// fit into a cell.
+// 256 colours for a picture: the box with the widest side is halved again and again. A true-colour atlas
+// wouldn't fit into a cell.
 std::vector<uint32_t> ChoosePalette(const TDibIG& picture) {
     constexpr size_t most = 256;
     using Colour = std::array<uint8_t, 3>;
@@ -98,7 +101,8 @@ std::vector<uint32_t> ChoosePalette(const TDibIG& picture) {
         Box box{of};
         for (int channel = 0; channel < 3; channel++) {
             const auto [low, high] = std::ranges::minmax(of, {}, [&](const Colour& c) { return c[channel]; });
-            if (high[channel] - low[channel] > box.width) box.channel = channel, box.width = high[channel] - low[channel];
+            if (high[channel] - low[channel] > box.width)
+                box.channel = channel, box.width = high[channel] - low[channel];
         }
         return box;
     };
@@ -108,7 +112,8 @@ std::vector<uint32_t> ChoosePalette(const TDibIG& picture) {
         if (!widest->width) break;
         const std::span<Colour> all = widest->colours;
         const int channel = widest->channel;
-        std::ranges::nth_element(all, all.begin() + all.size() / 2, {}, [&](const Colour& c) { return c[channel]; });
+        std::ranges::nth_element(all, all.begin() + all.size() / 2, {},
+                                 [&](const Colour& c) { return c[channel]; });
         *widest = boxOf(all.first(all.size() / 2));
         boxes.push_back(boxOf(all.subspan(all.size() / 2)));
     }
@@ -132,7 +137,8 @@ bool Building::LeeDeString(std::string_view name, std::string_view cornerText) {
         cornerText.remove_prefix(std::min(pair.size() + 1, cornerText.size()));
         vector2D corner;
         int end = 0;
-        if (std::sscanf(pair.c_str(), " (%lf , %lf ) %n", &corner.x, &corner.y, &end) != 2 || size_t(end) != pair.size())
+        if (std::sscanf(pair.c_str(), " (%lf , %lf ) %n", &corner.x, &corner.y, &end) != 2 ||
+            size_t(end) != pair.size())
             return false;
         corners.push_back(corner);
     }
@@ -140,8 +146,8 @@ bool Building::LeeDeString(std::string_view name, std::string_view cornerText) {
     return true;
 }
 
-std::optional<Building> Trata_Extras_y_Buildings(const TPolilineaCoords& feature, const TCapaPolilineas& layer,
-                                                 bool textures) {
+std::optional<Building> Trata_Extras_y_Buildings(const TPolilineaCoords& feature,
+                                                 const TCapaPolilineas& layer, bool textures) {
     const TAttrLines* own = feature.attr_lines.get();
     const bool area = feature.IsArea() || feature.tipo == POLIL__AREA_PLUGIN;
     if (!own || !(own->altura_techo > LowestBuilding)) return {};
@@ -161,16 +167,20 @@ std::optional<Building> Trata_Extras_y_Buildings(const TPolilineaCoords& feature
     return building;
 }
 
-void Comprime_Texturas(TDibVect& cell, const std::vector<const Building*>& sources, const TStringNomFitx& folder) {
+void Comprime_Texturas(TDibVect& cell, const std::vector<const Building*>& sources,
+                       const TStringNomFitx& folder) {
     constexpr int leastCorners = 3, strongestReduction = 16;
     constexpr double enough = 0.9;
     std::map<std::string, std::unique_ptr<TDibIGformat>> pictures;
     std::vector<std::pair<CellBuilding*, Straightened>> parts;
     for (size_t i = 0; i < sources.size(); i++) {
         const Building* source = sources[i];
-        if (!source || source->corners.size() < leastCorners || source->corners.size() > std::size(WholePicture)) continue;
+        if (!source || source->corners.size() < leastCorners ||
+            source->corners.size() > std::size(WholePicture))
+            continue;
         const auto [entry, isNew] = pictures.try_emplace(source->picture);
-        if (TStringNomFitx inside, file; isNew && JoinInside(folder, source->picture, inside) && FindInAnyCase(inside, file)) {
+        if (TStringNomFitx inside, file;
+            isNew && JoinInside(folder, source->picture, inside) && FindInAnyCase(inside, file)) {
             DString ignored;
             entry->second = std::make_unique<TDibIGformat>();
             if (!entry->second->Lee(file, ignored)) entry->second = nullptr;
@@ -192,7 +202,8 @@ void Comprime_Texturas(TDibVect& cell, const std::vector<const Building*>& sourc
     for (;; factor *= 2) {
         merger.ResetItems();
         for (const auto& [building, part] : parts)
-            merger.Add("", WholePicture, std::size(WholePicture), std::max(part.width / factor, 1), std::max(part.height / factor, 1));
+            merger.Add("", WholePicture, std::size(WholePicture), std::max(part.width / factor, 1),
+                       std::max(part.height / factor, 1));
         merger.Merge();
         double fitting = 0, all = 0;
         for (int i = 0; i < std::ssize(parts); i++) {
@@ -207,7 +218,8 @@ void Comprime_Texturas(TDibVect& cell, const std::vector<const Building*>& sourc
     for (int i = 0; i < std::ssize(parts); i++) {
         auto& [building, part] = parts[i];
         if (!merger.Get(i, place, count, unused, area)) continue;
-        part.PaintInto(atlas, int(std::lround(place[0].x * merger.AtlasSide)), int(std::lround(place[0].y * merger.AtlasSide)), factor);
+        part.PaintInto(atlas, int(std::lround(place[0].x * merger.AtlasSide)),
+                       int(std::lround(place[0].y * merger.AtlasSide)), factor);
         building->firstTexel = int(cell.texels.size());
         building->texelCount = uint8_t(sources[building - cell.buildings.data()]->corners.size());
         for (int corner = 0; corner < building->texelCount; corner++)

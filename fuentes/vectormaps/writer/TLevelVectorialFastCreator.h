@@ -18,7 +18,7 @@ struct TDatosF2 {
     TPolilineaFast header;  // its kind, layer and what it says of a road
     std::string name;
     size_t vertexCount = 0;
-    int pieces = 0;  // that it was cut into so far
+    int pieces = 0;                   // that it was cut into so far
     std::vector<uint16_t> laneWords;  // one for each lane, or none
     std::optional<TInfoAltsBuildingsCreator> building;
 };

@@ -67,8 +67,8 @@ std::string StyleKey(const TAttrLines& s) {
 TDatosF2 Importa_Linea(const TPolilineaCoords& feature, const TCapaPolilineas& layer, int id,
                        const TDatosExtraAnyade& extra, bool textures) {
     const TExtRoutingInfo* road = feature.ext_routing.get();
-    TDatosF2 out{{}, feature.nombre.c_str(), feature.Vertices().size(), 0, extra.laneWords,
-                 Trata_Extras_y_Buildings(feature, layer, textures)};
+    TDatosF2 out{{}, feature.nombre.c_str(), feature.Vertices().size(),
+                 0,  extra.laneWords,        Trata_Extras_y_Buildings(feature, layer, textures)};
     if (out.building && !out.building->picture.empty()) out.name.clear();  // it named the picture
     if (IsArea(feature) && out.vertexCount > 1 && feature.Vertices().front() == feature.Vertices().back())
         out.vertexCount--;  // rings are stored open
@@ -414,7 +414,8 @@ bool TMapaVectorialFastCreator::PackCells(size_t index, size_t first, size_t end
         std::vector<std::string> packed(count);
         std::vector<DString> reasons(count);
         ParallelFor(count, [&](size_t i) {
-            level.BuildCell(int(first + i), rankOfLayer, params_.textureFolder).Guarda(packed[i], format, routes, reasons[i]);
+            level.BuildCell(int(first + i), rankOfLayer, params_.textureFolder)
+                .Guarda(packed[i], format, routes, reasons[i]);
         });
         for (size_t i = 0; i < count; i++) {
             if (packed[i].empty()) return overflowedLevel = int(index), Fail(error, reasons[i]);
