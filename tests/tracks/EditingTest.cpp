@@ -57,6 +57,49 @@ TEST_F(Editing, BreaksAndSectionsStayBetweenTheirStretches) {
     }
 }
 
+// What follows from a change is found without going through all points, and is what a new track would tell.
+TEST_F(Editing, AChangeOfSomePointsGivesTheFiguresOfANewTrack) {
+    constexpr int kPoints = 40000, kEdits = 60;
+    Wanderer way(7);
+    way.Fill(track, kPoints);
+    for (int edit = 0; edit < kEdits; edit++) {
+        const int count = track.NumeroPuntos();
+        const int places[] = {0, 1, count - 1, count - 2, 16384, way.Below(count), way.Below(count), 30000};
+        const int i = places[edit % std::size(places)];
+        TPuntoCoord there = track.puntos[way.Below(count)].Coord;
+        if (!there.Rellenado()) there = At(0, 0);
+        const int kind = way.Below(3);
+        SCOPED_TRACE(testing::Message() << "edit " << edit << ", kind " << kind << ", point " << i);
+        if (kind == 0)
+            track.Inserta_Punto(i, there, true);
+        else if (kind == 1)
+            track.Elimina_Punto(i, true);
+        else
+            track.Desplaza_a(there, i, DESPL_Normal);
+
+        TVolGPS fresh;
+        fresh.Asigna_Vuelo(track);
+        ASSERT_EQ(fresh.NumeroPuntos(), track.NumeroPuntos());
+        EXPECT_NEAR(track.distancia, fresh.distancia, 0.01);
+        EXPECT_NEAR(track.distancia_3d, fresh.distancia_3d, 0.01);
+        EXPECT_EQ(track.altura_max, fresh.altura_max);
+        EXPECT_EQ(track.vario_max, fresh.vario_max);
+        EXPECT_NEAR(track.pulso_medio, fresh.pulso_medio, 0.01);
+        EXPECT_EQ(track.extremos.ExtremoNE(), fresh.extremos.ExtremoNE());
+        EXPECT_EQ(track.Numero(), fresh.Numero());
+        EXPECT_EQ(track.tramos->Numero(), fresh.tramos->Numero());
+        for (int j = 0; j < fresh.NumeroPuntos(); j += 97) {
+            ASSERT_NEAR(track.puntos[j].DistAcum, fresh.puntos[j].DistAcum, 0.01) << j;
+            ASSERT_EQ(track.Punto_Final_Tramo(j), fresh.Punto_Final_Tramo(j)) << j;
+            float distance = -1, expected = -1;
+            if (j % 4001 == 0)
+                ASSERT_EQ(track.Localiza_Punto(0, track.puntos[j].Coord, 10, 0, &distance),
+                          fresh.Localiza_Punto(0, track.puntos[j].Coord, 10, 0, &expected));
+        }
+        if (HasFailure()) break;
+    }
+}
+
 TEST_F(Editing, LivePointsGoInByTheirTime) {
     FillStraight(track, 3);
     EXPECT_EQ(track.Anyade_Punto_Temps_cp(Point(At(0, 201), 20), 20), -1);
