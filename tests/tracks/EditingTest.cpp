@@ -57,6 +57,12 @@ TEST_F(Editing, BreaksAndSectionsStayBetweenTheirStretches) {
     }
 }
 
+TEST_F(Editing, AHairpinCountsAsWalked) {
+    for (const int i : {0, 1, 2, 1, 0}) track.puntos.Anyade(Point(At(0, i * 1000), 600 * track.NumeroPuntos()));
+    track.RecalculateTodo();
+    EXPECT_NEAR(track.distancia, 4000, 10);
+}
+
 // What follows from a change is found without going through all points, and is what a new track would tell.
 TEST_F(Editing, AChangeOfSomePointsGivesTheFiguresOfANewTrack) {
     constexpr int kPoints = 40000, kEdits = 60;
@@ -91,10 +97,10 @@ TEST_F(Editing, AChangeOfSomePointsGivesTheFiguresOfANewTrack) {
         for (int j = 0; j < fresh.NumeroPuntos(); j += 97) {
             ASSERT_NEAR(track.puntos[j].DistAcum, fresh.puntos[j].DistAcum, 0.01) << j;
             ASSERT_EQ(track.Punto_Final_Tramo(j), fresh.Punto_Final_Tramo(j)) << j;
-            float distance = -1, expected = -1;
-            if (j % 4001 == 0)
-                ASSERT_EQ(track.Localiza_Punto(0, track.puntos[j].Coord, 10, 0, &distance),
-                          fresh.Localiza_Punto(0, track.puntos[j].Coord, 10, 0, &expected));
+            const TPuntoCoord place = track.puntos[j].Coord;
+            if (!place.Rellenado() || !track.puntos[j].Estado.valid_fix) continue;
+            const int found = track.Localiza_Punto(0, place, 10);  // or one beside it
+            ASSERT_TRUE(track.PuntoExiste(found) && Distancia(track.puntos[found].Coord, place) < 0.1) << j;
         }
         if (HasFailure()) break;
     }

@@ -180,6 +180,32 @@ TEST_F(Editing, TheEditorsUndoKeepsOnlyWhatChangedAndBringsSectionsBack) {
     EXPECT_EQ(document->undo.Numero(), steps);
 }
 
+// The editor holds only the part of a long track that it works on.
+TEST_F(Editing, ALongTrackIsEditedWhereverItIsClicked) {
+    constexpr int kPoints = 30000;
+    track = &Show<TVolGPS>(SavedTrack("long.trk", kPoints));
+    for (TPuntVol& point : track->puntos) point.SetAltura(100);
+    track->RecalculateTodo();
+    const auto before = Points();
+    RunAt(-1, CMD_EditTrack);
+    int steps = 0;
+    for (const int i : {kPoints - 1, 6000, 18000, 0}) {
+        view->idc.Posiciona_Centro_y_Escala(track->puntos[i].Coord, 1);
+        Paint();
+        const TPointIG from = Pixel(track->puntos[i].Coord), to(from.x + 60, from.y);
+        Drag(from, to);
+        EXPECT_NEAR(Pixel(track->puntos[i].Coord).x, to.x, 1) << i;
+        EXPECT_EQ(track->puntos[i].Temps.segs, std::get<2>(before[i]));
+        view->Key_Delete();
+        EXPECT_EQ(track->NumeroPuntos(), kPoints - 1) << i;
+        Run(CMD_Undo);
+        steps++;
+    }
+    EXPECT_EQ(track->NumeroPuntos(), kPoints);
+    while (steps--) Run(CMD_Undo);
+    EXPECT_EQ(Points(), before);
+}
+
 TEST_F(Editing, ASectionDroppedOnAnotherTrackJoinsIt) {
     RunAt(20, CMD_BeginSectionHere);
     TVolGPS& other = Show<TVolGPS>(SavedTrack("other.trk", 5));

@@ -8,6 +8,7 @@
 namespace {
 constexpr double kUnrelatedPlaces = 1000000;  // metres: such a step counts as none
 constexpr double kImpossibleSpeed = 1000;
+constexpr double kLongStep = 100;  // metres: more than a resting receiver wanders
 }  // namespace
 
 void SensorSums::Add(float reading, double seconds) {
@@ -97,7 +98,10 @@ double StepPass::AddStep(StepSums& sums, int i) {
     const double up = a >= -1000 && b >= -1000 ? b - a : 0;
     const double length = std::sqrt(flat * flat + up * up);
     sums.plain += flat, sums.plain_3d += length;
-    if (!IsMoving(sums.last_placed, i)) return 0;
+    // After a long step the track may turn back, so that its neighbours lie side by side.
+    const double taken = point.Temps - start.Temps;
+    const bool clear = flat > kLongStep && flat >= least_speed_ * taken && flat <= kImpossibleSpeed * taken;
+    if (!clear && !IsMoving(sums.last_placed, i)) return 0;
     sums.moving += flat, sums.moving_3d += length;
     return flat_distances_ ? flat : length;
 }
@@ -150,7 +154,8 @@ void StepPass::Run(StepSums& sums, int end) {
 
 void StepPass::RunInRuns(int begin, int end, int last_placed, std::vector<StepSums>& runs) {
     while (begin < end) {
-        StepSums run{.next = begin, .last_placed = last_placed};
+        StepSums run;
+        run.next = begin, run.last_placed = last_placed;
         if (begin && !from_file_) run.start = points_[begin - 1].DistAcum;
         Run(run, begin = std::min(begin + kRun, end));
         last_placed = run.last_placed;
