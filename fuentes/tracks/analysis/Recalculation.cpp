@@ -288,14 +288,15 @@ void TVolGPS::RecalculateTodo() {
 
 bool CatchUp(TVolGPS& track) {
     const TrackCache& cache = track.Cache();
-    if (!track.NumeroPuntos() || track.descargando || cache.in_job || cache.cancelled == cache.version)
-        return false;
+    if (!track.NumeroPuntos() || track.descargando) return false;
+    if (cache.in_job) return !track.recalcular;  // the second pass leaves the figures of the first as they are
+    if (cache.cancelled == cache.version) return !track.recalcular;
     track.Recalculate();
     return !track.recalcular;
 }
 
 void TVolGPS::UpdateEnergy() {
-    if (!CatchUp(*this) || !recalcular_energia) return;
+    if (cache_->in_job || !CatchUp(*this) || !recalcular_energia || cache_->cancelled == cache_->version) return;
     TThreadBlockElem block(*this, false, "TVolGPS::UpdateEnergy");
     RunEnergy(*this, nullptr);
 }
