@@ -150,7 +150,8 @@ void TEditTrack::Commit() {
     while (first < std::min(oldEnd, newEnd) && same(first, first)) first++;
     while (first < std::min(oldEnd, newEnd) && same(oldEnd - 1, newEnd - 1)) oldEnd--, newEnd--;
     if (first == oldEnd && first == newEnd) return;
-    const bool changed = Change(*track, first_ + first, oldEnd - first, newEnd - first);
+    const int at = first_ + first, removed = oldEnd - first, added = newEnd - first;
+    const bool changed = ChangePoints(*track, at, removed, added, [&] { Replace(*track, at, removed, added); });
     if (!Track()) return;
     if (changed)
         version_ = track->Version(), held_ += newEnd - oldEnd;
@@ -160,12 +161,12 @@ void TEditTrack::Commit() {
 }
 
 // A signature goes with the change, and only a copy of the whole track brings it back.
-bool TEditTrack::Change(TVolGPS& track, int first, int removed, int added) {
+bool TEditTrack::ChangePoints(TVolGPS& track, int first, int removed, int added, const std::function<void()>& edit) {
     if (track.EsSoloLectura() || track.Vuelo_Firmado() || track.en_vivo)
-        return ChangeElement(view_, track, [&] { return Replace(track, first, removed, added), true; });
+        return ChangeElement(view_, track, [&] { return edit(), true; });
     view_.Tool<Removals>().Finish();
     Remember(std::make_unique<PointRange>(track, first, removed, added));
-    Replace(track, first, removed, added);
+    edit();
     view_.Modificado_Objetos(false, &track);
     return true;
 }
@@ -202,7 +203,8 @@ void TEditTrack::DeleteMarkedPoints() {
     const int first = SelectedPoint();
     if (!track || !track->PuntoExiste(first)) return;
     const int last = std::max(first, lines_->punto_fin_sel < 0 ? -1 : first_ + lines_->punto_fin_sel);
-    if (!Change(*track, first, last - first + 1, 0) || !Track()) return;
+    const int count = last - first + 1;
+    if (!ChangePoints(*track, first, count, 0, [&] { Replace(*track, first, count, 0); }) || !Track()) return;
     const int left = std::max(first - 1, 0);
     Hold(*track, left, left);
     view_.Tool<LineEditor>().Edita_Polilinea(0, left - first_);

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -35,6 +36,10 @@ public:
     int SelectedPoint() const;  // of the track, or -1
     void DeleteMarkedPoints();
 
+    // An edit of some points of any track, in which `removed` ones from `first` on give way to `added` others. It is a
+    // step of undo that keeps only those. False: the user keeps the track's signature.
+    bool ChangePoints(TVolGPS& track, int first, int removed, int added, const std::function<void()>& edit);
+
     // What was undone in the editor can be done again, until the track changes in another way.
     bool UndoRange(std::unique_ptr<PointRange> range);
     bool CanRedo() const;
@@ -44,7 +49,6 @@ private:
     bool IsLong(const TVolGPS& track) const;
     void Hold(const TVolGPS& track, int first, int last);  // the line begins before and ends after them
     void CopyFromTrack(const TVolGPS& track);
-    bool Change(TVolGPS& track, int first, int removed, int added);  // Replace, as one step of undo
     void Remember(std::unique_ptr<PointRange> range);
     void Replace(TVolGPS& track, int first, int removed, int added);
 
