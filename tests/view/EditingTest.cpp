@@ -95,6 +95,14 @@ TEST_F(Editing, WindAndThermalsLeaveASignedFlightAsItIs) {
     EXPECT_FALSE(track->Vuelo_Firmado());
 }
 
+TEST_F(Editing, TheMenuTicksTheOrderOfTheTracks) {
+    const DString byLength = DString() << int(CAMPO_TrackDistance), byStart = DString() << int(CAMPO_TrackStart);
+    view->SetObjetoSeleccionado(track, -1, true);
+    Run(CMD_SortBy, byLength);
+    EXPECT_TRUE(view->Obten_Estado_Boton_2(CMD_SortBy, byLength).checked);
+    EXPECT_FALSE(view->Obten_Estado_Boton_2(CMD_SortBy, byStart).checked);
+}
+
 TEST_F(Editing, AClaimOpensAsARoute) {
     std::ofstream(docs / "claim.olc")
         << "na=Gil&w0bh=N&w0bg=41&w0bm=00&w0bmd=000&w0lh=E&w0lg=2&w0lm=00&w0lmd=000&";
