@@ -1,8 +1,10 @@
-#include "Proyectos/Auxiliar/InstallWizard/window/wxCustomButton.h"
+#include "window/wxCustomButton.h"
 
 #include <wx/dcbuffer.h>
 #include <wx/dcclient.h>
 #include <wx/renderer.h>
+
+namespace downloader {
 
 namespace {
 const wxColour kDisabled(201, 210, 138);
@@ -98,3 +100,5 @@ void wxCustomButton::Paint() {
     }
     if (HasFocus()) wxRendererNative::Get().DrawFocusRect(this, dc, style_ == Plain ? all.Deflate(3) : all);
 }
+
+}  // namespace downloader

@@ -3,6 +3,8 @@
 
 #include <functional>
 
+namespace downloader {
+
 // A text on a rounded surface, or a link that goes on with a sentence. It answers the mouse, the space bar and
 // the return key. A label that is too long for it is written smaller.
 class wxCustomButton : public wxPanel {
@@ -32,3 +34,5 @@ private:
     std::function<void()> clicked_;
     bool pressed_ = false;
 };
+
+}  // namespace downloader

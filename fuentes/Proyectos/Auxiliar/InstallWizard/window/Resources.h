@@ -1,0 +1,16 @@
+#pragma once
+#include <wx/bmpbndl.h>
+
+#include "base/DString.h"
+
+namespace downloader {
+
+// The texts and pictures that the program carries inside itself.
+
+wxBitmapBundle Picture(const char* name);  // "header", of data/downloader/pictures
+
+// From now on all texts are in that language ("de"); English when there is none of that name. True: it reads
+// from right to left.
+bool SelectLanguage(const DString& code);
+
+}  // namespace downloader
