@@ -51,7 +51,8 @@ bool SetDefault(const std::string& type, const std::string& entry) {
 
 bool RegisterUrlScheme(const char* scheme, const char* program) {
     const Text title(g_path_get_basename(program), g_free);
-    const std::string type = std::string("x-scheme-handler/") + scheme, entry = std::string(title.get()) + ".desktop";
+    const std::string type = std::string("x-scheme-handler/") + scheme,
+                      entry = std::string(title.get()) + ".desktop";
     const std::string wanted = std::string("[Desktop Entry]\nType=Application\nName=") + title.get() +
                                "\nExec=" + Quoted(program) + " %u\nNoDisplay=true\nMimeType=" + type + ";\n";
 

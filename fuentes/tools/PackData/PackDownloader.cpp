@@ -5,8 +5,8 @@
 #include "tools/PackData/PackData.h"
 #include "tools/PackData/XmlSource.h"
 
-// What the downloader carries inside itself, since an updated copy runs without the data folder: its texts, one
-// catalog a language, and its pictures. They become a list for its source Resources.cpp.
+// What the downloader carries inside itself, since an updated copy runs without the data folder: its texts,
+// one catalog a language, and its pictures. They become a list for its source Resources.cpp.
 
 namespace {
 
@@ -14,8 +14,8 @@ const Path kTexts = "downloader/texts", kEnglish = kTexts / "en.po", kPictures =
 
 using Catalog = std::map<std::string, std::string>;
 
-// The published binary format: a magic number, a revision, the count, then where the tables of the keys and of
-// the texts begin. An entry is a length and an offset.
+// The published binary format: a magic number, a revision, the count, then where the tables of the keys and
+// of the texts begin. An entry is a length and an offset.
 Catalog ReadCatalog(const std::string& mo) {
     const auto number = [&](size_t at) {
         uint32_t n = 0;
@@ -62,7 +62,8 @@ void CheckKeys(Packing& p, const Catalog& english) {
         }
     }
     for (const auto& [name, text] : english)
-        if (!used.contains(name)) p.Error(kEnglish, LineOf(p.Read(kEnglish), name), "no source shows this text");
+        if (!used.contains(name))
+            p.Error(kEnglish, LineOf(p.Read(kEnglish), name), "no source shows this text");
 }
 
 void CheckTranslation(Packing& p, const Path& file, const Catalog& english, const Catalog& texts) {
@@ -85,7 +86,9 @@ static const Packer packer("Downloader", {"downloader"}, [](Packing& p) {
     const auto add = [&](const std::string& name, const std::string& bytes) {
         list += "{\"" + name + "\", {" + Literal(bytes) + ", " + std::to_string(bytes.size()) + "}},\n";
     };
-    const auto compile = [&](const Path& file) { return p.Convert(p.Read(file), {"msgfmt", "-o", "-", "-"}); };
+    const auto compile = [&](const Path& file) {
+        return p.Convert(p.Read(file), {"msgfmt", "-o", "-", "-"});
+    };
 
     const Catalog english = ReadCatalog(compile(kEnglish));
     CheckKeys(p, english);

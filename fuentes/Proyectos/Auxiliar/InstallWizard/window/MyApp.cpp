@@ -53,7 +53,8 @@ bool MyApp::OnInit() {
     DString system;
     Mac_GetOSDisplayString(system);
     RegistraComun(DString("STEP") << kBuild.step << " . " << kBuild.Varno_GPS_InstallWizard_App
-                                  << " . Version App=" << varnogpsdownloader_version << " . OS Info=" << system);
+                                  << " . Version App=" << varnogpsdownloader_version
+                                  << " . OS Info=" << system);
 
     auto* window = new MyFrame(launchUrl);
     if (kBuild.step == 2) window->Show();

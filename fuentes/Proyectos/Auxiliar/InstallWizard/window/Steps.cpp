@@ -45,7 +45,8 @@ void TManagerDevices::State_Machine(Estados state) {
             // Before the start there is nothing to study, and a full card is no fault of the program.
             if (!initialised_ || !client_.allHaveRoom) return State_Machine(STAT_END);
             return Show_Window(Text("Txt.MgrComm.Er.Mail.Send.Mail")
-                                   << "\n\n" << Text("Txt.MgrComm.Er.Mail.Send.Mail.Note"),
+                                   << "\n\n"
+                                   << Text("Txt.MgrComm.Er.Mail.Send.Mail.Note"),
                                Text("Txt.Button.wifi.ok.next"), Text("Txt.Button.wifi.nook.next"));
         default:
             return;
@@ -87,7 +88,8 @@ void TManagerDevices::Login(const LaunchRecord& record) {
     ShowWait("");
     const auto login = [this, record](DString& error, TMonitorProc& monitor) {
         DString token = record.Token, session = record.sessionId;
-        if (!client_.Server_Login_Check(record.Email, record.Pwd, token, session, record.Idioma, error, &monitor))
+        if (!client_.Server_Login_Check(record.Email, record.Pwd, token, session, record.Idioma, error,
+                                        &monitor))
             return false;
         utils_.session = session;
         utils_.token = token;
@@ -148,16 +150,18 @@ void TManagerDevices::CheckTargets() {
     Hide_Background();
     ShowWait("");
     const auto optionalKb = std::make_shared<long long>(0);
-    RunJob([this, optionalKb](DString& error,
-                              TMonitorProc& monitor) { return utils_.GetDevicesToInstall(*optionalKb, error, &monitor); },
-           [this, optionalKb](bool ok, const DString& error) {
-               ShowWait(nullptr);
-               if (!ok) return SetError(error), State_Machine(STAT_ERROR);
-               if (*optionalKb <= 0) return State_Machine(STAT_CHECK_OVERWRITE_FILES_DEVICES);
-               Show_Window(Text("Txt.General.Txt.Install.Optional", {std::to_string(*optionalKb)}),
-                           Text("Txt.MgrDevices.Win.Button.Ok.Aceptar"),
-                           Text("Txt.MgrDevices.Win.Button.NoOk.Cancelar"));
-           });
+    RunJob(
+        [this, optionalKb](DString& error, TMonitorProc& monitor) {
+            return utils_.GetDevicesToInstall(*optionalKb, error, &monitor);
+        },
+        [this, optionalKb](bool ok, const DString& error) {
+            ShowWait(nullptr);
+            if (!ok) return SetError(error), State_Machine(STAT_ERROR);
+            if (*optionalKb <= 0) return State_Machine(STAT_CHECK_OVERWRITE_FILES_DEVICES);
+            Show_Window(Text("Txt.General.Txt.Install.Optional", {std::to_string(*optionalKb)}),
+                        Text("Txt.MgrDevices.Win.Button.Ok.Aceptar"),
+                        Text("Txt.MgrDevices.Win.Button.NoOk.Cancelar"));
+        });
 }
 
 void TManagerDevices::Answer(bool first) {
@@ -186,11 +190,12 @@ void TManagerDevices::Answer(bool first) {
 // ---- The installation
 
 void TManagerDevices::Install() {
-    RunJob([this](DString& error, TMonitorProc& monitor) { return utils_.DoInstallProducts(error, &monitor); },
-           [this](bool ok, const DString& error) {
-               SetError(error);
-               State_Machine(ok ? STAT_END : STAT_ERROR);
-           });
+    RunJob(
+        [this](DString& error, TMonitorProc& monitor) { return utils_.DoInstallProducts(error, &monitor); },
+        [this](bool ok, const DString& error) {
+            SetError(error);
+            State_Machine(ok ? STAT_END : STAT_ERROR);
+        });
     State_Machine(STAT_INSTALLING_DEVICES);
 }
 

@@ -65,7 +65,8 @@ bool PurgeFile(int lines) {
     std::ifstream in(file, std::ios::binary);
     const std::string text((std::istreambuf_iterator<char>(in)), {});
     size_t start = text.size();
-    for (int i = 0; i <= lines && start != text.npos; i++) start = start ? text.rfind('\n', start - 1) : text.npos;
+    for (int i = 0; i <= lines && start != text.npos; i++)
+        start = start ? text.rfind('\n', start - 1) : text.npos;
     if (start == text.npos) return in.good() || in.eof();
     std::ofstream out(file, std::ios::binary | std::ios::trunc);
     out << std::string_view(text).substr(start + 1);

@@ -58,16 +58,18 @@ wxStaticText* TManagerDevices::NewText(const wxColour& colour) {
 
 wxCustomButton* TManagerDevices::NewButton(const wxRect& place, const DString& label, const char* name,
                                            void (TManagerDevices::*handler)()) {
-    auto* button = new wxCustomButton(this, place, kMainColours, wxCustomButton::Plain, Shown(label), name,
-                                      [this, handler] { PostExecuteF([this, handler] { (this->*handler)(); }); });
+    auto* button =
+        new wxCustomButton(this, place, kMainColours, wxCustomButton::Plain, Shown(label), name,
+                           [this, handler] { PostExecuteF([this, handler] { (this->*handler)(); }); });
     button->Hide();
     return button;
 }
 
 wxCustomButton* TManagerDevices::NewLink(const DString& label, const char* name,
                                          void (TManagerDevices::*handler)()) {
-    auto* link = new wxCustomButton(this, {}, kLinkColours, wxCustomButton::Underlined, Shown(label), name,
-                                    [this, handler] { PostExecuteF([this, handler] { (this->*handler)(); }); });
+    auto* link =
+        new wxCustomButton(this, {}, kLinkColours, wxCustomButton::Underlined, Shown(label), name,
+                           [this, handler] { PostExecuteF([this, handler] { (this->*handler)(); }); });
     link->Hide();
     return link;
 }
@@ -75,7 +77,8 @@ wxCustomButton* TManagerDevices::NewLink(const DString& label, const char* name,
 void TManagerDevices::New_Controls() {
     for (auto* lines : {info_, centre_})
         for (int i = 0; i < 2; i++) lines[i] = NewText(*wxBLACK);
-    for (auto* text : {&noDevices_, &progressText_, &question_, &wifiQuestion_, &addressLabel_, &passwordLabel_})
+    for (auto* text :
+         {&noDevices_, &progressText_, &question_, &wifiQuestion_, &addressLabel_, &passwordLabel_})
         *text = NewText(*wxBLACK);
     wifiError_ = NewText(*wxRED);
     wifiQuestion_->SetFont(GetFont().Bold());
@@ -89,8 +92,8 @@ void TManagerDevices::New_Controls() {
                                  "scrolledWindowDev");
     list_->SetBackgroundColour(*wxWHITE);
     list_->Hide();
-    gauge_ = new wxGauge(this, wxID_ANY, 100, {(W - 300) / 2, 190}, {300, 15}, wxGA_HORIZONTAL, wxDefaultValidator,
-                         "gauge");
+    gauge_ = new wxGauge(this, wxID_ANY, 100, {(W - 300) / 2, 190}, {300, 15}, wxGA_HORIZONTAL,
+                         wxDefaultValidator, "gauge");
     gauge_->Hide();
 
     const auto field = [this](int top, long style) {
@@ -103,8 +106,7 @@ void TManagerDevices::New_Controls() {
 
     const DString here = Text("Txt.MgrDevices.Txt.Link");
     const auto at = [](int left, int top) { return wxRect({left, top}, kButton); };
-    central_ = NewButton({(W - 330) / 2, 155, 330, 70}, "", "m_button_1",
-                         &TManagerDevices::OnButton_1);
+    central_ = NewButton({(W - 330) / 2, 155, 330, 70}, "", "m_button_1", &TManagerDevices::OnButton_1);
     next_ = NewButton(at(kRightColumn, 375), Text("Txt.Button.Right.next"), "m_button_3",
                       &TManagerDevices::OnButton_3);
     update_ = NewLink(Text("Txt.Button.Left.update"), "m_button_update", &TManagerDevices::OnButton_2);
@@ -112,10 +114,11 @@ void TManagerDevices::New_Controls() {
     wifi_ = NewLink(here, "m_button_wifi", &TManagerDevices::OnButton_WIFI);
     wifiOk_ = NewButton(at(kLeftColumn + 20, 265), Text("Txt.Button.wifi.ok.next"), "m_button_WIFI_ok",
                         &TManagerDevices::OnButton_WIFI_OK);
-    wifiCancel_ = NewButton(at(kRightColumn - 50, 265), Text("Txt.Button.wifi.nook.next"), "m_button_WIFI_nook",
-                            &TManagerDevices::OnButton_WIFI_NOOK);
+    wifiCancel_ = NewButton(at(kRightColumn - 50, 265), Text("Txt.Button.wifi.nook.next"),
+                            "m_button_WIFI_nook", &TManagerDevices::OnButton_WIFI_NOOK);
     first_ = NewButton(at(kLeftColumn + 50, 265), "", "m_button_win_ok", &TManagerDevices::OnButton_Win_OK);
-    second_ = NewButton(at(kRightColumn - 50, 265), "", "m_button_win_nook", &TManagerDevices::OnButton_Win_NOOK);
+    second_ =
+        NewButton(at(kRightColumn - 50, 265), "", "m_button_win_nook", &TManagerDevices::OnButton_Win_NOOK);
 
     auto* help = new wxBitmapButton(this, wxID_ANY, Picture("help"), {W - 45, 75}, {26, 26}, wxBORDER_NONE,
                                     wxDefaultValidator, "m_button_faq");
@@ -180,7 +183,8 @@ void TManagerDevices::ShowProgressText(const DString& text) {
 void TManagerDevices::ShowSentences() {
     const auto place = [](int i) { return wxRect(kLeft, kInfoTops[i], kTextWidth, kInfoHeight); };
     Write(*info_[0],
-          Shown(utils_.devices.empty() ? Text("Txt.MgrDevices.Txt.ConnectDevs") : Pinta_text_Un_Producto()), place(0));
+          Shown(utils_.devices.empty() ? Text("Txt.MgrDevices.Txt.ConnectDevs") : Pinta_text_Un_Producto()),
+          place(0));
     Write(*info_[1], Shown(Text("Txt.MgrDevices.Txt.CheckDevs")), place(1), update_);
 }
 
@@ -199,21 +203,23 @@ void TManagerDevices::Pinta_Campos() {
         case STAT_ERROR:
             background_.clear();
             ShowWait(state_ == STAT_INSTALL_DEVICES ? "" : nullptr);
-            for (wxWindow* gone : std::initializer_list<wxWindow*>{
-                     info_[0], info_[1], update_, list_, noDevices_, downloads_, wifiQuestion_, wifiError_, wifi_,
-                     gauge_, progressText_})
+            for (wxWindow* gone :
+                 std::initializer_list<wxWindow*>{info_[0], info_[1], update_, list_, noDevices_, downloads_,
+                                                  wifiQuestion_, wifiError_, wifi_, gauge_, progressText_})
                 gone->Hide();
             if (state_ == STAT_CANCELLED) ShowMessage(Text("Txt.MgrDevices.Txt.InstallationCancelled"));
             if (state_ == STAT_ERROR)
                 ShowMessage(error_.strlen() ? error_ : Text("Txt.Button.Central.ErrorEnd"));
             if (state_ == STAT_END && !failed_)
-                ShowMessage(Text("Txt.MgrDevices.Txt.ProductInstalled") << (error_.strlen() ? "\n" : "") << error_);
+                ShowMessage(Text("Txt.MgrDevices.Txt.ProductInstalled")
+                            << (error_.strlen() ? "\n" : "") << error_);
             break;
         case STAT_STEP_ONE_INIT:
             if (utils_.IsNewVersion())
-                Write(*info_[0],
-                      Shown(Text("Txt.MgrUtils.Warn_UpdateVarnoGPSUploader", {utils_.update.version.c_str()})),
-                      kUpdateNotice);
+                Write(
+                    *info_[0],
+                    Shown(Text("Txt.MgrUtils.Warn_UpdateVarnoGPSUploader", {utils_.update.version.c_str()})),
+                    kUpdateNotice);
             break;
         default:
             break;
@@ -228,7 +234,8 @@ DString TManagerDevices::Pinta_text_Un_Producto() const {
                             {count > 1 ? std::to_string(count) : "", utils_.products[0].name.c_str()})
                            .c_str();
     for (const std::string_view gap : {"()", "  "})  // where the number would stand
-        if (const size_t at = text.find(gap); count == 1 && at != text.npos) text.replace(at, 2, gap[0] == ' ' ? " " : "");
+        if (const size_t at = text.find(gap); count == 1 && at != text.npos)
+            text.replace(at, 2, gap[0] == ' ' ? " " : "");
     return text.c_str();
 }
 
@@ -283,8 +290,8 @@ void TManagerDevices::Hide_Background() {
     next_->Enable(false);
     if (!background_.empty()) return;
     for (wxWindow* part :
-         std::initializer_list<wxWindow*>{list_, info_[0], info_[1], update_, central_, wifiQuestion_, wifiError_,
-                                          wifi_, noDevices_, downloads_}) {
+         std::initializer_list<wxWindow*>{list_, info_[0], info_[1], update_, central_, wifiQuestion_,
+                                          wifiError_, wifi_, noDevices_, downloads_}) {
         background_.emplace_back(part, part->IsShown());
         part->Hide();
     }

@@ -17,11 +17,11 @@ namespace downloader {
 enum Estados {
     STAT_ERROR = -2,  // tells what went wrong, and offers a report to the maker
     STAT_NOTHING = -1,
-    STAT_INIT = 0,                // asks to plug the devices in
-    STAT_SEARCH_DEVICES,          // says that it searches
-    STAT_UPDATE_DEVICES,          // searches, then lists them
-    STAT_SELECT_DEVICES,          // the user ticks some
-    STAT_CHECK_UNIT_TYPES_DEVICES,  // onto the memory card?
+    STAT_INIT = 0,                                // asks to plug the devices in
+    STAT_SEARCH_DEVICES,                          // says that it searches
+    STAT_UPDATE_DEVICES,                          // searches, then lists them
+    STAT_SELECT_DEVICES,                          // the user ticks some
+    STAT_CHECK_UNIT_TYPES_DEVICES,                // onto the memory card?
     STAT_CHECK_OVERWRITE_OPTIONAL_FILES_DEVICES,  // the overview map too?
     STAT_CHECK_OVERWRITE_FILES_DEVICES,           // files that are there already again?
     STAT_INSTALL_DEVICES = 8,

@@ -11,7 +11,8 @@ namespace downloader {
 
 namespace {
 
-constexpr int W = TManagerDevices::kWidth, kLeft = 20, kTextWidth = W - 65, kQuestionTop = 315, kLineHeight = 30;
+constexpr int W = TManagerDevices::kWidth, kLeft = 20, kTextWidth = W - 65, kQuestionTop = 315,
+              kLineHeight = 30;
 constexpr int kFieldWidth = 120, kAddressTop = 205, kPasswordTop = 235, kLabelDrop = 3, kGap = 10;
 constexpr wxRect kInstructions(kLeft, 90, kTextWidth, 108);
 
@@ -22,8 +23,8 @@ wxString Shown(const DString& text) { return wxString::FromUTF8(text.c_str()); }
 // ---- The phone
 
 void TManagerDevices::Show_Wifi() {
-    Write(*wifiQuestion_, Shown(Text("Txt.MgrDevices.Txt.Connect")), {kLeft, kQuestionTop, kTextWidth, kLineHeight},
-          wifi_);
+    Write(*wifiQuestion_, Shown(Text("Txt.MgrDevices.Txt.Connect")),
+          {kLeft, kQuestionTop, kTextWidth, kLineHeight}, wifi_);
 }
 
 void TManagerDevices::Pinta_Texto_Error_Wifi() {
@@ -35,8 +36,8 @@ void TManagerDevices::Pinta_Texto_Error_Wifi() {
 }
 
 void TManagerDevices::ShowWifiForm(bool show) {
-    for (wxWindow* part : std::initializer_list<wxWindow*>{addressLabel_, passwordLabel_, address_, password_, wifiOk_,
-                                                           wifiCancel_})
+    for (wxWindow* part : std::initializer_list<wxWindow*>{addressLabel_, passwordLabel_, address_, password_,
+                                                           wifiOk_, wifiCancel_})
         part->Show(show);
     if (!show) {
         Show_Background();
@@ -88,8 +89,8 @@ void TManagerDevices::OnButton_WIFI_NOOK() {
 
 void TManagerDevices::OnButton_Support() {
     const TStringNomFitx logs = ZipLogs(client_.WorkingFolder());
-    Mac_SendMailFull(logs.c_str(), SharedValue(keys::kSupportAddress), "VarnoGPSDownloader Support: ",
-                     SupportMail(error_, utils_.products).c_str());
+    Mac_SendMailFull(logs.c_str(), SharedValue(keys::kSupportAddress),
+                     "VarnoGPSDownloader Support: ", SupportMail(error_, utils_.products).c_str());
 }
 
 void TManagerDevices::OnButton_FAQ() { OpenPage(keys::kHelpPage); }
@@ -99,7 +100,8 @@ void TManagerDevices::OpenPage(const char* key) {
     const DString page = SharedValue(key);
     const bool leadsSomewhere = page.strlen() && page.strstr(".invalid") < 0;
     if (leadsSomewhere && Mac_ExecuteTask(nullptr, page, false)) return;
-    wxMessageBox(Shown(Text("Txt.MgrDevices.Err.Txt.Connect") << "\n" << key << " = " << page),
+    wxMessageBox(Shown(Text("Txt.MgrDevices.Err.Txt.Connect") << "\n"
+                                                              << key << " = " << page),
                  wxGetTopLevelParent(this)->GetLabel(), wxOK | wxICON_ERROR, this);
 }
 

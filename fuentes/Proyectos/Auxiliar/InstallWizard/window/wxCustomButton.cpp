@@ -11,8 +11,9 @@ const wxColour kDisabled(201, 210, 138);
 constexpr int kCornerRadius = 10, kMargin = 6, kSmallestFont = 6, kUnderline = 2;
 }  // namespace
 
-wxCustomButton::wxCustomButton(wxWindow* parent, const wxRect& place, const Colours& colours, Text_Style style,
-                               const wxString& label, const wxString& name, std::function<void()> clicked)
+wxCustomButton::wxCustomButton(wxWindow* parent, const wxRect& place, const Colours& colours,
+                               Text_Style style, const wxString& label, const wxString& name,
+                               std::function<void()> clicked)
     : colours_(colours), style_(style), clicked_(std::move(clicked)) {
     SetBackgroundStyle(wxBG_STYLE_PAINT);
     Create(parent, wxID_ANY, place.GetPosition(), place.GetSize(), wxBORDER_NONE | wxWANTS_CHARS, name);

@@ -5,8 +5,8 @@
 
 namespace downloader {
 
-// A text on a rounded surface, or a link that goes on with a sentence. It answers the mouse, the space bar and
-// the return key. A label that is too long for it is written smaller.
+// A text on a rounded surface, or a link that goes on with a sentence. It answers the mouse, the space bar
+// and the return key. A label that is too long for it is written smaller.
 class wxCustomButton : public wxPanel {
 public:
     enum Text_Style { Plain, Underlined };
