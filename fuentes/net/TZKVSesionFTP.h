@@ -22,6 +22,7 @@ public:
     bool Init(TInternetZKV&, const char* host, const char* user, const char* password, DString& error,
               bool passive = true, int port = 0);
     bool Busy() const { return busy_ > 0; }
+    void Watch(const TMonitorProc* monitor) { ftp_.Watch(monitor); }  // null, before it goes
 
     bool ChangeDir(const char* path, DString& error, bool slashes) override;
     bool GetCurrentDir(TStringNomFitx& path, DString& error, bool) override;

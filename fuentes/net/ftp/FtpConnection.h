@@ -20,6 +20,7 @@ public:
     bool FtpConnect(const char* host, int port);  // port 0: the usual one, or what follows the host's ":"
     bool FtpLogin(const char* user, const char* password);
     void FtpQuit();
+    void Watch(const TMonitorProc* monitor) { control_.monitor = monitor; }  // ends any wait when cancelled
     bool Connected() const { return control_.Connected(); }
     const char* FtpLastResponse() const { return reply_.c_str(); }
 
