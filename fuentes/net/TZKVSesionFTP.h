@@ -38,6 +38,7 @@ public:
     bool Allow_Disk_Space(int kb) override;
     bool Delete(const char* remote, DString& error) override;
     bool DeleteDir(const char* remote, DString& error) override;
+    bool Rename(const char* remote, const char* to) override;
     bool DoFtpCommand(bool send, const char* command, DString& reply);  // a SITE command
 
 private:

@@ -29,6 +29,9 @@ public:
     bool FtpChdir(const char* path) { return Command("CWD", path); }
     bool FtpRmdir(const char* path) { return Command("RMD", path); }
     bool FtpDelete(const char* path) { return Command("DELE", path); }
+    bool FtpRename(const char* path, const char* to) {
+        return Command("RNFR", path, MoreWanted) && Command("RNTO", to);
+    }
     bool FtpPwd(std::string& path);
     bool FtpSize(const char* path, long long& size);
     bool FtpAllowDiskSpace(int kb);

@@ -10,6 +10,7 @@
 #include "install/Phase.h"
 #include "install/TManagerComm.h"
 #include "install/Texts.h"
+#include "net/NetOptions.h"
 #include "net/TInternetZKV.h"
 
 namespace downloader {
@@ -24,10 +25,20 @@ DString WithRandomSuffix(const DString& url) {
     return DString(url) << (url.strchr('?') < 0 ? "?" : "&") << random;
 }
 
+DString ProgressText(long long bytes, long long total) {
+    constexpr int kBytesPerKb = 1024;
+    if (!total) return Text("Txt.MgrComm.Transferred1", {std::to_string(bytes / kBytesPerKb)});
+    DString number, unit, ofNumber, ofUnit;  // "1.50 (MB)"
+    TFitxUtils::Get_Text_Smart_Size(double(bytes)).Separa_en_Dos_Por(number, unit, ' ');
+    TFitxUtils::Get_Text_Smart_Size(double(total)).Separa_en_Dos_Por(ofNumber, ofUnit, ' ');
+    return Text("Txt.MgrComm.Transferred2", {number.c_str(), unit.c_str(), ofNumber.c_str(), ofUnit.c_str()});
+}
+
 }  // namespace
 
 TManagerComm::TManagerComm() : workingFolder_(Carpetas_del_Sistema(kCommonFolder).cache.c_str()) {
     workingFolder_ += "/viwdata";
+    NetOptions.ProgressText = ProgressText;
 }
 
 DevicePath TManagerComm::LocalFile(const TProduct& product, const TProductLink& link) const {

@@ -1,15 +1,18 @@
 // The products' files go from the working folder to the targets.
 #include <sys/stat.h>
 
+#include <filesystem>
 #include <set>
 
 #include "StorageElements/TStorageElementDruvel_Pocket.h"
+#include "base/FolderServices.h"
 #include "base/TRegistra.h"
 #include "files/TFicheroZKV.h"
 #include "files/archives/ArchiveReader.h"
 #include "files/archives/Zip.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/VolumeFiles.h"
+#include "files/io/TFicheroZKV_FTP.h"
 #include "install/Phase.h"
 #include "install/TManagerComm.h"
 #include "install/Texts.h"
@@ -57,6 +60,18 @@ bool FitsFormat(const DevicePath& folder, long long size, DString& error) {
     if (IsOnPhone(folder) || FitsVolumeFormat((folder + "/").c_str(), size)) return true;
     error << std::strerror(EFBIG);
     return false;
+}
+
+// To a phone under another name first, where the app can rename.
+bool SendWhole(const DevicePath& source, const DevicePath& place, DString& error, TMonitorProc* monitor) {
+    const TStringNomFitx part = (place + ".part").c_str(), whole = place.c_str();
+    DString from, to;
+    TFicheroZKV_FTP::SmellFTPPath_ZKV(part, &from);
+    TFicheroZKV_FTP::SmellFTPPath_ZKV(whole, &to);
+    const bool sent = TFitxUtils::Copy(source.c_str(), part, error, true, monitor);
+    if (sent && TTurnoFTP()->Rename(from, to)) return true;
+    TFitxUtils::Delete_File(part);
+    return sent && TFitxUtils::Copy(source.c_str(), whole, error, true, monitor);
 }
 
 }  // namespace
@@ -150,11 +165,30 @@ std::vector<DiskNeed> TManagerComm::InstallSizeRequired(const TInstallDevice& ta
 
 // ---- Putting it there
 
+// While it lives, no other downloader of this user touches the files that both would write.
+class TManagerComm::Working {
+public:
+    Working(TManagerComm& client, TMonitorProc* monitor) : client_(client) {
+        constexpr int kRetryMs = 200;
+        client.busy = true;
+        if (!TFitxUtils::Crea_Carpeta(client.workingFolder_.c_str())) return;
+        std::error_code error;
+        const std::string folder = std::filesystem::canonical(client.workingFolder_, error);
+        while (!error && !(lock_ = FolderLock::TryLock(folder.c_str())) &&
+               TMonitorProc::Sleep(monitor, kRetryMs))
+            continue;
+    }
+    Working(const Working&) = delete;
+    ~Working() { client_.busy = false; }
+
+private:
+    TManagerComm& client_;
+    std::unique_ptr<FolderLock> lock_;
+};
+
 bool TManagerComm::InstallProduct(std::span<TInstallDevice> targets, const TProduct& product, DString& error,
                                   TMonitorProc* monitor) {
-    busy = true;
-    const std::unique_ptr<std::atomic<bool>, void (*)(std::atomic<bool>*)> whileHere(
-        &busy, [](auto* b) { *b = false; });
+    const Working working(*this, monitor);
     const auto hasRoom = [](const TInstallDevice& target) { return target.hasRoom; };
     const bool some = std::ranges::any_of(targets, hasRoom);
     if (some && product.links.empty())
@@ -210,7 +244,7 @@ bool TManagerComm::InstallFile(const DevicePath& source, const DevicePath& folde
     const long long size = TFitxUtils::Tamanyo_Archivo_b(source.c_str());
     if (!MakeFolder(Above(place), error) || !FitsFormat(Above(place), size, error)) return false;
     if (IsOnPhone(place)) {
-        if (!TFitxUtils::Copy(source.c_str(), place.c_str(), error, true, monitor)) return false;
+        if (!SendWhole(source, place, error, monitor)) return false;
     } else {
         constexpr int kReading = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario,
                       kWhole = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro;

@@ -67,6 +67,7 @@ public:
     TStringNomFitx WorkingFolder() const { return (workingFolder_ + "/").c_str(); }
 
 private:
+    class Working;
     struct Fetching {
         DString url;
         DevicePath local;
