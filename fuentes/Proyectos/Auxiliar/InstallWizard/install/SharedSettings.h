@@ -14,7 +14,7 @@ inline constexpr char kDownloadsPage[] = "DownloadsPage";
 inline constexpr char kVersion[] = "Version";             // of the second program that ran last
 inline constexpr char kVersionStep1[] = "Version_Step1";  // of the first one's last package
 inline constexpr char kPhoneAddress[] = "IP";
-inline constexpr char kPhonePassword[] = "Password";  // enciphered for this machine
+inline constexpr char kPhonePassword[] = "Password";  // lies there enciphered
 }  // namespace keys
 
 void InitSharedSettings();             // makes the file, and lets failed transfers name the key to change

@@ -1,25 +1,20 @@
 #pragma once
-#include "base/TStringNomFitx.h"
+#include "StorageElements/DeviceFiles.h"
 
 class TStorageElementDruvel_Pocket;
-class TStorageElementDruvel_VarnoGPS_PC;
 
 namespace downloader {
 
-// A place where the products are to go: a device, a phone, or an installation of the main program. The
-// elements belong to the device list.
+// A place where the products are to go: a device, a phone, or an installation of the main program.
 struct TInstallDevice {
-    DString name;                                    // as it is listed
-    DString id;                                      // "NA": unusable
-    TStringNomFitx maps, data, radars;               // lists joined by "," or ";", of which the first counts
-    TStringNomFitx tracks;                           // of an installation, where it also takes data files
-    TStorageElementDruvel_Pocket* device = nullptr;  // one of the two
-    TStorageElementDruvel_VarnoGPS_PC* installation = nullptr;
+    DString name;  // as it is listed
+    std::string id;
+    DevicePath maps, data, radars;                   // an installation keeps data with its tracks
+    TStorageElementDruvel_Pocket* device = nullptr;  // null: an installation. The device list owns it
 
-    long long free = 0, required = 0;  // KB
+    long long free = 0, required = 0;  // KB, on the disk where room is scarcest
     bool hasRoom = true;
-    bool installed = false;  // all that it was to get
-    DString message;         // why not
+    DString message;  // why it hasn't got a product
 };
 
 }  // namespace downloader

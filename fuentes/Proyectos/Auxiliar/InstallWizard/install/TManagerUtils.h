@@ -38,7 +38,6 @@ public:
     std::vector<DeviceRow> devices;
 
     void GetDevices();  // after search.TakeOver(); nothing is ticked then
-    bool IsDeviceSelected(const DString& name) const;
     int GetSelectedDevices() const;
     DeviceRow* DeviceToAsk();  // the first ticked one whose memory the user has to choose; null: none
 
@@ -61,6 +60,8 @@ public:
     void MonitorCancel();
 
 private:
+    void CheckInstallationSize();
+
     TManagerComm& client_;
 };
 

@@ -2,7 +2,7 @@
 #include <string>
 #include <vector>
 
-#include "base/TStringNomFitx.h"
+#include "files/archives/Zip.h"
 
 namespace downloader {
 
@@ -15,14 +15,15 @@ struct TProductLink {
     long long size = 0;       // bytes
     bool optional = false;
     bool toDownload = true, toInstall = true;  // not when every target has it
-    bool updateable = false;                   // its name ends in a year
+
+    bool IsArchive() const { return Es_Extension_Zip(fileName); }
+    bool IsMapDescription() const { return fileName.es_extension("imp"); }  // small, and never out of date
 };
 
 // What the account has bought.
 struct TProduct {
     DString name, description;
     int id = 0;
-    bool verified = false;   // against what was downloaded before
     bool installed = false;  // one of its files is on a target already
     std::vector<TProductLink> links;
 };

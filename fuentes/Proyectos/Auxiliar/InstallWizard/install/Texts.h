@@ -15,4 +15,6 @@ DString Text(const char* key);
 // The values take the places of "%s", "%d" and "%ld", in their order.
 DString Text(const char* key, std::initializer_list<std::string> values);
 
+void AddLine(DString& text, const DString& line);  // unless it says so already
+
 }  // namespace downloader
