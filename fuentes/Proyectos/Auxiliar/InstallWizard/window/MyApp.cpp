@@ -7,6 +7,7 @@
 
 #include "base/System.h"
 #include "base/TRegistra.h"
+#include "files/translations/TIdiomaDef.h"
 #include "install/BuildRecord.h"
 #include "install/Programs.h"
 #include "install/SharedSettings.h"
@@ -43,6 +44,8 @@ bool MyApp::OnInit() {
     DString error;
     if (!Apple_Init_Paths(kCommonFolder, error)) RegistraComun(error);
     RegistraComun(DString("\n") << std::string(133, '=').c_str() << "\nMyApp::OnInit . Beginning of App\n");
+    DString texts;  // of what the downloader shares with the main program; it knows two languages
+    if (!TIdiomaDef::Init2(0, texts)) RegistraComun(texts);
     InitSharedSettings();
     if (kBuild.step == 1) {
         varnogpsdownloader_version = SharedValue(keys::kVersion);
