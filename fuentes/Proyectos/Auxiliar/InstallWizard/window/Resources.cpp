@@ -38,11 +38,12 @@ wxBitmapBundle Picture(const char* name) {
 bool SelectLanguage(const DString& code) {
     std::string_view bytes = Find(std::string(code.Vista()) + ".mo");
     if (bytes.empty()) bytes = Find("en.mo");
-    const std::shared_ptr<const wxMsgCatalog> catalog(wxMsgCatalog::CreateFromData(
-        wxScopedCharBuffer::CreateNonOwned(bytes.data(), bytes.size()), "messages"));
+    // Kept until the end: the toolkit's library doesn't hand out its destructor.
+    const wxMsgCatalog* const catalog = wxMsgCatalog::CreateFromData(
+        wxScopedCharBuffer::CreateNonOwned(bytes.data(), bytes.size()), "messages");
     Catalog = [catalog](const char* key) {
         const wxString* text = catalog ? catalog->GetString(wxString::FromAscii(key)) : nullptr;
-        return text ? DString(text->utf8_str()) : DString(key);
+        return text ? DString(*text) : DString(key);
     };
     return code == "he";
 }

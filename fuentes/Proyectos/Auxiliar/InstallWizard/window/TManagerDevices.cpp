@@ -15,17 +15,17 @@ namespace {
 constexpr int W = TManagerDevices::kWidth, H = TManagerDevices::kHeight;
 constexpr int kLeft = 20, kTextWidth = W - 65;
 constexpr int kInfoTops[] = {80, 120}, kInfoHeight = 38, kCentreTops[] = {150, 170}, kCentreHeight = 20;
-constexpr wxRect kMessage(kLeft, kInfoTops[0], kTextWidth, 70), kUpdateNotice(kLeft, 150, kTextWidth, 150),
+const wxRect kMessage(kLeft, kInfoTops[0], kTextWidth, 70), kUpdateNotice(kLeft, 150, kTextWidth, 150),
     kNoDevices(kLeft, 169, kTextWidth, 140), kProgressText(kLeft, 225, kTextWidth, 90),
     kQuestion(kLeft, 175, kTextWidth, 86);
-constexpr wxRect kList(0, 160, W - 10, 140);
+const wxRect kList(0, 160, W - 10, 140);
 constexpr int kRowHeight = 22, kRowLeft = 40, kRowsWithoutScrolling = 5;
 constexpr int kSeparatorTop = 350, kRightColumn = 2 * W / 3, kLeftColumn = W / 6;
-constexpr wxSize kButton(140, 30);
+const wxSize kButton(140, 30);
 
-const wxColour kDarkGreen(161, 180, 36), kGreen(161, 210, 36);
-const wxCustomButton::Colours kMainColours{kDarkGreen, kGreen, *wxWHITE, *wxWHITE},
-    kLinkColours{*wxWHITE, *wxWHITE, kDarkGreen, kGreen};
+const wxColour kWhite(255, 255, 255), kDarkGreen(161, 180, 36), kGreen(161, 210, 36);
+const wxCustomButton::Colours kMainColours{kDarkGreen, kGreen, kWhite, kWhite},
+    kLinkColours{kWhite, kWhite, kDarkGreen, kGreen};
 
 wxString Shown(const DString& text) { return wxString::FromUTF8(text.c_str()); }
 
@@ -38,7 +38,7 @@ TManagerDevices::TManagerDevices(wxWindow* frame, TManagerUtils& utils, TManager
       timer_(this) {
     constexpr int kFontPoints = 10;
     SetFont(wxFontInfo(kFontPoints).Family(wxFONTFAMILY_SWISS));
-    SetOwnBackgroundColour(*wxWHITE);  // whatever the desktop's theme
+    SetOwnBackgroundColour(kWhite);  // whatever the desktop's theme
     SetForegroundColour(*wxBLACK);
     Bind(wxEVT_PAINT, [this](wxPaintEvent&) { PaintPictures(); });
     Bind(wxEVT_TIMER, [this](wxTimerEvent&) { OnTimer(); });
@@ -85,12 +85,12 @@ void TManagerDevices::New_Controls() {
 
     message_ = new wxTextCtrl(this, wxID_ANY, "", kMessage.GetPosition(), kMessage.GetSize(),
                               wxTE_MULTILINE | wxTE_READONLY | wxBORDER_NONE, wxDefaultValidator, "message");
-    message_->SetBackgroundColour(*wxWHITE);
+    message_->SetBackgroundColour(kWhite);
     message_->SetForegroundColour(*wxBLACK);
     message_->Hide();
     list_ = new wxScrolledWindow(this, wxID_ANY, kList.GetPosition(), kList.GetSize(), wxVSCROLL,
                                  "scrolledWindowDev");
-    list_->SetBackgroundColour(*wxWHITE);
+    list_->SetBackgroundColour(kWhite);
     list_->Hide();
     gauge_ = new wxGauge(this, wxID_ANY, 100, {(W - 300) / 2, 190}, {300, 15}, wxGA_HORIZONTAL,
                          wxDefaultValidator, "gauge");
@@ -122,12 +122,12 @@ void TManagerDevices::New_Controls() {
 
     auto* help = new wxBitmapButton(this, wxID_ANY, Picture("help"), {W - 45, 75}, {26, 26}, wxBORDER_NONE,
                                     wxDefaultValidator, "m_button_faq");
-    help->SetBackgroundColour(*wxWHITE);
+    help->SetBackgroundColour(kWhite);
     help->Bind(wxEVT_BUTTON, [this](wxCommandEvent&) { OnButton_FAQ(); });
     help_ = help;
 
     if (const int version = varnogpsdownloader_version.atoi()) {
-        auto* text = NewText(*wxWHITE);
+        auto* text = NewText(kWhite);
         text->SetLabel(wxString::Format("v%d.%02d", version / 100, version % 100));
         text->SetPosition({W - 45, 15});
         text->Show();
@@ -183,7 +183,7 @@ void TManagerDevices::ShowProgressText(const DString& text) {
 void TManagerDevices::ShowSentences() {
     const auto place = [](int i) { return wxRect(kLeft, kInfoTops[i], kTextWidth, kInfoHeight); };
     Write(*info_[0],
-          Shown(utils_.devices.empty() ? Text("Txt.MgrDevices.Txt.ConnectDevs") : Pinta_text_Un_Producto()),
+          utils_.devices.empty() ? Shown(Text("Txt.MgrDevices.Txt.ConnectDevs")) : Pinta_text_Un_Producto(),
           place(0));
     Write(*info_[1], Shown(Text("Txt.MgrDevices.Txt.CheckDevs")), place(1), update_);
 }
@@ -227,16 +227,16 @@ void TManagerDevices::Pinta_Campos() {
 }
 
 // The sentence above the list.
-DString TManagerDevices::Pinta_text_Un_Producto() const {
+wxString TManagerDevices::Pinta_text_Un_Producto() const {
     if (utils_.products.empty()) return {};
     const size_t count = utils_.products.size();
-    std::string text = Text("Txt.MgrDevices.Txt.SelectDevs",
-                            {count > 1 ? std::to_string(count) : "", utils_.products[0].name.c_str()})
-                           .c_str();
-    for (const std::string_view gap : {"()", "  "})  // where the number would stand
-        if (const size_t at = text.find(gap); count == 1 && at != text.npos)
-            text.replace(at, 2, gap[0] == ' ' ? " " : "");
-    return text.c_str();
+    wxString text = Shown(Text("Txt.MgrDevices.Txt.SelectDevs",
+                               {count > 1 ? std::to_string(count) : "", utils_.products[0].name.c_str()}));
+    if (count == 1) {  // where the number would stand
+        text.Replace("()", "", false);
+        text.Replace("  ", " ", false);
+    }
+    return text;
 }
 
 void TManagerDevices::Show_Devices() {

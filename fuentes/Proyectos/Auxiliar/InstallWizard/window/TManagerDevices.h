@@ -65,7 +65,7 @@ private:
     void ShowSentences();  // above the list
     void ShowProgressText(const DString& text);
     void Show_Devices();
-    DString Pinta_text_Un_Producto() const;
+    wxString Pinta_text_Un_Producto() const;
     void Show_Window(const DString& text, const DString& first, const DString& second);
     void Hide_Window();
     void Hide_Background();

@@ -14,7 +14,7 @@ namespace {
 constexpr int W = TManagerDevices::kWidth, kLeft = 20, kTextWidth = W - 65, kQuestionTop = 315,
               kLineHeight = 30;
 constexpr int kFieldWidth = 120, kAddressTop = 205, kPasswordTop = 235, kLabelDrop = 3, kGap = 10;
-constexpr wxRect kInstructions(kLeft, 90, kTextWidth, 108);
+const wxRect kInstructions(kLeft, 90, kTextWidth, 108);
 
 wxString Shown(const DString& text) { return wxString::FromUTF8(text.c_str()); }
 
@@ -41,7 +41,8 @@ void TManagerDevices::ShowWifiForm(bool show) {
         part->Show(show);
     if (!show) {
         Show_Background();
-        return wifiError_->Hide();
+        wifiError_->Hide();
+        return;
     }
     Hide_Background();
     Write(*info_[1], Shown(Text("Txt.MgrDevices.Txt.Connect.FTP")), kInstructions);

@@ -8,7 +8,7 @@ namespace downloader {
 
 namespace {
 const wxColour kDisabled(201, 210, 138);
-constexpr int kCornerRadius = 10, kMargin = 6, kSmallestFont = 6, kUnderline = 2;
+constexpr int kCornerRadius = 10, kMargin = 6, kSmallestFont = 6, kUnderline = 2, kFocusMargin = 3;
 }  // namespace
 
 wxCustomButton::wxCustomButton(wxWindow* parent, const wxRect& place, const Colours& colours,
@@ -69,7 +69,7 @@ void wxCustomButton::Key(wxKeyEvent& event) {
 
 void wxCustomButton::Paint() {
     wxAutoBufferedPaintDC dc(this);
-    const wxRect all(GetClientSize());
+    wxRect all(GetClientSize());
     dc.SetBackground(GetParent()->GetBackgroundColour());
     dc.Clear();
 
@@ -99,7 +99,8 @@ void wxCustomButton::Paint() {
         dc.SetPen(dc.GetTextForeground());
         dc.DrawLine(place.GetLeft(), place.GetBottom(), place.GetRight() + 1, place.GetBottom());
     }
-    if (HasFocus()) wxRendererNative::Get().DrawFocusRect(this, dc, style_ == Plain ? all.Deflate(3) : all);
+    if (HasFocus())
+        wxRendererNative::Get().DrawFocusRect(this, dc, style_ == Plain ? all.Deflate(kFocusMargin) : all);
 }
 
 }  // namespace downloader
