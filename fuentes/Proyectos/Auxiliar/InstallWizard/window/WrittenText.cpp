@@ -1,5 +1,6 @@
 #include "window/WrittenText.h"
 
+#include <wx/arrstr.h>
 #include <wx/textwrapper.h>
 
 namespace downloader {
@@ -12,6 +13,12 @@ struct wxLabelWrapper2 : wxTextWrapper {
     wxString text, lastLine;
     int lines = 1;
 
+    int Width(const wxWindow& control) const {
+        int width = 0;
+        for (const wxString& line : wxSplit(text, '\n', '\0'))
+            width = std::max(width, control.GetTextExtent(line).x);
+        return width;
+    }
     void OnOutputLine(const wxString& line) override { text += lastLine = line; }
     void OnNewLine() override { text += '\n', lines++; }
 };
@@ -32,7 +39,9 @@ void Write(wxStaticText& control, const wxString& text, const wxRect& room, wxWi
         if (end.y + height > room.height && points > kSmallestFont) continue;
 
         control.SetLabelText(wrapped.text);
-        control.SetSize(wxRect(room.GetPosition(), control.GetBestSize()));
+        // Its own idea of its size is that of the letters before.
+        control.SetSize(wxRect(room.GetPosition(),
+                               wxSize(2, 0) + wxSize(wrapped.Width(control), wrapped.lines * height)));
         control.Show();
         if (link) {
             link->Move(room.GetPosition() + end);

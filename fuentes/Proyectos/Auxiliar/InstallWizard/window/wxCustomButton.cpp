@@ -1,6 +1,5 @@
 #include "window/wxCustomButton.h"
 
-#include <wx/dcbuffer.h>
 #include <wx/dcclient.h>
 #include <wx/renderer.h>
 
@@ -15,7 +14,7 @@ wxCustomButton::wxCustomButton(wxWindow* parent, const wxRect& place, const Colo
                                Text_Style style, const wxString& label, const wxString& name,
                                std::function<void()> clicked)
     : colours_(colours), style_(style), clicked_(std::move(clicked)) {
-    SetBackgroundStyle(wxBG_STYLE_PAINT);
+    SetBackgroundStyle(wxBG_STYLE_TRANSPARENT);
     Create(parent, wxID_ANY, place.GetPosition(), place.GetSize(), wxBORDER_NONE | wxWANTS_CHARS, name);
     SetLabel(label);
     SetCursor(wxCURSOR_HAND);
@@ -68,10 +67,8 @@ void wxCustomButton::Key(wxKeyEvent& event) {
 }
 
 void wxCustomButton::Paint() {
-    wxAutoBufferedPaintDC dc(this);
+    wxPaintDC dc(this);
     wxRect all(GetClientSize());
-    dc.SetBackground(GetParent()->GetBackgroundColour());
-    dc.Clear();
 
     const wxColour surface = pressed_                         ? colours_.pressedBackground
                              : IsEnabled() || style_ != Plain ? colours_.background
