@@ -77,9 +77,8 @@ void MyFrame::OnClose(wxCloseEvent& event) {
     if (asking_) return event.Veto();
     if (client_.busy && event.CanVeto()) {
         asking_ = true;
-        const int answer =
-            wxMessageBox(wxString::FromUTF8(Text("Txt.General.Txt.Warn.Exit_Downloading").c_str()),
-                         GetTitle(), wxYES_NO | wxICON_QUESTION, this);
+        const int answer = wxMessageBox(Shown(Text("Txt.General.Txt.Warn.Exit_Downloading")), GetTitle(),
+                                        wxYES_NO | wxICON_QUESTION, this);
         asking_ = false;
         if (answer != wxYES) return event.Veto();
     }

@@ -17,6 +17,8 @@ constexpr Resource kResources[] = {
 #include "packing/DownloaderResources.inc"
 };
 
+bool rightToLeft = false;
+
 std::string_view Find(const std::string& name) {
     const auto* found = std::ranges::find(kResources, name, &Resource::name);
     return found == std::end(kResources) ? std::string_view() : found->bytes;
@@ -45,7 +47,16 @@ bool SelectLanguage(const DString& code) {
         const wxString* text = catalog ? catalog->GetString(wxString::FromAscii(key)) : nullptr;
         return text ? DString(*text) : DString(key);
     };
-    return code == "he";
+    return rightToLeft = code == "he";
+}
+
+wxString Shown(const DString& text) {
+    wxString shown = wxString::FromUTF8(text.c_str());
+    if (!rightToLeft) return shown;
+    const wxString mark =
+        wxUniChar(0x200F);  // else a line that begins with a Latin name would go the other way
+    shown.Replace("\n", "\n" + mark);
+    return mark + shown;
 }
 
 }  // namespace downloader

@@ -13,4 +13,6 @@ wxBitmapBundle Picture(const char* name);  // "header", of data/downloader/pictu
 // from right to left.
 bool SelectLanguage(const DString& code);
 
+wxString Shown(const DString& text);  // for a control: each line goes in the language's direction
+
 }  // namespace downloader

@@ -27,8 +27,6 @@ const wxColour kWhite(255, 255, 255), kDarkGreen(161, 180, 36), kGreen(161, 210,
 const wxCustomButton::Colours kMainColours{kDarkGreen, kGreen, kWhite, kWhite},
     kLinkColours{kWhite, kWhite, kDarkGreen, kGreen};
 
-wxString Shown(const DString& text) { return wxString::FromUTF8(text.c_str()); }
-
 }  // namespace
 
 TManagerDevices::TManagerDevices(wxWindow* frame, TManagerUtils& utils, TManagerComm& client)

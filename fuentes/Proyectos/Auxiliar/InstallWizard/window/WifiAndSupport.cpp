@@ -4,6 +4,7 @@
 #include "base/System.h"
 #include "install/SharedSettings.h"
 #include "install/Texts.h"
+#include "window/Resources.h"
 #include "window/SupportReport.h"
 #include "window/TManagerDevices.h"
 
@@ -15,8 +16,6 @@ constexpr int W = TManagerDevices::kWidth, kLeft = 20, kTextWidth = W - 65, kQue
               kLineHeight = 30;
 constexpr int kFieldWidth = 120, kAddressTop = 205, kPasswordTop = 235, kLabelDrop = 3, kGap = 10;
 const wxRect kInstructions(kLeft, 90, kTextWidth, 108);
-
-wxString Shown(const DString& text) { return wxString::FromUTF8(text.c_str()); }
 
 }  // namespace
 
@@ -61,8 +60,8 @@ void TManagerDevices::ShowWifiForm(bool show) {
 
 void TManagerDevices::OnButton_WIFI() {
     if (address_->IsShown() || state_ < STAT_UPDATE_DEVICES || state_ > STAT_SELECT_DEVICES) return;
-    address_->ChangeValue(Shown(SharedValue(keys::kPhoneAddress)));
-    password_->ChangeValue(Shown(SharedValue(keys::kPhonePassword)));
+    address_->ChangeValue(SharedValue(keys::kPhoneAddress));
+    password_->ChangeValue(SharedValue(keys::kPhonePassword));
     ShowWifiForm(true);
     address_->SetFocus();
 }
@@ -71,9 +70,11 @@ void TManagerDevices::OnButton_WIFI_OK() {
     phone_.address = DString(address_->GetValue().Trim().Trim(false));
     phone_.password = DString(password_->GetValue().Upper());
     phoneConfigured_ = phone_.address.strlen() && phone_.password.strlen();
-    if (!phoneConfigured_)
+    if (!phoneConfigured_) {
+        (phone_.address.strlen() ? password_ : address_)->SetFocus();
         return WriteCentred(*wifiError_, Shown(Text("Txt.MgrDevices.Txt.Fill.Fields.FTP")),
                             {0, kQuestionTop, W, kLineHeight});
+    }
     SetSharedValue(keys::kPhoneAddress, phone_.address);
     SetSharedValue(keys::kPhonePassword, phone_.password);
     ShowWifiForm(false);

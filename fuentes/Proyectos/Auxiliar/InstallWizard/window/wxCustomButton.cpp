@@ -15,7 +15,7 @@ wxCustomButton::wxCustomButton(wxWindow* parent, const wxRect& place, const Colo
                                std::function<void()> clicked)
     : colours_(colours), style_(style), clicked_(std::move(clicked)) {
     SetBackgroundStyle(wxBG_STYLE_TRANSPARENT);
-    Create(parent, wxID_ANY, place.GetPosition(), place.GetSize(), wxBORDER_NONE | wxWANTS_CHARS, name);
+    Create(parent, wxID_ANY, place.GetPosition(), place.GetSize(), wxBORDER_NONE, wxDefaultValidator, name);
     SetLabel(label);
     SetCursor(wxCURSOR_HAND);
     Bind(wxEVT_PAINT, [this](wxPaintEvent&) { Paint(); });
@@ -37,7 +37,7 @@ void wxCustomButton::SetLabel(const wxString& label) {
 }
 
 bool wxCustomButton::Enable(bool enable) {
-    const bool changed = wxPanel::Enable(enable);
+    const bool changed = wxControl::Enable(enable);
     SetCursor(enable ? wxCURSOR_HAND : wxCURSOR_ARROW);
     Refresh();
     return changed;
@@ -60,8 +60,6 @@ void wxCustomButton::Key(wxKeyEvent& event) {
     const int key = event.GetKeyCode();
     if (key == WXK_SPACE || key == WXK_RETURN || key == WXK_NUMPAD_ENTER)
         clicked_();
-    else if (key == WXK_TAB)
-        Navigate(event.ShiftDown() ? wxNavigationKeyEvent::IsBackward : wxNavigationKeyEvent::IsForward);
     else
         event.Skip();
 }

@@ -1,5 +1,5 @@
 #pragma once
-#include <wx/panel.h>
+#include <wx/control.h>
 
 #include <functional>
 
@@ -7,7 +7,7 @@ namespace downloader {
 
 // A text on a rounded surface, or a link that goes on with a sentence. It answers the mouse, the space bar
 // and the return key. A label that is too long for it is written smaller.
-class wxCustomButton : public wxPanel {
+class wxCustomButton : public wxControl {
 public:
     enum Text_Style { Plain, Underlined };
     struct Colours {
