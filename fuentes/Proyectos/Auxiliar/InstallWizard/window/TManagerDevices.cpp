@@ -19,11 +19,11 @@ const wxRect kMessage(kLeft, kInfoTops[0], kTextWidth, 70), kUpdateNotice(kLeft,
     kNoDevices(kLeft, 169, kTextWidth, 140), kProgressText(kLeft, 225, kTextWidth, 90),
     kQuestion(kLeft, 175, kTextWidth, 86);
 const wxRect kList(0, 160, W - 10, 140);
-constexpr int kRowHeight = 22, kRowLeft = 40, kRowsWithoutScrolling = 5;
+constexpr int kRowHeight = 22, kRowLeft = 40, kBoxWidth = 30, kRowsWithoutScrolling = 5;
 constexpr int kSeparatorTop = 350, kRightColumn = 2 * W / 3, kLeftColumn = W / 6;
 const wxSize kButton(140, 30);
 
-const wxColour kWhite(255, 255, 255), kDarkGreen(161, 180, 36), kGreen(161, 210, 36);
+const wxColour kWhite(255, 255, 255), kBlack(0, 0, 0), kDarkGreen(161, 180, 36), kGreen(161, 210, 36);
 const wxCustomButton::Colours kMainColours{kDarkGreen, kGreen, kWhite, kWhite},
     kLinkColours{kWhite, kWhite, kDarkGreen, kGreen};
 
@@ -37,7 +37,7 @@ TManagerDevices::TManagerDevices(wxWindow* frame, TManagerUtils& utils, TManager
     constexpr int kFontPoints = 10;
     SetFont(wxFontInfo(kFontPoints).Family(wxFONTFAMILY_SWISS));
     SetOwnBackgroundColour(kWhite);  // whatever the desktop's theme
-    SetForegroundColour(*wxBLACK);
+    SetForegroundColour(kBlack);
     Bind(wxEVT_PAINT, [this](wxPaintEvent&) { PaintPictures(); });
     Bind(wxEVT_TIMER, [this](wxTimerEvent&) { OnTimer(); });
     New_Controls();
@@ -74,17 +74,17 @@ wxCustomButton* TManagerDevices::NewLink(const DString& label, const char* name,
 
 void TManagerDevices::New_Controls() {
     for (auto* lines : {info_, centre_})
-        for (int i = 0; i < 2; i++) lines[i] = NewText(*wxBLACK);
+        for (int i = 0; i < 2; i++) lines[i] = NewText(kBlack);
     for (auto* text :
          {&noDevices_, &progressText_, &question_, &wifiQuestion_, &addressLabel_, &passwordLabel_})
-        *text = NewText(*wxBLACK);
+        *text = NewText(kBlack);
     wifiError_ = NewText(*wxRED);
     wifiQuestion_->SetFont(GetFont().Bold());
 
     message_ = new wxTextCtrl(this, wxID_ANY, "", kMessage.GetPosition(), kMessage.GetSize(),
                               wxTE_MULTILINE | wxTE_READONLY | wxBORDER_NONE, wxDefaultValidator, "message");
     message_->SetBackgroundColour(kWhite);
-    message_->SetForegroundColour(*wxBLACK);
+    message_->SetForegroundColour(kBlack);
     message_->Hide();
     list_ = new wxScrolledWindow(this, wxID_ANY, kList.GetPosition(), kList.GetSize(), wxVSCROLL,
                                  "scrolledWindowDev");
@@ -255,11 +255,13 @@ void TManagerDevices::Show_Devices() {
     else
         list_->SetScrollbars(0, 0, 0, 0);
     for (int i = 0; i < rows; i++) {
-        auto* box = new wxCheckBox(list_, wxID_ANY, "", {kRowLeft, i * kRowHeight},
-                                   {kList.width - 2 * kRowLeft, kRowHeight});
+        auto* box = new wxCheckBox(list_, wxID_ANY, "", {kRowLeft, i * kRowHeight});
         box->SetLabelText(Shown(utils_.devices[size_t(i)].name));
         box->SetFont(GetFont().Bold());
-        box->SetForegroundColour(*wxBLACK);
+        box->SetForegroundColour(kBlack);
+        box->SetSize(
+            std::min(box->GetTextExtent(box->GetLabelText()).x + kBoxWidth, kList.width - 2 * kRowLeft),
+            kRowHeight);
         box->Bind(wxEVT_CHECKBOX,
                   [this, i](wxCommandEvent& event) { OnCheckBoxDevicesClick(size_t(i), event.IsChecked()); });
         boxes_.push_back(box);

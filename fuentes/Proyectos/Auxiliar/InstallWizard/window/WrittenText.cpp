@@ -8,6 +8,7 @@ namespace downloader {
 namespace {
 
 constexpr int kSmallestFont = 7, kBeforeLink = 3;
+constexpr wchar_t kRightToLeftMark = 0x200F;
 
 struct wxLabelWrapper2 : wxTextWrapper {
     wxString text, lastLine;
@@ -20,7 +21,11 @@ struct wxLabelWrapper2 : wxTextWrapper {
         return width;
     }
     void OnOutputLine(const wxString& line) override { text += lastLine = line; }
-    void OnNewLine() override { text += '\n', lines++; }
+    void OnNewLine() override {
+        text += '\n';
+        if (text[0] == kRightToLeftMark) text += kRightToLeftMark;  // it holds for one line
+        lines++;
+    }
 };
 
 }  // namespace
