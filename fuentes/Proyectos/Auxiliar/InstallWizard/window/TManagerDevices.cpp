@@ -47,8 +47,8 @@ TManagerDevices::~TManagerDevices() = default;
 
 // ---- Controls
 
-wxStaticText* TManagerDevices::NewText(const wxColour& colour) {
-    auto* text = new wxStaticText(this, wxID_ANY, "", {kLeft, 0});
+wxStaticText* TManagerDevices::NewText(const wxColour& colour, long style) {
+    auto* text = new wxStaticText(this, wxID_ANY, "", {kLeft, 0}, wxDefaultSize, style);
     text->SetForegroundColour(colour);
     text->Hide();
     return text;
@@ -75,9 +75,9 @@ wxCustomButton* TManagerDevices::NewLink(const DString& label, const char* name,
 void TManagerDevices::New_Controls() {
     for (auto* lines : {info_, centre_})
         for (int i = 0; i < 2; i++) lines[i] = NewText(kBlack);
-    for (auto* text :
-         {&noDevices_, &progressText_, &question_, &wifiQuestion_, &addressLabel_, &passwordLabel_})
+    for (auto* text : {&noDevices_, &question_, &wifiQuestion_, &addressLabel_, &passwordLabel_})
         *text = NewText(kBlack);
+    progressText_ = NewText(kBlack, wxALIGN_CENTRE_HORIZONTAL);
     wifiError_ = NewText(*wxRED);
     wifiQuestion_->SetFont(GetFont().Bold());
 

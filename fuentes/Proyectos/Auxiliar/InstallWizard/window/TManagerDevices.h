@@ -53,7 +53,7 @@ public:
 private:
     // ---- Controls (TManagerDevices.cpp)
     void New_Controls();
-    wxStaticText* NewText(const wxColour& colour);
+    wxStaticText* NewText(const wxColour& colour, long style = 0);
     wxCustomButton* NewButton(const wxRect& place, const DString& label, const char* name,
                               void (TManagerDevices::*handler)());
     wxCustomButton* NewLink(const DString& label, const char* name, void (TManagerDevices::*handler)());
