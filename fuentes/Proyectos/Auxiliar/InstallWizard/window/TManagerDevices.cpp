@@ -54,20 +54,27 @@ wxStaticText* TManagerDevices::NewText(const wxColour& colour, long style) {
     return text;
 }
 
+// The second half of a double click must not answer what the first one has led to.
+std::function<void()> TManagerDevices::Posting(void (TManagerDevices::*handler)()) {
+    return [this, handler] {
+        PostExecuteF([this, handler, clickedIn = state_] {
+            if (state_ == clickedIn) (this->*handler)();
+        });
+    };
+}
+
 wxCustomButton* TManagerDevices::NewButton(const wxRect& place, const DString& label, const char* name,
                                            void (TManagerDevices::*handler)()) {
-    auto* button =
-        new wxCustomButton(this, place, kMainColours, wxCustomButton::Plain, Shown(label), name,
-                           [this, handler] { PostExecuteF([this, handler] { (this->*handler)(); }); });
+    auto* button = new wxCustomButton(this, place, kMainColours, wxCustomButton::Plain, Shown(label), name,
+                                      Posting(handler));
     button->Hide();
     return button;
 }
 
 wxCustomButton* TManagerDevices::NewLink(const DString& label, const char* name,
                                          void (TManagerDevices::*handler)()) {
-    auto* link =
-        new wxCustomButton(this, {}, kLinkColours, wxCustomButton::Underlined, Shown(label), name,
-                           [this, handler] { PostExecuteF([this, handler] { (this->*handler)(); }); });
+    auto* link = new wxCustomButton(this, {}, kLinkColours, wxCustomButton::Underlined, Shown(label), name,
+                                    Posting(handler));
     link->Hide();
     return link;
 }

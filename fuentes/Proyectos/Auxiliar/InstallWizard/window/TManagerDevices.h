@@ -54,6 +54,7 @@ private:
     // ---- Controls (TManagerDevices.cpp)
     void New_Controls();
     wxStaticText* NewText(const wxColour& colour, long style = 0);
+    std::function<void()> Posting(void (TManagerDevices::*handler)());
     wxCustomButton* NewButton(const wxRect& place, const DString& label, const char* name,
                               void (TManagerDevices::*handler)());
     wxCustomButton* NewLink(const DString& label, const char* name, void (TManagerDevices::*handler)());
