@@ -23,7 +23,7 @@ TEST_F(WithService, LogsInAndListsWhatWasBought) {
 
     EXPECT_FALSE(Login("wrong"));
     EXPECT_THAT(error.c_str(), HasSubstr("Txt.MgrComm.Err.Login.KO"));
-    const std::string log = Text("data/VarnoGPSDownloader/varnogps.log");
+    const std::string log = Log();
     EXPECT_THAT(log, HasSubstr("TERROR PEAK"));
     for (const char* secret : {"a\"b", "of the page", "S&1", "S%261", "par="})
         EXPECT_THAT(log, Not(HasSubstr(secret)));

@@ -17,6 +17,7 @@ import base64
 import http.server
 import json
 import os
+import signal
 import subprocess
 import sys
 import time
@@ -127,7 +128,8 @@ print(f"""In VarnoGPSDownloader-CustomInfo.plist: <key>SERVIDOR_WWW_COM</key><st
     SSL_CERT_FILE={folder}/cert build/VarnoGPSDownloader '{link(account())}'
 """, flush=True)
 files = subprocess.Popen([nginx, "-p", folder, "-c", "nginx.conf", "-e", "nginx.log"])
+signal.signal(signal.SIGTERM, lambda *_: sys.exit())
 try:
     server.serve_forever()
-except KeyboardInterrupt:
+finally:
     files.terminate()
