@@ -17,4 +17,5 @@ bool Apple_GetValuepList(const TStringNomFitx& file, const char* key, DString& v
 bool Apple_SetValuepList(const TStringNomFitx& file, const char* key, const DString& value);
 
 // Makes the application's list, with these values, when it has none yet. False: it can't be made.
-bool Apple_InitFTPpList(const char* application, const std::vector<std::pair<const char*, const char*>>& values);
+bool Apple_InitFTPpList(const char* application,
+                        const std::vector<std::pair<const char*, const char*>>& values);

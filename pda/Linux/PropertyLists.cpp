@@ -69,8 +69,8 @@ bool Read(const char* file, List& list) {
 }
 
 std::string Escaped(const std::string& text) {
-    const std::unique_ptr<char, decltype(&g_free)> escaped(g_markup_escape_text(text.data(), gssize(text.size())),
-                                                           g_free);
+    const std::unique_ptr<char, decltype(&g_free)> escaped(
+        g_markup_escape_text(text.data(), gssize(text.size())), g_free);
     return escaped.get();
 }
 
@@ -81,8 +81,8 @@ bool Write(const char* file, const List& list) {
         "\"http://www.apple.com/DTDs/PropertyList-1.0.dtd\">\n"
         "<plist version=\"1.0\">\n<dict>\n";
     for (const Value& value : list.values)
-        out += "\t<key>" + Escaped(value.key) + "</key>\n\t<" + value.type + ">" + Escaped(value.text) + "</" +
-               value.type + ">\n";
+        out += "\t<key>" + Escaped(value.key) + "</key>\n\t<" + value.type + ">" + Escaped(value.text) +
+               "</" + value.type + ">\n";
     out += "</dict>\n</plist>\n";
     constexpr int kOwnerOnly = 0600;
     return g_file_set_contents_full(file, out.data(), gssize(out.size()), G_FILE_SET_CONTENTS_CONSISTENT,

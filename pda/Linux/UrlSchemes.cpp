@@ -4,6 +4,8 @@
 
 #include <glib.h>
 
+#include <algorithm>
+#include <cstring>
 #include <memory>
 #include <string>
 
@@ -11,8 +13,11 @@ namespace {
 
 using Text = std::unique_ptr<char, decltype(&g_free)>;
 
-// As the value of "Exec" wants it: quoted, then with its backslashes doubled.
+// As the value of "Exec" wants it: quoted, then with its backslashes doubled. Only where it must be so, since
+// the simplest of the desktops' openers takes the quotes for a part of the name.
 std::string Quoted(const std::string& program) {
+    if (std::ranges::all_of(program, [](char c) { return g_ascii_isalnum(c) || std::strchr("/._-+", c); }))
+        return program;
     std::string out = "\"";
     for (const char c : program) {
         if (c == '\\') {
@@ -46,7 +51,8 @@ bool SetDefault(const std::string& type, const std::string& entry) {
 
 bool RegisterUrlScheme(const char* scheme, const char* program) {
     const Text title(g_path_get_basename(program), g_free);
-    const std::string type = std::string("x-scheme-handler/") + scheme, entry = std::string(title.get()) + ".desktop";
+    const std::string type = std::string("x-scheme-handler/") + scheme,
+                      entry = std::string(title.get()) + ".desktop";
     const std::string wanted = std::string("[Desktop Entry]\nType=Application\nName=") + title.get() +
                                "\nExec=" + Quoted(program) + " %u\nNoDisplay=true\nMimeType=" + type + ";\n";
 
