@@ -47,7 +47,8 @@ TEST_F(Installing, MapsReachTheComputerAndTheCardInPlaceOfLastYears) {
     Zip("tiles.zip", {{"1/a.png", "A"}, {"1/b.png", "B"}, {"legend.txt", "L"}});
     Serve(Link("Alps_2026.vmap") + "," + Link("index.imp") + "," + Link("places.wpt", "/documents/Data/") +
           "," + Link("tiles.zip", "/documents/Maps/City_RTMAP/") + "," +
-          Link("overview.map", kMap, R"(, "Optional": true)"));
+          Link("overview.map", kMap, R"(, "Optional": true)") +
+          R"(]}, {"Id": 8, "Name": "The same map again", "Links": [)" + Link("Alps_2026.vmap"));
     ASSERT_TRUE(Login()) << error.c_str();
     ASSERT_TRUE(Search());
     ASSERT_EQ(utils->devices.size(), 2u);
