@@ -47,7 +47,8 @@ TEST_F(Installing, MapsReachTheComputerAndTheCardInPlaceOfLastYears) {
     Zip("tiles.zip", {{"1/a.png", "A"}, {"1/b.png", "B"}, {"legend.txt", "L"}});
     Serve(Link("Alps_2026.vmap") + "," + Link("index.imp") + "," + Link("places.wpt", "/documents/Data/") +
           "," + Link("tiles.zip", "/documents/Maps/City_RTMAP/") + "," +
-          Link("overview.map", kMap, R"(, "Optional": true)"));
+          Link("overview.map", kMap, R"(, "Optional": true)") +
+          R"(]}, {"Id": 8, "Name": "The same map again", "Links": [)" + Link("Alps_2026.vmap"));
     ASSERT_TRUE(Login()) << error.c_str();
     ASSERT_TRUE(Search());
     ASSERT_EQ(utils->devices.size(), 2u);
@@ -107,7 +108,10 @@ TEST_F(Installing, APhoneGetsMapsToo) {
 
 TEST_F(Installing, NothingLeavesItsFolder) {
     Put("service/files/evil", "evil");
-    Zip("evil.zip", {{"fine.txt", "fine"}, {"../../evil", "evil"}});
+    Zip("evil.zip", {{"fine.txt", "fine"}, {"up/up/evil", "evil"}});
+    std::string archive = Text("service/files/evil.zip");
+    for (size_t at; (at = archive.find("up/")) != archive.npos;) archive.replace(at, 2, "..");
+    Put("service/files/evil.zip", archive);
     for (const std::string& link :
          {Link("../../evil", kMap, R"(, "Url": "https://localhost/files/evil", "Size": 4)"),
           Link("evil", "/documents/Maps/../../"), Link("evil", "/etc/"), Link("evil", "/documents/Radars/"),
@@ -151,7 +155,7 @@ TEST_F(Installing, ADamagedArchiveIsFetchedAgain) {
     Zip("tiles.zip", {{"a.txt", "aaaa"}, {"b.txt", "bbbb"}});
     const std::string whole = Text("service/files/tiles.zip");
     std::string damaged = whole;
-    damaged[damaged.find("bbbb")] = 'x';
+    damaged[damaged.find("b.txt") + std::strlen("b.txt")] ^= 0x40;
     for (const auto& [bytes, works] : {std::pair(damaged, false), {whole, true}}) {
         Put("service/files/tiles.zip", bytes);
         Serve(Link("tiles.zip"));
@@ -163,29 +167,25 @@ TEST_F(Installing, ADamagedArchiveIsFetchedAgain) {
 }
 
 TEST_F(Installing, AKillLeavesEachFileWhole) {
+    const std::string tile(20'000, 'n'), map(1'000'000, 'n');
     std::map<std::string, std::string> tiles;
-    for (int i = 0; i < 200; i++) tiles["tile" + std::to_string(i)] = std::string(20'000, 'n');
+    for (int i = 0; i < 30; i++) tiles["tile" + std::to_string(i)] = tile;
     Zip("tiles.zip", tiles);
-    Put("service/files/new.map", std::string(5'000'000, 'n'));
+    Put("service/files/new.map", map);
     Serve(Link("tiles.zip") + "," + Link("new.map"));
     ASSERT_TRUE(Login()) << error.c_str();
     Search();
     ASSERT_TRUE(Install()) << error.c_str();
     const Path maps = home / "documents/VarnoGPS/maps";
     const auto write = [&] {
-        for (const auto& [tile, text] : tiles) std::ofstream(maps / tile) << "old";
+        for (const auto& [name, text] : tiles) std::filesystem::remove(maps / name);
         std::filesystem::remove(maps / "new.map");
         utils->DoInstallProducts(error, nullptr);
     };
     KillWriterAtRandom(20, write, [&] {
-        for (const auto& entry : std::filesystem::directory_iterator(maps)) {
-            if (entry.path().filename().string().starts_with('.') || entry.path().extension() == ".$$$")
-                continue;
-            const std::string text = Text(entry.path());
-            EXPECT_TRUE(text == "old" || text.empty() ||
-                        text == std::string(text.size() > 20'000 ? 5'000'000 : 20'000, 'n'))
-                << entry.path() << " " << text.size();
-        }
+        for (const auto& [name, text] : tiles)
+            EXPECT_TRUE(!Has(maps / name) || Text(maps / name) == tile) << name;
+        EXPECT_TRUE(!Has(maps / "new.map") || Text(maps / "new.map") == map);
     });
 }
 

@@ -1,5 +1,8 @@
 #include "WithService.h"
 
+#include "net/NetOptions.h"
+#include "settings/TConfig.h"
+
 namespace {
 
 using testing::HasSubstr;
@@ -23,7 +26,7 @@ TEST_F(WithService, LogsInAndListsWhatWasBought) {
 
     EXPECT_FALSE(Login("wrong"));
     EXPECT_THAT(error.c_str(), HasSubstr("Txt.MgrComm.Err.Login.KO"));
-    const std::string log = Text("data/VarnoGPSDownloader/varnogps.log");
+    const std::string log = Log();
     EXPECT_THAT(log, HasSubstr("TERROR PEAK"));
     for (const char* secret : {"a\"b", "of the page", "S&1", "S%261", "par="})
         EXPECT_THAT(log, Not(HasSubstr(secret)));
@@ -61,15 +64,22 @@ TEST_F(WithService, ASilentServiceCanBeLeft) {
     EXPECT_THAT(Text("service/requests.log"), Not(HasSubstr("PRODUCTS")));
 }
 
-TEST(Settings, ThePhonesPasswordLiesThereEnciphered) {
-    const TestFolder home;
-    setenv("XDG_DATA_HOME", home.Ruta().c_str(), true);
-    TStringNomFitx::Set_Carpetas("", "", (home / "VarnoGPSDownloader").c_str(), "", "", "");
-    downloader::InitSharedSettings();
-    ASSERT_TRUE(downloader::SetSharedValue(downloader::keys::kPhonePassword, "HUSH"));
-    EXPECT_STREQ(downloader::SharedValue(downloader::keys::kPhonePassword), "HUSH");
-    EXPECT_THAT(home.Lee("VarnoGPSDownloader/VarnoGPSDownloader-CustomInfo.plist"), Not(HasSubstr("HUSH")));
-    TStringNomFitx::Set_Carpetas("", "", "", "", "", "");
+TEST_F(WithService, KeepsThePhonesPasswordAndTakesTheProgramsProxy) {
+    using namespace downloader;
+    ASSERT_TRUE(SetSharedValue(keys::kPhonePassword, "HUSH"));
+    EXPECT_STREQ(SharedValue(keys::kPhonePassword), "HUSH");
+    EXPECT_THAT(Text("data/VarnoGPSDownloader/VarnoGPSDownloader-CustomInfo.plist"), Not(HasSubstr("HUSH")));
+
+    delete std::exchange(Config, new TConfig);  // stands for a start of the main program
+    TStringNomFitx::Set_Carpetas("", BUILD_DATA, (home / "data/VarnoGPS").c_str(), "", "", "");
+    Config->Init();
+    Config->Internet.Proxy_Name = "proxy.test";
+    Config->Internet.Proxy_Password = "hush";
+    delete std::exchange(Config, new TConfig);
+    InitSharedSettings();
+    EXPECT_STREQ(NetOptions.Proxy().host, "proxy.test");
+    EXPECT_STREQ(NetOptions.Proxy().password, "hush");
+    NetOptions.Proxy = nullptr;
 }
 
 }  // namespace

@@ -8,20 +8,14 @@ namespace {
 class Updating : public WithService {
 protected:
     // A package with a second program that says it is of this version.
-    void Offer(const char* program, const char* digest = nullptr) {
+    void Offer(const char* program, const char* falsify = "") {
         const Path package = home / "service/files/VarnoGPSDownloader_step2.pkg";
         TZipWrite zip;
         std::filesystem::create_directories(package.parent_path());
         ASSERT_TRUE(zip.Create(package.c_str(), error));
         ASSERT_TRUE(zip.AddFile("VarnoGPSDownloader2", program, int(std::strlen(program)), error));
         ASSERT_TRUE(zip.CloseCreate(&error)) << error.c_str();
-        DString real;
-        TStringNomFitx(package.c_str()).FileMd5(real);
-        real.A_Minusculas();
-        Serve("", R"(, "replies": {"VERSIONUPDATE": {"Url": "https://localhost:)" + std::to_string(port) +
-                      R"(/files/VarnoGPSDownloader.pkg", "version": 200, "hash_md5": ")" +
-                      (digest ? digest : real.c_str()) + R"(", "Size": )" +
-                      std::to_string(std::filesystem::file_size(package)) + "}}");
+        Serve("", std::string(R"(, "version": 200)") + falsify);
     }
     const Path copy = "data/VarnoGPSDownloader/bin/VarnoGPSDownloader2";
 };
@@ -32,7 +26,7 @@ TEST_F(Updating, ANewerProgramRunsInPlaceOfTheShippedOne) {
     EXPECT_FALSE(utils->Version_Check(error, nullptr));  // nothing newer is no error
     EXPECT_STREQ(error, "");
 
-    Offer("#!/bin/sh\necho 200\n", "0123456789abcdef0123456789abcdef");
+    Offer("#!/bin/sh\necho 200\n", R"(, "digest": "0123456789abcdef0123456789abcdef")");
     ASSERT_TRUE(utils->Version_Check(error, nullptr)) << error.c_str();
     EXPECT_FALSE(client->Auto_Update(utils->update, error, nullptr));
     EXPECT_FALSE(Has(copy));

@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "base/TMonitorProc.h"
+#include "base/TRegistra.h"
 #include "install/BuildRecord.h"
 #include "install/SharedSettings.h"
 #include "install/TManagerUtils.h"
@@ -29,6 +30,7 @@ protected:
         Put("config/user-dirs.dirs", "XDG_DOCUMENTS_DIR=\"" + (home / "documents").string() + "\"\n");
         Put("data/VarnoGPS/gps.ini", "");
         setenv("SSL_CERT_FILE", (home / "service/cert").c_str(), true);
+        Log();
         TStringNomFitx::Set_Carpetas("", BUILD_DATA, (home / "data/VarnoGPSDownloader").c_str(), "", "", "");
         downloader::Catalog = [](const char* key) { return DString(key) << " %s %s"; };
         downloader::varnogpsdownloader_version = "113";
@@ -50,6 +52,16 @@ protected:
         return (std::stringstream() << std::ifstream(home / file).rdbuf()).str();
     }
     bool Has(const Path& file) const { return std::filesystem::exists(home / file); }
+
+    // Of all tests: the program opens it once.
+    static std::string Log() {
+        static const TestFolder folder;
+        static const bool open = [] {
+            TStringNomFitx::Set_Carpetas("", "", folder.Ruta().c_str(), "", "", "");
+            return RegistraComun("Tests"), true;
+        }();
+        return open ? folder.Lee("varnogps.log") : "";
+    }
 
     // The account, as standin/service.py describes it: its products' links, and what else stands there.
     void Serve(const std::string& links, const std::string& more = "") {

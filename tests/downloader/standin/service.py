@@ -10,13 +10,16 @@ It tells how to set the downloader up, and a link that starts it. The account is
        [{"Id": 1, "Name": "Alps", "Description": "", "Links": [{"File": "Alps_2026.vmap", "Path": "/documents/Maps/"}]}]}
 
 "Url", "Size" and "Name" of a link follow from its file. "replies" may hold other texts for a request:
-{"VERSIONUPDATE": "ERROR 1"}, a number of seconds to say nothing, or an object. FOLDER/requests.log has what was
-asked, FOLDER/access.log which files were fetched.
+{"VERSIONUPDATE": "ERROR 1"}, a number of seconds to say nothing, or an object. With a "version" above the
+downloader's, files/VarnoGPSDownloader_step2.pkg is offered as its update; "digest" may give a false one.
+FOLDER/requests.log has what was asked, FOLDER/access.log which files were fetched.
 """
 import base64
+import hashlib
 import http.server
 import json
 import os
+import signal
 import subprocess
 import sys
 import time
@@ -27,6 +30,7 @@ import twofish
 
 KEY = "Bad parcel code, send us later."
 NOTHING_NEWER = "ERROR 2526"
+PACKAGE = "VarnoGPSDownloader_step2.pkg"
 NGINX = """daemon off; master_process off; pid nginx.pid; error_log nginx.log;
 events {}
 http {
@@ -46,7 +50,7 @@ os.chdir(folder)
 
 
 def make_account():
-    links = [{"File": name, "Path": "/documents/Maps/"} for name in sorted(os.listdir("files"))]
+    links = [{"File": name, "Path": "/documents/Maps/"} for name in sorted(os.listdir("files")) if name != PACKAGE]
     return {"user": "anna@example.org", "password": "secret", "language": "en",
             "products": [{"Id": 1, "Name": "Maps", "Description": "All that is here", "Links": links}]}
 
@@ -85,7 +89,16 @@ def products(known, asked):
     return {"sessionOK": True, "UserName": "Anna", "Email": known["user"], "Products": bought}
 
 
-ANSWERS = {"LOGINCHECK": login, "PRODUCTSTOINSTALL": products, "VERSIONUPDATE": lambda known, asked: NOTHING_NEWER}
+def update(known, asked):
+    if known.get("version", 0) <= int(asked["version"] or 0):
+        return NOTHING_NEWER
+    with open(os.path.join("files", PACKAGE), "rb") as package:
+        digest = hashlib.md5(package.read()).hexdigest()
+    return {"Url": f"https://localhost:{port}/files/VarnoGPSDownloader.pkg", "hash_md5": known.get("digest", digest),
+            "Size": os.path.getsize(os.path.join("files", PACKAGE)), "version": known["version"]}
+
+
+ANSWERS = {"LOGINCHECK": login, "PRODUCTSTOINSTALL": products, "VERSIONUPDATE": update}
 
 
 class Service(http.server.BaseHTTPRequestHandler):
@@ -127,7 +140,8 @@ print(f"""In VarnoGPSDownloader-CustomInfo.plist: <key>SERVIDOR_WWW_COM</key><st
     SSL_CERT_FILE={folder}/cert build/VarnoGPSDownloader '{link(account())}'
 """, flush=True)
 files = subprocess.Popen([nginx, "-p", folder, "-c", "nginx.conf", "-e", "nginx.log"])
+signal.signal(signal.SIGTERM, lambda *_: sys.exit())
 try:
     server.serve_forever()
-except KeyboardInterrupt:
+finally:
     files.terminate()

@@ -48,21 +48,29 @@ DevicePath TManagerComm::LocalFile(const TProduct& product, const TProductLink& 
     return file == folder ? "" : file;
 }
 
-bool TManagerComm::WriteThisFile(const TProductLink& link) const {
-    return link.IsMapDescription() || (reinstall && !link.optional) ||
-           (link.toInstall && (!link.optional || installOptional));
+bool TManagerComm::IsWantedAnew(const TProductLink& link) const {
+    return link.IsMapDescription() || (reinstall && !link.optional);
 }
 
-bool TManagerComm::DownloadFiles(const TProduct& product, DString& error, TMonitorProc* monitor) {
+bool TManagerComm::WriteThisFile(const TProductLink& link) const {
+    return IsWantedAnew(link) || (link.toInstall && (!link.optional || installOptional));
+}
+
+bool TManagerComm::DownloadFiles(std::span<const TInstallDevice> targets, const TProduct& product,
+                                 DString& error, TMonitorProc* monitor) {
     bool all = true;
     for (const TProductLink& link : product.links) {
         if (TMonitorProc::HayStop(monitor)) return false;
         const DevicePath local = LocalFile(product, link);
-        const bool anew = link.IsMapDescription() || (reinstall && !link.optional);
+        // Another product may just have brought the same file.
+        const auto lacksIt = [&](const TInstallDevice& target) {
+            return target.hasRoom && !IsInstalled(target, product, link, monitor);
+        };
         if (local.empty()) {
             AddLine(error, Text("Txt.MgrComm.Err.Products.BadPath"));
             all = false;
-        } else if (anew || (WriteThisFile(link) && !HasSize(local, link.size))) {
+        } else if (IsWantedAnew(link) || (WriteThisFile(link) && !HasSize(local, link.size) &&
+                                          std::ranges::any_of(targets, lacksIt))) {
             all = FuncDownloadFile({link.url, local, link.size}, error, monitor) && all;
         }
     }
@@ -89,12 +97,13 @@ bool TManagerComm::FuncDownloadFile(const Fetching& file, DString& error, TMonit
                                                   nullptr, true, nullptr, file.size))
             return failed(reason);
     }
-    const long long difference = std::abs(TFitxUtils::Tamanyo_Archivo_b(local) - file.size);
-    Phase phase(monitor, Text("Txt.MgrComm.DownloadFile.Uncompressing") << " " << local.nom_fitx_ext());
-    if (difference <= file.tolerance && (!Es_Extension_Zip(local) || Verifica_ZIP(local, &phase)))
-        return true;
-    if (!phase.HayStop()) TFitxUtils::Delete_File(local);
-    return failed("");
+    bool whole = std::abs(TFitxUtils::Tamanyo_Archivo_b(local) - file.size) <= file.tolerance;
+    if (whole && Es_Extension_Zip(local)) {
+        Phase phase(monitor, Text("Txt.MgrComm.DownloadFile.Uncompressing") << " " << local.nom_fitx_ext());
+        whole = Verifica_ZIP(local, &phase);
+    }
+    if (!whole && !TMonitorProc::HayStop(monitor)) TFitxUtils::Delete_File(local);
+    return whole || failed("");
 }
 
 }  // namespace downloader

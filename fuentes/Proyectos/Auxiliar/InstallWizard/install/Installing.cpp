@@ -22,7 +22,6 @@ namespace downloader {
 namespace {
 
 constexpr char kMaps[] = "/documents/Maps/", kData[] = "/documents/Data/", kRadars[] = "/documents/Radars/";
-constexpr char kTileMaps[] = "_RTMAP";      // in the name of a folder of maps that are made of many files
 constexpr char kStaging[] = ".installing";  // hidden, so that nobody takes what lies there for a map
 
 bool IsOnPhone(const DevicePath& path) { return path.starts_with("FTP1:"); }
@@ -60,6 +59,13 @@ bool FitsFormat(const DevicePath& folder, long long size, DString& error) {
     if (IsOnPhone(folder) || FitsVolumeFormat((folder + "/").c_str(), size)) return true;
     error << std::strerror(EFBIG);
     return false;
+}
+
+DString NoRoom(long long freeKb, long long requiredKb) {
+    const auto size = [](long long kb) {
+        return std::string(TFitxUtils::Get_Text_Smart_Size(double(kb), true).Vista());
+    };
+    return Text("Txt.MgrComm.Err.Installing.NoSpaceDevice", {size(freeKb), size(requiredKb)});
 }
 
 // To a phone under another name first, where the app can rename.
@@ -174,9 +180,10 @@ public:
         if (!TFitxUtils::Crea_Carpeta(client.workingFolder_.c_str())) return;
         std::error_code error;
         const std::string folder = std::filesystem::canonical(client.workingFolder_, error);
-        while (!error && !(lock_ = FolderLock::TryLock(folder.c_str())) &&
-               TMonitorProc::Sleep(monitor, kRetryMs))
-            continue;
+        while (!error && !(lock_ = FolderLock::TryLock(folder.c_str()))) {
+            if (monitor) monitor->Proceso = Text("Txt.MgrDevices.Txt.Wait");
+            if (!TMonitorProc::Sleep(monitor, kRetryMs)) return;
+        }
     }
     Working(const Working&) = delete;
     ~Working() { client_.busy = false; }
@@ -194,17 +201,12 @@ bool TManagerComm::InstallProduct(std::span<TInstallDevice> targets, const TProd
     if (some && product.links.empty())
         AddLine(error, Text("Txt.MgrComm.Err.Products.NoProductLinks", {product.name.c_str()}));
     bool all = some;
-    if (some && !DownloadFiles(product, error, monitor)) return false;
+    if (some && !DownloadFiles(targets, product, error, monitor)) return false;
     for (TInstallDevice& target : targets) {
-        target.message = "";
-        if (target.hasRoom ? InstallOn(target, product, monitor) : false) continue;
+        target.message = target.hasRoom ? DString() : NoRoom(target.free, target.required);
+        allHaveRoom = allHaveRoom && target.hasRoom;
+        if (target.hasRoom && InstallOn(target, product, monitor)) continue;
         all = false;
-        if (!target.hasRoom) {
-            allHaveRoom = false;
-            target.message = Text("Txt.MgrComm.Err.Installing.NoSpaceDevice",
-                                  {TFitxUtils::Get_Text_Smart_Size(double(target.free), true).c_str(),
-                                   TFitxUtils::Get_Text_Smart_Size(double(target.required), true).c_str()});
-        }
         if (target.message.strlen()) AddLine(error, DString(target.message) << " " << target.name);
     }
     return all;
@@ -221,8 +223,8 @@ bool TManagerComm::InstallOn(TInstallDevice& target, const TProduct& product, TM
             all = false;
             continue;
         }
-        const bool anew = link.IsMapDescription() || (reinstall && !link.optional);
-        if (!anew && (!WriteThisFile(link) || IsInstalled(target, product, link, monitor))) continue;
+        if (!IsWantedAnew(link) && (!WriteThisFile(link) || IsInstalled(target, product, link, monitor)))
+            continue;
 
         Phase phase(monitor, Text("Txt.MgrComm.InstallProduct.Installing")
                                  << target.name << " " << link.fileName);
@@ -270,14 +272,17 @@ bool TManagerComm::InstallArchive(const DevicePath& archive, const DevicePath& f
         return false;
     }
     std::vector<const TEntradaArchivo*> files;
+    long long unpacked = 0, freeKb = 0;
     for (const TEntradaArchivo& entry : reader.Directorio()->Entradas())
-        if (!entry.EsCarpeta()) files.push_back(&entry);
+        if (!entry.EsCarpeta()) files.push_back(&entry), unpacked += entry.Tamanyo;
     if (IsOnPhone(folder))
         return std::ranges::all_of(files, [&](const TEntradaArchivo* file) {
             return InstallFile(archive + "!" + file->Nombre.c_str(), folder, file->Nombre.c_str(), error,
                                monitor);
         });
 
+    if (TFitxUtils::Disk_Free(folder.c_str(), freeKb) && unpacked >> 10 > freeKb)
+        return error = NoRoom(freeKb, unpacked >> 10), false;
     const DevicePath staging = folder + "/" + kStaging;
     const auto remove = [](const DevicePath* path) { TFitxUtils::Borra_Carpeta(path->c_str()); };
     remove(&staging);  // a killed run may have left it

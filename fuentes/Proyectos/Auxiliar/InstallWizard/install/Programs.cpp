@@ -54,7 +54,9 @@ fs::path Newest(const char* name) {
         fs::remove(copy, error);
         return shipped;
     }
-    return version > VersionOf(shipped) ? copy : shipped;
+    // The shipped programs are of one version, and a copy runs only where it is newer: that saves asking.
+    const int others = !RunsAsCopy() ? kProgramVersion : version < kProgramVersion ? VersionOf(shipped) : 0;
+    return version > others ? copy : shipped;
 }
 
 }  // namespace

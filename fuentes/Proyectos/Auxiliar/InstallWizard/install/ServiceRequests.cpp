@@ -168,8 +168,10 @@ bool TManagerComm::Version_Check(TUpdateOffer& offer, DString& error, TMonitorPr
                                          data, error, monitor);
     RegistraComun(DString("func=VERSIONUPDATE . ok=") << (reply == Reply::Data) << " . " << error);
     if (reply == Reply::Garbled) error = Text("Txt.MgrComm.Err.Login.BadResponse");
-    if (reply == Reply::None && error.strstr(kNothingNewer) < 0)
-        error = Text("Txt.MgrComm.Err.DownloadData.BadResponse", {OrBlank(error)});
+    if (reply == Reply::None)
+        error = error.strstr(kNothingNewer) >= 0
+                    ? DString()
+                    : Text("Txt.MgrComm.Err.DownloadData.BadResponse", {OrBlank(error)});
     if (reply != Reply::Data) return false;
     offer.url = data.GetObjectValueString("Url");
     offer.size = data.GetObjectValueInt64("Size");

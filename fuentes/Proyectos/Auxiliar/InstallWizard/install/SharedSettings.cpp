@@ -1,7 +1,10 @@
 #include "install/SharedSettings.h"
 
+#include "StorageElements/DeviceFiles.h"
 #include "base/PropertyList.h"
+#include "base/System.h"
 #include "files/codecs/TCryptZKV.h"
+#include "files/ini/TTextoIni.h"
 #include "install/BuildRecord.h"
 #include "net/NetOptions.h"
 #include "net/http/HttpTransfer.h"
@@ -24,10 +27,27 @@ const std::vector<std::pair<const char*, const char*>>& Defaults() {
     return values;
 }
 
-TCryptZKV OwnCipher() {
+TCryptZKV CipherWith(const std::string& key) {
     TCryptZKV cipher("TwoFish");
-    cipher.Carga_Llave(Llave_Ajustes().c_str());
+    cipher.Carga_Llave(key.c_str());
     return cipher;
+}
+TCryptZKV OwnCipher() { return CipherWith(Llave_Ajustes()); }
+
+// As the main program has it in its settings, which are only read.
+ProxySettings MainProgramsProxy() {
+    constexpr std::string_view kMark = "VGPS";  // before its passwords
+    const DevicePath folder = Carpetas_del_Sistema().appdata.c_str();
+    const TTextoIni ini(SmallFile(Below(folder, "gps.ini")));
+    const auto value = [&](const char* key) {
+        std::string room;
+        const char* const text = ini.Lee("Internet", key, room);
+        return DString(text ? text : "");
+    };
+    DString password;
+    CipherWith(SmallFile(Below(folder, "gps.key"))).Desencripta(value("Proxy_Password"), password);
+    return {value("Proxy_Name"), value("Proxy_Port").atoi(), value("Proxy_User"),
+            password.Vista().starts_with(kMark) ? password.SubString(int(kMark.size())) : DString()};
 }
 
 TStringNomFitx File() {
@@ -40,6 +60,7 @@ TStringNomFitx File() {
 
 void InitSharedSettings() {
     Apple_InitFTPpList(kCommonFolder, Defaults());
+    NetOptions.Proxy = [proxy = MainProgramsProxy()] { return proxy; };
     NetOptions.SettingOfHost = [](const char* host) {
         const DString service = DString("https://") << SharedValue(keys::SERVIDOR_WWW_COM);
         return HostOf(service).Strcmpi(host) ? DString()

@@ -17,7 +17,9 @@ inline constexpr char kPhoneAddress[] = "IP";
 inline constexpr char kPhonePassword[] = "Password";  // lies there enciphered
 }  // namespace keys
 
-void InitSharedSettings();             // makes the file, and lets failed transfers name the key to change
+// Makes the file. Transfers then go through the main program's proxy, and name the key of a host that leads
+// nowhere.
+void InitSharedSettings();
 DString SharedValue(const char* key);  // what a missing key means, when it has a default
 bool SetSharedValue(const char* key, const DString& value);
 

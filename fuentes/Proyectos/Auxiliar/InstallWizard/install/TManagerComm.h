@@ -77,8 +77,10 @@ private:
 
     // Downloading.cpp
     DevicePath LocalFile(const TProduct& product, const TProductLink& link) const;  // "": refused
-    bool DownloadFiles(const TProduct& product, DString& error, TMonitorProc* monitor);
+    bool DownloadFiles(std::span<const TInstallDevice> targets, const TProduct& product, DString& error,
+                       TMonitorProc* monitor);
     bool FuncDownloadFile(const Fetching& file, DString& error, TMonitorProc* monitor);
+    bool IsWantedAnew(const TProductLink& link) const;  // even where it is already
     bool WriteThisFile(const TProductLink& link) const;
 
     // Installing.cpp
