@@ -33,6 +33,9 @@ TManagerDevices::TManagerDevices(wxWindow* frame, TManagerUtils& utils, TManager
     : wxPanel(frame, wxID_ANY, wxDefaultPosition, {W, H}, wxTAB_TRAVERSAL | wxBORDER_NONE, "panel"),
       utils_(utils),
       client_(client),
+      header_(Picture("header")),
+      separator_(Picture("separator")),
+      footer_(Picture("footer")),
       timer_(this) {
     constexpr int kFontPoints = 10;
     SetFont(wxFontInfo(kFontPoints).Family(wxFONTFAMILY_SWISS));
@@ -129,7 +132,6 @@ void TManagerDevices::New_Controls() {
                                     wxDefaultValidator, "m_button_faq");
     help->SetBackgroundColour(kWhite);
     help->Bind(wxEVT_BUTTON, [this](wxCommandEvent&) { OnButton_FAQ(); });
-    help_ = help;
 
     if (const int version = varnogpsdownloader_version.atoi()) {
         auto* text = NewText(kWhite);
@@ -140,15 +142,13 @@ void TManagerDevices::New_Controls() {
 }
 
 void TManagerDevices::PaintPictures() {
-    static const wxBitmapBundle header = Picture("header"), separator = Picture("separator"),
-                                footer = Picture("footer");
     wxPaintDC dc(this);
     const auto draw = [&](const wxBitmapBundle& picture, int left, int top) {
         dc.DrawBitmap(picture.GetBitmapFor(this), left, top, true);
     };
-    draw(header, 0, 0);
-    draw(footer, 0, H - footer.GetDefaultSize().y);
-    draw(separator, W * 15 / 200, kSeparatorTop);
+    draw(header_, 0, 0);
+    draw(footer_, 0, H - footer_.GetDefaultSize().y);
+    draw(separator_, W * 15 / 200, kSeparatorTop);
 }
 
 // ---- What each step shows
@@ -245,7 +245,6 @@ wxString TManagerDevices::Pinta_text_Un_Producto() const {
 }
 
 void TManagerDevices::Show_Devices() {
-    boxes_.clear();
     list_->DestroyChildren();
     list_->Scroll(0, 0);
     const int rows = int(utils_.devices.size());
@@ -271,7 +270,6 @@ void TManagerDevices::Show_Devices() {
             kRowHeight);
         box->Bind(wxEVT_CHECKBOX,
                   [this, i](wxCommandEvent& event) { OnCheckBoxDevicesClick(size_t(i), event.IsChecked()); });
-        boxes_.push_back(box);
     }
 }
 
