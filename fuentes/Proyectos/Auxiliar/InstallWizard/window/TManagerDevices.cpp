@@ -136,7 +136,7 @@ void TManagerDevices::New_Controls() {
     if (const int version = varnogpsdownloader_version.atoi()) {
         auto* text = NewText(kWhite);
         text->SetLabel(wxString::Format("v%d.%02d", version / 100, version % 100));
-        text->SetPosition({W - 45, 15});
+        text->SetPosition({std::min(W - 45, W - text->GetBestSize().x), 15});
         text->Show();
     }
 }
