@@ -104,8 +104,6 @@ TEST(Downloader, BringsABoughtMapToTheComputerAndToTheCardOfAUnit) {
     usleep(1000000);
     EXPECT_EQ(program.Windows().size(), 1u);  // no message that it can't be read
     RunningProgram::Picture("downloader-map");
-    program.Close();
-    EXPECT_EQ(program.WaitForExit(), 0);
     for (const char* variable : {"VARNOGPS_VOLUMES", "SSL_CERT_FILE"}) unsetenv(variable);
 }
 

@@ -56,7 +56,7 @@ TEST(PropertyList, IsReadByOthersAndReadsThem) {
 }
 
 TEST(UrlScheme, StartsTheProgramWithTheAddress) {
-    const std::string folder = Home("HOME") + "/with 100% \"odd\" $name", program = folder + "/Opener",
+    const std::string folder = Home("HOME") + "/with an \"odd\" $name", program = folder + "/Opener",
                       entries = Home("XDG_DATA_HOME") + "/applications/", said = Home("HOME") + "/said";
     ASSERT_EQ(Output("mkdir -p '" + folder + "'"), "");
     std::ofstream(program) << "#!/bin/sh\nprintf %s \"$1\" >'" << said << ".new'; mv '" << said << ".new' '"

@@ -11,10 +11,6 @@ constexpr int kPollMs = 50;
 constexpr int kPatienceMs = 1000;  // before the first program shows that it is busy
 }  // namespace
 
-void TManagerDevices::AddError(const DString& text) {
-    if (text.strlen()) error_ << (error_.strlen() ? "\r\n" : "") << text;
-}
-
 void TManagerDevices::State_Machine(Estados state) {
     state_ = state;
     if (state == STAT_ERROR) failed_ = true;

@@ -33,6 +33,9 @@ TManagerDevices::TManagerDevices(wxWindow* frame, TManagerUtils& utils, TManager
     : wxPanel(frame, wxID_ANY, wxDefaultPosition, {W, H}, wxTAB_TRAVERSAL | wxBORDER_NONE, "panel"),
       utils_(utils),
       client_(client),
+      header_(Picture("header")),
+      separator_(Picture("separator")),
+      footer_(Picture("footer")),
       timer_(this) {
     constexpr int kFontPoints = 10;
     SetFont(wxFontInfo(kFontPoints).Family(wxFONTFAMILY_SWISS));
@@ -54,20 +57,27 @@ wxStaticText* TManagerDevices::NewText(const wxColour& colour, long style) {
     return text;
 }
 
+// The second half of a double click must not answer what the first one has led to.
+std::function<void()> TManagerDevices::Posting(void (TManagerDevices::*handler)()) {
+    return [this, handler] {
+        PostExecuteF([this, handler, clickedIn = state_] {
+            if (state_ == clickedIn) (this->*handler)();
+        });
+    };
+}
+
 wxCustomButton* TManagerDevices::NewButton(const wxRect& place, const DString& label, const char* name,
                                            void (TManagerDevices::*handler)()) {
-    auto* button =
-        new wxCustomButton(this, place, kMainColours, wxCustomButton::Plain, Shown(label), name,
-                           [this, handler] { PostExecuteF([this, handler] { (this->*handler)(); }); });
+    auto* button = new wxCustomButton(this, place, kMainColours, wxCustomButton::Plain, Shown(label), name,
+                                      Posting(handler));
     button->Hide();
     return button;
 }
 
 wxCustomButton* TManagerDevices::NewLink(const DString& label, const char* name,
                                          void (TManagerDevices::*handler)()) {
-    auto* link =
-        new wxCustomButton(this, {}, kLinkColours, wxCustomButton::Underlined, Shown(label), name,
-                           [this, handler] { PostExecuteF([this, handler] { (this->*handler)(); }); });
+    auto* link = new wxCustomButton(this, {}, kLinkColours, wxCustomButton::Underlined, Shown(label), name,
+                                    Posting(handler));
     link->Hide();
     return link;
 }
@@ -122,26 +132,23 @@ void TManagerDevices::New_Controls() {
                                     wxDefaultValidator, "m_button_faq");
     help->SetBackgroundColour(kWhite);
     help->Bind(wxEVT_BUTTON, [this](wxCommandEvent&) { OnButton_FAQ(); });
-    help_ = help;
 
     if (const int version = varnogpsdownloader_version.atoi()) {
         auto* text = NewText(kWhite);
         text->SetLabel(wxString::Format("v%d.%02d", version / 100, version % 100));
-        text->SetPosition({W - 45, 15});
+        text->SetPosition({std::min(W - 45, W - text->GetBestSize().x), 15});
         text->Show();
     }
 }
 
 void TManagerDevices::PaintPictures() {
-    static const wxBitmapBundle header = Picture("header"), separator = Picture("separator"),
-                                footer = Picture("footer");
     wxPaintDC dc(this);
     const auto draw = [&](const wxBitmapBundle& picture, int left, int top) {
         dc.DrawBitmap(picture.GetBitmapFor(this), left, top, true);
     };
-    draw(header, 0, 0);
-    draw(footer, 0, H - footer.GetDefaultSize().y);
-    draw(separator, W * 15 / 200, kSeparatorTop);
+    draw(header_, 0, 0);
+    draw(footer_, 0, H - footer_.GetDefaultSize().y);
+    draw(separator_, W * 15 / 200, kSeparatorTop);
 }
 
 // ---- What each step shows
@@ -238,7 +245,6 @@ wxString TManagerDevices::Pinta_text_Un_Producto() const {
 }
 
 void TManagerDevices::Show_Devices() {
-    boxes_.clear();
     list_->DestroyChildren();
     list_->Scroll(0, 0);
     const int rows = int(utils_.devices.size());
@@ -264,7 +270,6 @@ void TManagerDevices::Show_Devices() {
             kRowHeight);
         box->Bind(wxEVT_CHECKBOX,
                   [this, i](wxCommandEvent& event) { OnCheckBoxDevicesClick(size_t(i), event.IsChecked()); });
-        boxes_.push_back(box);
     }
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include <wx/bmpbndl.h>
 #include <wx/gauge.h>
 #include <wx/scrolwin.h>
 #include <wx/textctrl.h>
@@ -9,8 +10,6 @@
 #include "window/LaunchParameters.h"
 #include "window/WrittenText.h"
 #include "window/wxCustomButton.h"
-
-class wxCheckBox;
 
 namespace downloader {
 
@@ -45,7 +44,6 @@ public:
 
     void State_Machine(Estados state);
     void SetError(const DString& text) { error_ = text; }
-    void AddError(const DString& text);
     void Login(const LaunchRecord& record);  // then the account's products, then the devices
 
     std::function<void()> Finished;  // the first program has done its part
@@ -54,6 +52,7 @@ private:
     // ---- Controls (TManagerDevices.cpp)
     void New_Controls();
     wxStaticText* NewText(const wxColour& colour, long style = 0);
+    std::function<void()> Posting(void (TManagerDevices::*handler)());
     wxCustomButton* NewButton(const wxRect& place, const DString& label, const char* name,
                               void (TManagerDevices::*handler)());
     wxCustomButton* NewLink(const DString& label, const char* name, void (TManagerDevices::*handler)());
@@ -116,13 +115,12 @@ private:
 
     std::vector<std::pair<wxWindow*, bool>> background_;  // behind a question: what was shown
 
+    const wxBitmapBundle header_, separator_, footer_;
     wxStaticText *info_[2], *centre_[2], *noDevices_, *progressText_, *question_;
     wxTextCtrl* message_;  // what has ended, in as many lines as it takes
     wxScrolledWindow* list_;
-    std::vector<wxCheckBox*> boxes_;
     wxGauge* gauge_;
     wxCustomButton *central_, *next_, *update_, *downloads_, *first_, *second_;
-    wxWindow* help_;
 
     wxStaticText *wifiQuestion_, *wifiError_, *addressLabel_, *passwordLabel_;
     wxTextCtrl *address_, *password_;

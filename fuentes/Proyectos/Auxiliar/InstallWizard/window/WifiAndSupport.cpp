@@ -15,7 +15,7 @@ namespace {
 constexpr int W = TManagerDevices::kWidth, kLeft = 20, kTextWidth = W - 65, kQuestionTop = 315,
               kLineHeight = 30;
 constexpr int kFieldWidth = 120, kAddressTop = 205, kPasswordTop = 235, kLabelDrop = 3, kGap = 10;
-const wxRect kInstructions(kLeft, 90, kTextWidth, 108);
+const wxRect kInstructions(kLeft, 104, kTextWidth, 94);
 
 }  // namespace
 

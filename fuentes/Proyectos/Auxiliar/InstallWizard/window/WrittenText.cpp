@@ -7,7 +7,7 @@ namespace downloader {
 
 namespace {
 
-constexpr int kSmallestFont = 7, kBeforeLink = 3;
+constexpr int kSmallestFont = 6, kBeforeLink = 3;
 constexpr wchar_t kRightToLeftMark = 0x200F;
 
 struct wxLabelWrapper2 : wxTextWrapper {
@@ -36,6 +36,11 @@ void Write(wxStaticText& control, const wxString& text, const wxRect& room, wxWi
     for (int points = font.GetPointSize();; points--) {
         font.SetPointSize(points);
         control.SetFont(font);
+        if (link) {
+            wxFont plain = font;
+            plain.SetWeight(wxFONTWEIGHT_NORMAL);
+            link->SetFont(plain);
+        }
         wxLabelWrapper2 wrapped;
         wrapped.Wrap(&control, text, room.width);
         const int height = control.GetTextExtent("Mg").y;

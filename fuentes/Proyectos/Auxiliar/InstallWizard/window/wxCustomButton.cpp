@@ -36,6 +36,12 @@ void wxCustomButton::SetLabel(const wxString& label) {
     Refresh();
 }
 
+bool wxCustomButton::SetFont(const wxFont& font) {
+    const bool changed = wxControl::SetFont(font);
+    SetLabel(label_);
+    return changed;
+}
+
 bool wxCustomButton::Enable(bool enable) {
     const bool changed = wxControl::Enable(enable);
     SetCursor(enable ? wxCURSOR_HAND : wxCURSOR_ARROW);

@@ -20,6 +20,7 @@ public:
 
     void SetLabel(const wxString& label) override;
     wxString GetLabel() const override { return label_; }
+    bool SetFont(const wxFont& font) override;
     bool Enable(bool enable = true) override;
 
 private:
