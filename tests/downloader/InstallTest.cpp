@@ -142,6 +142,14 @@ TEST_F(Installing, OneTargetsFailureLeavesTheOthers) {
     EXPECT_EQ(Text("documents/VarnoGPS/maps/new.map"), "new");
     EXPECT_FALSE(Has("volumes/UNIT"));
 
+    Put("documents/VarnoGPS/maps/new.map", "old!");
+    utils->targets.pop_back();
+    {
+        const FullDisk full(1);
+        EXPECT_FALSE(utils->DoInstallProducts(error, nullptr));
+    }
+    EXPECT_EQ(Text("documents/VarnoGPS/maps/new.map"), "old!");
+
     Serve(Link("new.map", kMap, R"(, "Size": 1000000000000000)"));  // more than any disk has
     ASSERT_TRUE(Login());
     Search();
