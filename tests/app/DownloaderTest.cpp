@@ -100,9 +100,9 @@ TEST(Downloader, BringsABoughtMapToTheComputerAndToTheCardOfAUnit) {
             found = entry.path();
     EXPECT_EQ(Text(found), map);
     RunningProgram program({found});
-    ASSERT_TRUE(program.WaitForWindows(1));
-    usleep(1000000);
-    EXPECT_EQ(program.Windows().size(), 1u);  // no message that it can't be read
+    EXPECT_TRUE(RunningProgram::WaitUntil([] {  // its title names the map in front
+        return std::system("xdotool search --onlyvisible --name 'Map: Town_2026.mp' >/dev/null 2>&1") == 0;
+    }));
     RunningProgram::Picture("downloader-map");
     for (const char* variable : {"VARNOGPS_VOLUMES", "SSL_CERT_FILE"}) unsetenv(variable);
 }
