@@ -76,11 +76,14 @@ void MyFrame::Run_Again() {
 void MyFrame::OnClose(wxCloseEvent& event) {
     if (asking_) return event.Veto();
     if (client_.busy && event.CanVeto()) {
+        wxMessageDialog question(this, Shown(Text("Txt.General.Txt.Warn.Exit_Downloading")), GetTitle(),
+                                 wxYES_NO | wxICON_QUESTION);
+        question.SetYesNoLabels(Shown(Text("Txt.MgrDevices.Win.Button.Ok.Aceptar")),
+                                Shown(Text("Txt.MgrDevices.Win.Button.NoOk.Cancelar")));
         asking_ = true;
-        const int answer = wxMessageBox(Shown(Text("Txt.General.Txt.Warn.Exit_Downloading")), GetTitle(),
-                                        wxYES_NO | wxICON_QUESTION, this);
+        const int answer = question.ShowModal();
         asking_ = false;
-        if (answer != wxYES) return event.Veto();
+        if (answer != wxID_YES) return event.Veto();
     }
     utils_.MonitorCancel();
     Destroy();
