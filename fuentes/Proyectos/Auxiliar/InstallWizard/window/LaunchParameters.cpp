@@ -4,6 +4,7 @@
 #include "files/codecs/TCryptZKV.h"
 #include "files/markup/CJSON.h"
 #include "install/BuildRecord.h"
+#include "install/Replies.h"
 #include "install/SharedSettings.h"
 #include "install/Texts.h"
 
@@ -12,15 +13,6 @@ namespace downloader {
 namespace {
 
 constexpr int kLongestRecord = 8192;
-
-// Some pages escape the quotation marks of the whole object.
-bool Parse(CJSON& json, const std::string& text) {
-    if (json.Parse(text.c_str())) return true;
-    std::string plain;
-    for (size_t i = 0; i < text.size(); i++)
-        if (text[i] != '\\' || i + 1 == text.size() || text[i + 1] != '"') plain += text[i];
-    return json.Parse(plain.c_str());
-}
 
 }  // namespace
 
@@ -42,7 +34,7 @@ bool LaunchRecord::Read(const DString& parameters, DString& error) {
     if (!Desenzipa_MEM_MEM(packed.data(), int(packed.size()), text.data(), length)) return false;
     text.resize(size_t(length));
     CJSON json;
-    if (!Parse(json, text)) return false;
+    if (!ParseReply(text.c_str(), json)) return false;
 
     for (const auto& [key, value] : {std::pair{"sessionId", &sessionId},
                                      {"Idioma", &Idioma},
