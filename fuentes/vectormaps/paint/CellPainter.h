@@ -21,6 +21,7 @@ public:
     vector2D ViewerOnMap(const vector2D& otherwise) const;
 
     bool InScene() const;  // in 3D, with OpenGL
+    // In a scene the nearest ones come first.
     void Paint(std::span<const HeldCell> cells);
     void PintaSelect(TCeldaMapaVectFast& cell, int feature);  // with the other pieces of its street
 
@@ -47,6 +48,7 @@ private:
     void PaintLine(const Item& item, Stroke stroke);
     void StrokePath(int width, float metres = 0);
     void PaintTunnelMouths(const Item& item);
+    int IconWidth(const LayerStyle& style, const TPointIG& at) const;
     void PaintSymbol(const Item& item);
     void PaintName(const Item& item);
 
