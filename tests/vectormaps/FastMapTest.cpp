@@ -1,3 +1,4 @@
+#include <filesystem>
 #include <numbers>
 #include <thread>
 
@@ -5,6 +6,7 @@
 #include "canvas/TAltServer.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
+#include "drawing/imagefiles/TDibIGformat.h"
 #include "drawing/text/TFontRender.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
 #include "maps/element/TMapa.h"
@@ -340,6 +342,20 @@ TEST_F(FastMap, RoofsAndWallsShowTheirPictures) {
     EXPECT_TRUE(Looks(at(300, 360), TColoresIG::LtBlue));
     EXPECT_TRUE(Looks(at(200, 165), TColoresIG::LtRed));
     EXPECT_TRUE(Looks(at(300, 165), TColoresIG::LtBlue));
+
+    // A raster map beside it has a tile for each cell.
+    Output("convert -size 2048x2048 xc:lime " + files.Ruta() + "/lime.png");
+    TDibIGformat tiles;
+    ASSERT_TRUE(tiles.Lee(files / "lime.png", error) && tiles.Guarda(files / "tiles.rmap", error))
+        << error.c_str();
+    std::filesystem::rename(files.Ruta() + "/tiles.rmap", files.Ruta() + "/TOWN.RMAPF");
+    Open(files / "town.mpvf");
+    for (int tries = 0; tries < 100 && !Looks(at(200, 360), TColoresIG::LtGreen); tries++) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));  // it is read on a thread
+        PaintWithOpenGL(context);
+    }
+    EXPECT_TRUE(Looks(at(200, 360), TColoresIG::LtGreen));
+    EXPECT_TRUE(Looks(at(300, 165), TColoresIG::LtGreen));
 }
 
 TEST_F(FastMap, APlugInsCellsBecomeAMap) {
@@ -382,8 +398,8 @@ TEST_F(FastMap, IsPaintedAndClosedWhileOthersFollowItsRoads) {
             for (; TRedesMapa* networks = gate->Enter(); gate->Leave()) {
                 TPolilineaCoords road;
                 const int at = followed++ * 37 % 3600 - 1800;
-                EXPECT_TRUE(
-                    networks->GetRed(false).GetPolilineaMapa(0, At(at, at), At(at + 90, at + 90), road));
+                EXPECT_TRUE(networks->GetRed(false).GetPolilineaMapa(0, At(at, at), At(at, at), road,
+                                                                     TRedMapa::WholeRoadAtA));
             }
         });
     while (followed < 100) Paint();

@@ -184,7 +184,10 @@ bool TMapaVectorialFast::PaintLevel(IDCcoord& idc, int index, bool lastResort) {
         cells.resize(std::min(cells.size(), most));
     }
     std::vector<HeldCell> held = level.Busca_o_Crea(cells);
-    painter.Paint(held);
+    const auto pictureOf = [&](size_t i, TBlockerCelda& holder) {
+        return roofPictures_->OfCell(index, cells[i] % level.ncx, cells[i] / level.ncx, holder);
+    };
+    painter.Paint(held, roofPictures_ ? CellPainter::PictureOf(pictureOf) : nullptr);
     if (!idc.miniature) inSight_ = std::move(held);
     return true;
 }

@@ -100,7 +100,7 @@ void CellPainter::Gather(TCeldaMapaVectFast& cell) {
     }
 }
 
-void CellPainter::Paint(std::span<const HeldCell> cells) {
+void CellPainter::Paint(std::span<const HeldCell> cells, const PictureOf& pictureOf) {
     std::vector<TCeldaMapaVectFast*> stale;
     for (const HeldCell& cell : cells)
         if (!cell->inView || cell->inView->projection != dc_.Proyeccion()->GetHandle())
@@ -111,8 +111,13 @@ void CellPainter::Paint(std::span<const HeldCell> cells) {
         // A little nearer than the terrain, whose bumps between two points would hide the roads.
         dc_.Set_Z_Level_OpenGL(1, 1);
         int facesLeft = Config->_3D.MaxBuildingFacesToDraw;
-        for (const HeldCell& cell : cells)
-            PaintCellInScene(dc_, cell->content, *cell->inView, styles_, mapFolder_, facesLeft);
+        for (size_t i = 0; i < cells.size(); i++) {
+            const TDibVect& cell = cells[i]->content;
+            TBlockerCelda holder;
+            TDibIG* const picture = pictureOf && !cell.texels.empty() ? pictureOf(i, holder) : nullptr;
+            PaintCellInScene(dc_, cell, *cells[i]->inView, styles_, mapFolder_,
+                             picture ? picture : cell.texture.get(), facesLeft);
+        }
         dc_.Set_Z_Level_OpenGL(0, 1);
         return;
     }

@@ -60,8 +60,8 @@ bool ShowsLines() {
     return Config->_3D.RasterizationMode != withoutLines;
 }
 
-size_t KeyOfStyles(const TDibVect& cell, const LayerStyles& styles) {
-    size_t key = 1 + Config->_3D.DrawBuildingTexture + 2 * ShowsLines();
+size_t KeyOfStyles(const TDibVect& cell, const LayerStyles& styles, bool textured) {
+    size_t key = 1 + textured + 2 * ShowsLines();
     int previous = -1;
     for (const TPolilineaFast& f : cell.features) {
         if (std::exchange(previous, f.TipoCapa) == f.TipoCapa) continue;
@@ -78,8 +78,8 @@ size_t KeyOfStyles(const TDibVect& cell, const LayerStyles& styles) {
 class SceneBuilder {
 public:
     SceneBuilder(const IDCOpenGL& gl, const TDibVect& cell, TPantCoordsFast& shown,
-                 const TStringNomFitx& mapFolder)
-        : gl_(gl), cell_(cell), shown_(shown), mapFolder_(mapFolder) {}
+                 const TStringNomFitx& mapFolder, bool textured)
+        : gl_(gl), cell_(cell), shown_(shown), mapFolder_(mapFolder), textured_(textured) {}
 
     void Add(int index, const LayerStyle& style) {
         const TPolilineaFast& f = cell_.features[index];
@@ -166,8 +166,7 @@ private:
                     base = building.base ? zero + building.base / CentimetresPerMetre : lowest;
         // Along long edges the view adds points that the record doesn't know.
         const size_t count = points_.size();
-        const bool known = count == f.NumPunts,
-                   textured = known && building.texelCount >= count && CanShowTextures();
+        const bool known = count == f.NumPunts, textured = known && textured_ && building.texelCount >= count;
         std::vector<float> tops(count, top);
         for (size_t i = 0; known && building.firstHeight >= 0 && i < count; i++)
             tops[i] = zero + cell_.heights[building.firstHeight + i] / CentimetresPerMetre;
@@ -191,8 +190,6 @@ private:
         facesOfBuildings_++;
         return true;
     }
-
-    bool CanShowTextures() const { return cell_.texture && Config->_3D.DrawBuildingTexture; }
 
     void PutTextured(const vector2D& p, float height, const vector2Df& texel) {
         shown_.textured.vertices.push_back(
@@ -255,6 +252,7 @@ private:
     const TDibVect& cell_;
     TPantCoordsFast& shown_;
     const TStringNomFitx& mapFolder_;
+    const bool textured_;
     std::span<const vector2D> points_;  // of the feature at hand
     int first_ = 0;
     int facesOfBuildings_ = 0;
@@ -283,10 +281,11 @@ TColorIG BuildingColour(const CellBuilding& building) {
 }
 
 void PaintCellInScene(IDCcoord& dc, const TDibVect& cell, TPantCoordsFast& shown, const LayerStyles& styles,
-                      const TStringNomFitx& mapFolder, int& facesLeft) {
+                      const TStringNomFitx& mapFolder, TDibIG* texture, int& facesLeft) {
     if (shown.points.empty()) return;
     IDCOpenGL& gl = *dc.EnOpenGL();
-    const size_t key = KeyOfStyles(cell, styles);
+    const bool textured = texture && Config->_3D.DrawBuildingTexture;
+    const size_t key = KeyOfStyles(cell, styles, textured);
     if (CalculaAlts(dc, cell, shown) || key != shown.sceneKey) {
         shown.sceneKey = key;
         shown.origin = shown.points[0];
@@ -294,7 +293,7 @@ void PaintCellInScene(IDCcoord& dc, const TDibVect& cell, TPantCoordsFast& shown
         shown.textured = {};
         shown.buildingEnds.clear();
         shown.landmarks.clear();
-        SceneBuilder builder(gl, cell, shown, mapFolder);
+        SceneBuilder builder(gl, cell, shown, mapFolder, textured);
         for (int i = 0; i < int(cell.features.size()); i++) builder.Add(i, styles[cell.features[i].TipoCapa]);
     }
     dc.SetPen(TColoresIG::Black);
@@ -306,7 +305,7 @@ void PaintCellInScene(IDCcoord& dc, const TDibVect& cell, TPantCoordsFast& shown
     Draw(gl, shown.lines, int(shown.lines.vertices.size()), GlLines);
     const TPantCoordsFast::BuildingEnd end = TakeBuildings(shown, facesLeft);
     Draw(gl, shown.buildings, end.vertices, GlTriangles);
-    if (end.texturedVertices && gl.BindTexture(*cell.texture, false, false)) {
+    if (end.texturedVertices && gl.BindTexture(*texture, false, false)) {
         gl.SetMatrixTextureInts(1, 1);
         gl.DrawElementsV_t(shown.textured.vertices.data(), GlFloat, shown.textured.texels.data(), GlFloat,
                            end.texturedVertices, GlTriangles, 0);
