@@ -1,5 +1,6 @@
 // What is said about a mobile: in its property sheet, in the settings, and by its sender.
 #include "base/TRegistroUsuario.h"
+#include "devices/TListaProtocolos.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/fields/TCampos.h"
@@ -212,6 +213,9 @@ bool TDatosMovilMovingMap::Modifica_Campo_Global2(TEnumCampo field, TValCampo& v
             return true;
     }
     Guarda_Atributos_F();
-    // TODO(online): in prototype mode, Guarda_Props_Movil of the protocol of PORT_Friends
+    if (EsModoProto() && Config->puertos.Existe(PORT_Friends)) {
+        TPuertoCom port;
+        LProtocolos->Actual_Num_Puerto(PORT_Friends)->Guarda_Props_Movil(*this, port);
+    }
     return true;
 }
