@@ -51,7 +51,7 @@ public:
     void Desconectado();
 
     // ---- Friends ----
-    const VectorP<TFriend>& Friends() const { return friends_; }
+    VectorP<TFriend>& Friends() { return friends_; }  // to look at
     TFriend* BuscaFriendMID(int id);  // the user himself, too; null: unknown
     TFriend& GetVFriendAll() { return all_; }
     int GetNumeroConnected() const;

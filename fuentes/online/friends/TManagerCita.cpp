@@ -67,8 +67,7 @@ bool TManagerCita::Get_Lista_Campo(IDCcoord*, TEnumCampo field, VectorP<TValCamp
     if (SlotOf(field) < 0 || !document_) return false;
     const std::vector<TFriend*> invited = Invited();
     int i = 0;
-    for (const TFriend& each : TFriends::Of(*document_).Friends()) {
-        auto& person = const_cast<TFriend&>(each);
+    for (TFriend& person : TFriends::Of(*document_).Friends()) {
         if (std::ranges::find(invited, &person) == invited.end()) {
             auto* const choice = new TValCampo(i, person.GetName(), nullptr);
             choice->objeto = &person;
@@ -117,11 +116,11 @@ bool TManagerCita::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DS
         if (!value.texto.strlen()) {
             if (slot < int(invited.size())) invited.erase(invited.begin() + slot);
         } else {
-            const auto& friends = TFriends::Of(*document_).Friends();
+            auto& friends = TFriends::Of(*document_).Friends();
             const int chosen = value.AsInteger();
             if (!friends.Existe(chosen)) return true;
             invited.resize(std::max(invited.size(), size_t(slot) + 1));
-            invited[size_t(slot)] = const_cast<TFriend*>(&friends[chosen]);
+            invited[size_t(slot)] = &friends[chosen];
         }
         invited_.assign(invited.begin(), invited.end());
         return true;

@@ -348,7 +348,7 @@ bool TProtocolo_cPosServer::wCreateNewFriends(VectorS<TNewFriend>& wanted, DStri
 
 bool TProtocolo_cPosServer::wCommitFriendsChanges(DString& error) {
     std::vector<TCPosClient::Sharing> changed;
-    if (const TFriends* friends = TFriends::Current())
+    if (TFriends* const friends = TFriends::Current())
         for (const TFriend& f : friends->Friends())
             if (f.Modificado()) changed.push_back({f.telephone, f.myMode, f.myModeEnd, f.notices});
     return Run(
