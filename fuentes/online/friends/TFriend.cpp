@@ -128,7 +128,7 @@ TFriendChat* TFriend::GetChat(DString& error) {
         return nullptr;
     }
     if (!chat) chat = std::make_unique<TFriendChat>(*this);
-    if (friends && !chat->IsLoading()) friends->SyncMsgChat(*this);
+    if (friends) friends->SyncMsgChat(*this);
     if (first) chat->PutLoadingMsg();
     return chat.get();
 }
