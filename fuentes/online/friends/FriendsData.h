@@ -53,29 +53,29 @@ struct OwnData {
 
 struct FriendRecord {
     int id = 0;
-    DString telephone, name, description, socialName, icon;
+    DString telephone = {}, name = {}, description = {}, socialName = {}, icon = {};
     EFriendMode myMode = SHARE_Refused, hisMode = SHARE_Refused;
     double myModeEnd = 0;
     int unread = 0, sharedFiles = 0, notices = 0;
     int distance = -1;                       // metres; -1: not told
-    std::optional<TPuntoCoord> position;     // in the internal datum
-    std::optional<double> positionTime, connectionTime;
-    DString trackLog;  // the points since the last list, as lines of a track file joined by ";|"
+    std::optional<TPuntoCoord> position = {};  // in the internal datum
+    std::optional<double> positionTime = {}, connectionTime = {};
+    DString trackLog = {};  // the points since the last list, as lines of a track file joined by ";|"
 };
 
 // A file that came with a message, or goes with it.
 struct TFileAtach {
-    DString name, address;  // of what came
+    DString name = {}, address = {};  // of what came
     int size = 0;           // bytes
-    TStringNomFitx local;   // what the user attaches
+    TStringNomFitx local = {};  // what the user attaches
 };
 
 struct MessageRecord {
     int id = 0, sender = 0, receiver = 0;
     int status = 0, type = MSG_Text;
-    DString text;
-    TTempsUTC time;
-    std::optional<TFileAtach> attachment;
+    DString text = {};
+    TTempsUTC time = {};
+    std::optional<TFileAtach> attachment = {};
 };
 
 // What one reply brought for the main thread.
@@ -110,9 +110,9 @@ struct TNewFriend {
         Wrong = 12,
         None = 10,  // the service hasn't answered
     };
-    DString telephone;  // or e-mail; as the service has corrected it
-    DString name;
+    DString telephone = {};  // or e-mail; as the service has corrected it
+    DString name = {};
     int id = 0;  // once he is added
     int errorNumber = None;
-    DString error;
+    DString error = {};
 };
