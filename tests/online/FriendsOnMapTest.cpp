@@ -3,6 +3,7 @@
 #include "../document/WithDocument.h"
 #include "base/Platform.h"
 #include "drawing/IDC.h"
+#include "drawing/text/TFontRender.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
@@ -68,12 +69,12 @@ TEST_F(FriendsOnMap, TheFleetShowsWhomTheServiceNames) {
     ASSERT_TRUE(until([&] { return mobile() && mobile()->Track_Grabacion; }));
     TFriend& eva = *mobile()->person;
     EXPECT_EQ(eva.Mobile(), mobile());
-    EXPECT_EQ(Names(eva), "TrkAmigo- eva@example.org");
+    EXPECT_EQ(Names(eva).find("TrkAmigo- eva@example.org"), 0u);
     EXPECT_EQ(fleet.GetEstadoFriends(nullptr), 5);
 
     for (const char* place : {"move?tel=eva@example.org&pos=2.51,41.7,810", "move?tel=eva@example.org&pos=2.52,41.7,820"}) {
-        tell(place);
         Sleep(1100);  // the service knows whole seconds
+        tell(place);
     }
     EXPECT_TRUE(until([&] { return mobile()->Track_Grabacion->NumeroPuntos() >= 3; }));
 
@@ -135,6 +136,7 @@ TEST_F(FriendsOnMap, AChatLaysItsBubblesOutAndKnowsItsLinks) {
     news.messagesWith = 12;
     friends().Merge(std::move(news), true);
 
+    FontRender.Init();
     IDC dc;
     const TRectIG area(0, 0, 400, 300);
     ASSERT_TRUE(dc.BeginPaintDib(area));

@@ -34,6 +34,7 @@ protected:
         error = "";
     }
     void TearDown() override {
+        service.Fin_Pregunta_Datos_Actual();
         friends.Desconectado();
         WithServices::TearDown();
     }
