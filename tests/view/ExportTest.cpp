@@ -103,7 +103,7 @@ TEST_F(Export, DataIsPaintedOnAMapAndInAViewOfItsOwn) {
     track.color = TColorIG(0, 0, 255), track.ancho = 9;
     vector3D p;
     ASSERT_TRUE(map->Coords_a_Proyeccion(TPuntoCoordE(track.puntos[20].Coord), p, -1));
-    Run(CMD_SaveWithBlendedBorders, File("painted.png"), map);
+    Run(CMD_SaveWithData, File("painted.png"), map);
     Run(CMD_JoinMaps, File("plain.png"));
     EXPECT_GT(ByGdal("painted.png", p.x, p.y, "-geoloc").Blue(), 150);
     EXPECT_TRUE(Shows(ByGdal("plain.png", p.x, p.y, "-geoloc"), ColourAt(p.x, p.y)));

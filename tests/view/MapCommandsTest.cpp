@@ -58,9 +58,9 @@ TEST_F(MapCommands, FeaturesBecomeTracksAndWaypoints) {
     ASSERT_EQ(document->Tracks().Numero(), 1);
     EXPECT_NEAR(Pixel(document->Tracks()[0].puntos[2].Coord).x, 300, 1);
 
-    Run(CMD_CreatePointsBetween);
+    Run(CMD_NewPoint);
     Click({500, 400});
-    EXPECT_EQ(reinterpret_cast<TElementoGPS*>(Run(CMD_ExportTrackLine))->Numero(), 1);
+    EXPECT_EQ(reinterpret_cast<TElementoGPS*>(Run(CMD_ExportToWaypoints))->Numero(), 1);
 }
 
 TEST_F(MapCommands, APolygonIsCopiedOutOfAnIndexedShapefile) {
@@ -90,9 +90,9 @@ TEST_F(MapCommands, AnRmapIsSavedAtHalfItsSize) {
 
 TEST_F(MapCommands, TilesThatCannotBeKeptAreReported) {
     TVolGPS& track = Show<TVolGPS>(SavedTrack("walk.trk", 2));
-    Run(CMD_KeepMapsOfThisArea, nullptr, &track);
+    Run(CMD_KeepWebMapAlong, nullptr, &track);
     Show<TMapa>(BUILD_DATA "/maps/OpenStreetMap.vosm");  // out of the tests' reach
-    Run(CMD_KeepMapsOfThisArea, nullptr, &track);
+    Run(CMD_KeepWebMapAlong, nullptr, &track);
     EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("Exactly one"),
                                                testing::HasSubstr("could not be fetched")));
 }

@@ -257,7 +257,7 @@ int TRelieve::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags
     if (flags & CME_Solo_Elemento_2) return add(menu, {CMD_Properties});
     if (flags & CME_Solo_Elemento) return false;
     if (flags & MenuOfMapList)
-        return add(menu, {CommandOpenListedMap, CMD_PropertiesOfLayers, CMD_ZoomToThisPoint});
+        return add(menu, {CommandOpenListedMap, CMD_PropertiesOfThisMap, CMD_ZoomToThisPoint});
 
     if (flags & CME_Arbol) add(menu, {CMD_ZoomToThisPoint, CMD_Separator});
     add(menu,

@@ -34,7 +34,7 @@ void AddEditingCommands(TVectorComandas& menu, TCjtoPolilineasCoords* lines) {
     menu.Anyade_Comanda(CMD_EditPointValues);
     if (CanBeCut(line, lines)) menu.Anyade_Comanda(CMD_CutLineHere);
     menu.Anyade_Comanda(CMD_ShiftLine);
-    if (lines) menu.Anyade_Comanda(point ? CMD_ExportTrackLine : CMD_ExportToTrack);
+    if (lines) menu.Anyade_Comanda(point ? CMD_ExportToWaypoints : CMD_ExportToTrack);
     if (!EsModoProto()) return;
     if (lines) Add(menu, {CMD_EditLineLayer, CMD_ShowLayerLines, CMD_DeletePoints, CMD_GroundAltitudes});
     Add(menu, {CMD_ChangeElevationsInPolygon, CMD_DeleteIsland});
@@ -64,7 +64,7 @@ void TDatos_VarnoGPS::SetMenuPopupEditMapaVectorial(TVectorComandas& menu, bool 
         AddEditingCommands(menu, lines);
     } else {
         Add(menu, {CMD_NewReliefLine, CMD_NewEdge, CMD_NewRiver, CMD_NewPolygon, CMD_NewLine,
-                   CMD_CreatePointsBetween});
+                   CMD_NewPoint});
         if (EsModoProto()) menu.Anyade_Comanda(CMD_FindPolygonInMaps);
     }
     Add(menu, {CMD_Separator, CMD_EndEditing});
@@ -100,5 +100,5 @@ void TDatos_VarnoGPS::SetMenuPopupEditMapaVectorial_Multiple(TVectorComandas& me
     if (all > 2 && polygons == all) menu.Anyade_Comanda(CMD_JoinLineHere, false, join);
     if (EsModoProto() && all > 1 && lines == all) Add(menu, {CMD_JoinLineHere, CMD_InsertNodesAtCrossings});
     if (!points) menu.Anyade_Comanda(CMD_ExportToTrack);
-    if (points == all) menu.Anyade_Comanda(CMD_ExportTrackLine);
+    if (points == all) menu.Anyade_Comanda(CMD_ExportToWaypoints);
 }

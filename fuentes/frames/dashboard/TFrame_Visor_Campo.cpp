@@ -58,7 +58,7 @@ TFrame_Visor_Campo::TFrame_Visor_Campo(TControl* parent, TFrame_Visor_Campos& da
     };
     show("MenuVisorDigital", Campo_Ok_Reloj());
     show("MenuVisorReloj", Campo_Ok_Reloj());
-    show("MenuVisorResetearValor", field == CAMPO_TripDistance || field == CAMPO_TotalDistance);
+    show("MenuVisorResetearValor", field == CAMPO_TotalDistance || field == CAMPO_TripDistance);
     show("MenuVisorCopiar", Among(field, kMessageFields));
     Actualiza();
 }
@@ -152,6 +152,6 @@ void TFrame_Visor_Campo::MenuVisorAlarmasClick(TvclObject*) {
 }
 
 void TFrame_Visor_Campo::MenuVisorResetearValorClick(TvclObject*) {
-    view_.Datos().Flota().Reset_Odometro(field == CAMPO_TripDistance ? ODO_Total : ODO_Trip);
+    view_.Datos().Flota().Reset_Odometro(field == CAMPO_TotalDistance ? ODO_Total : ODO_Trip);
     Actualiza();
 }

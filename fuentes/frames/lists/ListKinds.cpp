@@ -86,7 +86,7 @@ ListStyle Maps() {
     return {.offered = [](TCampos& c) { c.Set_Campos_ListaMapas(); },
             .buttons = {{CMD_OpenMap, Document},
                         {CMD_CloseMap, SelectedRows},
-                        {CMD_PropertiesOfLayers, SelectedRows},
+                        {CMD_PropertiesOfThisMap, SelectedRows},
                         {CMD_MakeMainMap, SelectedRows},
                         kFind},
             .ownOrder = true};

@@ -39,7 +39,7 @@ TVectorComandas EditCommands(const TMapa& map) {
         Add(menu, {CMD_EditMap});
         if (map.VectorialEditable()) Add(menu, {CMD_BuildRoadNetwork});
     } else {
-        Add(menu, {CMD_CalibrateAgain, CMD_SaveWithBlendedBorders, CMD_ShiftCalibration});
+        Add(menu, {CMD_CalibrateAgain, CMD_SaveWithData, CMD_ShiftCalibration});
         if (EsModoProto()) Add(menu, {CMD_SaveAtHalfSize});
     }
     return menu;
@@ -47,7 +47,7 @@ TVectorComandas EditCommands(const TMapa& map) {
 
 void AddFullMenu(TMapa& map, TVectorComandas& menu, bool named, bool inTree, bool in3D) {
     if (inTree) Add(menu, {CMD_ZoomToThisPoint, CMD_Separator});
-    Add(menu, {CMD_PropertiesOfLayers});
+    Add(menu, {CMD_PropertiesOfThisMap});
     if (EsModoProto() && map.GetMapaVectorialEd()) Add(menu, {CMD_EditLine, CMD_ListOfEntities});
     if (named) AddSubmenu(menu, PtrIdiomaDef->Menu[2], FileCommands(map, inTree), SubmenuFile);  // "File"
     Add(menu, {CMD_Separator});
@@ -78,12 +78,12 @@ int TMapa::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, i
     } else if (flags & CME_Solo_Elemento) {
         return false;
     } else if (padre && padre->Tipo() == OBJ_Mapa) {
-        Add(menu, {CMD_PropertiesOfLayers, CMD_ZoomToThisPoint});
+        Add(menu, {CMD_PropertiesOfThisMap, CMD_ZoomToThisPoint});
         if (!padre->bits.solo_lectura) Add(menu, {CMD_TakeMapOffView});
     } else if (!named && flags & CME_Arbol) {
         return false;
     } else if (flags & MenuOfMapList) {
-        Add(menu, {CommandOpenListedMap, CMD_PropertiesOfLayers, CMD_ZoomToThisPoint});
+        Add(menu, {CommandOpenListedMap, CMD_PropertiesOfThisMap, CMD_ZoomToThisPoint});
     } else {
         AddFullMenu(*this, menu, named, flags & CME_Arbol, flags & CME_3D);
     }

@@ -134,7 +134,7 @@ int TCjtoCharts::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS fl
         menu.Anyade_Comanda(CommandOpenListedMap);
         return true;
     }
-    for (TComandasVarnoGPS command : {CMD_Properties, CMD_OpenMap, CMD_CloseAllMaps, CMD_OpenFromMapIndex,
+    for (TComandasVarnoGPS command : {CMD_Properties, CMD_OpenMap, CMD_CloseAllMaps, CMD_OpenIndexMap,
                                       CMD_ListOfMaps, CMD_MapCache, CMD_JoinOpenMapsOnScreen, CMD_Separator})
         menu.Anyade_Comanda(command);
     TVectorComandas recent;

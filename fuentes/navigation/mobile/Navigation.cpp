@@ -276,7 +276,7 @@ bool TDatosMovilMovingMap::MeasureTraining(float meanSpeed) {
     if (field == CAMPO_TripTimeInMovement) seconds = std::max(goal - Odometros[ODO_Trip].total.Seconds(), 0.0);
     if (field == CAMPO_NavEnergySpent && power > 0)
         seconds = std::max(goal - Odometros[ODO_Energy].GetValue(), 0.0) / power;
-    Dist_Siguiente = field == CAMPO_TotalDistance ? std::max(goal - Odometros[ODO_Trip].GetValue(), 0.0)
+    Dist_Siguiente = field == CAMPO_TripDistance ? std::max(goal - Odometros[ODO_Trip].GetValue(), 0.0)
                      : seconds >= 0               ? meanSpeed * seconds
                                                   : -1;
     Dist_Destino = Dist_Siguiente;

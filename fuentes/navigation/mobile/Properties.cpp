@@ -150,7 +150,7 @@ void TDatosMovilMovingMap::Obten_Campos_Props(TCampos& fields) {
     };
     add({CAMPO_FleetId, CAMPO_MobileAlias, CAMPO_MobileIcon, CAMPO_MobileEmail, CAMPO_MobileRegistration,
          CAMPO_MobileTrackColour, CAMPO_MobileTrackVisible, CAMPO_Address2, CAMPO_FleetAprsMessage,
-         CAMPO_Coordinates, CAMPO_LiveAltitude, CAMPO_TotalDistance, CAMPO_Speed, CAMPO_NavAverageSpeed,
+         CAMPO_Coordinates, CAMPO_LiveAltitude, CAMPO_TripDistance, CAMPO_Speed, CAMPO_NavAverageSpeed,
          CAMPO_NavAverageSpeedInMovement, CAMPO_HighestSpeed, CAMPO_NumberOfPoints});
     if (!EsPrimario()) add({CAMPO_FleetTimeSinceLastPosition});
     add({CAMPO_Duration, CAMPO_TimeInMovement, CAMPO_StoppedTime, CAMPO_TrackStart, CAMPO_TrackEnd,

@@ -73,7 +73,7 @@ void TDatosMovilMovingMap::KeepLapAlarms() {
 // ---- Trainings
 
 void TDatosMovilMovingMap::Ini_Training_ByDist(double metres) {
-    Alarma_Entrenamiento = &Ini_Alarma_Navegacion(CAMPO_TotalDistance, {}, metres);
+    Alarma_Entrenamiento = &Ini_Alarma_Navegacion(CAMPO_TripDistance, {}, metres);
 }
 
 void TDatosMovilMovingMap::Ini_Training_ByCalories(double joules) {

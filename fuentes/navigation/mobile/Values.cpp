@@ -22,8 +22,8 @@ constexpr const char* kNoTime = "--:--:--";
 enum Daylight { LIGHT_Day = 1, LIGHT_Night = 2, LIGHT_Tunnel = 3 };
 
 constexpr std::pair<TEnumCampo, ETiposOdometro> kStandingOdometers[] = {
-    {CAMPO_TotalDistance, ODO_Trip},
-    {CAMPO_TripDistance, ODO_Total},
+    {CAMPO_TripDistance, ODO_Trip},
+    {CAMPO_TotalDistance, ODO_Total},
     {CAMPO_NavTripDistance2, ODO_TotalB},
     {CAMPO_NavEnergySpent, ODO_Energy},
     {CAMPO_NavEnergySpentClimbing, ODO_EnergyB},
@@ -31,8 +31,8 @@ constexpr std::pair<TEnumCampo, ETiposOdometro> kStandingOdometers[] = {
 constexpr std::pair<TEnumCampo, ETiposOdometro> kOdometers[] = {
     {CAMPO_TrackTotalClimb, ODO_Climb},
     {CAMPO_TrackTotalDescent, ODO_Descent},
-    {CAMPO_NavTotalClimb, ODO_Co2},
-    {CAMPO_NavTotalDescent, ODO_Co2B},
+    {CAMPO_NavCO2, ODO_Co2},
+    {CAMPO_NavCO2SinceStart, ODO_Co2B},
     {CAMPO_CurrentSectionDistance, ODO_Section},
     {CAMPO_CurrentSectionClimb, ODO_SectionClimb},
     {CAMPO_CurrentSectionDescent, ODO_SectionDescent},
@@ -534,7 +534,7 @@ bool TDatosMovilMovingMap::Values::NavigatingTo() {
             return Text(PtrIdiomaDef->Menu[1007]);
         case CAMPO_TripTimeInMovement:
             return Text(PtrIdiomaDef->Menu[1008]);
-        case CAMPO_TotalDistance:
+        case CAMPO_TripDistance:
             return Text(PtrIdiomaDef->Menu[1009]);
         case CAMPO_NavEnergySpent:
             return Text(PtrIdiomaDef->Menu[1010]);
@@ -579,9 +579,9 @@ Answer TDatosMovilMovingMap::Values::Way() {
             return NotNegative(m.Demora);
         case CAMPO_NavSlopeToDestination:
             return slope(m.Pendiente_1);
-        case CAMPO_NavSlopeOfRouteAhead:
+        case CAMPO_NavSlopeToNextWaypoint:
             return slope(m.Pendiente_2);
-        case CAMPO_NavSlopeOfNextClimb:
+        case CAMPO_NavSlopeOfRouteAhead:
             return slope(m.Pendiente_3);
         case CAMPO_NavDistanceToNextNotice:
             return DistanceToNotice(0);

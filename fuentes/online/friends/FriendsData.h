@@ -63,6 +63,7 @@ struct FriendRecord {
     DString trackLog;  // the points since the last list, as lines of a track file joined by ";|"
 };
 
+// A file that came with a message, or goes with it.
 struct TFileAtach {
     DString name, address;  // of what came
     int size = 0;           // bytes
@@ -83,6 +84,12 @@ struct FriendsNews {
     std::optional<std::vector<FriendRecord>> friends;  // all of them
     std::optional<std::vector<MessageRecord>> messages;
     int messagesWith = 0;  // the friend whose messages were asked for; 0: everybody's
+};
+
+// Where the user is.
+struct OwnPosition {
+    TPuntoCoord place;
+    TTempsUTC time;
 };
 
 // A message on its way out.

@@ -6,7 +6,6 @@
 #include "online/friends/FriendsData.h"
 
 class TMonitorProc;
-class TPuntVol;
 
 // Talks with the friends service: one XML document each way over HTTP, within a session.
 //
@@ -30,7 +29,7 @@ public:
     bool tUnregister(int ownId, int mode, DString& error);
 
     // The regular exchange. `position` may be null; `continuing`: only what is new since the last one.
-    bool Update(const TPuntVol* position, DString& error, TMonitorProc* monitor, bool continuing);
+    bool Update(const OwnPosition* position, DString& error, TMonitorProc* monitor, bool continuing);
 
     struct Sharing {
         DString telephone;
@@ -55,7 +54,7 @@ public:
     enum ShareType : int { SHARE_File = 1, SHARE_OwnIcon = 2 };
     bool tGetSharedFilesList(int friendId, TItemXML& list, DString& error, TMonitorProc* monitor);
     bool tShareFile(const TStringNomFitx& file, ShareType type, DString& error, TMonitorProc* monitor);
-    bool tShareFileDelete(const TStringNomFitx& file, ShareType type, DString& error, TMonitorProc* monitor);
+    bool tShareFileDelete(const TStringNomFitx& file, DString& error, TMonitorProc* monitor);  // by its address
 
 private:
     struct State {
@@ -63,16 +62,29 @@ private:
         int session = 0;         // 0: none
         int messageCounter = 0;  // changes with every message
         int messagesRead = 0;    // the counter when they were last fetched
-        int positionCounter = 1;
+        int positionCounter = kFirstPositionCounter;
     };
+    static constexpr int kFirstPositionCounter = 1;
+
+    // The exchange itself; once more after a failure that may pass; within the session.
     bool TransRec(const DString& request, DString& reply, DString& error, TMonitorProc* monitor,
                   const TStringNomFitx& file);
     bool TransRecX(const TItemXML& request, TItemXML& reply, DString& error, TMonitorProc* monitor,
                    const TStringNomFitx& file = "");
     bool TransRecXs(TItemXML& request, TItemXML& reply, DString& error, TMonitorProc* monitor,
                     const TStringNomFitx& file = "");
+    // ... and the service has accepted.
+    bool Ask(TItemXML& request, TItemXML& reply, DString& error, TMonitorProc* monitor,
+             const TStringNomFitx& file = "");
+
+    bool Enter(TItemXML& request, const DString& login, DString& error, int& errorNumber, TMonitorProc* monitor);
+    bool TrataRes_Login(const TItemXML& reply, const DString& login, DString& error, int& errorNumber);
+    bool ReadFriendsAndMessages(const TItemXML& reply, DString& error, bool continuing = false);
+    bool ShareAs(const char* name, const TStringNomFitx& file, ShareType type, DString& error,
+                 TMonitorProc* monitor);
 
     State Now() const;
+    void Change(const std::function<void(State&)>& change);
 
     const std::function<void(FriendsNews)> deliver_;
     mutable std::mutex mutex_;  // for the state
@@ -80,5 +92,6 @@ private:
     State state_;
 };
 
-// "2.5,41.7" or with an altitude in metres; longitude first. False: it isn't a position on earth.
+// "2.5,41.7" or with an altitude in metres; longitude first, on WGS 84. False: it isn't a place on earth, and
+// the position stays as it was.
 bool LeeCoordcPos(const DString& text, TPuntoCoord& position);

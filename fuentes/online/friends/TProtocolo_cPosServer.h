@@ -5,10 +5,13 @@
 
 #include "base/threads/TThreadZKV.h"
 #include "devices/TProtocolo.h"
+#include "navigation/TDatosGPSActual.h"
 #include "online/friends/TCPosClient.h"
 
 class TFrMessage;
 class TFriend;
+class TFriends;
+class TPuntVol;
 
 // The friends service as the receiver of the third port, and the one way to it for the rest of the program.
 //
@@ -22,7 +25,6 @@ public:
     enum Status : int { STATUS_Off = 1, STATUS_Connecting = 2, STATUS_Waiting = 3, STATUS_Error = 4 };
 
     TProtocolo_cPosServer();
-    ~TProtocolo_cPosServer() override;
 
     static TProtocolo_cPosServer& Get();  // that of the list of protocols
 
@@ -67,24 +69,37 @@ public:
 private:
     using Command = std::function<bool(TCPosClient& client, DString& error, TMonitorProc* monitor)>;
 
-    struct Job;
-    bool Run(const char* what, Command command, DString& error);  // now, behind the wait window
+    // Now, behind the wait window. What the command finds out goes to `result` once it has ended.
+    template <class Result>
+    bool Run(const char* what, std::function<bool(TCPosClient&, Result&, DString&, TMonitorProc*)> command,
+             Result& result, DString& error);
+    bool Run(const char* what, Command command, DString& error);
     void Queue(Command command, bool wake);
+    void Deliver(std::function<void(TFriends&)> change);  // to the main thread
+    void Announce(FriendsNews news);
+    bool Enter(const char* what, DString& error, int& errorNumber,
+               std::function<bool(TCPosClient&, int&, DString&, TMonitorProc*)> command);
+
+    // Of the port's thread
+    bool LogIn(TErrorPr& error, TMonitorProc* monitor);
     bool Ejecuta_Comanda_Asincrona();
-    void Deliver(std::function<void()> change);  // to the main thread
-    void SetStatus(Status status);
     void Exchange(TVecDatosGPSActual& fixes, TMonitorProc* monitor);
+    void Lee_xFriends_datosGPS(TVecDatosGPSActual& fixes);
+    void Wait(TMonitorProc* monitor);
+    void SetStatus(Status status);
 
     TCPosClient client_;
     std::atomic<Status> status_ = STATUS_Off;
     std::atomic<unsigned> statusTick_, successTick_ = 0;
-    std::atomic<bool> continuing_ = false, polling_ = false;
-    double lastUpdate_ = 0;
-    int nextMessageId_ = 1;
+    std::atomic<bool> continuing_ = false;  // the last exchange belongs to this connection
+    std::atomic<bool> polling_ = false;     // a port asks
+    double lastUpdate_ = 0;                 // of the port's thread, as the next one
+    int nextMessageId_ = 1;                 // of the main thread
+    TEventZKV wake_;                        // ends the wait of a poll
 
-    std::mutex mutex_;  // for all that follows
+    mutable std::mutex mutex_;  // for all that follows
     std::deque<Command> commands_;
-    std::deque<std::function<void()>> replies_;
-    std::unique_ptr<TPuntVol> position_;  // the user's, not sent yet
-    TEventZKV wake_;
+    std::deque<std::function<void(TFriends&)>> replies_;
+    std::optional<OwnPosition> position_;  // not sent yet
+    std::vector<TDatosGPSActual> fixes_;   // where the friends are
 };

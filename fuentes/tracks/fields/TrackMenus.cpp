@@ -69,7 +69,7 @@ void AddToolsMenu(Menu& menu, bool in_tree) {
     Add(tools, {CMD_ReverseTrack}, Registro.EsVarnoGPS_Perdo());
     Add(tools, {CMD_CutTracksHere, CMD_PrintTrack, CMD_TrackBeginsHere});
     Add(tools, {CMD_ComputeCentrifugalForce}, EsModoProto());
-    Add(tools, {CMD_KeepMapsOfThisArea});
+    Add(tools, {CMD_KeepWebMapAlong});
     menu.Anyade_Popup(PtrIdiomaDef->Menu[150], tools, kToolsSubmenu);
     Add(menu, {CMD_Separator});
 }

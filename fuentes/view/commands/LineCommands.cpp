@@ -347,8 +347,8 @@ CommandRows LineCommands() {
     CommandRows rows = {
         NewLineRow(CMD_NewPolygon, POLIL__POLIGONO, &Set::Puede_Nuevos_Poligonos),
         NewLineRow(CMD_NewLine, POLIL__LINEA, &Set::Puede_Nuevas_Lineas),
-        NewLineRow(CMD_CreatePointsBetween, POLIL__PUNTO, &Set::Puede_Nuevos_Puntos),
-        {CMD_DrawNewLine, TABLE_Desktop, Click_Command_EditPol_CrearPolilinea_Anyadir,
+        NewLineRow(CMD_NewPoint, POLIL__PUNTO, &Set::Puede_Nuevos_Puntos),
+        {CMD_AppendPoints, TABLE_Desktop, Click_Command_EditPol_CrearPolilinea_Anyadir,
          [](Call call) {
              const LineEditor& editor = call.view.Tool<LineEditor>();
              return CommandState{editor.HasSelection(), editor.mode == LineEditor::Appending};
@@ -377,7 +377,7 @@ CommandRows LineCommands() {
                 [](Editing& e, CommandCall&) { e.lines.Enviar_Select_Delante(); }),
         LineRow(CMD_MoveToActiveLayer, CurrentLine, Click_Command_EditPol_Popup_Cambia_a_CapaActiva),
         LineRow(CMD_ExportToTrack, CurrentLine, Click_Command_EditPol_Popup_Exportar_a_Track),
-        LineRow(CMD_ExportTrackLine, CurrentLine, ExportToWaypoints),
+        LineRow(CMD_ExportToWaypoints, CurrentLine, ExportToWaypoints),
         LineRow(CMD_FindPolygonInMaps, AnySet, Click_Command_EditPol_Popup_Buscar_Poligono_Charts),
         LineRow(CMD_EditLineLayer, CurrentLine, Click_Command_EditPol_Popup_Editar_Capa),
         ReliefRow(CMD_NewReliefLine, Click_Command_EditPol_Nueva_LineaRelieve),

@@ -87,7 +87,7 @@ CommandRows MapIndexCommands() {
         {CMD_BestMapForThisView, TABLE_Global, Click_Command_Mapas_AbrirMejorPant, WithIndexedMaps},
         DetailRow(CMD_MoreDetailedMap, BEST_NextFiner),
         DetailRow(CMD_LessDetailedMap, BEST_NextCoarser),
-        {CMD_OpenFromMapIndex, TABLE_Desktop, Click_Command_Mapas_Abrir_Index},
-        {CMD_FoldersOfMapIndex, TABLE_Desktop, Click_Command_Mapas_Define_Index},
+        {CMD_OpenIndexMap, TABLE_Desktop, Click_Command_Mapas_Abrir_Index},
+        {CMD_ChooseIndexMap, TABLE_Desktop, Click_Command_Mapas_Define_Index},
     };
 }

@@ -253,7 +253,7 @@ CommandRows MapToolCommands() {
          [](Call) {
              return CommandState{true, Config->Mapa.Draw_Map_File_Tiles};
          }},
-        {CMD_KeepMapsOfThisArea, TABLE_Element, Click_Command_Popup_Vistas_CacheMaps, WithTrackOrRoute},
+        {CMD_KeepWebMapAlong, TABLE_Element, Click_Command_Popup_Vistas_CacheMaps, WithTrackOrRoute},
         {CMD_NewVectorMapFromTracks, TABLE_Desktop, Click_Command_Mapas_Crear_Vectorial_conTracks},
     };
 }

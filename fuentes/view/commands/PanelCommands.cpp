@@ -47,7 +47,7 @@ CommandRow PanelRow(TComandasVarnoGPS id, CommandTable table,
 
 CommandRows PanelCommands() {
     CommandRows rows = {
-        {CMD_PropertiesOfLayers, TABLE_Element, PropertiesOfLayers},
+        {CMD_PropertiesOfThisMap, TABLE_Element, PropertiesOfLayers},
         {CMD_ListOfPoints, TABLE_AnyElement, ListElement, CanList},
         {CMD_ListOfRouteWaypoints, TABLE_AnyElement, ListElement, CanList},
         ListRow(CMD_ListOfMobiles, OBJ_Flota),

@@ -92,8 +92,8 @@ CommandRows ToolCommands() {
         ToolRow(CMD_Turn3DViewByMouse, TABLE_Global, TZoomScrolls::GIRO),
         ToolRow(CMD_Select, TABLE_Desktop, TZoomScrolls::SELECT),
         ToolRow(CMD_PickPointForProperty, TABLE_Desktop, TOOL_Identify),
-        LineModeRow(CMD_AddPoints, TABLE_Desktop, LineEditor::Freehand),
-        LineModeRow(CMD_MovePoints, TABLE_Desktop, LineEditor::Inserting),
+        LineModeRow(CMD_RedrawPiece, TABLE_Desktop, LineEditor::Freehand),
+        LineModeRow(CMD_InsertPoints, TABLE_Desktop, LineEditor::Inserting),
         LineModeRow(CMD_DeletePoints, TABLE_AnyElement, LineEditor::Erasing),
         {CMD_Measure, TABLE_Desktop, Click_Command_Vistas_Demora_Distancia,
          [](Call call) {
@@ -104,7 +104,7 @@ CommandRows ToolCommands() {
          [](Call call) {
              return CommandState{!call.view.Visor2DVacio(), call.view.Tool<TCursorFlechas>().active};
          }},
-        {CMD_Eraser, TABLE_Desktop, PlaceWaypoints,
+        {CMD_PlaceWaypoints, TABLE_Desktop, PlaceWaypoints,
          [](Call call) {
              return CommandState{!call.view.Visor2DVacio() && call.view.HasCommand(CMD_NewWaypointHere),
                                  call.view.Estado() == VIEW_PlacingWaypoints};

@@ -235,7 +235,7 @@ CommandRows ExportCommands() {
     return {
         {CMD_ExportViewAsImage, TABLE_Desktop, Click_Command_Archivo_ExportarImagen, WithMap},
         {CMD_JoinMaps, TABLE_Desktop, Click_Command_Mapas_Unir_Mapas, WithMap},
-        {CMD_SaveWithBlendedBorders, TABLE_AnyElement, Click_Command_Popup_Mapas_Guardar_Como_Manchando,
+        {CMD_SaveWithData, TABLE_AnyElement, Click_Command_Popup_Mapas_Guardar_Como_Manchando,
          WithVisibleMap},
         {CMD_Print, TABLE_Desktop, Click_Command_Archivo_Imprimir, WithMap},
     };

@@ -259,7 +259,7 @@ CommandRows GuidanceCommands() {
         VehicleRow(CMD_OnFoot, VEHICLE_Foot, kAnyMode),
         VehicleRow(CMD_ByBicycle, VEHICLE_Bicycle, kAnyMode),
         VehicleRow(CMD_ByCar, VEHICLE_Car, kAnyMode),
-        VehicleRow(CMD_AllTerrainVehicle, VEHICLE_Boat, NAVIGATION_OffRoad),
+        VehicleRow(CMD_ByBoat, VEHICLE_Boat, NAVIGATION_OffRoad),
         VehicleRow(CMD_OnFootOnStreets, VEHICLE_Foot, NAVIGATION_OnRoad),
         VehicleRow(CMD_ByBicycleOnRoads, VEHICLE_Bicycle, NAVIGATION_OnRoad),
         VehicleRow(CMD_ByCarOnRoads, VEHICLE_Car, NAVIGATION_OnRoad),

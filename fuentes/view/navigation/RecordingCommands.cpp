@@ -207,7 +207,7 @@ CommandRow FleetRow(TComandasVarnoGPS id, void (TControlFlota::*reset)()) {
 }
 
 constexpr std::pair<TComandasVarnoGPS, ETiposOdometro> kOdometerResets[] = {
-    {CMD_ResetOdometer, ODO_Trip},          {CMD_ResetTripOdometer, ODO_Total},  {CMD_ResetCounter2, ODO_TotalB},
+    {CMD_ResetTripOdometer, ODO_Trip},          {CMD_ResetTotalOdometer, ODO_Total},  {CMD_ResetCounter2, ODO_TotalB},
     {CMD_ResetCounter3, ODO_Climb},         {CMD_ResetCounter4, ODO_Descent},    {CMD_ResetCounter5, ODO_Navigation},
     {CMD_ResetCounter6, ODO_AverageSpeed},  {CMD_ResetCounter7, ODO_Energy},     {CMD_ResetCounter8, ODO_EnergyB},
     {CMD_ResetCounter9, ODO_AveragePower},  {CMD_ResetCounter10, ODO_Times},     {CMD_ResetDayCounter, ODO_Times},
