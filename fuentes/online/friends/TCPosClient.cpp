@@ -93,15 +93,14 @@ bool Accepted(const TItemXML& reply, DString& error) {
 
 DString AddressOfService() { return HostAddress(Config->GPRS.GPRS_Friends_Sending_Host__.d_str()); }
 
-// False: nobody runs the service there.
-bool HasServer(DString& error) {
+}  // namespace
+
+bool TCPosClient::HasServer(DString& error) {
     const DString address = AddressOfService();
     if (address.strlen()) return !LeadsNowhere(HostOf(address), &error);
     error = "No server is set up for the friends. Name one in the setting [GPRS] GPRS_Friends_Sending_Host__.";
     return false;
 }
-
-}  // namespace
 
 // ---- The state
 

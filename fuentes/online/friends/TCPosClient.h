@@ -17,6 +17,7 @@ class TCPosClient {
 public:
     explicit TCPosClient(std::function<void(FriendsNews)> deliver) : deliver_(std::move(deliver)) {}
 
+    static bool HasServer(DString& error);  // false: nobody runs the service at the host of the settings
     bool IsLoggedIn() const;
     DString Login() const;  // the telephone or e-mail of the last login
     bool HasUnreadMessages() const;  // that tGetMessages hasn't fetched yet

@@ -12,6 +12,7 @@
 #include "navigation/TThreadTiempoReal.h"
 #include "navigation/services/TKelmLogger.h"
 #include "navigation/services/TThreadPitidos.h"
+#include "online/friends/TFriends.h"
 #include "routing/search/TThreadRouting.h"
 #include "tracks/sections/TListaTramosVol.h"
 #include "view/CameraFollow.h"
@@ -27,6 +28,7 @@
 #include "view/navigation/ProximityAlarms.h"
 #include "view/navigation/RoadRequests.h"
 #include "view/navigation/TripLog.h"
+#include "view/online/FriendsService.h"
 #include "view/options/TCampoConfigRaro.h"
 #include "view/tools/LineEditor.h"
 
@@ -181,7 +183,7 @@ void PortHasFailed(TVisor_VarnoGPS& view, int port) {
         PostNotice(view,
                    port == PORT_Gps ? error->message : DString("GPS #") << port + 1 << " " << error->message,
                    MB_Error);
-    // TODO(online): a detail "FriendsRetry" and a number: Click_Command_Friends_Activate with that number
+    if (port == PORT_Friends) RetryFriends(view, error->detail);
 }
 
 }  // namespace
@@ -466,7 +468,7 @@ static void StopAndSaveRecordings(TVisor_VarnoGPS& view) {
     if (!Config->Com.ActivateMovingMap_at_Start && fleet.EsActivo()) {
         Cierra_Moving_Map(view, PORT_All);
         Config->Estado_Ploteo = RECORDING_Off;
-        // TODO(online): TFriends::Desconectado
+        TFriends::Of(view.Datos()).Desconectado();
     }
     fleet.SaveRecordings(false);
 }
