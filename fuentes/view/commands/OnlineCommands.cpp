@@ -8,6 +8,7 @@
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "online/cloud/CloudAccount.h"
+#include "online/friends/TFriends.h"
 #include "online/remote/TRemoteData.h"
 #include "online/social/TFacebookElem.h"
 #include "view/Messages.h"
@@ -76,7 +77,9 @@ void DownloadSpeedCameras(CommandCall& call) {
 
 void Click_Command_Facebook_Page(CommandCall& call) {
     TFacebookElem& account = call.view.Tool<TFacebookElem>();
-    // TODO(friends): its picture is TFriends::GetDibStatus0, its userName the own data "facebook"
+    TFriends& friends = TFriends::Of(call.view.Datos());
+    account.picture = friends.GetDibStatus0();
+    account.userName = friends.own.socialName;
     account.message = "";
     call.view.Muestra_Propiedades(&account, true);
 }
