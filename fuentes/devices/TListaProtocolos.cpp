@@ -13,6 +13,7 @@
 #include "devices/sirf/TProtocolo_Sirf.h"
 #include "files/translations/TIdiomaDef.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
+#include "online/friends/TProtocolo_cPosServer.h"
 #include "online/tracking/TProtocolo_VTR_Broadcast.h"
 #include "settings/TConfig.h"
 
@@ -130,7 +131,7 @@ void TListaProtocolos::Init() {
     TConfigPuerto::NombreProtocolo = [](int i) { return (*LProtocolos)[i].NomProtocolo.c_str(); };
     Aynade_Protocolos_PlugIns();
     AddAll<TProtocolo_VTR, TProtocolo_VTR_Broadcast>(*this);
-    // TODO(friends): Anyade TProtocolo_cPosServer
+    TProtocolo_cPosServer::Get();
 }
 
 void TListaProtocolos::Aynade_Protocolos_PlugIns() {

@@ -4,11 +4,12 @@
 #include "navigation/TThreadTiempoReal.h"
 #include "navigation/mobile/MobileParts.h"
 #include "navigation/services/TThreadPitidos.h"
+#include "online/friends/TFriends.h"
+#include "online/friends/TProtocolo_cPosServer.h"
 
 namespace {
 
 constexpr int kFirstBelievedYear = 2009;  // before it the receiver doesn't know the date yet
-constexpr int kFriendsOff = 1;
 
 bool IsPort(int port) { return port >= 0 && port < PORT_Count; }
 
@@ -75,12 +76,14 @@ bool TControlFlota::MustWait(int port, const TDatosGPSActual& fix) const {
 // What `each` does may close the port, or take further fixes.
 bool TControlFlota::TakeFixes(int port, bool& dataChanged, const std::function<void(Mobile&)>& each) {
     if (!Port(port)) return true;
+    if (port == PORT_Friends) TProtocolo_cPosServer::Get().TakeReplies();  // they bring the friends themselves
     std::deque<PortReading>& waiting = waiting_[port];
     std::ranges::move(Port(port)->TakeReadings(), std::back_inserter(waiting));
     while (!waiting.empty()) {
         if (MustWait(port, waiting.front().record)) return false;
-        const PortReading reading = std::move(waiting.front());
+        PortReading reading = std::move(waiting.front());
         waiting.pop_front();
+        if (const int id = reading.record.friendId) reading.record.Elemento = TFriends::Of(document_).BuscaFriendMID(id);
         if (reading.isState) NuevoEstadoGPS(reading.record, port);
         bool repaint = false;
         const int number = reading.record.Valido ? AnyadePuntos(port, reading.record, repaint, dataChanged) : -1;
@@ -109,6 +112,7 @@ int TControlFlota::AnyadePuntos(int port, const TDatosGPSActual& fix, bool& repa
     Actualiza_Cronometro();
     lastFixTime_ = UtcNow();
     Mobile& mobile = mobiles_[NumMovil_APRS(port, fix, dataChanged)];
+    if (auto* ofFriend = dynamic_cast<TDatosMovilMovingMapFriend*>(&mobile)) ofFriend->person = dynamic_cast<TFriend*>(fix.Elemento);
     repaint |= mobile.Anyade(true, fix);
     CheckAlarms(mobile);
 
@@ -195,8 +199,14 @@ GpsState TControlFlota::GetEstadoGPS() const {
 
 int TControlFlota::GetEstadoFriends(DString* text) const {
     if (!Config->GPRS.GPRS_Sending_Email.d_str().strlen()) return 0;
-    // TODO(online): while EsActivoAmigos, GetStrStatus and GetStatus of TProtocolo_cPosServer: above 99 is 2,
-    // and 3 (waiting) is 5 when a friend is connected
-    if (text) *text << "off";
-    return kFriendsOff;
+    constexpr int friendsAreThere = 5;
+    const auto& service = TProtocolo_cPosServer::Get();
+    if (!EsActivoAmigos()) {
+        if (text) *text << "off";
+        return TProtocolo_cPosServer::STATUS_Off;
+    }
+    if (text) service.GetStrStatus(*text);
+    const auto status = service.GetStatus();
+    const bool somebody = status == TProtocolo_cPosServer::STATUS_Waiting && TFriends::Of(document_).GetNumeroConnected();
+    return somebody ? friendsAreThere : status;
 }

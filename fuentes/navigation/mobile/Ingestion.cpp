@@ -7,6 +7,7 @@
 #include "navigation/mobile/MobileParts.h"
 #include "navigation/services/TKelmLogger.h"
 #include "navigation/services/TThreadPitidos.h"
+#include "online/friends/TProtocolo_cPosServer.h"
 #include "tracks/flight/TCalcVientoDir.h"
 
 namespace {
@@ -120,8 +121,9 @@ bool TDatosMovilMovingMap::Verifica_NoAberrante(const TPuntVol& point) {
     return true;
 }
 
-void TDatosMovilMovingMap::Envia_Puntos_Servidor([[maybe_unused]] const TPuntVol& point) {
-    // TODO(online): of the own receiver on PORT_Gps, TProtocolo_cPosServer::Post_MyPosition(point)
+void TDatosMovilMovingMap::Envia_Puntos_Servidor(const TPuntVol& point) {
+    const bool mine = IsOwnReceiver() && Num_Puerto == PORT_Gps && !Ultimo_Fix.Simulado;
+    if (mine) TProtocolo_cPosServer::Get().Post_MyPosition(point);
 }
 
 bool TDatosMovilMovingMap::AddToTrail(TPuntVol& point, bool force) {

@@ -18,6 +18,7 @@ class TControlFlota;
 class TDatos_VarnoGPS;
 class TDatosExtraCampos;
 class TDibIGformat;
+class TFriend;
 class TGeoCode;
 class TObjeto3D;
 class TRuta;
@@ -370,7 +371,7 @@ public:
     TDatosMovilMovingMapFriend(TDatos_VarnoGPS& document, TControlFlota& fleet, int port, const char* id,
                                TElementoGPS* person);
 
-    const RefElemento person;  // null unless it is a friend
+    ElementRef<TFriend> person;  // null once he is gone
 
     bool AppendTrackLog(const DString& log);  // points in the lines of a TRK file, joined by ";|"
 

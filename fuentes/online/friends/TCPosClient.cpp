@@ -5,6 +5,7 @@
 #include "files/TFicheroZKV.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/folders/TGestorArchivosTemporales.h"
 #include "files/markup/TGestorXML.h"
 #include "files/translations/TIdiomaDef.h"
 #include "net/TInternetZKV.h"
@@ -38,6 +39,14 @@ TTempsUTC UtcNow() {
     now.Set_Ahora();
     return now;
 }
+
+// Only this user can read it; it goes with this object.
+struct TemporaryFile {
+    explicit TemporaryFile(const char* extension) : name(GestorArchivosTemporales.Nuevo(extension)) {}
+    TemporaryFile(const TemporaryFile&) = delete;
+    ~TemporaryFile() { GestorArchivosTemporales.Fin(name); }
+    const TStringNomFitx name;
+};
 
 // ---- Parts of requests
 
@@ -142,14 +151,14 @@ bool TCPosClient::TransRec(const DString& request, DString& reply, DString& erro
     if (coded.strlen() <= kLongestInAddress)
         return client.DescargaHTTP_ZKV_Str(DString(base) << coded << "&a=1", reply, error, monitor);
 
-    TStringNomFitxDel large;
+    const TemporaryFile large("txt");
     TFicheroZKV text;
-    if (!large.SetTempFile() || !text.Abre(large, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario) ||
+    if (!text.Abre(large.name, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario) ||
         !text.PonTokenBin(coded.c_str(), coded.strlen()) || !text.CierraEx()) {
         error = "cPos internal error in large TX command";
         return false;
     }
-    return client.Sube_Fichero_HTTP(DString(base) << "POST&a=1", large, "", "", reply, error, monitor);
+    return client.Sube_Fichero_HTTP(DString(base) << "POST&a=1", large.name, "", "", reply, error, monitor);
 }
 
 bool TCPosClient::TransRecX(const TItemXML& request, TItemXML& reply, DString& error, TMonitorProc* monitor,
@@ -411,15 +420,13 @@ bool TCPosClient::tCommitMyIcon(const TStringNomFitx& picture, DString& error, T
     if (TFitxUtils::Tamanyo_Archivo_b(picture) <= kLargestIcon)
         return ShareAs(name, picture, SHARE_OwnIcon, error, monitor);
     TDibIGformat large;
-    TStringNomFitxDel reduced;
-    reduced.SetTempFile();
-    reduced.Cambia_Ext(picture.extension());
+    const TemporaryFile reduced(picture.extension());
     if (!large.Lee(picture, error, monitor) ||
-        (large.ReduceImageSizeMax(kReducedIcon, true), !large.Guarda(reduced, error))) {
+        (large.ReduceImageSizeMax(kReducedIcon, true), !large.Guarda(reduced.name, error))) {
         Warn(WARNING_IconNotReduced, error);
         return false;
     }
-    return ShareAs(name, reduced, SHARE_OwnIcon, error, monitor);
+    return ShareAs(name, reduced.name, SHARE_OwnIcon, error, monitor);
 }
 
 // ---- Messages

@@ -1,19 +1,18 @@
 #pragma once
-#include <memory>
+#include <array>
 
 #include "elements/TElementoGPS.h"
+#include "geo/plane/TRectIG.h"
 #include "online/friends/FriendsData.h"
 
 class TFriend;
 class TFriendChat;
 class TFriends;
-struct TPointIG;
 
 // A message to or from a friend, as the chat shows it. All of them belong to TFriends. Main thread only.
 class TFrMessage : public TElementoGPS {
 public:
     TFrMessage(TFriends* friends, int serverId);
-    ~TFrMessage() override;
 
     int localId = 0;   // the program's own number of a message that the user sends
     int serverId = 0;  // 0 until the service has taken it
@@ -27,6 +26,8 @@ public:
     bool outgoing = false;  // to the friend whose chat shows it
     TTempsUTC time;         // of the service, or when the user sent it
 
+    void Take(MessageRecord record);
+    void SetText(const DString& newText);
     bool IsUnread() const { return status < MSG_Read && pendingStatus < MSG_Read; }
     bool RelacionadoConFriend(int id) const { return sender == id || receiver == id; }
     TFriend* GetFriend() const;  // who sent it; null: unknown
@@ -36,10 +37,10 @@ public:
     // web addresses count. False: nothing does.
     bool GetAtached(DString& address, bool& remote);
 
-    // Lays the bubble out in `area`, whose bottom doesn't count, paints it unless it is only measured, and
-    // answers its height in pixels.
+    // Lays the bubble out in `area`, paints it unless it is only measured, and answers its height in pixels,
+    // which is at least that of the area.
     int PintaGloboChat(IDC& dc, const TRectIG& area, TFriendChat& chat, bool measureOnly);
-    bool IsOnLink(const TPointIG& place) const;  // where it was last painted
+    bool IsOnLink(int x, int y) const;  // where it was last painted
 
     void Nom__Elemento(DString& name) override;
     int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) override;
@@ -47,11 +48,19 @@ public:
 
 private:
     friend class TFriendChat;
-    class Bubble;
+    struct Layout;
+
     void PrepareText();
+    void PaintText(IDC& dc, const Layout& l);
+    void PaintAttachment(IDC& dc, const Layout& l);
+    void PaintTime(IDC& dc, const Layout& l);
+    void PaintFace(IDC& dc, const Layout& l) const;
 
     TFriends* const friends_;
-    std::unique_ptr<Bubble> bubble_;  // what painting keeps
+    bool prepared_ = false;
+    DString rich_, link_;  // the text with its first web address marked, and that address
+    std::array<TRectIG, 3> linkAreas_;
+    int place_ = -1, height_ = 0, heightKey_ = 0;  // in its chat
 };
 
 // Stands at the top of a chat while older messages are fetched.

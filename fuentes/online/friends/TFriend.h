@@ -16,8 +16,6 @@ class TManagerFilesFriend;
 class TFriend : public TElementoGPS {
 public:
     enum Kind : int { KIND_Friend = 0, KIND_Myself = 1, KIND_Loading = 4 };
-    static constexpr int kBadgeCells = 7;  // of the strip with the status pictures
-
     TFriend(TFriends* root, int id, Kind kind = KIND_Friend);
     ~TFriend() override;
 
@@ -34,11 +32,12 @@ public:
     double positionTime = 0, connectionTime = 0;
     TPuntoCoord position;
     int serverDistance = -1;
-    DString unsentText;  // of his chat
+    DString unsentText;          // of his chat
+    bool messagesAsked = false;  // the first ones of his talk
     std::unique_ptr<TFriendChat> chat;  // may be null; see GetChat
 
     TFriends* GetFriends() const;
-    DString GetName();         // as the user sees it: without a name, the telephone
+    DString GetName();  // as the user sees it: without a name, the telephone
     double LastTime() const;   // when he was last heard of
     bool EstaConectado() const;
     bool ZoomToEnabled() const;
@@ -58,15 +57,17 @@ public:
 
     // ---- Pictures ----
     TDibIG* GetDibCara(bool onMap);  // his face, else a plain one; null: there is none
-    void ResetDib();                 // his picture has changed
-    void TakeFace(std::unique_ptr<TDibIGformat> face);  // that was downloaded; null: it is unreadable
+    DString FaceOnMap(TDibIGyMask* copy);  // its name, which changes with it; "": there is none
+    void ResetDib();                       // his picture has changed
+    void TakeFace(std::shared_ptr<TDibIGformat> face);  // that was downloaded; null: it is unreadable
 
     static int GetMaskNotifyCampo(TEnumCampo field);  // 0: none
     static void Anyade_Campos_Notifs(TCampos& fields);
     static void Anyade_Submenu_OrderBy(TVectorComandas& menu);
 
     void Vacia() override;
-    void Nom__Elemento(DString& name) override { name = GetName(); }
+    void Nom__Elemento(DString& name) override;
+    void TeModifique(TeModifiqueParam* p = nullptr) override;
     bool Retorna_Descripcion_Listas(DString& text) override;
     bool TieneHijos() const override;
     int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*) override;
@@ -93,11 +94,23 @@ protected:
 private:
     enum FaceState { FACE_NotTried, FACE_Downloading, FACE_Ready, FACE_Unreadable };
     void RevisaUpdateDibCara();
+    void DownloadFace();
+    DString CalculaStatDibArbol() const;
+    void PaintTreeIcon(TFriends& friends);
+
+    TDibIG* face_ = nullptr;  // the symbol cache's, or the downloaded one
+    std::shared_ptr<TDibIGformat> download_;
+    FaceState faceState_ = FACE_NotTried;
+    int faceVersion_ = 0;
+    std::unique_ptr<TDibIGyMask> treeIcon_;
+    DString treeIconKey_;  // the state that it shows
+};
+    void RevisaUpdateDibCara();
     DString CalculaStatDibArbol();
     void PaintTreeIcon(TDibIG& strip);
 
     TDibIG* face_ = nullptr;                 // the symbol cache's, or the downloaded one
-    std::unique_ptr<TDibIGformat> download_;
+    std::shared_ptr<TDibIGformat> download_;
     FaceState faceState_ = FACE_NotTried;
     std::unique_ptr<TDibIGyMask> treeIcon_;
     DString treeIconKey_;

@@ -4,6 +4,7 @@
 
 #include "online/friends/TFrMessage.h"
 
+class ChatLook;
 class TCFrame_Chat;
 
 // The talk with one friend: those of the messages of TFriends that concern him, in the order of time, painted
@@ -29,6 +30,7 @@ public:
 
     void PutLoadingMsg();  // older messages are being fetched
     void QuitaLoading();   // ... and have come
+    void ShowFailure(const DString& error);  // ... and couldn't be had
     bool IsLoading() const { return loading_ != nullptr; }
 
     // Paints from `y` on, in an area that may be higher than what is seen of it; `y` becomes the end of the
@@ -46,11 +48,13 @@ public:
 private:
     friend class TFriends;
     friend class TFrMessage;
-    struct Look;
-    void SetMessages(std::vector<TFrMessage*> messages);  // keeps the placeholder in front
-    Look& InitObjs();
+    void SetMessages(std::vector<TFrMessage*> messages);  // puts the placeholder in front
+    ChatLook& InitObjs();
+    void Measure(IDC& dc, const TRectIG& area, int minimumHeight);
 
     std::vector<TFrMessage*> messages_;  // not owned
+    std::vector<int> tops_;  // of each message, from the first one's on, and the last one's end; empty: not known
+    int measuredFor_ = 0, start_ = 0;
     std::unique_ptr<TFrMessageLoading> loading_, formerLoading_;
-    std::unique_ptr<Look> look_;  // fonts and pictures
+    std::unique_ptr<ChatLook> look_;
 };

@@ -1,9 +1,10 @@
 #pragma once
-#include <deque>
+#include <array>
 #include <unordered_map>
 
 #include "online/friends/TFriend.h"
 
+class TControlFlota;
 class TDatos_VarnoGPS;
 class TMonitorProc;
 
@@ -12,6 +13,8 @@ class TMonitorProc;
 // The document has one, which shows nothing until the service is on. Its lists follow the service's replies;
 // an operation that the service refuses changes nothing here, and fills `error`. Main thread only, but for
 // SetLoginMonitor.
+//
+// What leaves the lists is deleted later, as the views may still show it.
 class TFriends : public TElementoGPS {
 public:
     TFriends(TElementoGPS* parent, TDatos_VarnoGPS* document);
@@ -19,9 +22,11 @@ public:
 
     static TFriends& Of(TDatos_VarnoGPS& document);
     static TFriends* Current();  // null: there is no document
+    TControlFlota* Fleet() const;
 
     OwnData own;
     TFriendMyself myself;
+    static constexpr int kSmallestIcon = 8, kLargestIcon = 256;
     int iconSize = 32;  // of the faces on the map, in pixels
 
     // Each counts the changes of its kind.
@@ -37,6 +42,7 @@ public:
     bool IsLoaded() const { return loaded_; }
     void Set_vFriend_MessageLoadingFriends();
     static void SetLoginMonitor(TMonitorProc* monitor);  // of the login that runs; any thread
+    static DString LoginProgress();
     void Finish_Loading();
     // The service has refused the login. The answer tells the window to begin anew: "FriendsRetry" and the
     // number; empty: there is no use.
@@ -45,7 +51,7 @@ public:
     void Desconectado();
 
     // ---- Friends ----
-    const VectorP<TFriend>& Friends() const { return friends_; }
+    VectorP<TFriend>& Friends() { return friends_; }  // to look at
     TFriend* BuscaFriendMID(int id);  // the user himself, too; null: unknown
     TFriend& GetVFriendAll() { return all_; }
     int GetNumeroConnected() const;
@@ -68,7 +74,6 @@ public:
     // ---- Messages, in the order of time ----
     const std::vector<std::unique_ptr<TFrMessage>>& Messages() const { return messages_; }
     TFrMessage* BuscaMensajeID(int serverId);
-    int BuscaPosMsgHora(const TTempsUTC& time) const;  // the first later one; -1: none
     int GetNumeroMensajesTotal() const;                // those to the user that he hasn't read
     void UpdateIconBadget();
     TFrMessage& CreaMensajeEnviandoID0(int localId, const DString& text, ETypeMsgFr type, int receiver);
@@ -80,11 +85,23 @@ public:
 
     // ---- What the service has told ----
     void Merge(FriendsNews news, bool continuing);
-    void MessageSent(int localId, int serverId, const DString& error);          // serverId 0: it wasn't
+    void MessageSent(int localId, int serverId, const DString& error);  // serverId 0: it wasn't
+    void MessagesFailed(int friendId, const DString& error);            // the first ones of his talk
     void StatusConfirmed(const std::vector<int>& messages, int status, bool ok);
 
-    TDibIG* GetDibStatus();   // a strip of TFriend::kBadgeCells square cells; null: it is missing
-    TDibIG* GetDibStatus0();  // its first cell
+    // The layers that a friend's picture in the data tree is put together from.
+    enum StatusCell : int {
+        CELL_NoFace,
+        CELL_SeesMe,
+        CELL_IsSeen,
+        CELL_Connected,
+        CELL_Asks,
+        CELL_Loading,
+        CELL_Error,
+        CELL_Count,
+    };
+    TDibIGyMask* GetDibStatus(StatusCell cell);  // square; null: they are missing
+    TDibIGyMask* GetDibStatus0() { return GetDibStatus(CELL_NoFace); }
 
     void Vacia() override;
     bool TieneHijos() const override { return true; }
@@ -107,20 +124,20 @@ private:
     void MergeFriends(std::vector<FriendRecord> list, bool continuing);
     bool Take(TFriend& person, const FriendRecord& record, bool continuing);
     void MergeMessages(std::vector<MessageRecord> list);
+    void UpdateWithServer();
     bool CommitOwn(OwnData changed, DString& error);
-    void ForgetMessage(const TFrMessage& message);
+    void Retire(std::unique_ptr<TElementoGPS> e);
 
     TDatos_VarnoGPS* const document_;
     VectorP<TFriend> friends_{10, 10};
     std::unordered_map<int, TFriend*> friendById_;
     std::vector<std::unique_ptr<TFrMessage>> messages_;
     std::unordered_map<int, TFrMessage*> messageById_, messageByLocalId_;
-    int newMessage_ = 0, readMessage_ = 0;  // their numbers
-    std::deque<int> returned_;
+    int newMessage_ = 0, readMessage_ = 0, returned_ = 0;  // the numbers of what is to be announced
     TFriend all_;
     std::unique_ptr<TFriendLoading> loading_;
     bool loaded_ = false;
-    std::unique_ptr<TDibIG> statusCell0_;
+    std::array<std::unique_ptr<TDibIGyMask>, CELL_Count> statusCells_;
 };
 
 // What kind of login text that is.

@@ -131,10 +131,8 @@ bool TProtocolo_cPosServer::Pregunta_Datos_Actual(TVecDatosGPSActual& fixes, TPu
     bool wait = !due;
     if (due) {
         Exchange(fixes, monitor.Proc);
-        if (DString why; !entering && client_.HasUnreadMessages() && !client_.tGetMessages(0, 0, why, monitor.Proc)) {
-            Deliver([why](TFriends& friends) { friends.MessagesFailed(why); });
-            wait = true;
-        }
+        DString why;
+        wait = !entering && client_.HasUnreadMessages() && !client_.tGetMessages(0, 0, why, monitor.Proc);
     }
     if (wait) Wait(monitor.Proc);
     continuing_ = true;
@@ -293,6 +291,7 @@ bool TProtocolo_cPosServer::Enter(const char* what, DString& error, int& errorNu
     errorNumber = FRIENDS_Ok;
     const bool done = Run<int>(what, std::move(command), errorNumber, error);
     SetStatus(done ? STATUS_Waiting : STATUS_Off);
+    if (errorNumber == FRIENDS_UserUnknown) Config->GPRS.GPRS_Sending_Config_Ok = false;
     return done;
 }
 
@@ -349,7 +348,7 @@ bool TProtocolo_cPosServer::wCreateNewFriends(VectorS<TNewFriend>& wanted, DStri
 
 bool TProtocolo_cPosServer::wCommitFriendsChanges(DString& error) {
     std::vector<TCPosClient::Sharing> changed;
-    if (const TFriends* friends = TFriends::Current())
+    if (TFriends* const friends = TFriends::Current())
         for (const TFriend& f : friends->Friends())
             if (f.Modificado()) changed.push_back({f.telephone, f.myMode, f.myModeEnd, f.notices});
     return Run(
@@ -413,7 +412,7 @@ int TProtocolo_cPosServer::wSendMessage(const TFrMessage& message, bool now, DSt
 bool TProtocolo_cPosServer::wGetMessages(int friendId, int maximum, DString& error, bool now) {
     Command command = [this, friendId, maximum](TCPosClient& client, DString& why, TMonitorProc* monitor) {
         const bool done = client.tGetMessages(friendId, maximum, why, monitor);
-        if (!done) Deliver([why](TFriends& friends) { friends.MessagesFailed(why); });
+        if (!done) Deliver([friendId, why](TFriends& friends) { friends.MessagesFailed(friendId, why); });
         return done;
     };
     if (now) return Run(" GetMessages", std::move(command), error);
