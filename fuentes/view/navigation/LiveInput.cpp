@@ -34,7 +34,8 @@
 
 namespace {
 
-constexpr int kRetryMs = 100;  // for fixes that a job keeps waiting
+constexpr int kRetryMs = 100;      // for fixes that a job keeps waiting
+constexpr double kTakingMs = 40;   // at a time, so that the window answers while many come in
 constexpr double kPaintsBetweenPaints = 1.5;
 constexpr double kPlayerRefreshMs = 200;  // of panels and maps, while a track is played
 constexpr int kMostPointsOnTop = 300;     // of a recording; then they join the base image
@@ -149,21 +150,22 @@ void TakeFixes(TVisor_VarnoGPS& view, int port) {
     TControlFlota& fleet = Fleet(view);
     const GpsState before = fleet.GetEstadoGPS();
     bool dataChanged = false, selectedMoved = false;
-    const bool all = fleet.TakeFixes(port, dataChanged, [&](Mobile& mobile) {
+    const auto each = [&](Mobile& mobile) {
         if (OutgrowsBaseImage(mobile)) view.idc.base_image_old = true;
         if (&mobile == fleet.MovilPropio()) AdvanceVirtualPartner(view);
         if (&mobile != fleet.MovilSeleccionado()) return;
         selectedMoved = true;
         Verifica_Parado(view, mobile);
         Calculos_Nuevo_Punto_MovingMap(view, mobile);
-    });
-    if (!all && !std::exchange(view.Tool<LiveState>().retrying[port], true))
+    };
+    const auto taken = fleet.TakeFixes(port, dataChanged, each, kTakingMs);
+    if (taken != TControlFlota::Taken::All && !std::exchange(view.Tool<LiveState>().retrying[port], true))
         view.Post(
             [&view, port] {
                 view.Tool<LiveState>().retrying[port] = false;
                 TakeFixes(view, port);
             },
-            kRetryMs);
+            taken == TControlFlota::Taken::Held ? kRetryMs : 1);
 
     if (dataChanged) view.Datos_Modificados(nullptr);
     if (dataChanged || fleet.GetEstadoGPS() != before) view.Actu_Checks_Global();
