@@ -1,4 +1,5 @@
 // The ports of the fleet, and how their fixes reach the mobiles.
+#include "base/Platform.h"
 #include "base/threads/TProcesosLentos.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "navigation/TThreadTiempoReal.h"
