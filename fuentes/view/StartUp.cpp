@@ -4,6 +4,7 @@
 #include "base/TRegistroUsuario.h"
 #include "base/threads/TProcesosLentos.h"
 #include "canvas/IDC_VarnoGPS.h"
+#include "commands/Commands.h"
 #include "devices/TListaProtocolos.h"
 #include "dialogs/TForm_MessageBox_Check.h"
 #include "document/TDatos_VarnoGPS.h"

@@ -105,17 +105,6 @@ private:
     std::unique_ptr<TDibIGyMask> treeIcon_;
     DString treeIconKey_;  // the state that it shows
 };
-    void RevisaUpdateDibCara();
-    DString CalculaStatDibArbol();
-    void PaintTreeIcon(TDibIG& strip);
-
-    TDibIG* face_ = nullptr;                 // the symbol cache's, or the downloaded one
-    std::shared_ptr<TDibIGformat> download_;
-    FaceState faceState_ = FACE_NotTried;
-    std::unique_ptr<TDibIGyMask> treeIcon_;
-    DString treeIconKey_;
-    bool messagesAsked_ = false;
-};
 
 // The user himself, among his friends. What he is lies in TFriends.
 class TFriendMyself : public TFriend {

@@ -5,6 +5,7 @@
 #include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
 #include "base/threads/TProcesosLentos.h"
+#include "devices/TTracksDisp.h"
 #include "files/translations/TIdiomaDef.h"
 #include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "net/TInternetZKV.h"
@@ -83,8 +84,8 @@ DString InQuery(const DString& text) {
 
 void Log_Error(LogCode code, const DString& sent, const DString& received, const DString& description) {
     constexpr int kLongest = 300;
-    RegistraGPS << DString("MLPErr:errcode=") << int(code) << " tx=" << Masked(sent)
-                << "  rx=" << Masked(received.SubString(0, kLongest)) << "  descr=" << description;
+    RegistraGPS(DString("MLPErr:errcode=") << int(code) << " tx=" << Masked(sent) << "  rx="
+                                           << Masked(received.SubString(0, kLongest)) << "  descr=" << description);
 }
 
 DString UpTo(const char* ends, const DString& text) {

@@ -1,6 +1,8 @@
 // Live channels: positions that an event broadcasts, on the port of the friends.
 #include <optional>
 
+#include "base/TRegistroUsuario.h"
+#include "devices/TListaProtocolos.h"
 #include "dialogs/TForm_Esperar_URL.h"
 #include "dialogs/TForm_InputDialog.h"
 #include "online/tracking/TProtocolo_VTR_Broadcast.h"

@@ -6,6 +6,7 @@
 #include "dialogs/TForm_InputDialog.h"
 #include "dialogs/choosers/TForm_Seleccion_Objetos.h"
 #include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/filetypes/FileTypes.h"
 #include "files/folders/SafePaths.h"
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "frames/chat/TFrame_Chat.h"
@@ -76,7 +77,7 @@ void Click_Command_Friends_Add(CommandCall& call) {
     if (!TProtocolo_cPosServer::ValidateLoginString(text, error)) return view.ShowError(error);
 
     VectorS<TNewFriend> wanted;
-    wanted.Anyade(TNewFriend{.telephone = text});
+    wanted.Anyade(-1).telephone = text;
     const bool asked = Friends(view).CreateNewFriends(wanted, error);
     const TNewFriend& person = wanted[0];
     DString ignored;
@@ -226,9 +227,9 @@ void SendToFriend(TVisor_VarnoGPS& view, TElementoGPS& sent, TFriend& receiver) 
     TStringNomFitx file = sent.nombre, temporary;
     if (auto* waypoint = dynamic_cast<TBaliza*>(&sent)) {
         TBalizas only;
-        only.Anyade(std::make_unique<TBaliza>(*waypoint).release());
+        only.Anyade(*std::make_unique<TBaliza>(*waypoint).release());
         file = temporary = GestorArchivosTemporales.Nuevo(
-            TStringNomFitx(PlainFileName((DString("wpt_") << waypoint->nombre_corto << ".wpt").Vista())));
+            TStringNomFitx(PlainFileName((DString("wpt_") << waypoint->nombre << ".wpt").Vista())));
         if (!only.GravateComo(file, error, nullptr)) return view.ShowError(error);
     } else if (!sent.IsFile()) {
         return view.ShowError("Cannot send no-File Objects");
@@ -251,7 +252,7 @@ void OpenAttachment(TVisor_VarnoGPS& view, TFrMessage& message) {
     if (attached)
         OpenFriendFile(view, address, message.attachment.name);
     else
-        view.ShowWebPage(address);
+        view.Start_Web_Navigator(address);
 }
 
 void OpenChat(TVisor_VarnoGPS& view, TFriend& with) {

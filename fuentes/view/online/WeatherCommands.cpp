@@ -1,6 +1,7 @@
 // The weather where the user has clicked, as a weather service reports it.
 #include <cmath>
 
+#include "base/TUnidades.h"
 #include "files/translations/TIdiomaDef.h"
 #include "online/JsonReading.h"
 #include "settings/HostSettings.h"
