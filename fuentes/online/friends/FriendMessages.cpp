@@ -77,11 +77,8 @@ void TFriends::ActuChats(int friendId) {
         asked->chat->QuitaLoading();
         return;
     }
-    const auto update = [&](TFriend& person) {
-        if (person.chat && !person.chat->IsLoading()) SyncMsgChat(person);
-    };
-    for (TFriend& person : friends_) update(person);
-    update(all_);
+    for (TFriend& person : friends_) SyncMsgChat(person);
+    SyncMsgChat(all_);
 }
 
 void TFriends::ResetPendingMessages() {
@@ -121,9 +118,9 @@ void TFriends::MessageSent(int localId, int serverId, const DString& error) {
             TFrMessage* const twice = std::exchange(known->second, &message);
             message.status = twice->status;
             const auto place = std::ranges::find(messages_, twice, &std::unique_ptr<TFrMessage>::get);
-            ActuChats(0);
             Retire(std::move(*place));
             messages_.erase(place);
+            ActuChats(0);
         }
     } else {
         message.status = MSG_Failed;

@@ -1,5 +1,6 @@
 #include "online/friends/TCPosClient.h"
 
+#include "base/TMonitorProc.h"
 #include "base/TRegistroUsuario.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "files/TFicheroZKV.h"

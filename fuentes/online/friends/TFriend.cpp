@@ -4,6 +4,7 @@
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/fields/TCampos.h"
+#include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/Distances.h"
 #include "navigation/fleet/TControlFlota.h"
@@ -21,7 +22,7 @@ constexpr double kForgottenSeconds = 100 * 24 * kHour;
 constexpr int kFirstMessages = 10;  // of a talk
 
 // Places of context menus.
-enum : unsigned { MENU_Page = 0x40, MENU_Map = 0x200 };
+constexpr auto MENU_Page = EFlagsContextMenuElemGPS(0x40), MENU_Map = EFlagsContextMenuElemGPS(0x200);
 
 double UtcNow() {
     TTemps64_UTC now;
@@ -128,7 +129,7 @@ TFriendChat* TFriend::GetChat(DString& error) {
         return nullptr;
     }
     if (!chat) chat = std::make_unique<TFriendChat>(*this);
-    if (friends && !chat->IsLoading()) friends->SyncMsgChat(*this);
+    if (friends) friends->SyncMsgChat(*this);
     if (first) chat->PutLoadingMsg();
     return chat.get();
 }
