@@ -24,7 +24,7 @@ TForm_LoginPasswordInputBox::TForm_LoginPasswordInputBox(const DString& options)
     chkLegalConditionsClick(nullptr);
 
     const auto has = [this](const char* option) { return options_.strstr(option) >= 0; };
-    ShowPage(has("/retryNewRegister") ? Register
+    ShowPage(has("/retryNewRegister")                                                           ? Register
              : has("/retryUserLogin") || message.strlen() || service_ != Credentials::kMyDruvel ? Login
                                                                                                 : Welcome);
 }
@@ -57,7 +57,9 @@ void TForm_LoginPasswordInputBox::DeclareControls() {
     DeclareEventVCL(&Form::chkLegalConditionsClick, "TForm_LoginPasswordInputBox::chkLegalConditionsClick");
 }
 
-int TForm_LoginPasswordInputBox::Number(const char* option) const { return options_.GetParam(option, " ").atoi(); }
+int TForm_LoginPasswordInputBox::Number(const char* option) const {
+    return options_.GetParam(option, " ").atoi();
+}
 
 void TForm_LoginPasswordInputBox::ShowPage(Page page) {
     page_ = page;
@@ -84,7 +86,9 @@ void TForm_LoginPasswordInputBox::btnLostPasswordClick(TvclObject* sender) {
 void TForm_LoginPasswordInputBox::btnOkClick(TvclObject*) {
     const bool registers = page_ == Register;
     Credentials::SetLogin(service_, DString(registers ? txtLogin2->Text : txtLogin->Text));
-    command_ = registers ? Number("/showNewRegister:") : lostPassword_ ? Number("/showRememberPassword:") : Number("/command=");
+    command_ = registers       ? Number("/showNewRegister:")
+               : lostPassword_ ? Number("/showRememberPassword:")
+                               : Number("/command=");
     if (command_ < 1) return;
 
     answer_ = "/pwd=";
@@ -93,7 +97,8 @@ void TForm_LoginPasswordInputBox::btnOkClick(TvclObject*) {
     for (const char* key : {" /fitx=", " /providerId="})
         answer_ << key << options_.GetParam(key + 1, kSlashEnd) << kSlashEnd;
     if (registers)
-        answer_ << " /newsletter=" << bool(chkNewsletter->Checked) << " /name=" << SlashValue(DString(txtName->Text))
-                << kSlashEnd << " /surname=" << SlashValue(DString(txtLastName->Text)) << kSlashEnd;
+        answer_ << " /newsletter=" << bool(chkNewsletter->Checked)
+                << " /name=" << SlashValue(DString(txtName->Text)) << kSlashEnd
+                << " /surname=" << SlashValue(DString(txtLastName->Text)) << kSlashEnd;
     Finish();
 }

@@ -8,19 +8,19 @@ class TCheckBox;
 class TEdit;
 class TLabel;
 
-// Asks for the login of an online service, or for the data of a new account. It knows no service: its options say
-// which command is to get the answer. Both are slash texts (online/accounts/SlashText.h).
+// Asks for the login of an online service, or for the data of a new account. It knows no service: its options
+// say which command is to get the answer. Both are slash texts (online/accounts/SlashText.h).
 //
 //     /service=MyDruvel          its name, up to a blank; only this one has the page of welcome
 //     /command=200               gets the answer
-//     /showNewRegister:50003     ... of the page that registers, /showRememberPassword:50004 for a lost password
-//     /msg=No%20such%20user!@    shown above the fields; "{H548}" in it is a text of the program
+//     /showNewRegister:50003     ... of the page that registers, /showRememberPassword:50004 for a lost
+//     password /msg=No%20such%20user!@    shown above the fields; "{H548}" in it is a text of the program
 //     /retryUserLogin            opens on the login's page
 //     /retryNewRegister          ... on the other one, with /name=A!@ /surname=B!@ /newsletter=1
 //     /fitx=A!@ /providerId=B!@  go into the answer as they are
 //
-// The answer is "/pwd=P /remember=1 /fitx=A!@ /providerId=B!@", then of the page that registers "/newsletter=1
-// /name=A!@ /surname=B!@". The login itself is stored (Credentials::SetLogin).
+// The answer is "/pwd=P /remember=1 /fitx=A!@ /providerId=B!@", then of the page that registers
+// "/newsletter=1 /name=A!@ /surname=B!@". The login itself is stored (Credentials::SetLogin).
 class TForm_LoginPasswordInputBox : public TForm {
 public:
     explicit TForm_LoginPasswordInputBox(const DString& options);
@@ -46,7 +46,8 @@ private:
     Page page_ = Welcome;
 
     std::array<TControl*, kPages> pages_{};
-    TLabel *lblMessage = nullptr, *lblMessage2 = nullptr, *lblServiceName = nullptr, *lblServiceName2 = nullptr;
+    TLabel *lblMessage = nullptr, *lblMessage2 = nullptr, *lblServiceName = nullptr,
+           *lblServiceName2 = nullptr;
     TEdit *txtLogin = nullptr, *txtPassword = nullptr, *txtLogin2 = nullptr, *txtPassword2 = nullptr;
     TEdit *txtName = nullptr, *txtLastName = nullptr;
     TCheckBox *chkRemember = nullptr, *chkNewsletter = nullptr, *chkLegalConditions = nullptr;

@@ -9,7 +9,8 @@
 namespace {
 
 using Login = TForm_LoginPasswordInputBox;
-constexpr char kAccount[] = " /service=MyDruvel /command=200 /showNewRegister:50003 /showRememberPassword:50004 ";
+constexpr char kAccount[] =
+    " /service=MyDruvel /command=200 /showNewRegister:50003 /showRememberPassword:50004 ";
 
 class LoginWindow : public WithForms {
 protected:
@@ -17,9 +18,11 @@ protected:
         form.GetVCL_control<TEdit>(field)->Text = DString(text);
     }
     static bool Shows(Login& form, const char* control) {
-        return form.GetVCL_control<TControl>(control)->GetWxWindow()->IsShownOnScreen();
+        return form.Busca_Control(control)->IsShownOnScreen();
     }
-    bool Ask(const std::string& options) { return Login((kAccount + options).c_str()).Ejecuta(command, answer); }
+    bool Ask(const std::string& options) {
+        return Login((kAccount + options).c_str()).Ejecuta(command, answer);
+    }
 
     int command = 0;
     DString answer;
@@ -60,7 +63,8 @@ TEST_F(LoginWindow, RegistersOnlyWhoAgreesToTheConditions) {
 TEST_F(LoginWindow, AMessageOpensTheLoginWhereALostPasswordIsAskedFor) {
     InForm<Login>([](Login& form) {
         EXPECT_TRUE(Shows(form, "txtPassword"));
-        EXPECT_STREQ(DString(form.GetVCL_control<TLabel>("lblMessage")->Caption), "The login or the password is wrong.");
+        EXPECT_STREQ(DString(form.GetVCL_control<TLabel>("lblMessage")->Caption),
+                     "The login or the password is wrong.");
         Press(form, "btnLostPassword");
     });
     ASSERT_TRUE(Ask("/msg={H548}!@"));

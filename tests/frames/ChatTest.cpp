@@ -24,8 +24,9 @@ protected:
                 panels->ParaCada([&](TFrameFlotante& panel) { panel.Set_Seleccionado(*e, -1); });
         };
         FriendsNews news;
-        news.own = OwnData{.id = kMe};
-        news.friends = {FriendRecord{.id = kEva, .telephone = "eva@example.org", .name = "Eva"}};
+        news.own.emplace().id = kMe;
+        FriendRecord& eva = news.friends.emplace().emplace_back();
+        eva.id = kEva, eva.telephone = "eva@example.org", eva.name = "Eva";
         Friends().Merge(std::move(news), false);
     }
 
@@ -35,10 +36,11 @@ protected:
         FriendsNews news;
         news.messages.emplace();
         for (int i = 0; i < count; i++, said++) {
-            MessageRecord message{.id = said + 1, .sender = from, .receiver = kMe + kEva - from, .status = MSG_Delivered};
+            MessageRecord& message = news.messages->emplace_back();
+            message.id = said + 1, message.sender = from, message.receiver = kMe + kEva - from;
+            message.status = MSG_Delivered;
             message.text = DString(text) << " " << said;
             message.time = TTempsUTC(TTemps64_UTC(1.7e9 + 60 * said));
-            news.messages->push_back(message);
         }
         Friends().Merge(std::move(news), true);
         Friends().ActuChats(kEva);
@@ -46,7 +48,7 @@ protected:
         Espera(300);
     }
     TFrame_Chat& Open() {
-        OpenChat(*view, Eva());
+        Click_Command_Friends_Chat(*view, Eva());
         Espera(600);
         return *panels->Find<TCFrame_Chat>()->frame;
     }
@@ -70,11 +72,12 @@ TEST_F(Chat, ShowsTheTalkScrollsAndKeepsWhatWasTyped) {
 
     MoveTo(*frame.PaintBoxChat, 20, 20);
     const int before = frame.Offset();
-    for (int i = 0; i < 40; i++) frame.PaintBoxChat->HandleWindowEvent(*[] {
-        static wxMouseEvent turn(wxEVT_MOUSEWHEEL);
-        turn.m_wheelRotation = turn.m_wheelDelta = 120;
-        return &turn;
-    }());
+    for (int i = 0; i < 40; i++)
+        frame.PaintBoxChat->HandleWindowEvent(*[] {
+            static wxMouseEvent turn(wxEVT_MOUSEWHEEL);
+            turn.m_wheelRotation = turn.m_wheelDelta = 120;
+            return &turn;
+        }());
     Espera(200);
     EXPECT_LT(frame.Offset(), before);
     EXPECT_EQ(frame.Offset(), 0);

@@ -34,8 +34,9 @@ protected:
 
     const int number = FreePort();
     const std::string address = "http://127.0.0.1:" + std::to_string(number);
-    ServerProcess server{
-        {"/usr/bin/python3", TEST_FIXTURES "/services.py", std::to_string(number), "Bad parcel code, send us later."}, number};
+    ServerProcess server{{"/usr/bin/python3", TEST_FIXTURES "/services.py", std::to_string(number),
+                          "Bad parcel code, send us later."},
+                         number};
     DownloadRemoteData clients{&view};
     Credentials account{Credentials::kMyDruvel, clients};
     std::vector<std::string> boxes;
@@ -44,8 +45,9 @@ protected:
 TEST_F(Accounts, APersonRegistersSignsInAndOut) {
     const DString password = "a b&c%26!@ /x";
     Config->General.MyDruvelUser = "pau & co";
-    const DString answer = DString("/pwd=") << SlashValue(password) << " /remember=1 /newsletter=1 /name="
-                                            << SlashValue("Pau!@") << "!@ /surname=" << SlashValue("d'en Roca") << "!@";
+    const DString answer = DString("/pwd=") << SlashValue(password)
+                                            << " /remember=1 /newsletter=1 /name=" << SlashValue("Pau!@")
+                                            << "!@ /surname=" << SlashValue("d'en Roca") << "!@";
     account.Register(answer);
     EXPECT_THAT(boxes, ElementsAre("Welcome, Pau!@"));
     EXPECT_TRUE(account.IsLogIn());

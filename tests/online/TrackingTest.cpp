@@ -1,4 +1,5 @@
 #include "WithServices.h"
+#include "devices/TTracksDisp.h"
 #include "net/TInternetZKV.h"
 #include "online/tracking/TProtocolo_VTR_Broadcast.h"
 #include "tracks/TVolGPS.h"
@@ -17,7 +18,8 @@ namespace {
 constexpr char kPlace[] = "B00000000000400000000N4150000E0020000000500";  // 41.5, 2.0, 500 m
 
 TEST(TrackingReply, GivesEachPositionAndAttributeToTheMobileNamedBefore) {
-    const std::string text = std::string("STATUS=OK&M-&Aana\r\n") + kPlace + "\r\nX904=Ana&Cana@x.org&Apau&Mhola&D01 0010&U2&G20&F400000060";
+    const std::string text = std::string("STATUS=OK&M-&Aana\r\n") + kPlace +
+                             "\r\nX904=Ana&Cana@x.org&Apau&Mhola&D01 0010&U2&G20&F400000060";
     const TrackingReply reply = TrackingReply::Read(text, "Brod");
     ASSERT_THAT(reply.records, SizeIs(5));
     const TDatosGPSActual &place = *reply.records[1], &name = *reply.records[2], &message = *reply.records[4];
@@ -40,9 +42,12 @@ TEST(TrackingReply, GivesEachPositionAndAttributeToTheMobileNamedBefore) {
 
 TEST(TrackingReply, PassesOverWhatIsDamaged) {
     const std::string place = kPlace;
-    const auto with = [&](size_t at, const std::string& part) { return std::string(place).replace(at, part.size(), part); };
+    const auto with = [&](size_t at, const std::string& part) {
+        return std::string(place).replace(at, part.size(), part);
+    };
     for (const std::string& damaged :
-         {place.substr(0, 40), with(21, "X"), with(29, "N"), with(22, "9900000"), with(30, "19900000"), std::string("B"), std::string("D"), std::string("?")})
+         {place.substr(0, 40), with(21, "X"), with(29, "N"), with(22, "9900000"), with(30, "19900000"),
+          std::string("B"), std::string("D"), std::string("?")})
         EXPECT_THAT(TrackingReply::Read("STATUS=OK&" + damaged + "&F1", "").records, SizeIs(0)) << damaged;
     EXPECT_THAT(TrackingReply::Read("STATUS=OK&" + place.substr(0, 41) + "&F1", "").records, SizeIs(1));
     EXPECT_FALSE(TrackingReply::Read("STATUS=OK&" + place, "").serverTime);
@@ -60,7 +65,8 @@ TEST(Broadcast, DropsWhatIsOldButNewsOfWhoIsStillThere) {
         all.EliminaUltim();
         TProtocolo_VTR_Broadcast::DropOld(all, oldest);
         std::vector<std::string> left;
-        for (const TDatosGPSActual& fix : all) left.push_back(std::string(fix.Id_Movil) + ":" + fix.Mensaje.c_str());
+        for (const TDatosGPSActual& fix : all)
+            left.push_back(std::string(fix.Id_Movil) + ":" + fix.Mensaje.c_str());
         return left;
     };
     EXPECT_THAT(fixes({{"ana", "old", old}, {"ana", "", old}, {"pau", "old", old}, {"ana", "", fresh}}),

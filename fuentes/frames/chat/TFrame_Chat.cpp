@@ -64,7 +64,8 @@ void TFrame_Chat::PaintBoxChatPaint(TvclObject*) {
     dc.Clear(TColoresIG::White);
     TFriendChat* const chat = Chat();
     if (!chat) return;
-    if (chat->scrollTo > 0 && chat->scrollTo < chat->getNumMessages()) selected_ = &chat->getMessage(chat->scrollTo);
+    if (chat->scrollTo > 0 && chat->scrollTo < chat->getNumMessages())
+        selected_ = &chat->getMessage(chat->scrollTo);
     chat->scrollTo = 0;
 
     int end = -offset_;
@@ -144,7 +145,7 @@ void TFrame_Chat::PaintBoxChatMouseUp(TvclObject*, TMouseButton, TShiftState, in
     TFrMessage* const message = MessageAt(x, y, part);
     const bool clicked = message && message == pressed_ && part == pressedPart_;
     pressed_ = {};
-    if (clicked && part == TFriendChat::PART_Link) OpenAttachment(view_, *message);
+    if (clicked && part == TFriendChat::PART_Link) Click_Command_Friends_DownloadAtach(view_, *message);
 }
 
 void TFrame_Chat::PaintBoxChatMouseMove(TvclObject*, TShiftState, int x, int y) {
@@ -169,7 +170,7 @@ void TFrame_Chat::Drop(TvclObject* source) {
     if (!Friend() || !CanBeSent(dropped)) return;
     view_.Post([&view = view_, sent = RefElemento(dropped), with = friend_] {
         auto* const receiver = dynamic_cast<TFriend*>(static_cast<TElementoGPS*>(with));
-        if (sent && receiver) SendToFriend(view, *sent, *receiver);
+        if (sent && receiver) Click_Command_Popup_SendTo_Friend_paso2(view, *sent, *receiver);
     });
 }
 

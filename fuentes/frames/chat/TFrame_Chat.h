@@ -20,7 +20,7 @@ public:
     ~TFrame_Chat() override;
     void DeclareControls() override;
 
-    TFriend* Friend() const;  // null once he is gone
+    TFriend* Friend() const;                       // null once he is gone
     void Set_Seleccionado(TElementoGPS& element);  // brings a message of this talk into view
     void Drop(TvclObject* source);                 // sends what is dragged from there
     int Offset() const { return offset_; }

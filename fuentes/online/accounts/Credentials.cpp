@@ -65,14 +65,16 @@ void Credentials::Refused(int command, const DString& options, const DString& er
 bool Credentials::ServiceAuth(int command, const DString& answer, bool later) {
     if (service_ != kMyDruvel || !IsSetUp()) return false;
     const DString typed = SlashParam(answer, "/pwd=");
-    const bool remember = typed.strlen() ? answer.GetParam("/remember=", " ").atoi() : Config->General.MyDruvelRemember;
+    const bool remember =
+        typed.strlen() ? answer.GetParam("/remember=", " ").atoi() : Config->General.MyDruvelRemember;
     const DString password = typed.strlen() ? typed : Config->General.MyDruvelPass.d_str();
     MyDruvelClient& client = clients_.Account();
     const auto answered = [self = *this, command, password, remember, retry = typed.strlen() > 0](
                               bool accepted, const DString& error) {
         accepted ? self.SaveLoginData(password, remember) : self.Refused(command, "", error, retry);
     };
-    if (later && password.strlen()) return client.ClientAuthLater(GetLogin(service_), password, answered), true;
+    if (later && password.strlen())
+        return client.ClientAuthLater(GetLogin(service_), password, answered), true;
     DString error;
     const bool accepted = client.ClientAuth(GetLogin(service_), password, error);
     answered(accepted, error);
@@ -83,21 +85,21 @@ bool Credentials::ServiceAuth(int command, const DString& answer, bool later) {
 
 void Credentials::Register(const DString& answer) {
     if (!IsSetUp()) return;
-    const MyDruvelClient::NewUser user{GetLogin(service_), SlashParam(answer, "/pwd="), SlashParam(answer, "/name=", kSlashEnd),
-                                       SlashParam(answer, "/surname=", kSlashEnd),
-                                       answer.GetParam("/newsletter=", " ").atoi() != 0};
+    const MyDruvelClient::NewUser user{
+        GetLogin(service_), SlashParam(answer, "/pwd="), SlashParam(answer, "/name=", kSlashEnd),
+        SlashParam(answer, "/surname=", kSlashEnd), answer.GetParam("/newsletter=", " ").atoi() != 0};
     MyDruvelClient& client = clients_.Account();
     DString message, error;
     if (client.RegisterNewUser(user, message, error) && client.ClientAuth(user.login, user.password, error)) {
         SaveLoginData(user.password, answer.GetParam("/remember=", " ").atoi());
         // "Your account has been created, and you are signed in."
-        ElemsIO.MessageBoxIO(message.strlen() ? message.c_str() : PtrIdiomaDef->Menu[941], PtrIdiomaDef->DudazUZI[1],
-                             MB_Information);
+        ElemsIO.MessageBoxIO(message.strlen() ? message.c_str() : PtrIdiomaDef->Menu[941],
+                             PtrIdiomaDef->DudazUZI[1], MB_Information);
         return;
     }
     DString options;
-    options << " /name=" << SlashValue(user.name) << kSlashEnd << " /surname=" << SlashValue(user.surname) << kSlashEnd
-            << " /newsletter=" << user.newsletter << " /retryNewRegister=1";
+    options << " /name=" << SlashValue(user.name) << kSlashEnd << " /surname=" << SlashValue(user.surname)
+            << kSlashEnd << " /newsletter=" << user.newsletter << " /retryNewRegister=1";
     Refused(CMD_SignInToMyDruvel, options, error, true);
 }
 
@@ -124,7 +126,8 @@ bool Credentials::Logout() {
         if (OnlineHost* host = clients_.Host()) host->PostCommand(CMD_LeaveFriendsService, "");
         return true;
     }
-    if (service_ != kMyDruvel || !CloudAccount::Confirmed(PtrIdiomaDef->Menu[981])) return false;  // "Do you want to sign out?"
+    if (service_ != kMyDruvel || !CloudAccount::Confirmed(PtrIdiomaDef->Menu[981]))
+        return false;  // "Do you want to sign out?"
     for (TCryptStringConfig* secret : {&Config->General.MyDruvelToken, &Config->General.MyDruvelSecretToken,
                                        &Config->General.MyDruvelPass})
         *secret = "";

@@ -1,7 +1,8 @@
 #pragma once
 #include "online/remote/DownloadRemoteData.h"
 
-// Signing in to one of the online services, and out of it: where its login is stored, and what to ask the user.
+// Signing in to one of the online services, and out of it: where its login is stored, and what to ask the
+// user.
 //
 // Made for one command. Questions and windows are those of the root of the data tree. Main thread only.
 class Credentials {
@@ -9,15 +10,16 @@ public:
     static constexpr char kDropbox[] = "Dropbox", kMyDruvel[] = "MyDruvel", kFriends[] = "Amigos";
     static constexpr const char* kServices[] = {kDropbox, kMyDruvel, kFriends};
 
-    Credentials(const DString& service, const DownloadRemoteData& clients) : service_(service), clients_(clients) {}
+    Credentials(const DString& service, const DownloadRemoteData& clients)
+        : service_(service), clients_(clients) {}
 
     static DString GetLogin(const DString& service);  // as it is stored; "": none
     static bool SetLogin(const DString& service, const DString& login);
     bool IsLogIn() const;
 
-    // Signs in to "MyDruvel" with what `answer`, that of the login window, carries, or with the stored password.
-    // When that fails, the window opens and says why; `command` is what it posts then. True: the user is signed
-    // in, or, with `later`, will be unless the service refuses.
+    // Signs in to "MyDruvel" with what `answer`, that of the login window, carries, or with the stored
+    // password. When that fails, the window opens and says why; `command` is what it posts then. True: the
+    // user is signed in, or, with `later`, will be unless the service refuses.
     bool ServiceAuth(int command, const DString& answer, bool later = false);
     // With these options (TForm_LoginPasswordInputBox.h) beside the service's name.
     void OpenDialog(const DString& options) const;

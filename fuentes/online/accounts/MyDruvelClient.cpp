@@ -36,7 +36,8 @@ bool Decipher(const DString& text, CJSON& reply, DString& error) {
     if (text.Vista().starts_with(kRefusal)) return error = text.SubString(int(kRefusal.size())), false;
     DString plain;
     if (Cipher().Desencripta(text, plain) && reply.Parse(plain)) return true;
-    error = PtrIdiomaDef->Menu[40001];  // "The reply of the service can't be read. Check its key in the settings."
+    error = PtrIdiomaDef
+                ->Menu[40001];  // "The reply of the service can't be read. Check its key in the settings."
     return false;
 }
 
@@ -77,18 +78,21 @@ bool MyDruvelClient::HasNoServer(DString* reason) {
 
 bool MyDruvelClient::Prepare(TDownloadData& request, const DString& query, DString& error) const {
     if (HasNoServer(&error)) return false;
-    const DString whole = DString(query) << "&version=" << Version_Programa_100()
-                                         << "&Device_product=VarnoGPS&lang=" << int(Config->General.num_idioma);
+    const DString whole = DString(query)
+                          << "&version=" << Version_Programa_100()
+                          << "&Device_product=VarnoGPS&lang=" << int(Config->General.num_idioma);
     DString enciphered;
     if (!Cipher().Encripta(whole, enciphered)) return false;
     request.url = HostAddress(HOST_Web) << "/login?par=" << enciphered;
     return true;
 }
 
-bool MyDruvelClient::GetResponse(const DString& query, const char* doing, CJSON& reply, DString& error) const {
+bool MyDruvelClient::GetResponse(const DString& query, const char* doing, CJSON& reply,
+                                 DString& error) const {
     TDownloadData request;
     return Prepare(request, query, error) &&
-           Ejecuta_Proceso_Lento(TInternetZKV::FuncDownloadData, &request, error, doing, PtrIdiomaDef->DudazUZI[1]) &&
+           Ejecuta_Proceso_Lento(TInternetZKV::FuncDownloadData, &request, error, doing,
+                                 PtrIdiomaDef->DudazUZI[1]) &&
            Decipher(request.reply, reply, error);
 }
 
@@ -98,7 +102,8 @@ bool MyDruvelClient::ClientAuthCheck(const CJSON& reply, DString& error) {
     error = JsonText(reply, "errorMsg");
     sessionId_ = error.strlen() ? DString() : JsonText(reply, "sessionId");
     token_ = JsonText(reply, "Token");
-    sessionEnd_ = std::chrono::steady_clock::now() + std::chrono::milliseconds(reply.GetObjectValueInt64("timeout"));
+    sessionEnd_ =
+        std::chrono::steady_clock::now() + std::chrono::milliseconds(reply.GetObjectValueInt64("timeout"));
     return IsLogIn();
 }
 
@@ -107,7 +112,8 @@ bool MyDruvelClient::ClientAuth(const DString& user, const DString& password, DS
     waiting_.reset();
     user_ = user, password_ = password;
     CJSON reply;
-    return GetResponse(LoginQuery(user, password), PtrIdiomaDef->Menu[986], reply, error) &&  // "Signing in..."
+    return GetResponse(LoginQuery(user, password), PtrIdiomaDef->Menu[986], reply,
+                       error) &&  // "Signing in..."
            ClientAuthCheck(reply, error);
 }
 
@@ -122,18 +128,20 @@ void MyDruvelClient::ClientAuthLater(const DString& user, const DString& passwor
 }
 
 bool MyDruvelClient::ReloginIfTimout(DString& error) {
-    return std::chrono::steady_clock::now() < sessionEnd_ || ClientAuth(DString(user_), DString(password_), error);
+    return std::chrono::steady_clock::now() < sessionEnd_ ||
+           ClientAuth(DString(user_), DString(password_), error);
 }
 
 // ---- Registering
 
 bool MyDruvelClient::RegisterNewUser(const NewUser& user, DString& message, DString& error) {
     const DString query = DString("func=NEWUSER&usr=")
-                          << InQuery(user.login) << "&pwd=" << InQuery(user.password) << "&nombre="
-                          << InQuery(user.name) << "&apellidos=" << InQuery(user.surname)
+                          << InQuery(user.login) << "&pwd=" << InQuery(user.password)
+                          << "&nombre=" << InQuery(user.name) << "&apellidos=" << InQuery(user.surname)
                           << "&aceptar=1&newsletter=" << user.newsletter;
     CJSON reply;
-    if (!GetResponse(query, PtrIdiomaDef->Menu[987], reply, error)) return false;  // "Creating the account..."
+    if (!GetResponse(query, PtrIdiomaDef->Menu[987], reply, error))
+        return false;  // "Creating the account..."
     message = JsonText(reply, "Msg");
     return !(error = JsonText(reply, "errorMsg")).strlen();
 }
@@ -141,7 +149,8 @@ bool MyDruvelClient::RegisterNewUser(const NewUser& user, DString& message, DStr
 bool MyDruvelClient::ForgotNotification(const DString& user, DString& message, DString& error) {
     CJSON reply;
     const DString query = DString("func=REMEMBERPASSWORD&usr=") << InQuery(user);
-    if (!GetResponse(query, PtrIdiomaDef->Menu[988], reply, error)) return false;  // "Asking for the password..."
+    if (!GetResponse(query, PtrIdiomaDef->Menu[988], reply, error))
+        return false;  // "Asking for the password..."
     message = JsonText(reply, "msg");
     return !(error = JsonText(reply, "errorMsg")).strlen();
 }

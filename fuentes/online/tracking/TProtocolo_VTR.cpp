@@ -84,8 +84,9 @@ DString InQuery(const DString& text) {
 
 void Log_Error(LogCode code, const DString& sent, const DString& received, const DString& description) {
     constexpr int kLongest = 300;
-    RegistraGPS(DString("MLPErr:errcode=") << int(code) << " tx=" << Masked(sent) << "  rx="
-                                           << Masked(received.SubString(0, kLongest)) << "  descr=" << description);
+    RegistraGPS(DString("MLPErr:errcode=")
+                << int(code) << " tx=" << Masked(sent) << "  rx=" << Masked(received.SubString(0, kLongest))
+                << "  descr=" << description);
 }
 
 DString UpTo(const char* ends, const DString& text) {
@@ -107,7 +108,9 @@ void Registra_Log(const char* tag, const DString& url, const DString& reply) {
 
 unsigned SmallestPeriod() { return unsigned(std::max(int(Config->GPRS.GPRS_Sending_Timing), 0)); }
 
-bool Sleep(TMonitorProc* monitor, double seconds) { return TMonitorProc::Sleep(monitor, int(seconds * 1000)); }
+bool Sleep(TMonitorProc* monitor, double seconds) {
+    return TMonitorProc::Sleep(monitor, int(seconds * 1000));
+}
 
 struct Polling {
     unsigned serverTime = 0;  // up to which all has come, in seconds since 2000; 0: nothing yet
@@ -156,8 +159,8 @@ DString TProtocolo_VTR::GetStrLoginVTR() const {
 bool TProtocolo_VTR::LogIn(TErrorPr& error, TMonitorProc* monitor) {
     DString reason, reply;
     if (IsMissing(HOST_Live, &reason)) return error.Fail({false, reason, ""});
-    const DString url = HostAddress(HOST_Live) << "/login.php" << GetStrLoginVTR()
-                                               << "&version=" << Version_Programa_100();
+    const DString url = HostAddress(HOST_Live)
+                        << "/login.php" << GetStrLoginVTR() << "&version=" << Version_Programa_100();
     if (!TInternetZKV().DescargaHTTP_ZKV_Str(url, reply, reason, monitor)) {
         if (TMonitorProc::HayStop(monitor)) return error.Fail(StopError());
         Log_Error(LOG_LoginFailed, url, reply, reason);
@@ -184,13 +187,14 @@ bool TProtocolo_VTR::LogIn(TErrorPr& error, TMonitorProc* monitor) {
     return true;
 }
 
-bool TProtocolo_VTR::ConectaP(TEventoGPSMonitor& monitor, TPuertoCom& port, TDatosVersionGPS& version, DeviceOrder,
-                              bool, TErrorPr& error) {
+bool TProtocolo_VTR::ConectaP(TEventoGPSMonitor& monitor, TPuertoCom& port, TDatosVersionGPS& version,
+                              DeviceOrder, bool, TErrorPr& error) {
     port.State<Polling>() = {};
     version.version = "VarnoGPS VTR";
     {
         const std::scoped_lock lock(mutex_);
-        if (session_.strlen() && Clock::now() - loggedIn_ < std::chrono::seconds(kSessionSeconds)) return true;
+        if (session_.strlen() && Clock::now() - loggedIn_ < std::chrono::seconds(kSessionSeconds))
+            return true;
     }
     if (!LogIn(error, monitor.Proc)) return false;
     TMonitorProc::Sleep(monitor.Proc, kSettleMs);
@@ -217,8 +221,8 @@ bool TProtocolo_VTR::CheckStatus(const DString& reply, bool lastTry, bool& expir
 }
 
 // An expired session is renewed, and the request sent again.
-bool TProtocolo_VTR::Exchange(const char* page, const DString& query, DString& reply, TErrorPr& error,
-                              TMonitorProc* monitor) {
+bool TProtocolo_VTR::Transrec_Internet(const char* page, const DString& query, DString& reply,
+                                       TErrorPr& error, TMonitorProc* monitor) {
     for (int tries = 1;; tries++) {
         const DString url = Address(page, query);
         DString reason;
@@ -245,7 +249,7 @@ bool TProtocolo_VTR::Request(const char* page, const DString& query, bool names,
                                : (channel.strlen() ? "getbroad.php" : "gete.php");
     const DString whole = DString(query) << "&channel=" << InQuery(channel);
     DString text;
-    if (Exchange(file, whole, text, error, monitor)) {
+    if (Transrec_Internet(file, whole, text, error, monitor)) {
         Registra_Log(page, Address(file, whole), text);
         reply = TrackingReply::Read(text.Vista(), NomProtocolo3, names);
         if (reply.users) users_ = *reply.users;
@@ -372,10 +376,12 @@ void TProtocolo_VTR::Obten_Lista_Tracks_Disponibles(TPuertoCom&, TVectorTracksDi
         }
 }
 
-void TProtocolo_VTR::Bajar_Track(TEventoGPSMonitor& monitor, VectorP<TVolGPS>& tracks, TPuertoCom&, bool, int number) {
+void TProtocolo_VTR::Bajar_Track(TEventoGPSMonitor& monitor, VectorP<TVolGPS>& tracks, TPuertoCom&, bool,
+                                 int number) {
     if (number < 0) throw_TErrorPr(false, "nvol<0", "");
     const std::vector<DString> contacts = ContactsOrThrow(*this);
-    if (contacts.empty()) throw_TErrorPr(false, PtrIdiomaDef->Comunicaciones[40001], "");  // "The account has no contacts."
+    if (contacts.empty())
+        throw_TErrorPr(false, PtrIdiomaDef->Comunicaciones[40001], "");  // "The account has no contacts."
     const DString contact = contacts[number % contacts.size()];
     TTempsUTC day;
     day.Set_Ahora();
@@ -385,8 +391,7 @@ void TProtocolo_VTR::Bajar_Track(TEventoGPSMonitor& monitor, VectorP<TVolGPS>& t
     TErrorPr error;
     TrackingReply reply;
     DString query = DString("&fecha=") << from << "&fechaf=" << from + unsigned(kDay);
-    if (const DString id = UpTo(" ", contact); id.strlen())
-        query << "&imei=" << InQuery(id);
+    if (const DString id = UpTo(" ", contact); id.strlen()) query << "&imei=" << InQuery(id);
     if (!LogIn(error, monitor.Proc) || !Request(kPositions, query, false, reply, error, monitor.Proc))
         throw_TErrorPr(false, error.message, error.detail);
 

@@ -9,9 +9,9 @@
 // "Varno-Friends-V": follows the mobiles of an account at the live-tracking server, as if it were a receiver.
 //
 // A poll returns once something has come. The server is asked no oftener than the setting
-// "GPRS_Sending_Timing" and the server itself allow, for what is new since the last time, an hour back at most. A
-// lost connection is a serious error, which the reading thread tries again until the user stops it; a refused
-// account is a final one. All threads share the session.
+// "GPRS_Sending_Timing" and the server itself allow, for what is new since the last time, an hour back at
+// most. A lost connection is a serious error, which the reading thread tries again until the user stops it; a
+// refused account is a final one. All threads share the session.
 class TProtocolo_VTR : public TProtocolo {
 public:
     TProtocolo_VTR() : TProtocolo_VTR("Varno-Friends-V", "Friends-V") {}
@@ -49,11 +49,13 @@ private:
     using Records = std::vector<std::unique_ptr<TDatosGPSActual>>;
 
     bool LogIn(TErrorPr& error, TMonitorProc* monitor);
-    bool Exchange(const char* page, const DString& query, DString& reply, TErrorPr& error, TMonitorProc* monitor);
+    bool Transrec_Internet(const char* page, const DString& query, DString& reply, TErrorPr& error,
+                           TMonitorProc* monitor);
     bool CheckStatus(const DString& reply, bool lastTry, bool& expired, TErrorPr& error) const;
     bool Request(const char* page, const DString& query, bool names, TrackingReply& reply, TErrorPr& error,
                  TMonitorProc* monitor);
-    void Registra_Error_Internet(const DString& failed, const DString& reason, int received, TMonitorProc* monitor);
+    void Registra_Error_Internet(const DString& failed, const DString& reason, int received,
+                                 TMonitorProc* monitor);
     bool Poll(TPuertoCom& port, Records& records, TErrorPr& error, TMonitorProc* monitor);
 
     DString Address(const char* page, const DString& query) const;

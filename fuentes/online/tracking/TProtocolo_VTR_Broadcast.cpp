@@ -15,8 +15,9 @@ DString TProtocolo_VTR_Broadcast::GetStrLoginVTR() const {
     return DString("?login=BROADCAST&register=") << code;
 }
 
-bool TProtocolo_VTR_Broadcast::Pregunta_Datos_Actual(TVecDatosGPSActual& fixes, TPuertoCom& port, bool markOnly,
-                                                     TErrorPr& error, TEventoGPSMonitor& monitor) {
+bool TProtocolo_VTR_Broadcast::Pregunta_Datos_Actual(TVecDatosGPSActual& fixes, TPuertoCom& port,
+                                                     bool markOnly, TErrorPr& error,
+                                                     TEventoGPSMonitor& monitor) {
     if (!TProtocolo_VTR::Pregunta_Datos_Actual(fixes, port, markOnly, error, monitor)) return false;
     if (markOnly) return true;
     TTempsUTC oldest;

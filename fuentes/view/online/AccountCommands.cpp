@@ -59,7 +59,8 @@ CommandRows AccountCommands() {
         {CMD_SignIn, TABLE_AnyElement, Click_Command_Archivo_LoginPasswordInputBox},
         {CMD_SignInToMyDruvel, TABLE_Global, Click_Command_Vistas_Login_MyDruvel,
          [](const CommandCall& call) {
-             return CommandState{true, Credentials(Credentials::kMyDruvel, RemoteData(call.view).client).IsLogIn()};
+             return CommandState{true,
+                                 Credentials(Credentials::kMyDruvel, RemoteData(call.view).client).IsLogIn()};
          }},
         {CMD_RegisterInMyDruvel, TABLE_Global, Click_Command_CallBack_MyDruvel_Register},
         {CMD_ForgottenPassword, TABLE_Global, Click_Command_CallBack_MyDruvel_RememberPassword},

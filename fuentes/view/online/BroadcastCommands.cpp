@@ -26,7 +26,8 @@ struct BroadcastSettings {
 
     void Take() {
         auto& live = Config->TiempoReal;
-        if (!former) former = {live.Animacion_Retardada.ReadValT(), live.CambioMapa_MovingMap, live.Usar_Linea_Proa2};
+        if (!former)
+            former = {live.Animacion_Retardada.ReadValT(), live.CambioMapa_MovingMap, live.Usar_Linea_Proa2};
         live.Animacion_Retardada = TDifTemps(kDelaySeconds);
         live.CambioMapa_MovingMap = 0;
         live.Usar_Linea_Proa2 = 0;
@@ -45,10 +46,11 @@ struct BroadcastSettings {
 bool DownloadSponsor() {
     TStringNomFitx file = "sponsor.png";
     file = TStringNomFitx(TStringNomFitx::Ret_Path_Cache()) << file;
-    return TForm_Esperar_URL().Descarga_URL(HostAddress(HOST_Live) << "/sponsor.png", file, "Downloading sponsor image.");
+    return TForm_Esperar_URL().Descarga_URL(HostAddress(HOST_Live) << "/sponsor.png", file,
+                                            "Downloading sponsor image.");
 }
 
-void StartChannel(TVisor_VarnoGPS& view, const DString& channel) {
+void Activa_VTR_Amigos(TVisor_VarnoGPS& view, const DString& channel) {
     view.Tool<BroadcastSettings>().Take();
     TConfigPuerto& port = Config->puertos[PORT_Friends];
     port.nombre_protocolo = kProtocol;
@@ -65,7 +67,8 @@ void StartChannel(TVisor_VarnoGPS& view, const DString& channel) {
 
 // The page of all channels, whose links come back with "CHANNEL,ADDRESS": the channel, and a page about it.
 void ShowChannels(TVisor_VarnoGPS& view) {
-    DString address = HostAddress(HOST_Hal) << "/broadcast?lang=" << int(Config->General.num_idioma) << "&varno=1";
+    DString address = HostAddress(HOST_Hal)
+                      << "/broadcast?lang=" << int(Config->General.num_idioma) << "&varno=1";
     if (DString text; EsModoProto() && Execute_Dialog_Input("VarnoGPS", PtrIdiomaDef->DudazUZI[1], text))
         address << "&ap=" << text;
     view.Start_Web_Navigator(address);
@@ -75,7 +78,7 @@ void Click_Command_MovingMap_Activar_VTR_Amigos(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
     view.Anula_ZoomPan();
     if (Fleet(view).Port(PORT_Friends)) {
-        DisconnectFriends(view);
+        Click_Command_Friends_Disconnect(view);
         if (!Fleet(view).EsActivo() && view.isFrameOn(CMD_LiveData)) view.Ejecuta_Comanda(CMD_LiveData);
         return view.Actu_Checks_Global();
     }
@@ -88,7 +91,7 @@ void Click_Command_MovingMap_Activar_VTR_Amigos(CommandCall& call) {
     if (call.id == CMD_SendMyPositionToFriends && !DownloadSponsor()) return;
     const DString page = words[1];
     page.strlen() ? view.Start_Web_Navigator(page) : view.Cierra_Frame_Web();
-    StartChannel(view, words[0] == DString(kNoChannel) ? DString() : DString(words[0]));
+    Activa_VTR_Amigos(view, words[0] == DString(kNoChannel) ? DString() : DString(words[0]));
 }
 
 CommandState IsOn(const CommandCall& call) { return {true, Fleet(call.view).Port(PORT_Friends) != nullptr}; }
@@ -103,7 +106,8 @@ CommandRows BroadcastCommands() {
     return {
         {CMD_LivePositionsOfFriends, TABLE_Global, Click_Command_MovingMap_Activar_VTR_Amigos, IsOn},
         {CMD_SendMyPositionToFriends, TABLE_Global, Click_Command_MovingMap_Activar_VTR_Amigos, IsOn},
-        {CMD_SendMyPosition, TABLE_Global, [](CommandCall&) { 
+        {CMD_SendMyPosition, TABLE_Global,
+         [](CommandCall&) {
              auto& on = Config->GPRS.GPRS_Sending_Enabled;
              on = !on;
          },

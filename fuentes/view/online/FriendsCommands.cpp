@@ -37,7 +37,8 @@ TFriend* FriendOf(TElementoGPS* e) {
 TFriend* FriendOf(const CommandCall& call) { return FriendOf(call.element); }
 
 bool AskText(const DString& question, DString& text, bool mayBeEmpty = false) {
-    return Execute_Dialog_Input(question, PtrIdiomaDef->DudazUZI[1], text, nullptr, false, false, false, mayBeEmpty);
+    return Execute_Dialog_Input(question, PtrIdiomaDef->DudazUZI[1], text, nullptr, false, false, false,
+                                mayBeEmpty);
 }
 
 // Shows the friends anew after a change, or why there was none.
@@ -47,7 +48,8 @@ void Tell(TVisor_VarnoGPS& view, bool done, const DString& error) {
 
 // ---- Adding friends
 
-DString Joined(const std::vector<const TNewFriend*>& people, DString TNewFriend::*text, const char* separator) {
+DString Joined(const std::vector<const TNewFriend*>& people, DString TNewFriend::*text,
+               const char* separator) {
     DString joined;
     for (const TNewFriend* person : people) {
         joined.AddCommaSical(separator);
@@ -56,16 +58,18 @@ DString Joined(const std::vector<const TNewFriend*>& people, DString TNewFriend:
     return joined;
 }
 
-void PreguntaEnviaInvitaciones(TVisor_VarnoGPS& view, int kind, const std::vector<const TNewFriend*>& unknown) {
-    // "%s doesn't use the friends service yet. Send an invitation by e-mail?", "... through the social network?",
+void PreguntaEnviaInvitaciones(TVisor_VarnoGPS& view, int kind,
+                               const std::vector<const TNewFriend*>& unknown) {
+    // "%s doesn't use the friends service yet. Send an invitation by e-mail?", "... through the social
+    // network?",
     // "... Prepare an invitation?"
     const int question = kind == LOGIN_Email ? 839 : kind == LOGIN_Social ? 1101 : 840;
     const DString people = Joined(unknown, &TNewFriend::telephone, ", ");
     if (!AskYesNo(WithName(PtrIdiomaDef->Menu[question], people))) return;
     DString error, text;
-    const bool sent = kind == LOGIN_Social
-                          ? view.Tool<TFacebookElem>().SendInvitation(error)
-                          : Friends(view).SendInvitation(Joined(unknown, &TNewFriend::telephone, ","), error, text);
+    const bool sent = kind == LOGIN_Social ? view.Tool<TFacebookElem>().SendInvitation(error)
+                                           : Friends(view).SendInvitation(
+                                                 Joined(unknown, &TNewFriend::telephone, ","), error, text);
     if (!sent) return view.ShowError(error);
     if (text.strlen()) ShowMessage(text, MB_Information);
 }
@@ -73,7 +77,8 @@ void PreguntaEnviaInvitaciones(TVisor_VarnoGPS& view, int kind, const std::vecto
 void Click_Command_Friends_Add(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
     DString text, error;
-    if (!AskText(PtrIdiomaDef->Menu[799], text) || !text.strlen()) return;  // "Telephone number or e-mail ..."
+    if (!AskText(PtrIdiomaDef->Menu[799], text) || !text.strlen())
+        return;  // "Telephone number or e-mail ..."
     if (!TProtocolo_cPosServer::ValidateLoginString(text, error)) return view.ShowError(error);
 
     VectorS<TNewFriend> wanted;
@@ -88,7 +93,8 @@ void Click_Command_Friends_Add(CommandCall& call) {
     else if (!asked)
         view.ShowError(error);
     view.Datos_Modificados(&Friends(view));
-    TFriend* const refused = person.errorNumber == TNewFriend::Refused ? Friends(view).BuscaFriendMID(person.id) : nullptr;
+    TFriend* const refused =
+        person.errorNumber == TNewFriend::Refused ? Friends(view).BuscaFriendMID(person.id) : nullptr;
     if (refused) view.Muestra_Propiedades(refused);
 }
 
@@ -108,7 +114,8 @@ void SendText(TVisor_VarnoGPS& view, TFriend& receiver, const DString& question)
 }
 
 void Click_Command_Friends_Send_SMS(CommandCall& call, TFriend& receiver) {
-    SendText(call.view, receiver, DString(PtrIdiomaDef->Menu[40021]) << " " << receiver.GetName());  // "Message to"
+    SendText(call.view, receiver,
+             DString(PtrIdiomaDef->Menu[40021]) << " " << receiver.GetName());  // "Message to"
 }
 
 void SendToAll(TVisor_VarnoGPS& view) {
@@ -145,8 +152,10 @@ void Click_Command_Popup_SendTo_Friend(CommandCall& call) {
     const RefElemento sent(call.element);
     VectorP<TElementoGPS> people(10, 50, false);
     for (TFriend& person : Friends(call.view).Friends()) people.Anyade(&person);
-    const int chosen = TForm_Seleccion_Objetos().EjecutaObjs(people, PtrIdiomaDef->Menu[1013]);  // "Send to a friend"
-    if (chosen >= 0 && sent) SendToFriend(call.view, *sent, static_cast<TFriend&>(people[chosen]));
+    const int chosen =
+        TForm_Seleccion_Objetos().EjecutaObjs(people, PtrIdiomaDef->Menu[1013]);  // "Send to a friend"
+    if (chosen >= 0 && sent)
+        Click_Command_Popup_SendTo_Friend_paso2(call.view, *sent, static_cast<TFriend&>(people[chosen]));
 }
 
 void Click_Command_Popup_Archivo_Share_withFriends(CommandCall& call) {
@@ -169,11 +178,12 @@ void Click_Command_Popup_Archivo_Stop_Share_withFriends(CommandCall& call) {
 
 // What comes from a friend is data: a copy of it is opened, and never run as a script or a job.
 void OpenFriendFile(TVisor_VarnoGPS& view, const DString& address, const DString& name) {
-    const TStringNomFitx file =
-        GestorArchivosTemporales.Nuevo(TStringNomFitx(PlainFileName((name.strlen() ? name : address).Vista())));
+    const TStringNomFitx file = GestorArchivosTemporales.Nuevo(
+        TStringNomFitx(PlainFileName((name.strlen() ? name : address).Vista())));
     // "Downloading..."
     if (!TForm_Esperar_URL().Descarga_URL(address, file, PtrIdiomaDef->Menu[218])) return;
-    if (TipoExtension(file) != OBJ_Foto) return void(view.Abre_Archivo(file, nullptr, "/passive", OPEN_MakeVisible));
+    if (TipoExtension(file) != OBJ_Foto)
+        return void(view.Abre_Archivo(file, nullptr, "/passive", OPEN_MakeVisible));
     DString error;
     Ejecuta_Visor_Fotos_Contenedor(view, nullptr, file, error);
     view.ShowError(error);
@@ -185,7 +195,8 @@ void Click_Command_Friends_Show_Icon(CommandCall& call, TFriend& person) {
     TDibIGformat copy;
     DString error;
     if (!face) return;
-    if (face->Copia_Trozo(copy, TRectIG(0, 0, face->Width(), std::abs(face->Height()))) && copy.Guarda(file, error))
+    if (face->Copia_Trozo(copy, TRectIG(0, 0, face->Width(), std::abs(face->Height()))) &&
+        copy.Guarda(file, error))
         Ejecuta_Visor_Fotos_Contenedor(call.view, nullptr, file, error);
     call.view.ShowError(error);
 }
@@ -210,8 +221,8 @@ CommandState WithElementWhileConnected(const CommandCall& call) {
 
 }  // namespace
 
-TFrMessage* Friends_SendMessage(TVisor_VarnoGPS& view, TFriend& receiver, const DString& text, ETypeMsgFr type,
-                                const TStringNomFitx& file) {
+TFrMessage* Friends_SendMessage(TVisor_VarnoGPS& view, TFriend& receiver, const DString& text,
+                                ETypeMsgFr type, const TStringNomFitx& file) {
     if (!text.strlen() && !file.strlen()) return nullptr;
     DString error;
     TFrMessage* const message = receiver.wSendMessage(text, type, file, error);
@@ -222,7 +233,7 @@ TFrMessage* Friends_SendMessage(TVisor_VarnoGPS& view, TFriend& receiver, const 
     return message;
 }
 
-void SendToFriend(TVisor_VarnoGPS& view, TElementoGPS& sent, TFriend& receiver) {
+void Click_Command_Popup_SendTo_Friend_paso2(TVisor_VarnoGPS& view, TElementoGPS& sent, TFriend& receiver) {
     DString text, error;
     TStringNomFitx file = sent.nombre, temporary;
     if (auto* waypoint = dynamic_cast<TBaliza*>(&sent)) {
@@ -239,11 +250,11 @@ void SendToFriend(TVisor_VarnoGPS& view, TElementoGPS& sent, TFriend& receiver) 
     // "Message to go with it, to"
     if (AskText(DString(PtrIdiomaDef->Menu[1012]) << " " << receiver.GetName(), text, true) &&
         Friends_SendMessage(view, receiver, text, MSG_File, file))
-        OpenChat(view, receiver);
+        Click_Command_Friends_Chat(view, receiver);
     if (temporary.strlen()) GestorArchivosTemporales.Fin(temporary);
 }
 
-void OpenAttachment(TVisor_VarnoGPS& view, TFrMessage& message) {
+void Click_Command_Friends_DownloadAtach(TVisor_VarnoGPS& view, TFrMessage& message) {
     DString address;
     bool attached = false;
     if (!message.GetAtached(address, attached)) return;
@@ -255,12 +266,13 @@ void OpenAttachment(TVisor_VarnoGPS& view, TFrMessage& message) {
         view.Start_Web_Navigator(address);
 }
 
-void OpenChat(TVisor_VarnoGPS& view, TFriend& with) {
+void Click_Command_Friends_Chat(TVisor_VarnoGPS& view, TFriend& with) {
     DString error;
     TFriendChat* const chat = with.GetChat(error);
     if (!chat) return view.ShowError(error);
     if (!chat->frame) TCFrame_Chat::Open(view, with);
-    if (const int count = chat->getNumMessages()) view.SetObjetoSeleccionado(&chat->getMessage(count - 1), -1, true);
+    if (const int count = chat->getNumMessages())
+        view.SetObjetoSeleccionado(&chat->getMessage(count - 1), -1, true);
     with.ResetPendingMessages();
     Friends(view).UpdateIconBadget();
 }
@@ -297,12 +309,14 @@ void ActuDlgMensajesFriends(TVisor_VarnoGPS& view) {
 CommandRows FriendsCommands() {
     return {
         {CMD_AddFriend, TABLE_Global, Click_Command_Friends_Add, WhileConnected},
-        {CMD_MessageToAllFriends, TABLE_Global, [](CommandCall& call) { SendToAll(call.view); }, WhileConnected},
+        {CMD_MessageToAllFriends, TABLE_Global, [](CommandCall& call) { SendToAll(call.view); },
+         WhileConnected},
         FriendRow(CMD_RemoveFriend, Click_Command_Friends_Remove),
         FriendRow(CMD_SendMessage, Click_Command_Friends_Send_SMS),
         FriendRow(CMD_SendBeep, Click_Command_Friends_Send_Beep),
         FriendRow(CMD_SendAppointment, Click_Command_Friends_Send_Cita),
-        FriendRow(CMD_Chat, [](CommandCall& call, TFriend& person) { OpenChat(call.view, person); }),
+        FriendRow(CMD_Chat,
+                  [](CommandCall& call, TFriend& person) { Click_Command_Friends_Chat(call.view, person); }),
         FriendRow(CMD_DeleteAllMessages, Click_Command_Friends_delete_all_Messages),
         FriendRow(CMD_ShowFriendPicture, Click_Command_Friends_Show_Icon),
         FriendRow(CMD_NavigateToFriend,
@@ -311,7 +325,8 @@ CommandRows FriendsCommands() {
                   }),
         {CMD_DownloadAttachment, TABLE_AnyElement,
          [](CommandCall& call) {
-             if (auto* message = dynamic_cast<TFrMessage*>(call.element)) OpenAttachment(call.view, *message);
+             if (auto* message = dynamic_cast<TFrMessage*>(call.element))
+                 Click_Command_Friends_DownloadAtach(call.view, *message);
          },
          OnKind(OBJ_Amigo_Mensaje)},
         {CMD_SendToFriend, TABLE_AnyElement, Click_Command_Popup_SendTo_Friend, WithElementWhileConnected},

@@ -31,7 +31,7 @@ bool HasServer(TVisor_VarnoGPS& view) {
 void Joined(TVisor_VarnoGPS& view, const DString& login) {
     Settings().GPRS_Sending_Email = login;
     Settings().GPRS_Sending_Config_Ok = true;
-    if (!Fleet(view).Port(PORT_Friends)) ActivateFriends(view, true);
+    if (!Fleet(view).Port(PORT_Friends)) Click_Command_Friends_Activate(view, true);
 }
 
 void Refused(TVisor_VarnoGPS& view, const DString& error) {
@@ -43,7 +43,8 @@ void Refused(TVisor_VarnoGPS& view, const DString& error) {
 bool ConfirmaCambioDeviceIDAmigos(const DString& login) {
     static DString confirmed;
     if (login == confirmed) return true;
-    const bool moves = AskYesNo(WithName(PtrIdiomaDef->Menu[801], login));  // "... is registered on another device..."
+    const bool moves =
+        AskYesNo(WithName(PtrIdiomaDef->Menu[801], login));  // "... is registered on another device..."
     confirmed = moves ? login : DString();
     return moves;
 }
@@ -56,13 +57,14 @@ void Click_Command_Friends_Register(TVisor_VarnoGPS& view) {
     if (!TProtocolo_cPosServer::ValidateLoginString(login, error)) return Refused(view, error);
 
     int number = FRIENDS_Ok;
-    DisconnectFriends(view);
+    Click_Command_Friends_Disconnect(view);
     Service().Desconectado();
     bool done = Service().wLogin(login, error, number);
     if (number == FRIENDS_OtherDevice || number == FRIENDS_UserUnknown) {
-        const bool goesOn = number == FRIENDS_OtherDevice
-                                ? ConfirmaCambioDeviceIDAmigos(login)
-                                : AskYesNo(WithName(PtrIdiomaDef->Menu[781], login));  // "... Register it now?"
+        const bool goesOn =
+            number == FRIENDS_OtherDevice
+                ? ConfirmaCambioDeviceIDAmigos(login)
+                : AskYesNo(WithName(PtrIdiomaDef->Menu[781], login));  // "... Register it now?"
         if (!goesOn) return void(Settings().GPRS_Sending_Config_Ok = false);
         done = Service().wRegister(login, error, number, nullptr);
     }
@@ -76,7 +78,9 @@ void Click_Command_Friends_Register(TVisor_VarnoGPS& view) {
 
 // ---- Connecting
 
-bool HasJoined() { return Settings().GPRS_Sending_Email.d_str().strlen() && Settings().GPRS_Sending_Config_Ok; }
+bool HasJoined() {
+    return Settings().GPRS_Sending_Email.d_str().strlen() && Settings().GPRS_Sending_Config_Ok;
+}
 
 void StartFriendsPort(TVisor_VarnoGPS& view) {
     TConfigPuerto& port = Config->puertos[PORT_Friends];
@@ -96,26 +100,27 @@ void Click_Command_Friends_Unregister(TVisor_VarnoGPS& view) {
     const DString login = Settings().GPRS_Sending_Email.d_str();
     VectorS<DString> choices;
     choices.Anyade(WithName(PtrIdiomaDef->Menu[819], login));  // "Remove %s from this computer only"
-    choices.Anyade(WithName(PtrIdiomaDef->Menu[820], login));  // "Delete %s, its friends and its messages from the service"
+    choices.Anyade(WithName(PtrIdiomaDef->Menu[820],
+                            login));  // "Delete %s, its friends and its messages from the service"
     int chosen = HereOnly;
     if (!TForm_Pregunta_Radios().Ejecuta(choices, chosen, PtrIdiomaDef->DudazUZI[1], "")) return;
     // "Really delete %s from the service? This can't be undone."
     if (chosen == FromService && !AskYesNo(WithName(PtrIdiomaDef->Menu[821], login))) return;
-    DisconnectFriends(view);
+    Click_Command_Friends_Disconnect(view);
     if (DString error; !Friends(view).Unregister(chosen + 1, error)) view.ShowError(error);
     view.Datos_Modificados(nullptr);
 }
 
 }  // namespace
 
-void ActivateFriends(TVisor_VarnoGPS& view, bool accepted) {
-    if (Fleet(view).Port(PORT_Friends)) return DisconnectFriends(view);
+void Click_Command_Friends_Activate(TVisor_VarnoGPS& view, bool accepted) {
+    if (Fleet(view).Port(PORT_Friends)) return Click_Command_Friends_Disconnect(view);
     if (!HasServer(view)) return;
     if (!accepted && !Settings().GPRS_Sending_Config_Ok) return view.Start_Web_Navigator(kTermsPage);
     HasJoined() ? StartFriendsPort(view) : Click_Command_Friends_Register(view);
 }
 
-void DisconnectFriends(TVisor_VarnoGPS& view) {
+void Click_Command_Friends_Disconnect(TVisor_VarnoGPS& view) {
     if (!Fleet(view).Port(PORT_Friends)) return;
     const TRelojTierra busy;
     Cierra_Moving_Map(view, PORT_Friends);
@@ -128,20 +133,25 @@ void DisconnectFriends(TVisor_VarnoGPS& view) {
 void RetryFriends(TVisor_VarnoGPS& view, const DString& detail) {
     if (!detail.Vista().starts_with(kRetry)) return;
     Service().TakeReplies();
-    view.Post([&view] { ActivateFriends(view, true); });
+    view.Post([&view] { Click_Command_Friends_Activate(view, true); });
 }
 
 CommandRows FriendsServiceCommands() {
     const auto isOn = [](const CommandCall& call) {
         return CommandState{true, Fleet(call.view).Port(PORT_Friends) != nullptr};
     };
-    const auto whileOn = [](const CommandCall& call) { return CommandState{Fleet(call.view).Port(PORT_Friends) != nullptr}; };
+    const auto whileOn = [](const CommandCall& call) {
+        return CommandState{Fleet(call.view).Port(PORT_Friends) != nullptr};
+    };
     const auto whenJoined = [](const CommandCall&) { return CommandState{HasJoined()}; };
     return {
         ViewRow(CMD_JoinFriendsService, Click_Command_Friends_Register),
         {CMD_ConnectWithFriends, TABLE_Global,
-         [](CommandCall& call) { ActivateFriends(call.view, !std::strcmp(call.param, kTermsAccepted)); }, isOn},
-        ViewRow(CMD_DisconnectFromFriends, DisconnectFriends, whileOn),
+         [](CommandCall& call) {
+             Click_Command_Friends_Activate(call.view, !std::strcmp(call.param, kTermsAccepted));
+         },
+         isOn},
+        ViewRow(CMD_DisconnectFromFriends, Click_Command_Friends_Disconnect, whileOn),
         ViewRow(CMD_LeaveFriendsService, Click_Command_Friends_Unregister, whenJoined),
         ViewRow(CMD_OptionsOfFriendsService,
                 [](TVisor_VarnoGPS& view) { view.Muestra_Propiedades(&Friends(view), true); }),

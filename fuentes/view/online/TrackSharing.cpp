@@ -1,5 +1,5 @@
-// Publishing a track: a report with its file, its graph and a small copy goes to a sharing service, whose page then
-// asks the user the rest.
+// Publishing a track: a report with its file, its graph and a small copy goes to a sharing service, whose
+// page then asks the user the rest.
 #include <set>
 
 #include "base/threads/TProcesosLentos.h"
@@ -39,7 +39,8 @@ struct TDatosUploadGPX {
 
 bool func_enviar_trackserver(void* upload, DString& error, TMonitorProc* monitor) {
     TDatosUploadGPX& data = *static_cast<TDatosUploadGPX*>(upload);
-    if (TInternetZKV().Sube_Fichero_HTTP(data.url, data.file, data.fields, data.fileField, data.reply, error, monitor))
+    if (TInternetZKV().Sube_Fichero_HTTP(data.url, data.file, data.fields, data.fileField, data.reply, error,
+                                         monitor))
         return true;
     error = DString("Error uploading the file.") << (error.strlen() ? "\n" : "") << error;
     return false;
@@ -83,10 +84,13 @@ bool Publish(CommandCall& call, TVolGPS& track, TElementoGPS& file, const DStrin
         return false;
 
     const DString host = HostAddress(HOST_Web);
-    TDatosUploadGPX upload{DString(host) << "/sharetrack/track_uploader.php", call.param, report.name, "nom_fitxer", {}};
+    TDatosUploadGPX upload{
+        DString(host) << "/sharetrack/track_uploader.php", call.param, report.name, "nom_fitxer", {}};
     DString doing;
-    doing.Dsprintf(PtrIdiomaDef->Menu[960], file.nombre.extension().c_str(), provider.c_str());  // "Sending ..."
-    if (!Ejecuta_Proceso_Lento(func_enviar_trackserver, &upload, error, doing, PtrIdiomaDef->DudazUZI[1])) return false;
+    doing.Dsprintf(PtrIdiomaDef->Menu[960], file.nombre.extension().c_str(),
+                   provider.c_str());  // "Sending ..."
+    if (!Ejecuta_Proceso_Lento(func_enviar_trackserver, &upload, error, doing, PtrIdiomaDef->DudazUZI[1]))
+        return false;
 
     DString name = report.name.nom_fitx_ext();
     name.Codifica_String_url();
@@ -123,12 +127,14 @@ void Click_Command_Popup_Vuelos_Enviar_Trackserver_Provider(CommandCall& call) {
     }
     if (!EnsureObjSaved(call.view, *file)) return;
     if (!TFitxUtils::Verifica_Existencia_Archivo(file->nombre))
-        return call.view.ShowError(WithName(PtrIdiomaDef->DudazUZI[50], file->nombre));  // "File not found: %s"
+        return call.view.ShowError(
+            WithName(PtrIdiomaDef->DudazUZI[50], file->nombre));  // "File not found: %s"
     if (!Publish(call, *track, *file, provider, error)) call.view.ShowError(error);
 }
 
 }  // namespace
 
 CommandRows TrackSharingCommands() {
-    return {{CMD_ShareTrack, TABLE_Element, Click_Command_Popup_Vuelos_Enviar_Trackserver_Provider, OnKind(OBJ_Track)}};
+    return {{CMD_ShareTrack, TABLE_Element, Click_Command_Popup_Vuelos_Enviar_Trackserver_Provider,
+             OnKind(OBJ_Track)}};
 }

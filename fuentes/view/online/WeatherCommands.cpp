@@ -22,8 +22,8 @@ struct Measured {
     double factor = 1, offset = 0;
 };
 constexpr Measured kMeasured[] = {
-    {"temp_c", 40010, MAG_Temperatura, 1, kKelvin},      // "Temperature"
-    {"dewpoint_c", 40011, MAG_Temperatura, 1, kKelvin},  // "Dew point"
+    {"temp_c", 40010, MAG_Temperatura, 1, kKelvin},             // "Temperature"
+    {"dewpoint_c", 40011, MAG_Temperatura, 1, kKelvin},         // "Dew point"
     {"wind_mph", 40012, MAG_Velocidad, kMphInMetresPerSecond},  // "Wind"
     {"pressure_mb", 40013, MAG_Presion, kHectopascal},          // "Air pressure"
 };
@@ -36,14 +36,17 @@ double Value(const CJSON& object, const char* key) {
 
 DString Description(const CJSON& now) {
     DString text;
-    if (const CJSON* place = now.GetObjectItem("display_location")) text << JsonText(*place, "full") << "\n\n";
+    if (const CJSON* place = now.GetObjectItem("display_location"))
+        text << JsonText(*place, "full") << "\n\n";
     text << JsonText(now, "weather");
     for (const Measured& row : kMeasured) {
         if (!now.GetObjectItem(row.key)) continue;
         DString number;
-        number.Dsprintf("%.*f", std::max(Unidades.Decimales_Display(row.magnitude), 0),
-                        Unidades.Convierte_a_Usuario(Value(now, row.key) * row.factor + row.offset, row.magnitude));
-        text << "\n" << PtrIdiomaDef->Menu[row.label] << ": " << number << " "
+        number.Dsprintf(
+            "%.*f", std::max(Unidades.Decimales_Display(row.magnitude), 0),
+            Unidades.Convierte_a_Usuario(Value(now, row.key) * row.factor + row.offset, row.magnitude));
+        text << "\n"
+             << PtrIdiomaDef->Menu[row.label] << ": " << number << " "
              << Unidades.Nombre_Unidad_Mag(row.magnitude);
         if (const DString from = JsonText(now, "wind_dir"); row.magnitude == MAG_Velocidad && from.strlen())
             text << ", " << from << " (" << std::lround(Value(now, "wind_degrees")) << "º)";
@@ -56,7 +59,8 @@ DString Description(const CJSON& now) {
 void Click_Command_Vistas_Weather_Current_Position(CommandCall& call) {
     DString error, reply;
     TPuntoCoord place;
-    if (IsMissing(HOST_Weather, &error) || IsMissing(HOST_WeatherKey, &error)) return call.view.ShowError(error);
+    if (IsMissing(HOST_Weather, &error) || IsMissing(HOST_WeatherKey, &error))
+        return call.view.ShowError(error);
     if (!call.view.GetClickCoord(place)) return;
     constexpr int kInternal = -1, kWGS84 = 0;
     place.Convierte_Datum(kInternal, kWGS84);
@@ -68,10 +72,13 @@ void Click_Command_Vistas_Weather_Current_Position(CommandCall& call) {
         return call.view.ShowError(error);
 
     constexpr std::string_view kRefusal = "ERROR=";
-    if (reply.Vista().starts_with(kRefusal)) return call.view.ShowError(reply.SubString(int(kRefusal.size())));
+    if (reply.Vista().starts_with(kRefusal))
+        return call.view.ShowError(reply.SubString(int(kRefusal.size())));
     CJSON weather;
     const CJSON* now = weather.Parse(reply) ? weather.GetObjectItem("current_observation") : nullptr;
-    if (!now) return call.view.ShowError(PtrIdiomaDef->Menu[40015]);  // "The service knows no weather for this place."
+    if (!now)
+        return call.view.ShowError(
+            PtrIdiomaDef->Menu[40015]);  // "The service knows no weather for this place."
     ShowMessage(Description(*now), MB_Information);
 }
 

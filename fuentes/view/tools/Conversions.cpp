@@ -174,7 +174,7 @@ bool PlacePhotos(Drop& drop) {
 bool ToFriend(Drop& drop) {
     drop.view.Post([&view = drop.view, sent = RefElemento(&drop.source), target = RefElemento(drop.target)] {
         if (auto* receiver = dynamic_cast<TFriend*>(static_cast<TElementoGPS*>(target)); sent && receiver)
-            SendToFriend(view, *sent, *receiver);
+            Click_Command_Popup_SendTo_Friend_paso2(view, *sent, *receiver);
     });
     return false;
 }
