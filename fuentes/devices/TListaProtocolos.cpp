@@ -14,6 +14,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
 #include "online/friends/TProtocolo_cPosServer.h"
+#include "online/tracking/TProtocolo_VTR_Broadcast.h"
 #include "settings/TConfig.h"
 
 TListaProtocolos* const LProtocolos = new TListaProtocolos;  // outlives every thread
@@ -129,7 +130,7 @@ void TListaProtocolos::Init() {
     TConfigPuerto::BuscaProtocolo = [](const char* name) { return LProtocolos->BuscaNom(name); };
     TConfigPuerto::NombreProtocolo = [](int i) { return (*LProtocolos)[i].NomProtocolo.c_str(); };
     Aynade_Protocolos_PlugIns();
-    // TODO(online): Anyade TProtocolo_VTR and TProtocolo_VTR_Broadcast
+    AddAll<TProtocolo_VTR, TProtocolo_VTR_Broadcast>(*this);
     TProtocolo_cPosServer::Get();
 }
 

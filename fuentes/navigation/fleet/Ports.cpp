@@ -1,4 +1,5 @@
 // The ports of the fleet, and how their fixes reach the mobiles.
+#include "base/Platform.h"
 #include "base/threads/TProcesosLentos.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "navigation/TThreadTiempoReal.h"
@@ -74,22 +75,22 @@ bool TControlFlota::MustWait(int port, const TDatosGPSActual& fix) const {
 }
 
 // What `each` does may close the port, or take further fixes.
-bool TControlFlota::TakeFixes(int port, bool& dataChanged, const std::function<void(Mobile&)>& each) {
-    if (!Port(port)) return true;
-    if (port == PORT_Friends) TProtocolo_cPosServer::Get().TakeReplies();  // they bring the friends themselves
+TControlFlota::Taken TControlFlota::TakeFixes(int port, bool& dataChanged, const std::function<void(Mobile&)>& each,
+                                              double ms) {
+    if (!Port(port)) return Taken::All;
     std::deque<PortReading>& waiting = waiting_[port];
     std::ranges::move(Port(port)->TakeReadings(), std::back_inserter(waiting));
-    while (!waiting.empty()) {
-        if (MustWait(port, waiting.front().record)) return false;
-        PortReading reading = std::move(waiting.front());
+    for (const double start = GetTickCountAdvD(); !waiting.empty();) {
+        if (MustWait(port, waiting.front().record)) return Taken::Held;
+        if (GetTickCountAdvD() - start > ms) return Taken::More;
+        const PortReading reading = std::move(waiting.front());
         waiting.pop_front();
-        if (const int id = reading.record.friendId) reading.record.Elemento = TFriends::Of(document_).BuscaFriendMID(id);
         if (reading.isState) NuevoEstadoGPS(reading.record, port);
         bool repaint = false;
         const int number = reading.record.Valido ? AnyadePuntos(port, reading.record, repaint, dataChanged) : -1;
         if (each && number >= 0) each(mobiles_[number]);
     }
-    return true;
+    return Taken::All;
 }
 
 void TControlFlota::NuevoEstadoGPS(const TDatosGPSActual& state, int port) {

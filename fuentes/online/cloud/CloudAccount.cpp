@@ -5,7 +5,7 @@
 #include "online/OnlineHost.h"
 #include "settings/TConfig.h"
 
-static bool Confirmed(const char* question) {
+bool CloudAccount::Confirmed(const char* question) {
     return ElemsIO.MessageBoxIO(question, PtrIdiomaDef->DudazUZI[1], MB_YesNo | MB_Question) == ANSWER_Yes;
 }
 
