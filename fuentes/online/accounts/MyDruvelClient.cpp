@@ -65,6 +65,7 @@ struct MyDruvelClient::Waiting {
     }
 };
 
+MyDruvelClient::MyDruvelClient() = default;
 MyDruvelClient::~MyDruvelClient() = default;
 
 void MyDruvelClient::Logout() {

@@ -14,6 +14,7 @@ struct TDownloadData;
 // wait window, and fail at once while host or key are missing. Main thread only.
 class MyDruvelClient {
 public:
+    MyDruvelClient();
     ~MyDruvelClient();
 
     static bool HasNoServer(DString* reason);  // its host or key is still to be entered
