@@ -3,6 +3,8 @@
 #include <wx/app.h>
 #include <wx/display.h>
 #include <wx/dnd.h>
+#include <wx/image.h>
+#include <wx/log.h>
 #include <wx/textentry.h>
 
 #include "app/OwnWindows.h"
@@ -186,15 +188,18 @@ MyFrame::~MyFrame() {
 }
 
 void MyFrame::Pon_Icono() {
-    const wxBitmapBundle globo = Icono_Comanda(CMD_GridOfDegrees, "");
-    wxIconBundle iconos;
-    for (const int lado : {24, 48})
-        if (globo.IsOk()) {
-            wxIcon icono;
-            icono.CopyFromBitmap(globo.GetBitmap({lado, lado}));
-            iconos.AddIcon(icono);
-        }
-    if (!iconos.IsEmpty()) SetIcons(iconos);
+    TStringNomFitx file("icon.png");
+    file.Set_Path_Exe();
+    if (!wxImage::FindHandler(wxBITMAP_TYPE_PNG)) wxImage::AddHandler(new wxPNGHandler);
+    wxImage icon;
+    if (const wxLogNull quiet; !icon.LoadFile(wxString::FromUTF8(file.c_str()), wxBITMAP_TYPE_PNG)) return;
+    wxIconBundle icons;
+    for (const int side : {16, 24, 32, 48, 96}) {
+        wxIcon scaled;
+        scaled.CopyFromBitmap(icon.Scale(side, side, wxIMAGE_QUALITY_HIGH));
+        icons.AddIcon(scaled);
+    }
+    SetIcons(icons);
 }
 
 void MyFrame::FormCreate() {

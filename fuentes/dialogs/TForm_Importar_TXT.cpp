@@ -68,6 +68,8 @@ bool TForm_Importar_TXT::Ejecuta(const char* title, const TStringNomFitx& file, 
 
     if (!Ask()) return false;
     schema.blankLinesEndLegs = CheckBoxSeparadorTramos->Checked;
+    if (schema.fields.Busca(CAMPO_CoordUtmZone) >= 0 && schema.projection.Get_Proyeccion() == PROY_LatLon)
+        schema.projection.Set_Proyeccion(PROY_UTM);
     return true;
 }
 

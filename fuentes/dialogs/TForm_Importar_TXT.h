@@ -19,7 +19,7 @@ public:
     void DeclareControls() override;
 
     // Fills the schema's separators and fields, out of those offered. Without separators of its own it
-    // proposes what the file seems to use.
+    // proposes what the file seems to use. A column of UTM zones makes degrees UTM.
     bool Ejecuta(const char* title, const TStringNomFitx& file, const TCampos& offered,
                  TSchemaImportDataGPS& schema);
 

@@ -162,7 +162,9 @@ TEST_F(Questions, AMapIsPrintedAtTheScaleThatIsShown) {
     Press(form, "RadioButtonFitToPaper");
     EXPECT_EQ(form.scale, TForm_Imprimir_Mapa::FitToPaper);
     Press(form, "BotOk");
+    form.scale = 400;
     form.Init();
+    EXPECT_EQ(TextOf(form.ComboBoxScale), "1000");
     form.Close();  // by the title bar
     EXPECT_THAT(ends, testing::ElementsAre(ANSWER_Ok, ANSWER_Cancel));
 }

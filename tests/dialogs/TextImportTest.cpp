@@ -21,6 +21,7 @@ TEST_F(TextImport, LinesAreSplitIntoValues) {
     EXPECT_THAT(split(",1,,3,"), ElementsAre("", "1", "", "3"));
     EXPECT_THAT(split("a  b, c", " "), ElementsAre("a", "b", " c"));
     EXPECT_THAT(split("\"x,y\",z"), ElementsAre("\"x,y\"", "z"));
+    EXPECT_THAT(split("41°30'15\"N,2°E"), ElementsAre("41°30'15\"N", "2°E"));
 }
 
 TEST_F(TextImport, CoordinatesAreNumbersOrAngles) {
@@ -83,6 +84,30 @@ TEST_F(TextImport, LinesWithoutAPositionAreLeftOutAndCounted) {
     EXPECT_EQ(TTemps(first.Temps), TTemps(2024, 3, 5, 10, 30, 0));
     EXPECT_THAT(note.c_str(), testing::AllOf(testing::StartsWith("@"), testing::HasSubstr("3 of 5")));
     EXPECT_FALSE(ImportTxtWpt::Run(files / "missing.csv", schema, note));
+}
+
+// The first place is from cs2cs. The others follow: zones lie six degrees apart, and the halves mirror each other.
+TEST_F(TextImport, AColumnMayNameTheZoneOfEachLine) {
+    const TestFolder files;
+    TSchemaImportDataGPS schema;
+    schema.separators = ";";
+    schema.projection.Set_Proyeccion(PROY_UTM);
+    schema.projection.Set_Zona_UTM(TZona(30, 'T'));
+    for (const TEnumCampo field : {CAMPO_CoordUtmZone, CAMPO_CoordX, CAMPO_CoordY, CAMPO_WaypointDescription, CAMPO_WaypointSpeed})
+        schema.fields.Anyade(field);
+    DString note;
+    const std::unique_ptr<TBalizas> waypoints(ImportTxtWpt::Run(
+        files.Pon("t.csv", "31t;430000;4590000;\"a \"\"b\"\"\";12,5\n31;430000;4590000;c \"d\"\n;430000;4590000\n19G;430000;5410000\n"), schema, note));
+    ASSERT_TRUE(waypoints);
+    ASSERT_EQ(waypoints->Numero(), 4);
+    const std::pair<double, double> places[] = {{2.16184084, 41.45853655}, {2.16184084, 41.45853655}, {-3.83815916, 41.45853655}, {-69.83815916, -41.45853655}};
+    for (int i = 0; i < 4; i++) {
+        EXPECT_NEAR((*waypoints)[i].Coord.Lon(), places[i].first, 3e-7) << i;
+        EXPECT_NEAR((*waypoints)[i].Coord.Lat(), places[i].second, 3e-7) << i;
+    }
+    EXPECT_STREQ((*waypoints)[0].GetSubString(TBaliza::Description), "a \"b\"");
+    EXPECT_STREQ((*waypoints)[1].GetSubString(TBaliza::Description), "c \"d\"");
+    EXPECT_FALSE((*waypoints)[0].HasAltitude());
 }
 
 }  // namespace

@@ -74,7 +74,7 @@ TEST(RichText, RtfBecomesHtmlOrCodes) {
     const struct {
         const char *rtf, *html, *codes;
     } cases[] = {
-        {R"({\rtf1{\fonttbl{\f0 A;}}a\b b\i c\b0\par d})", "<p>a<B> b<I> c</I></B><I></I></p>\r\n<p><I> d", "a\\b; b\\i; c\\-b;\\n;\r\n d"},
+        {R"({\rtf1{\fonttbl{\f0 A;}}\'e9\b b\i c\b0\par d})", "<p>é<B> b<I> c</I></B><I></I></p>\r\n<p><I> d", "é\\b; b\\i; c\\-b;\\n;\r\n d"},
         {R"({{\colortbl ;\red255\green0\blue16;}\fs24\cf1\fs27 x\cf0\fs24})",
          R"(<p><font color="#FF0010"></font><font color="#FF0010" size="9"> x</font><font size="9"></font>)",
          R"(\color:#FF0010;\fontsize:reset;\fontsize:+++; x\color:reset;\fontsize:reset;)"},

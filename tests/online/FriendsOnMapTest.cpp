@@ -44,6 +44,7 @@ TEST_F(FriendsOnMap, TheFleetShowsWhomTheServiceNames) {
     const auto tell = [&](const char* what) {
         DString reply;
         EXPECT_TRUE(TInternetZKV().DescargaHTTP_ZKV_Str((address + "/test/" + what).c_str(), reply, error));
+        return std::string(reply.c_str());
     };
     tell("user?tel=eva@example.org&name=Eva");
     Config->GPRS.GPRS_Friends_Sending_Host__ = address.c_str();
@@ -77,6 +78,20 @@ TEST_F(FriendsOnMap, TheFleetShowsWhomTheServiceNames) {
         tell(place);
     }
     EXPECT_TRUE(until([&] { return mobile()->Track_Grabacion->NumeroPuntos() >= 3; }));
+
+    fleet.Activate(PORT_All, nullptr);
+    TDatosGPSActual own;
+    own.Valido = true;
+    for (const bool simulated : {false, true}) {
+        bool repaint = false, changed = false;
+        own.Simulado = simulated;
+        own.Coord = Place(2.1, simulated ? 41.5 : 41.4);
+        own.Hora.Set_Ahora();
+        fleet.AnyadePuntos(PORT_Gps, own, repaint, changed);
+        Sleep(1100);
+    }
+    EXPECT_TRUE(until([&] { return tell("seen").find("MyPosition 2.100000,41.400000") != std::string::npos; }));
+    EXPECT_EQ(tell("seen").find("41.500000"), std::string::npos);
 
     fleet.Desactivate(PORT_Friends);
     friends().Desconectado();

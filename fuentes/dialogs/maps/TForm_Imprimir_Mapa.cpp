@@ -12,6 +12,7 @@
 namespace {
 
 constexpr int portrait_item = 0, landscape_item = 1;
+constexpr double largest_scale = 1000;  // 1:1000
 constexpr const char* usual_scales[] = {"1.000",   "2.000",     "3.000",     "5.000",     "10.000",    "20.000",
                                         "25.000",  "30.000",    "50.000",    "100.000",   "200.000",   "300.000",
                                         "500.000", "1.000.000", "2.000.000", "5.000.000", "10.000.000"};
@@ -19,7 +20,7 @@ constexpr const char* usual_scales[] = {"1.000",   "2.000",     "3.000",     "5.
 // Three figures, and a little more ground than asked for, so that all of the rectangle fits.
 long long Rounded(double scale) {
     constexpr double spare = 1.005;
-    scale *= spare;
+    scale = std::max(scale * spare, largest_scale);
     const double unit = std::pow(10.0, std::trunc(std::log10(scale)) - 2);
     return static_cast<long long>(std::trunc(scale / unit) * unit);
 }
@@ -64,7 +65,6 @@ void TForm_Imprimir_Mapa::Init() {
 }
 
 bool TForm_Imprimir_Mapa::Lee_Escala() {
-    constexpr double largest = 1000;  // 1:1000
     if (!RadioButtonWithScale->Checked) {
         scale = FitToPaper;
         return true;
@@ -72,7 +72,7 @@ bool TForm_Imprimir_Mapa::Lee_Escala() {
     DString digits = ComboBoxScale->Text;
     digits.Elimina_Caracteres_Todos("., ");
     const std::optional<double> typed = digits.strlen() ? forms::ParseNumber(digits) : 0;
-    if (typed) scale = std::max(*typed, largest);
+    if (typed) scale = std::max(*typed, largest_scale);
     return typed.has_value();
 }
 

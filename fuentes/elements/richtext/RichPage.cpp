@@ -141,7 +141,7 @@ void AppendRun(DString& html, const RichPage::Run& run) {
 
 bool HasTablesOrLinks(DString html) {
     html.A_Minusculas();
-    return html.strstr("<table") >= 0 || html.strstr(" href=") >= 0;
+    return html.strstr("<table") >= 0 || html.strstr("href=") >= 0;
 }
 
 }  // namespace
@@ -179,7 +179,10 @@ DString RichPage::Markup(std::span<const Line> lines) {
                        << (picture->left ? "|left;" : ";");
             } else {
                 AppendChange(markup, std::exchange(style, run.style), run.style);
-                richtext::AppendText(markup, run.text);
+                DString text;
+                richtext::AppendText(text, run.text);
+                text.Sustituye("\t", "\\t;");
+                markup << text;
             }
         }
     }

@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "base/TCodePageHelper.h"
 #include "elements/richtext/RichTextCodes.h"
 
 namespace {
@@ -79,6 +80,14 @@ Parser::Token Parser::LeeToken(std::string_view& rest, std::string_view& token) 
     if (rest.size() > 1 && (rest[1] == '\\' || rest[1] == '{' || rest[1] == '}')) {
         rest.remove_prefix(1);
         return take(1, Token::Text);
+    }
+    if (rest.size() > 3 && rest[1] == '\'') {  // a letter by its number
+        constexpr int western = 1252, utf8 = 65001;
+        const char letter = static_cast<char>(DString(rest.data() + 2, 2).ahextoi());
+        rest.remove_prefix(4);
+        TCodePageHelper::Convierte({&letter, 1}, western, utf8, letter_);
+        token = letter_;
+        return Token::Text;
     }
     size_t end = 1;
     while (end < rest.size() && (std::isalnum(static_cast<unsigned char>(rest[end])) || rest[end] == '_')) end++;

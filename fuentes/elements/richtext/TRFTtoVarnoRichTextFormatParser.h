@@ -1,4 +1,5 @@
 #pragma once
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -41,6 +42,7 @@ private:
     DString ColourText() const;  // "" for the automatic one
 
     static constexpr int usual = -1;
+    std::string letter_;  // the token, when the text has but its number
     int nextImage_ = 0;
     bool paragraphOpen_ = false;
     std::vector<TColorIG> colours_;

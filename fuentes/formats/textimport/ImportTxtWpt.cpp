@@ -15,26 +15,6 @@ using Values = std::vector<std::string_view>;
 
 DString Text(std::string_view value) { return DString(value.data(), static_cast<int>(value.size())); }
 
-// On the internal datum; none when the line tells no place.
-std::optional<TPuntoCoord> Position(const Values& values, const TSchemaImportDataGPS& schema) {
-    std::optional<double> x, y;
-    double altitude = 0;
-    for (int i = 0; i < std::ssize(values); i++) {
-        const TEnumCampo field = schema.fields[i].campo;
-        if (field == CAMPO_CoordX) x = TextTable::Coordinate(values[i]);
-        if (field == CAMPO_CoordY) y = TextTable::Coordinate(values[i]);
-        if (field == CAMPO_WaypointAltitude) altitude = Text(values[i]).atof(true);
-    }
-    constexpr double pole = 90;
-    TPuntoCoord position;
-    if (!x || !y ||
-        !schema.projection.Proyeccion_a_Coords(vector3D(*x, *y, altitude), position, schema.datum) ||
-        !position.Rellenado() || std::abs(position.Lat()) > pole + 1e-6)
-        return {};
-    position.Convierte_Datum(schema.datum, -1);
-    return position;
-}
-
 // The date and the time of day may come in either order.
 void SetTime(TBaliza& waypoint, const DString& text, bool date) {
     TTemps time(waypoint.Temps.segs);
@@ -44,11 +24,12 @@ void SetTime(TBaliza& waypoint, const DString& text, bool date) {
 
 void SetField(TBaliza& waypoint, TEnumCampo field, std::string_view text) {
     if (field == TSchemaImportDataGPS::Ignored || field == CAMPO_CoordX || field == CAMPO_CoordY ||
-        field == CAMPO_WaypointAltitude || text.empty())
+        field == CAMPO_CoordUtmZone || field == CAMPO_WaypointAltitude || text.empty())
         return;
     TValCampo value;
     value.texto = Text(text);
-    value.valor = value.texto.atof();
+    value.texto.Sustituye("\"\"", "\"");  // as tables write a quote in a quoted text
+    value.valor = value.texto.atof(true);
     if (field == CAMPO_WaypointDate || field == CAMPO_WaypointTime)
         return SetTime(waypoint, value.texto, field == CAMPO_WaypointDate);
     if (field == CAMPO_WaypointSpeed)
@@ -91,7 +72,7 @@ TBalizas* ImportTxtWpt::Run(const TStringNomFitx& file, const TSchemaImportDataG
         TextTable::Split(line, schema.separators.Vista(), schema.innerSeparators.Vista(), values);
         values.resize(std::min<size_t>(values.size(), schema.fields.Numero()));
         for (std::string_view& value : values) value = TextTable::Unquoted(value);
-        const std::optional<TPuntoCoord> position = Position(values, schema);
+        const std::optional<TPuntoCoord> position = schema.Position(values);
         if (!position) continue;
         auto waypoint = std::make_unique<TBaliza>();
         waypoint->Coord = *position;

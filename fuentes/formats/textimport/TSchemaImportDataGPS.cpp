@@ -2,11 +2,56 @@
 
 #include "files/markup/TGestorXML.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/textimport/TextTable.h"
 #include "geo/datums/TListaDatums.h"
+#include "geo/positions/TPuntoCoordE.h"
+
+namespace {
+
+DString Text(std::string_view value) { return DString(value.data(), static_cast<int>(value.size())); }
+
+// A bare number of a UTM zone lies in the hemisphere of the projection.
+bool IsNorth(const DString& zone, const TProyeccion& projection) {
+    return !(zone.is_numeric() ? projection.Get_Zona_UTM() : TZona(zone)).Es_Sur();
+}
+
+}  // namespace
 
 TSchemaImportDataGPS::TSchemaImportDataGPS() : TElementoGPS(OBJ_Esquema_Import, nullptr) {
     projection.Set_Proyeccion(PROY_LatLon);
     projection.SetUnidadMetros(false);
+}
+
+std::optional<TPuntoCoord> TSchemaImportDataGPS::Position(const std::vector<std::string_view>& values) const {
+    std::optional<double> x, y, altitude;
+    TPuntoProyZona place{};
+    for (int i = 0; i < std::min<int>(std::ssize(values), fields.Numero()); i++) {
+        const TEnumCampo field = fields[i].campo;
+        if (field == CAMPO_CoordX) x = TextTable::Coordinate(values[i]);
+        if (field == CAMPO_CoordY) y = TextTable::Coordinate(values[i]);
+        if (field == CAMPO_CoordUtmZone) place.zona = Text(values[i]);
+        if (field == CAMPO_WaypointAltitude && !values[i].empty()) altitude = Text(values[i]).atof(true);
+    }
+    if (!x || !y || projection.Es_NULL()) return {};
+    place.x = *x;
+    place.y = *y;
+    place.z = altitude.value_or(0);
+
+    TPuntoCoord position;
+    bool found = false;
+    if (place.zona.strlen() && projection.Definicion()->Usa_Str_Zonas()) {
+        place.zona.A_Mayusculas();
+        place.norte = IsNorth(place.zona, projection);
+        found = projection.ProyZona_a_Coords(place, position, datum);
+    } else {
+        found = projection.Proyeccion_a_Coords(place, position, datum);
+    }
+    constexpr double pole = 90;
+    if (!found || !position.Rellenado() || std::abs(position.Lat()) > pole + 1e-6) return {};
+    position.Convierte_Datum(datum, -1);
+    constexpr float no_altitude = -9999;
+    if (!altitude) position.alt = no_altitude;
+    return position;
 }
 
 bool TSchemaImportDataGPS::GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc* monitor,

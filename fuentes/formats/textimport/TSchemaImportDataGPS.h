@@ -1,4 +1,8 @@
 #pragma once
+#include <optional>
+#include <string_view>
+#include <vector>
+
 #include "elements/TElementoGPS.h"
 #include "elements/fields/TCampos.h"
 #include "geo/projections/TProyeccion.h"
@@ -18,6 +22,10 @@ public:
     // Before the dialog: whether it offers that. After it: a line without a point begins a new leg. Not
     // stored.
     bool blankLinesEndLegs = false;
+
+    // Where a line with these values lies, on the internal datum; none when it tells no place. A column may
+    // name the zone of each line.
+    std::optional<TPuntoCoord> Position(const std::vector<std::string_view>& values) const;
 
     bool GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc* monitor = nullptr,
                      const char* options = nullptr) override;

@@ -18,7 +18,8 @@ void SplitAt(std::string_view text, std::string_view separators, size_t from, Pi
     size_t start = 0;
     bool quoted = false;
     for (size_t i = 0; i < text.size(); i++) {
-        if (text[i] == '"') quoted = !quoted;
+        // Behind a figure it stands for seconds, or inches.
+        if (text[i] == '"' && (quoted || i == 0 || text[i - 1] < '0' || text[i - 1] > '9')) quoted = !quoted;
         if (quoted || i < from || std::ranges::find(separators, text[i]) == separators.end()) continue;
         piece(text.substr(start, i - start), false);
         start = i + 1;
@@ -97,9 +98,8 @@ void TextTable::Split(std::string_view line, std::string_view separators, std::s
 std::string_view TextTable::Unquoted(std::string_view value) {
     while (value.starts_with(' ')) value.remove_prefix(1);
     while (value.ends_with(' ')) value.remove_suffix(1);
-    if (value.size() < 2 || !value.ends_with('"')) return value;
-    value.remove_suffix(1);
-    return value.substr(value.starts_with('"'));
+    const bool quoted = value.size() > 1 && value.starts_with('"') && value.ends_with('"');
+    return quoted ? value.substr(1, value.size() - 2) : value;
 }
 
 std::optional<double> TextTable::Coordinate(std::string_view value) {

@@ -80,11 +80,13 @@ TControlFlota::Taken TControlFlota::TakeFixes(int port, bool& dataChanged, const
     if (!Port(port)) return Taken::All;
     std::deque<PortReading>& waiting = waiting_[port];
     std::ranges::move(Port(port)->TakeReadings(), std::back_inserter(waiting));
+    if (port == PORT_Friends) TProtocolo_cPosServer::Get().TakeReplies();  // they bring whom the fixes are of
     for (const double start = GetTickCountAdvD(); !waiting.empty();) {
         if (MustWait(port, waiting.front().record)) return Taken::Held;
         if (GetTickCountAdvD() - start > ms) return Taken::More;
-        const PortReading reading = std::move(waiting.front());
+        PortReading reading = std::move(waiting.front());
         waiting.pop_front();
+        if (const int id = reading.record.friendId) reading.record.Elemento = TFriends::Of(document_).BuscaFriendMID(id);
         if (reading.isState) NuevoEstadoGPS(reading.record, port);
         bool repaint = false;
         const int number = reading.record.Valido ? AnyadePuntos(port, reading.record, repaint, dataChanged) : -1;

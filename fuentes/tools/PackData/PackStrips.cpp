@@ -52,8 +52,10 @@ static void Pack(Packing& p, std::string_view name, const std::vector<Path>& dra
         WritePictures(p, file, strip);
 }
 
-static const Packer packer("Strips", {"symbols/skins", "title.svg"}, [](Packing& p) {
-    if (const XmlSource title(p, "title.svg"); title.good) p.Write("title.png", p.Convert(title.bytes, {"rsvg-convert"}));
+static const Packer packer("Strips", {"symbols/skins", "title.svg", "icon.svg"}, [](Packing& p) {
+    for (const Path name : {"title", "icon"})
+        if (const XmlSource picture(p, Path(name).concat(".svg")); picture.good)
+            p.Write(Path(name).concat(".png"), p.Convert(picture.bytes, {"rsvg-convert"}));
     std::map<std::string, std::vector<Path>> strips;
     for (const Path& file : p.Files("symbols/skins", ".svg")) {
         const std::string folder = file.parent_path().filename();

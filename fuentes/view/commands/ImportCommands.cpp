@@ -32,18 +32,11 @@ constexpr TEnumCampo kTrackColumns[] = {CAMPO_Ninguno,
                                         CAMPO_Cadence,
                                         CAMPO_Satellites};
 
-// False: the line tells no place.
-bool ReadPosition(const Values& values, const TSchemaImportDataGPS& schema, TPuntoCoord& place) {
-    std::optional<double> x, y;
-    for (int i = 0; i < std::ssize(values); i++) {
-        if (schema.fields[i].campo == CAMPO_CoordX) x = TextTable::Coordinate(values[i]);
-        if (schema.fields[i].campo == CAMPO_CoordY) y = TextTable::Coordinate(values[i]);
-    }
-    if (!x || !y || (*x == 0 && *y == 0) ||
-        !schema.projection.Proyeccion_a_Coords(vector3D(*x, *y, 0), place, schema.datum) ||
-        !place.Verifica_NoAberrante())
-        return false;
-    place.Convierte_Datum(schema.datum, -1);
+// Receivers write zeros while they know no place.
+bool AllZero(const Values& values, const TSchemaImportDataGPS& schema) {
+    for (int i = 0; i < std::ssize(values); i++)
+        if (const TEnumCampo field = schema.fields[i].campo; field == CAMPO_CoordX || field == CAMPO_CoordY)
+            if (TextTable::Coordinate(values[i]) != 0) return false;
     return true;
 }
 
@@ -82,11 +75,14 @@ std::unique_ptr<TElementoGPS> ReadTrack(const TStringNomFitx& file, const TSchem
         TextTable::Split(line, schema.separators.Vista(), schema.innerSeparators.Vista(), values);
         values.resize(std::min<size_t>(values.size(), schema.fields.Numero()));
         for (std::string_view& value : values) value = TextTable::Unquoted(value);
-        TPuntVol point;
-        if (!ReadPosition(values, schema, point.Coord)) {
+        const std::optional<TPuntoCoord> place = schema.Position(values);
+        if (!place || AllZero(values, schema)) {
             joined = false;
             continue;
         }
+        TPuntVol point;
+        point.Coord = *place;
+        point.Coord.alt = 0;
         point.Estado.joined = std::exchange(joined, true) && !table.afterEmptyLine;
         for (int i = 0; i < std::ssize(values); i++) SetColumn(point, schema.fields[i].campo, values[i]);
         track->puntos.Anyade(std::move(point));

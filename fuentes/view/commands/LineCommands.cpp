@@ -256,9 +256,7 @@ void ShiftLines(Editing& e, CommandCall& call) {
     vector2D metres(0, 0);
     double up = 0, unused = 0;
     TDifTemps time;
-    DString title;
-    NomComanda(call.id, title);
-    if (TForm_Offset_Track().Ejecuta(metres, up, unused, time, title, true, false, false, false))
+    if (TForm_Offset_Track().Ejecuta(metres, up, unused, time, TitleOf(call), true, false, false, false))
         ChangeChosen(e, [&](TPolilineaCoords& line) { line.Desplaza_Todo(metres, float(up), 0, time); });
 }
 

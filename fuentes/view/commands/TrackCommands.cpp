@@ -139,9 +139,7 @@ void Click_Command_Popup_Vuelos_Desplazar(CommandCall& call, TVolGPS& track) {
     vector2D metres(0, 0);
     double gps = 0, barometric = 0;
     TDifTemps time;
-    DString title;
-    NomComanda(call.id, title);
-    if (TForm_Offset_Track().Ejecuta(metres, gps, barometric, time, title, true, true, true, false))
+    if (TForm_Offset_Track().Ejecuta(metres, gps, barometric, time, TitleOf(call), true, true, true, false))
         ChangeElement(call.view, track,
                       [&] { return track.Desplaza_Todo(metres, float(gps), float(barometric), time); });
 }
