@@ -17,7 +17,7 @@ object Form_LoginPasswordInputBox: TForm_LoginPasswordInputBox
         object lblServiceTitle: TLabel { Caption = '{H528}' }
         object lblServiceName: TLabel { Font.Style = [fsBold] }
         object lblLogin: TLabel { Caption = '{Z93}' }
-        object txtLogin: TEdit { Width = 220 }
+        object txtLogin: TEdit { Grow = True }
         object lblPassword: TLabel { Caption = '{Z95}' }
         object txtPassword: TEdit { PasswordChar = '*' }
       end
@@ -34,7 +34,7 @@ object Form_LoginPasswordInputBox: TForm_LoginPasswordInputBox
         object lblServiceTitle2: TLabel { Caption = '{H528}' }
         object lblServiceName2: TLabel { Font.Style = [fsBold] }
         object lblName: TLabel { Caption = '{B19}' }
-        object txtName: TEdit { Width = 220 }
+        object txtName: TEdit { Grow = True }
         object lblLastName: TLabel { Caption = '{N4}' }
         object txtLastName: TEdit { }
         object lblLogin2: TLabel { Caption = '{Z93}' }

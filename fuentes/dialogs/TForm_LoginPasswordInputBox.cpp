@@ -64,6 +64,8 @@ int TForm_LoginPasswordInputBox::Number(const char* option) const {
 void TForm_LoginPasswordInputBox::ShowPage(Page page) {
     page_ = page;
     for (int i = 0; i < kPages; i++) pages_[size_t(i)]->Visible = i == page;
+    if (page == Login) (DString(txtLogin->Text).strlen() ? txtPassword : txtLogin)->SetFocus();
+    if (page == Register) txtName->SetFocus();
 }
 
 bool TForm_LoginPasswordInputBox::Ejecuta(int& command, DString& answer) {

@@ -159,7 +159,7 @@ void TVisor_VarnoGPS::Carga_AutoOpen(bool& closeWindow) {
 
 void TVisor_VarnoGPS::OnTimerBeat() {
     ActuDlgMensajesFriends(*this);
-    RestoreAfterBroadcast(*this);
+    BeatBroadcast(*this);
     if (busy || Procesos_Lentos_On()) return;
     Datos().basura.TimerBeat();
     BeatMovingMap(*this);

@@ -86,7 +86,7 @@ bool TDatosMovilMovingMap::Anyade(bool force, const TDatosGPSActual& received) {
     const bool repaint = Calcula_Navegacion();
     if (Track_Extra) Track_Extra->Anyade_Punto_Temps_cp(point, kContinuity);
     KelmLogger->NewTrackPoint(Datos);
-    if (Gravar_Track_MovingMap()) Anyadir_y_Grabar_Track_MovingMap(point, usable);
+    Gravar_Track_MovingMap() ? Anyadir_y_Grabar_Track_MovingMap(point, usable) : FollowWithTrack(point);
     if (appended) Updatea_Iman();
     processingMs_ = int(GetTickCountAdv() - Tick_Ultimo_Paquete);
     return appended && repaint;

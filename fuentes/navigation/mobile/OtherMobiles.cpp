@@ -81,6 +81,12 @@ void TDatosMovilMovingMapFriend::Crea_Track_Movil() {
     Track_Grabacion->otra_parte = true;
 }
 
+// The service sends the tracks of friends, but of who sends to a live channel only his positions come.
+void TDatosMovilMovingMapFriend::FollowWithTrack(const TPuntVol& point) {
+    constexpr int kContinuity = 120;
+    if (!person && Track_Grabacion) Track_Grabacion->Anyade_Punto_Temps_cp(point, kContinuity);
+}
+
 bool TDatosMovilMovingMapFriend::AppendTrackLog(const DString& log) {
     if (!Track_Grabacion) return false;
     DString text = DString("B  UTF-8\r\nG  WGS 84\r\nU  1\r\n") << log << "\r\nF";

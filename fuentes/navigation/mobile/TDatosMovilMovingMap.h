@@ -263,6 +263,7 @@ public:
 protected:
     virtual void Init_Bitmaps();
     virtual void Crea_Track_Movil() {}  // of a friend, at his first fix
+    virtual void FollowWithTrack(const TPuntVol&) {}  // while nothing is recorded
     static void Find3DIcon(TStringNomFitx& file);
 
     TDibIGyMask* Icono_2D = nullptr;  // not owned
@@ -381,6 +382,7 @@ public:
 protected:
     void Init_Bitmaps() override;
     void Crea_Track_Movil() override;
+    void FollowWithTrack(const TPuntVol& point) override;
 
 private:
     TDibIGyMask face_;

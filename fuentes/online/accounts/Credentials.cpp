@@ -126,7 +126,7 @@ bool Credentials::Logout() {
         if (OnlineHost* host = clients_.Host()) host->PostCommand(CMD_LeaveFriendsService, "");
         return true;
     }
-    if (service_ != kMyDruvel || !CloudAccount::Confirmed(PtrIdiomaDef->Menu[981]))
+    if (service_ != kMyDruvel || !CloudAccount::ConfirmedLogout(kMyDruvel))
         return false;  // "Do you want to sign out?"
     for (TCryptStringConfig* secret : {&Config->General.MyDruvelToken, &Config->General.MyDruvelSecretToken,
                                        &Config->General.MyDruvelPass})

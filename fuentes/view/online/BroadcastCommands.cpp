@@ -23,6 +23,7 @@ struct BroadcastSettings {
         int mapChange, headingLine;
     };
     std::optional<Former> former;
+    bool awaitsSenders = false;  // the view is to go to them
 
     void Take() {
         auto& live = Config->TiempoReal;
@@ -39,6 +40,7 @@ struct BroadcastSettings {
         live.CambioMapa_MovingMap = former->mapChange;
         live.Usar_Linea_Proa2 = former->headingLine;
         former.reset();
+        awaitsSenders = false;
     }
     ~BroadcastSettings() { Restore(); }
 };
@@ -52,6 +54,7 @@ bool DownloadSponsor() {
 
 void Activa_VTR_Amigos(TVisor_VarnoGPS& view, const DString& channel) {
     view.Tool<BroadcastSettings>().Take();
+    view.Tool<BroadcastSettings>().awaitsSenders = true;
     TConfigPuerto& port = Config->puertos[PORT_Friends];
     port.nombre_protocolo = kProtocol;
     port.puerto = PUERTO_Internet;
@@ -98,8 +101,14 @@ CommandState IsOn(const CommandCall& call) { return {true, Fleet(call.view).Port
 
 }  // namespace
 
-void RestoreAfterBroadcast(TVisor_VarnoGPS& view) {
-    if (!Fleet(view).Port(PORT_Friends)) view.Tool<BroadcastSettings>().Restore();
+void BeatBroadcast(TVisor_VarnoGPS& view) {
+    constexpr float kSmallestView = 2000;  // metres
+    BroadcastSettings& settings = view.Tool<BroadcastSettings>();
+    if (!Fleet(view).Port(PORT_Friends)) return settings.Restore();
+    if (TRectCoord area; settings.awaitsSenders && Fleet(view).Incre_Extremos(area)) {
+        settings.awaitsSenders = false;
+        view.ZoomRect(area, kSmallestView, true);
+    }
 }
 
 CommandRows BroadcastCommands() {

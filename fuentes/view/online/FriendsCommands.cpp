@@ -126,9 +126,20 @@ void Click_Command_Friends_Send_Beep(CommandCall& call, TFriend& receiver) {
     Friends_SendMessage(call.view, receiver, "", MSG_Beep);  // which never sends an empty one
 }
 
+// The place that the user has clicked last, as an address.
+void ProposePlace(TVisor_VarnoGPS& view, TGeoCode& address) {
+    TPuntoCoord place;
+    if (!view.GetClickCoord(place)) return;
+    address = TGeoCode();
+    address.kind = TGeoCode::MapPosition;
+    address.position = place;
+    place.Coord_a_String(address.city);
+}
+
 void Click_Command_Friends_Send_Cita(CommandCall& call, TFriend& invited) {
     TManagerCita& appointment = TManagerCita::GetGlobalManagerCita();
     appointment.Reset(call.view.Datos(), &invited);
+    ProposePlace(call.view, appointment.place);
     if (!call.view.Muestra_Propiedades(&appointment, true)) return;
     for (TFriend* receiver : appointment.Invited()) {
         DString text;
@@ -271,7 +282,8 @@ void Click_Command_Friends_Chat(TVisor_VarnoGPS& view, TFriend& with) {
     TFriendChat* const chat = with.GetChat(error);
     if (!chat) return view.ShowError(error);
     if (!chat->frame) TCFrame_Chat::Open(view, with);
-    if (const int count = chat->getNumMessages(); count && !chat->IsLoading())
+    if (const int count = chat->getNumMessages();
+        count && !dynamic_cast<TFrMessageLoading*>(&chat->getMessage(count - 1)))
         view.SetObjetoSeleccionado(&chat->getMessage(count - 1), -1, true);
     with.ResetPendingMessages();
     Friends(view).UpdateIconBadget();
@@ -287,11 +299,13 @@ void ActuDlgMensajesFriends(TVisor_VarnoGPS& view) {
     TProtocolo_cPosServer::Get().TakeReplies();
     TFriends& friends = Friends(view);
     Seen& seen = view.Tool<Seen>();
-    const Seen now{friends.friendsVersion, friends.positionsVersion, friends.messagesVersion, wxTheApp->IsActive()};
+    const Seen now{friends.friendsVersion, friends.positionsVersion, friends.messagesVersion,
+                   wxTheApp->IsActive()};
     bool refresh = now.friends != seen.friends || now.messages != seen.messages;
     if (now.friends != seen.friends) friends.Purge();
     if (refresh || now.positions != seen.positions) friends.SortBy_Config();
-    if (now.active && !seen.active) friends.ResetPendingMessages();  // the user is back, and sees the open chats
+    if (now.active && !seen.active)
+        friends.ResetPendingMessages();  // the user is back, and sees the open chats
     seen = now;
 
     if (TFrMessage* message = friends.TakeNewMessage()) {

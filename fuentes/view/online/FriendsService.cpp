@@ -125,7 +125,7 @@ void Click_Command_Friends_Disconnect(TVisor_VarnoGPS& view) {
     if (!Fleet(view).Port(PORT_Friends)) return;
     const TRelojTierra busy;
     Cierra_Moving_Map(view, PORT_Friends);
-    RestoreAfterBroadcast(view);
+    BeatBroadcast(view);
     Settings().GPRS_Sending_Enabled = false;
     Friends(view).Desconectado();
     view.Datos_Modificados(nullptr);
