@@ -1,6 +1,7 @@
 #include "online/friends/TCPosClient.h"
 
 #include "base/TMonitorProc.h"
+#include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "files/TFicheroZKV.h"
@@ -29,7 +30,6 @@ enum Warning : int {
     WARNING_SessionExpired = 42002,
     WARNING_LoginAgainFailed = 42003,
     WARNING_IconNotReduced = 42005,
-    WARNING_LoginRefused = 42006,
     WARNING_UnreadableReply = 42007,
 };
 
@@ -264,7 +264,7 @@ bool TCPosClient::TrataRes_Login(const TItemXML& reply, const DString& login, DS
         Change([&](State& s) { s.session = session; });
         return true;
     }
-    Warn(WARNING_LoginRefused, "Cancelamos tras casque en LOGIN, hacemos tel=NULL ");
+    RegistraComun("Cancelamos tras casque en LOGIN, hacemos tel=NULL ");
     return false;
 }
 

@@ -1,6 +1,7 @@
 #include "online/friends/TProtocolo_cPosServer.h"
 
 #include "base/Platform.h"
+#include "base/TRegistra.h"
 #include "base/threads/TProcesosLentos.h"
 #include "devices/TListaProtocolos.h"
 #include "files/Warning_VarnoGPS.h"
@@ -16,7 +17,7 @@ namespace {
 constexpr int kLongestWaitMs = 1000;
 constexpr char kShortName[] = "Friends-c";
 
-enum Warning : int { WARNING_Update = 41001, WARNING_Command = 41002, WARNING_LoggedIn = 41003 };
+enum Warning : int { WARNING_Update = 41001, WARNING_Command = 41002 };
 
 void Warn(Warning code, const DString& text) { Warning_VarnoGPS(code, text, 1); }
 
@@ -153,7 +154,7 @@ bool TProtocolo_cPosServer::LogIn(TErrorPr& error, TMonitorProc* monitor) {
     TFriends::SetLoginMonitor(nullptr);
     if (done) {
         const float seconds = float(GetTickCount() - start) / 1000;
-        Warn(WARNING_LoggedIn, DString("TProtocolo_cPosServer::Pregunta_Datos_Actual end login ok dt=") << seconds);
+        RegistraComun(DString("TProtocolo_cPosServer::Pregunta_Datos_Actual end login ok dt=") << seconds);
         return true;
     }
     Deliver([why, number](TFriends& friends) { friends.ErrorGrave(why, number); });
