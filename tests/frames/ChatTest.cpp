@@ -23,6 +23,7 @@ protected:
             if (TElementoGPS* e = view->GetObjetoSeleccionado())
                 panels->ParaCada([&](TFrameFlotante& panel) { panel.Set_Seleccionado(*e, -1); });
         };
+        Friends().Set_vFriend_MessageLoadingFriends();
         FriendsNews news;
         news.own.emplace().id = kMe;
         FriendRecord& eva = news.friends.emplace().emplace_back();

@@ -178,7 +178,9 @@ void TFrame_Chat::Drop(TvclObject* source) {
 
 void TCFrame_Chat::Open(TVisor_VarnoGPS& view, TFriend& with) {
     auto* const panel = new TCFrame_Chat(view, with);
-    if (view.Muestra_Frame(panel, CMD_Chat)) with.chat->frame = panel;
+    if (!view.Muestra_Frame(panel, CMD_Chat)) return;
+    with.chat->frame = panel;
+    panel->frame->EditSendR->SetFocus();
 }
 
 void TCFrame_Chat::GetTitle(DString& title) {

@@ -271,7 +271,7 @@ void Click_Command_Friends_Chat(TVisor_VarnoGPS& view, TFriend& with) {
     TFriendChat* const chat = with.GetChat(error);
     if (!chat) return view.ShowError(error);
     if (!chat->frame) TCFrame_Chat::Open(view, with);
-    if (const int count = chat->getNumMessages())
+    if (const int count = chat->getNumMessages(); count && !chat->IsLoading())
         view.SetObjetoSeleccionado(&chat->getMessage(count - 1), -1, true);
     with.ResetPendingMessages();
     Friends(view).UpdateIconBadget();
@@ -282,20 +282,24 @@ void Click_Command_Friends_Chat(TVisor_VarnoGPS& view, TFriend& with) {
 void ActuDlgMensajesFriends(TVisor_VarnoGPS& view) {
     struct Seen {
         int friends = 0, positions = 0, messages = 0;
+        bool active = false;
     };
     TProtocolo_cPosServer::Get().TakeReplies();
     TFriends& friends = Friends(view);
     Seen& seen = view.Tool<Seen>();
-    const Seen now{friends.friendsVersion, friends.positionsVersion, friends.messagesVersion};
+    const Seen now{friends.friendsVersion, friends.positionsVersion, friends.messagesVersion, wxTheApp->IsActive()};
     bool refresh = now.friends != seen.friends || now.messages != seen.messages;
     if (now.friends != seen.friends) friends.Purge();
     if (refresh || now.positions != seen.positions) friends.SortBy_Config();
+    if (now.active && !seen.active) friends.ResetPendingMessages();  // the user is back, and sees the open chats
     seen = now;
 
     if (TFrMessage* message = friends.TakeNewMessage()) {
         ThreadPitidos->Ejecuta_WAV("soundNewMessage.wav", WAV_Alarm);
-        view.SetObjetoSeleccionado(message, -1, true);
-        if (wxTheApp->IsActive()) friends.ResetPendingMessages();
+        // Brings it into view. Without a chat the user may be in the middle of something else.
+        if (const TFriend* sender = message->GetFriend(); sender && sender->chat && sender->chat->frame)
+            view.SetObjetoSeleccionado(message, -1, true);
+        if (now.active) friends.ResetPendingMessages();
         friends.UpdateIconBadget();
         refresh = true;
     } else if (friends.TakeReturnedFriend()) {

@@ -31,6 +31,7 @@ bool HasServer(TVisor_VarnoGPS& view) {
 void Joined(TVisor_VarnoGPS& view, const DString& login) {
     Settings().GPRS_Sending_Email = login;
     Settings().GPRS_Sending_Config_Ok = true;
+    view.Cierra_Frame_Web();  // the page of the terms
     if (!Fleet(view).Port(PORT_Friends)) Click_Command_Friends_Activate(view, true);
 }
 
