@@ -3,8 +3,8 @@
 #include "../document/WithDocument.h"
 #include "base/Platform.h"
 #include "drawing/IDC.h"
-#include "drawing/text/TFontRender.h"
 #include "drawing/imagefiles/TDibIGformat.h"
+#include "drawing/text/TFontRender.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "navigation/fleet/TControlFlota.h"
@@ -51,7 +51,8 @@ TEST_F(FriendsOnMap, TheFleetShowsWhomTheServiceNames) {
     Config->GPRS.GPRS_Sending_Email = "ana@example.org";
     Config->GPRS.GPRS_Sending_Timing = 1;
     int number = 0;
-    ASSERT_TRUE(TProtocolo_cPosServer::Get().wRegister("ana@example.org", error, number, nullptr)) << error.c_str();
+    ASSERT_TRUE(TProtocolo_cPosServer::Get().wRegister("ana@example.org", error, number, nullptr))
+        << error.c_str();
     tell("friends?a=eva@example.org&b=ana@example.org");
     tell("move?tel=eva@example.org&pos=2.5,41.7,800");
 
@@ -66,14 +67,17 @@ TEST_F(FriendsOnMap, TheFleetShowsWhomTheServiceNames) {
         }
         return done();
     };
-    const auto mobile = [&] { return dynamic_cast<TDatosMovilMovingMapFriend*>(fleet.Busca_Movil_Id("eva@example.org")); };
+    const auto mobile = [&] {
+        return dynamic_cast<TDatosMovilMovingMapFriend*>(fleet.Busca_Movil_Id("eva@example.org"));
+    };
     ASSERT_TRUE(until([&] { return mobile() && mobile()->Track_Grabacion; }));
     TFriend& eva = *mobile()->person;
     EXPECT_EQ(eva.Mobile(), mobile());
     EXPECT_EQ(Names(eva).find("TrkAmigo- eva@example.org"), 0u);
     EXPECT_EQ(fleet.GetEstadoFriends(nullptr), 5);
 
-    for (const char* place : {"move?tel=eva@example.org&pos=2.51,41.7,810", "move?tel=eva@example.org&pos=2.52,41.7,820"}) {
+    for (const char* place :
+         {"move?tel=eva@example.org&pos=2.51,41.7,810", "move?tel=eva@example.org&pos=2.52,41.7,820"}) {
         Sleep(1100);  // the service knows whole seconds
         tell(place);
     }
@@ -90,13 +94,45 @@ TEST_F(FriendsOnMap, TheFleetShowsWhomTheServiceNames) {
         fleet.AnyadePuntos(PORT_Gps, own, repaint, changed);
         Sleep(1100);
     }
-    EXPECT_TRUE(until([&] { return tell("seen").find("MyPosition 2.100000,41.400000") != std::string::npos; }));
+    EXPECT_TRUE(
+        until([&] { return tell("seen").find("MyPosition 2.100000,41.400000") != std::string::npos; }));
     EXPECT_EQ(tell("seen").find("41.500000"), std::string::npos);
 
     fleet.Desactivate(PORT_Friends);
     friends().Desconectado();
     EXPECT_EQ(mobile(), nullptr);
     EXPECT_FALSE(friends().IsShown());
+}
+
+TEST_F(FriendsOnMap, AFaceIsDownloadedAndABadOneGivesWayToThePlainOne) {
+    TDibIGformat picture;
+    picture.Crea(60, 40, 24);
+    picture.SetAllPixels(TColoresIG::Yellow);
+    ASSERT_TRUE(picture.Guarda((raiz / "face.png").c_str(), error));
+    const std::string face = Lee(raiz / "face.png");
+    HttpServer server([&](const HttpRequest& r) {
+        return r.target == "/face.png" ? HttpReply{face} : HttpReply{face.substr(0, face.size() / 2)};
+    });
+    const struct {
+        const char* name;
+        bool own;
+    } cases[] = {{"/face.png", true}, {"/cut.png", false}, {"/cut", false}};
+    int id = 0;
+    for (const auto& c : cases) {
+        TFriend& person = Add({.id = ++id, .name = "Eva", .icon = server.Url(c.name).c_str()});
+        const auto plain = person.GetDibCara(false);
+        ASSERT_EQ(plain, friends().GetDibStatus0());
+        const int before = root.notices;
+        for (int i = 0; i < 300 && root.notices == before; i++) Sleep(10);
+        EXPECT_EQ(person.GetDibCara(false) != plain, c.own) << c.name;
+        int cell = 0;
+        TStringNomFitx file;
+        const TDibIG* const icon = person.GetIcon(cell, file);
+        ASSERT_NE(icon, nullptr);
+        EXPECT_EQ(icon->GetPixel(icon->Width() / 2, icon->Width() / 2).color == TColoresIG::Yellow.color,
+                  c.own);
+    }
+    EXPECT_EQ(server.Requests().size(), std::size(cases));
 }
 
 TEST_F(FriendsOnMap, AnAppointmentTellsEachWhoIsInvited) {
@@ -140,8 +176,12 @@ TEST_F(FriendsOnMap, AChatLaysItsBubblesOutAndKnowsItsLinks) {
     const auto add = [&](int sender, const char* text) {
         const int number = news.messages ? int(news.messages->size()) : 0;
         (news.messages ? *news.messages : news.messages.emplace())
-            .push_back({.id = number + 1, .sender = sender, .receiver = 19 - sender, .status = MSG_Delivered,
-                        .text = text, .time = TTempsUTC(2024, 3, 5, 8, number % 60, 0)});
+            .push_back({.id = number + 1,
+                        .sender = sender,
+                        .receiver = 19 - sender,
+                        .status = MSG_Delivered,
+                        .text = text,
+                        .time = TTempsUTC(2024, 3, 5, 8, number % 60, 0)});
     };
     add(12, "See https://example.org/a");
     add(7, "\\varnorichtext;\\u;not a mark");

@@ -80,7 +80,8 @@ TDibIGyMask Fitted(const TDibIG& picture, int size) {
     fitted.Asigna(picture);
     fitted.ConvertDIB_Bits(32);
     while (fitted.Width() >= 2 * size || std::abs(fitted.Height()) >= 2 * size) fitted.ReduceHalfSize();
-    const int width = fitted.Width(), height = std::abs(fitted.Height()), larger = std::max({width, height, 1});
+    const int width = fitted.Width(), height = std::abs(fitted.Height()),
+              larger = std::max({width, height, 1});
     DString error;
     fitted.Resize(std::max(width * size / larger, 1), std::max(height * size / larger, 1), error, true);
     return fitted;
@@ -110,8 +111,8 @@ void TFriend::DownloadFace() {
     const std::string_view path = icon.Vista().substr(0, icon.Vista().find('?'));
     TStringNomFitx name = PlainFileName(path);
     name.Anyade_Ext_sinohay("jpg");
-    TThreadFileDownload::GetInst()->DownLoadFile(GestorArchivosTemporales.Nuevo(name.extension().c_str()), icon,
-                                                 DString() << id, FuncEndDownloadIcon, GetFriends());
+    TThreadFileDownload::GetInst()->DownLoadFile(GestorArchivosTemporales.Nuevo(name.extension().c_str()),
+                                                 icon, DString() << id, FuncEndDownloadIcon, GetFriends());
 }
 
 void TFriend::TakeFace(std::shared_ptr<TDibIGformat> face) {
@@ -142,8 +143,8 @@ DString TFriend::FaceOnMap(TDibIGyMask* copy) {
 
 DString TFriend::CalculaStatDibArbol() const {
     DString key;
-    key << faceVersion_ << (face_ ? "F" : "") << int(myMode) << "," << int(hisMode) << (isLoading() ? "L" : "")
-        << (isError() ? "E" : "") << (EstaConectado() ? "C" : "") << unread;
+    key << faceVersion_ << (face_ ? "F" : "") << int(myMode) << "," << int(hisMode)
+        << (isLoading() ? "L" : "") << (isError() ? "E" : "") << (EstaConectado() ? "C" : "") << unread;
     return key;
 }
 
@@ -185,5 +186,6 @@ void TFriend::PaintTreeIcon(TFriends& friends) {
     add(EstaConectado(), TFriends::CELL_Connected);
     const int badge = size / 2, badgeTop = size / 6;
     if (unread)
-        PaintBadge(*treeIcon_, {size - badge, badgeTop, size, badgeTop + badge}, DString() << unread, TColoresIG::LtRed);
+        PaintBadge(*treeIcon_, {size - badge, badgeTop, size, badgeTop + badge}, DString() << unread,
+                   TColoresIG::LtRed);
 }

@@ -26,7 +26,8 @@ int TFriends::GetNumeroMensajesTotal() const {
 
 void TFriends::UpdateIconBadget() { TAppIcon::SetBadgeNumber(GetNumeroMensajesTotal()); }
 
-TFrMessage& TFriends::CreaMensajeEnviandoID0(int localId, const DString& text, ETypeMsgFr type, int receiver) {
+TFrMessage& TFriends::CreaMensajeEnviandoID0(int localId, const DString& text, ETypeMsgFr type,
+                                             int receiver) {
     TFrMessage*& message = messageByLocalId_[localId];
     if (message) return *message;
     message = messages_.emplace_back(std::make_unique<TFrMessage>(this, 0)).get();

@@ -52,7 +52,8 @@ void TFriend::Anyade_Campos_Notifs(TCampos& fields) { AddFriendFields(fields, {F
 
 void TFriend::Obten_Campos_Props(TCampos& fields) {
     fields.Anyade(CAMPO_ShownName);
-    AddFriendFields(fields, {FF_Description, FF_Icon, FF_Phone, FF_MyPosition, FF_HisPosition, FF_SocialName});
+    AddFriendFields(fields,
+                    {FF_Description, FF_Icon, FF_Phone, FF_MyPosition, FF_HisPosition, FF_SocialName});
     if (EsModoProto()) AddFriendFields(fields, {FF_SincePosition, FF_SinceConnection, FF_Id});
     Anyade_Campos_Notifs(fields);
 }
@@ -302,7 +303,8 @@ bool TFriends::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DStrin
     }
     const bool isFile = value.texto.strlen() && !IsWebAddress(value.texto.Vista());
     changed.icon = value.texto;
-    if (!(isFile ? TProtocolo_cPosServer::Get().wCommitMyIcon(value.texto, error) : CommitOwn(changed, error)))
+    if (!(isFile ? TProtocolo_cPosServer::Get().wCommitMyIcon(value.texto, error)
+                 : CommitOwn(changed, error)))
         return false;
     myself.ResetDib();
     return true;

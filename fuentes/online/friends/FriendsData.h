@@ -8,11 +8,11 @@
 
 // What the friends service and this program tell each other, as plain values that may travel between threads.
 //
-// People and messages are known by the numbers that the service gave them. Times are UTC, in seconds since 1970
-// where they are a double; 0 is unknown.
+// People and messages are known by the numbers that the service gave them. Times are UTC, in seconds since
+// 1970 where they are a double; 0 is unknown.
 
-inline constexpr int kAllFriends = -12;      // as the receiver of a message: everybody
-inline constexpr int kAllNotices = 0xffff;   // every bit of a notification mask
+inline constexpr int kAllFriends = -12;     // as the receiver of a message: everybody
+inline constexpr int kAllNotices = 0xffff;  // every bit of a notification mask
 
 // Why the service refused a login or registration.
 enum EcPosErrors : int {
@@ -57,7 +57,7 @@ struct FriendRecord {
     EFriendMode myMode = SHARE_Refused, hisMode = SHARE_Refused;
     double myModeEnd = 0;
     int unread = 0, sharedFiles = 0, notices = 0;
-    int distance = -1;                       // metres; -1: not told
+    int distance = -1;                         // metres; -1: not told
     std::optional<TPuntoCoord> position = {};  // in the internal datum
     std::optional<double> positionTime = {}, connectionTime = {};
     DString trackLog = {};  // the points since the last list, as lines of a track file joined by ";|"
@@ -66,8 +66,8 @@ struct FriendRecord {
 // A file that came with a message, or goes with it.
 struct TFileAtach {
     DString name = {}, address = {};  // of what came
-    int size = 0;           // bytes
-    TStringNomFitx local = {};  // what the user attaches
+    int size = 0;                     // bytes
+    TStringNomFitx local = {};        // what the user attaches
 };
 
 struct MessageRecord {

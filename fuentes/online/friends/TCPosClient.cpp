@@ -1,6 +1,7 @@
 #include "online/friends/TCPosClient.h"
 
 #include "base/TMonitorProc.h"
+#include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "files/TFicheroZKV.h"
@@ -29,7 +30,6 @@ enum Warning : int {
     WARNING_SessionExpired = 42002,
     WARNING_LoginAgainFailed = 42003,
     WARNING_IconNotReduced = 42005,
-    WARNING_LoginRefused = 42006,
     WARNING_UnreadableReply = 42007,
 };
 
@@ -108,7 +108,8 @@ DString AddressOfService() { return HostAddress(Config->GPRS.GPRS_Friends_Sendin
 bool TCPosClient::HasServer(DString& error) {
     const DString address = AddressOfService();
     if (address.strlen()) return !LeadsNowhere(HostOf(address), &error);
-    error = "No server is set up for the friends. Name one in the setting [GPRS] GPRS_Friends_Sending_Host__.";
+    error =
+        "No server is set up for the friends. Name one in the setting [GPRS] GPRS_Friends_Sending_Host__.";
     return false;
 }
 
@@ -148,7 +149,8 @@ bool TCPosClient::TransRec(const DString& request, DString& reply, DString& erro
     const DString base = AddressOfService() << "/zizozori?xml=";
     TInternetZKV client;
     if (file.strlen())
-        return client.Sube_Fichero_HTTP(DString(base) << coded << "&a=1", file, "", "", reply, error, monitor);
+        return client.Sube_Fichero_HTTP(DString(base) << coded << "&a=1", file, "", "", reply, error,
+                                        monitor);
     if (coded.strlen() <= kLongestInAddress)
         return client.DescargaHTTP_ZKV_Str(DString(base) << coded << "&a=1", reply, error, monitor);
 
@@ -253,7 +255,8 @@ bool TCPosClient::Enter(TItemXML& request, const DString& login, DString& error,
     return TransRecX(request, reply, error, monitor) && TrataRes_Login(reply, login, error, errorNumber);
 }
 
-bool TCPosClient::TrataRes_Login(const TItemXML& reply, const DString& login, DString& error, int& errorNumber) {
+bool TCPosClient::TrataRes_Login(const TItemXML& reply, const DString& login, DString& error,
+                                 int& errorNumber) {
     Change([&](State& s) { s.login = login; });
     int session = 0;
     const bool readable = ReadNumber(reply, "nerror", errorNumber) && ReadNumber(reply, "sid", session);
@@ -264,7 +267,7 @@ bool TCPosClient::TrataRes_Login(const TItemXML& reply, const DString& login, DS
         Change([&](State& s) { s.session = session; });
         return true;
     }
-    Warn(WARNING_LoginRefused, "Cancelamos tras casque en LOGIN, hacemos tel=NULL ");
+    RegistraComun("Cancelamos tras casque en LOGIN, hacemos tel=NULL ");
     return false;
 }
 
@@ -289,7 +292,8 @@ bool TCPosClient::ReadFriendsAndMessages(const TItemXML& reply, DString& error, 
     if (const TItemXML* item = reply.Busca_Item("MyData")) good = ReadMyData(*item, news.own.emplace());
     int positionCounter = 0, messageCounter = Now().messageCounter;
     if (const TItemXML* item = reply.Busca_Item("Friends"))
-        good = good && ReadNumber(*item, "posCounter", positionCounter) && ReadFriends(*item, news.friends.emplace());
+        good = good && ReadNumber(*item, "posCounter", positionCounter) &&
+               ReadFriends(*item, news.friends.emplace());
     if (const TItemXML* item = reply.Busca_Item("Messages"))
         good = good && ReadNumber(*item, "msgCounter", messageCounter);
     if (!good) {
@@ -304,7 +308,8 @@ bool TCPosClient::ReadFriendsAndMessages(const TItemXML& reply, DString& error, 
     return true;
 }
 
-bool TCPosClient::Update(const OwnPosition* position, DString& error, TMonitorProc* monitor, bool continuing) {
+bool TCPosClient::Update(const OwnPosition* position, DString& error, TMonitorProc* monitor,
+                         bool continuing) {
     constexpr int kWgs84 = 0, kInternalDatum = -1;
     TItemXML request("tx"), reply;
     if (position) {
@@ -449,7 +454,8 @@ bool TCPosClient::tSendMessage(const OutgoingMessage& message, int& serverId, DS
     } else {
         AddFriendsUpdate(request);
     }
-    if (!Ask(request, reply, error, monitor, message.file) || !ReadFriendsAndMessages(reply, error)) return false;
+    if (!Ask(request, reply, error, monitor, message.file) || !ReadFriendsAndMessages(reply, error))
+        return false;
 
     const TItemXML* const all = reply.Busca_Item("Messages");
     const TItemXML* const sent = all ? all->Busca_Item("SendMessageRx") : nullptr;
@@ -522,7 +528,8 @@ bool TCPosClient::tGetSharedFilesList(int friendId, TItemXML& list, DString& err
     return files;
 }
 
-bool TCPosClient::tShareFile(const TStringNomFitx& file, ShareType type, DString& error, TMonitorProc* monitor) {
+bool TCPosClient::tShareFile(const TStringNomFitx& file, ShareType type, DString& error,
+                             TMonitorProc* monitor) {
     return ShareAs(file.nom_fitx_ext(), file, type, error, monitor);
 }
 

@@ -9,17 +9,17 @@ class TMonitorProc;
 
 // Talks with the friends service: one XML document each way over HTTP, within a session.
 //
-// It only talks and parses: what a reply brings goes to `deliver`, on the thread that asked, and from there to
-// the main one. Any thread may ask, several at once. A request tries up to four times, a second apart, unless
-// its monitor is cancelled; an expired session is renewed once. The answer tells whether the service has
-// accepted; `error` then says why not.
+// It only talks and parses: what a reply brings goes to `deliver`, on the thread that asked, and from there
+// to the main one. Any thread may ask, several at once. A request tries up to four times, a second apart,
+// unless its monitor is cancelled; an expired session is renewed once. The answer tells whether the service
+// has accepted; `error` then says why not.
 class TCPosClient {
 public:
     explicit TCPosClient(std::function<void(FriendsNews)> deliver) : deliver_(std::move(deliver)) {}
 
     static bool HasServer(DString& error);  // false: nobody runs the service at the host of the settings
     bool IsLoggedIn() const;
-    DString Login() const;  // the telephone or e-mail of the last login
+    DString Login() const;           // the telephone or e-mail of the last login
     bool HasUnreadMessages() const;  // that tGetMessages hasn't fetched yet
     void Desconectado();             // forgets the session
 
@@ -41,21 +41,24 @@ public:
     bool tCommitFriendsChanges(const std::vector<Sharing>& changed, DString& error, TMonitorProc* monitor);
     bool tCreateNewFriends(VectorS<TNewFriend>& wanted, DString& error, TMonitorProc* monitor);
     bool tRemoveFriend(const DString& telephone, DString& error, TMonitorProc* monitor);
-    bool tCreateInvitation(const DString& address, DString& text, DString& title, int& delivery, DString& error,
-                           TMonitorProc* monitor);
+    bool tCreateInvitation(const DString& address, DString& text, DString& title, int& delivery,
+                           DString& error, TMonitorProc* monitor);
 
     bool tCommitMyData(const OwnData& own, DString& error, TMonitorProc* monitor);
     bool tCommitMyIcon(const TStringNomFitx& picture, DString& error, TMonitorProc* monitor);
 
     bool tSendMessage(const OutgoingMessage& message, int& serverId, DString& error, TMonitorProc* monitor);
-    bool tGetMessages(int friendId, int maximum, DString& error, TMonitorProc* monitor);  // 0: of all; no limit
-    bool tSetMessageStatus(const std::vector<int>& messages, int status, DString& error, TMonitorProc* monitor);
+    bool tGetMessages(int friendId, int maximum, DString& error,
+                      TMonitorProc* monitor);  // 0: of all; no limit
+    bool tSetMessageStatus(const std::vector<int>& messages, int status, DString& error,
+                           TMonitorProc* monitor);
     bool tDeleteMessages(int friendId, DString& error);
 
     enum ShareType : int { SHARE_File = 1, SHARE_OwnIcon = 2 };
     bool tGetSharedFilesList(int friendId, TItemXML& list, DString& error, TMonitorProc* monitor);
     bool tShareFile(const TStringNomFitx& file, ShareType type, DString& error, TMonitorProc* monitor);
-    bool tShareFileDelete(const TStringNomFitx& file, DString& error, TMonitorProc* monitor);  // by its address
+    bool tShareFileDelete(const TStringNomFitx& file, DString& error,
+                          TMonitorProc* monitor);  // by its address
 
 private:
     struct State {
@@ -78,7 +81,8 @@ private:
     bool Ask(TItemXML& request, TItemXML& reply, DString& error, TMonitorProc* monitor,
              const TStringNomFitx& file = "");
 
-    bool Enter(TItemXML& request, const DString& login, DString& error, int& errorNumber, TMonitorProc* monitor);
+    bool Enter(TItemXML& request, const DString& login, DString& error, int& errorNumber,
+               TMonitorProc* monitor);
     bool TrataRes_Login(const TItemXML& reply, const DString& login, DString& error, int& errorNumber);
     bool ReadFriendsAndMessages(const TItemXML& reply, DString& error, bool continuing = false);
     bool ShareAs(const char* name, const TStringNomFitx& file, ShareType type, DString& error,

@@ -64,7 +64,9 @@ void TFrMessage::SetText(const DString& newText) {
     heightKey_ = 0;
 }
 
-TFriend* TFrMessage::GetFriend() const { return friends_ && padre ? friends_->BuscaFriendMID(sender) : nullptr; }
+TFriend* TFrMessage::GetFriend() const {
+    return friends_ && padre ? friends_->BuscaFriendMID(sender) : nullptr;
+}
 
 TDibIG* TFrMessage::GetFriendIcon() const {
     TFriend* const person = GetFriend();
@@ -107,8 +109,8 @@ int TFrMessage::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS fla
 
 // ---- The bubble
 
-// Where everything stands. The face is on the left of what a friend writes, the time on the right; of what the
-// user writes, the other way round.
+// Where everything stands. The face is on the left of what a friend writes, the time on the right; of what
+// the user writes, the other way round.
 struct TFrMessage::Layout {
     Layout(IDC& dc, const TRectIG& given, ChatLook& chatLook, bool toFriend)
         : area(given), look(chatLook), outgoing(toFriend), scale(dc.GetFontScreenScale()) {
@@ -219,7 +221,8 @@ void TFrMessage::PaintAttachment(IDC& dc, const Layout& l) {
 void TFrMessage::PaintTime(IDC& dc, const Layout& l) {
     TRectIG column(l.area.right - l.timeWidth, l.text.top, l.area.right, l.text.top + 2 * l.timeHeight);
     if (outgoing) {
-        const int icon = l.look.PaintStatus(dc, StatusCell(status), l.area.left + l.timeWidth / 2, l.text.top, l.scale);
+        const int icon =
+            l.look.PaintStatus(dc, StatusCell(status), l.area.left + l.timeWidth / 2, l.text.top, l.scale);
         column = {l.area.left, l.text.top + icon, l.bubble.left, l.text.top + icon + 2 * l.timeHeight};
     }
     if (!time.Es_Valido()) return;

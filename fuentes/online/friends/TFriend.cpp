@@ -68,7 +68,8 @@ double TFriend::LastTime() const {
 bool TFriend::EstaConectado() const { return UtcNow() - LastTime() < kConnectedSeconds; }
 
 bool TFriend::ZoomToEnabled() const {
-    return hisMode >= SHARE_On && std::floor(std::round(UtcNow() - positionTime) / kHour) < kOldestPositionHours;
+    return hisMode >= SHARE_On &&
+           std::floor(std::round(UtcNow() - positionTime) / kHour) < kOldestPositionHours;
 }
 
 float TFriend::GetDistance() {
@@ -91,7 +92,8 @@ bool TFriend::GetElemTime(TTempsUTC& t) {
     return t.Es_Valido();
 }
 
-bool TFriend::GetCoordsView(int, TPuntoCoord& p, float&, bool&, float&, EPreferedPosView& place, int, float&) {
+bool TFriend::GetCoordsView(int, TPuntoCoord& p, float&, bool&, float&, EPreferedPosView& place, int,
+                            float&) {
     if (!ZoomToEnabled()) return false;
     p = position;
     place = POSV_Centro;
@@ -236,7 +238,8 @@ int TFriendMyself::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS 
         menu.Anyade_Comanda(CMD_ConnectWithFriends, false, nullptr, "0");
         Add(menu, {CMD_AddFriend, CMD_Properties});
     } else {
-        Add(menu, {CMD_Properties, CMD_LeaveFriendsService, CMD_DisconnectFromFriends, CMD_MessageToAllFriends});
+        Add(menu,
+            {CMD_Properties, CMD_LeaveFriendsService, CMD_DisconnectFromFriends, CMD_MessageToAllFriends});
     }
     return true;
 }

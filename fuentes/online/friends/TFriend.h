@@ -32,13 +32,13 @@ public:
     double positionTime = 0, connectionTime = 0;
     TPuntoCoord position;
     int serverDistance = -1;
-    DString unsentText;          // of his chat
-    bool messagesAsked = false;  // the first ones of his talk
+    DString unsentText;                 // of his chat
+    bool messagesAsked = false;         // the first ones of his talk
     std::unique_ptr<TFriendChat> chat;  // may be null; see GetChat
 
     TFriends* GetFriends() const;
-    DString GetName();  // as the user sees it: without a name, the telephone
-    double LastTime() const;   // when he was last heard of
+    DString GetName();        // as the user sees it: without a name, the telephone
+    double LastTime() const;  // when he was last heard of
     bool EstaConectado() const;
     bool ZoomToEnabled() const;
     float GetDistance();  // metres from the user or the view's centre; -1: unknown
@@ -52,13 +52,14 @@ public:
     bool CommitToServer(DString& error);
     // The talk with him; its first messages are asked for. Null: that has failed.
     TFriendChat* GetChat(DString& error);
-    TFrMessage* wSendMessage(const DString& text, ETypeMsgFr type, const TStringNomFitx& file, DString& error);
+    TFrMessage* wSendMessage(const DString& text, ETypeMsgFr type, const TStringNomFitx& file,
+                             DString& error);
     void ResetPendingMessages();  // all that is shown of his talk has been read
 
     // ---- Pictures ----
-    TDibIG* GetDibCara(bool onMap);  // his face, else a plain one; null: there is none
-    DString FaceOnMap(TDibIGyMask* copy);  // its name, which changes with it; "": there is none
-    void ResetDib();                       // his picture has changed
+    TDibIG* GetDibCara(bool onMap);                     // his face, else a plain one; null: there is none
+    DString FaceOnMap(TDibIGyMask* copy);               // its name, which changes with it; "": there is none
+    void ResetDib();                                    // his picture has changed
     void TakeFace(std::shared_ptr<TDibIGformat> face);  // that was downloaded; null: it is unreadable
 
     static int GetMaskNotifyCampo(TEnumCampo field);  // 0: none

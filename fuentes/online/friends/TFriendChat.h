@@ -28,9 +28,10 @@ public:
     void SetEditTextNotSent(const DString& text);  // what the user typed, and hasn't sent
     DString GetEditTextNotSent() const;
 
-    void PutLoadingMsg();  // older messages are being fetched
-    void QuitaLoading();   // ... and have come
+    void PutLoadingMsg();                    // older messages are being fetched
+    void QuitaLoading();                     // ... and have come
     void ShowFailure(const DString& error);  // ... and couldn't be had
+    bool IsLoading() const { return loading_ != nullptr; }
 
     // Paints from `y` on, in an area that may be higher than what is seen of it; `y` becomes the end of the
     // last message. No message is lower than `minimumHeight`.
@@ -52,7 +53,8 @@ private:
     void Measure(IDC& dc, const TRectIG& area, int minimumHeight);
 
     std::vector<TFrMessage*> messages_;  // not owned
-    std::vector<int> tops_;  // of each message, from the first one's on, and the last one's end; empty: not known
+    std::vector<int>
+        tops_;  // of each message, from the first one's on, and the last one's end; empty: not known
     int measuredFor_ = 0, start_ = 0;
     std::unique_ptr<TFrMessageLoading> loading_, formerLoading_;
     std::unique_ptr<ChatLook> look_;

@@ -5,8 +5,8 @@
 #include "base/TAppIcon.h"
 #include "base/TRegistra.h"
 #include "commands/Commands.h"
-#include "drawing/symbols/TCacheBMP.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "drawing/symbols/TCacheBMP.h"
 #include "elements/SortElements.h"
 #include "elements/fields/Fields.h"
 #include "files/translations/TIdiomaDef.h"
@@ -16,8 +16,8 @@
 
 namespace {
 
-constexpr double kSmallestChange = 0.1;                  // seconds
-constexpr double kLongSilence = 1800, kJustNow = 300;    // ... after which somebody has come back
+constexpr double kSmallestChange = 0.1;                // seconds
+constexpr double kLongSilence = 1800, kJustNow = 300;  // ... after which somebody has come back
 
 TFriends* current = nullptr;
 
@@ -264,7 +264,8 @@ bool TFriends::SendInvitation(const DString& address, DString& error, DString& t
     if (delivery == byMail)
         Mac_SendMailFull("", address, title, invitation);
     else
-        text = DString(PtrIdiomaDef->Menu[841]) << "\r\n\r\n" << invitation;  // "Send this text to your friend:"
+        text = DString(PtrIdiomaDef->Menu[841]) << "\r\n\r\n"
+                                                << invitation;  // "Send this text to your friend:"
     return true;
 }
 
@@ -417,7 +418,8 @@ LoginKind cPos_ValidateSMSemail(const DString& text, DString& error) {
     if (at != login.npos && dot != login.npos && dot < login.size() - 2) return LOGIN_Email;
     if (login[0] == '<' || login[0] == 'i' || (login[0] == 'a' && login.size() > kLongestOther))
         return LOGIN_Other;
-    return fail(DString("Type a phone number or an email. Phone numbers should start with + and the international "
-                        "code. (")
-                << text << ")");
+    return fail(
+        DString("Type a phone number or an email. Phone numbers should start with + and the international "
+                "code. (")
+        << text << ")");
 }

@@ -33,7 +33,7 @@ public:
     int friendsVersion = 1, positionsVersion = 1, messagesVersion = 1;
 
     // What is to be announced, each thing once. Null: nothing is.
-    TFrMessage* TakeNewMessage();  // the last of those that came; the others are forgotten too
+    TFrMessage* TakeNewMessage();   // the last of those that came; the others are forgotten too
     TFrMessage* TakeReadMessage();  // ... of the user's own that were read
     TFriend* TakeReturnedFriend();  // who was silent for long
 
@@ -52,7 +52,7 @@ public:
 
     // ---- Friends ----
     VectorP<TFriend>& Friends() { return friends_; }  // to look at
-    TFriend* BuscaFriendMID(int id);  // the user himself, too; null: unknown
+    TFriend* BuscaFriendMID(int id);                  // the user himself, too; null: unknown
     TFriend& GetVFriendAll() { return all_; }
     int GetNumeroConnected() const;
     void SortBy_Config();
@@ -74,7 +74,7 @@ public:
     // ---- Messages, in the order of time ----
     const std::vector<std::unique_ptr<TFrMessage>>& Messages() const { return messages_; }
     TFrMessage* BuscaMensajeID(int serverId);
-    int GetNumeroMensajesTotal() const;                // those to the user that he hasn't read
+    int GetNumeroMensajesTotal() const;  // those to the user that he hasn't read
     void UpdateIconBadget();
     TFrMessage& CreaMensajeEnviandoID0(int localId, const DString& text, ETypeMsgFr type, int receiver);
     bool LeeMensajes(int friendId, int count, DString& error, bool now);
@@ -141,5 +141,11 @@ private:
 };
 
 // What kind of login text that is.
-enum LoginKind : int { LOGIN_Wrong = 0, LOGIN_Telephone = 1, LOGIN_Email = 2, LOGIN_Other = 3, LOGIN_Social = 4 };
+enum LoginKind : int {
+    LOGIN_Wrong = 0,
+    LOGIN_Telephone = 1,
+    LOGIN_Email = 2,
+    LOGIN_Other = 3,
+    LOGIN_Social = 4
+};
 LoginKind cPos_ValidateSMSemail(const DString& text, DString& error);

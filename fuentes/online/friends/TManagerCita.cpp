@@ -25,7 +25,8 @@ void TManagerCita::Reset(TDatos_VarnoGPS& document, TFriend* invited) {
 std::vector<TFriend*> TManagerCita::Invited() const {
     std::vector<TFriend*> friends;
     for (TElementoGPS* each : invited_)
-        if (auto* person = dynamic_cast<TFriend*>(each); person && person->GetFriends()) friends.push_back(person);
+        if (auto* person = dynamic_cast<TFriend*>(each); person && person->GetFriends())
+            friends.push_back(person);
     return friends;
 }
 

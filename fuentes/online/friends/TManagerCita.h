@@ -8,8 +8,8 @@
 class TDatos_VarnoGPS;
 class TFriend;
 
-// The appointment that the user is composing: whom he invites, where and when. The property sheet fills it in;
-// place and comment stay for the next one. Main thread only.
+// The appointment that the user is composing: whom he invites, where and when. The property sheet fills it
+// in; place and comment stay for the next one. Main thread only.
 class TManagerCita : public TElementoGPS_Singleton {
 public:
     static TManagerCita& GetGlobalManagerCita();
@@ -20,8 +20,8 @@ public:
 
     void Reset(TDatos_VarnoGPS& document, TFriend* invited);  // in two hours
     std::vector<TFriend*> Invited() const;                    // those that are still friends
-    // Appends what `receiver` gets: one message goes to each who is invited. False: nobody is, or the place has
-    // no position.
+    // Appends what `receiver` gets: one message goes to each who is invited. False: nobody is, or the place
+    // has no position.
     bool CodificaTx(DString& text, const TFriend& receiver) const;
 
     void Obten_Campos_Props(TCampos& fields) override;
@@ -34,7 +34,8 @@ public:
 
 private:
     static TEnumCampo GetCampoFriendN(int n);
-    int SlotOf(TEnumCampo field) const;  // of a field that names somebody invited, or the one behind; -1: another
+    int SlotOf(
+        TEnumCampo field) const;  // of a field that names somebody invited, or the one behind; -1: another
 
     TDatos_VarnoGPS* document_ = nullptr;
     std::vector<RefElemento> invited_;

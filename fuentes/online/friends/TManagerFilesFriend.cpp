@@ -11,7 +11,8 @@
 #include "online/friends/TFriends.h"
 #include "online/friends/TProtocolo_cPosServer.h"
 
-TManagerFilesFriend::TManagerFilesFriend(TFriend& owner) : TManagerFilesMain(&owner, OBJ_Ninguno), friend_(owner) {
+TManagerFilesFriend::TManagerFilesFriend(TFriend& owner)
+    : TManagerFilesMain(&owner, OBJ_Ninguno), friend_(owner) {
     nom_mostrado = PtrIdiomaDef->Menu[950];  // "Shared files"
     opciones_carga = "/OpenView";
     sin_borrar = true;
@@ -19,7 +20,9 @@ TManagerFilesFriend::TManagerFilesFriend(TFriend& owner) : TManagerFilesMain(&ow
 
 bool TManagerFilesFriend::IsOwn() const { return friend_.kind == TFriend::KIND_Myself; }
 
-void TManagerFilesFriend::Obten_Campos_Props(TCampos& fields) { AddFriendFields(fields, {FF_SharedFileCount}); }
+void TManagerFilesFriend::Obten_Campos_Props(TCampos& fields) {
+    AddFriendFields(fields, {FF_SharedFileCount});
+}
 
 bool TManagerFilesFriend::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo&) {
     if (FriendFieldOf(field) != FF_SharedFileCount) return false;

@@ -3,8 +3,8 @@
 
 class TFriend;
 
-// The files that a friend shares, or the user himself, who can drop more onto it. The service is asked for the
-// list when it is opened, and again once their number has changed.
+// The files that a friend shares, or the user himself, who can drop more onto it. The service is asked for
+// the list when it is opened, and again once their number has changed.
 class TManagerFilesFriend : public TManagerFilesMain {
 public:
     explicit TManagerFilesFriend(TFriend& owner);
@@ -21,6 +21,6 @@ private:
     bool IsOwn() const;
 
     TFriend& friend_;
-    int listed_ = 0;      // how many files the last list had
+    int listed_ = 0;  // how many files the last list had
     bool asking_ = false, failed_ = false;
 };

@@ -1,6 +1,7 @@
 #include "online/friends/TProtocolo_cPosServer.h"
 
 #include "base/Platform.h"
+#include "base/TRegistra.h"
 #include "base/threads/TProcesosLentos.h"
 #include "devices/TListaProtocolos.h"
 #include "files/Warning_VarnoGPS.h"
@@ -16,7 +17,7 @@ namespace {
 constexpr int kLongestWaitMs = 1000;
 constexpr char kShortName[] = "Friends-c";
 
-enum Warning : int { WARNING_Update = 41001, WARNING_Command = 41002, WARNING_LoggedIn = 41003 };
+enum Warning : int { WARNING_Update = 41001, WARNING_Command = 41002 };
 
 void Warn(Warning code, const DString& text) { Warning_VarnoGPS(code, text, 1); }
 
@@ -117,8 +118,8 @@ void TProtocolo_cPosServer::Announce(FriendsNews news) {
 
 // ---- The poll
 
-bool TProtocolo_cPosServer::Pregunta_Datos_Actual(TVecDatosGPSActual& fixes, TPuertoCom&, bool, TErrorPr& error,
-                                                  TEventoGPSMonitor& monitor) {
+bool TProtocolo_cPosServer::Pregunta_Datos_Actual(TVecDatosGPSActual& fixes, TPuertoCom&, bool,
+                                                  TErrorPr& error, TEventoGPSMonitor& monitor) {
     polling_ = true;
     fixes.Ultimo().Protocolo = kShortName;
     const bool entering = !client_.IsLoggedIn();
@@ -153,7 +154,7 @@ bool TProtocolo_cPosServer::LogIn(TErrorPr& error, TMonitorProc* monitor) {
     TFriends::SetLoginMonitor(nullptr);
     if (done) {
         const float seconds = float(GetTickCount() - start) / 1000;
-        Warn(WARNING_LoggedIn, DString("TProtocolo_cPosServer::Pregunta_Datos_Actual end login ok dt=") << seconds);
+        RegistraComun(DString("TProtocolo_cPosServer::Pregunta_Datos_Actual end login ok dt=") << seconds);
         return true;
     }
     Deliver([why, number](TFriends& friends) { friends.ErrorGrave(why, number); });
@@ -304,7 +305,8 @@ bool TProtocolo_cPosServer::wLogin(const DString& login, DString& error, int& er
                  });
 }
 
-bool TProtocolo_cPosServer::wRegister(const DString& login, DString& error, int& errorNumber, const DString* code) {
+bool TProtocolo_cPosServer::wRegister(const DString& login, DString& error, int& errorNumber,
+                                      const DString* code) {
     const std::optional<DString> given = code ? std::optional(*code) : std::nullopt;
     return Enter(" Register", error, errorNumber,
                  [login, given](TCPosClient& client, int& number, DString& why, TMonitorProc* monitor) {
@@ -359,8 +361,8 @@ bool TProtocolo_cPosServer::wCommitFriendsChanges(DString& error) {
         error);
 }
 
-bool TProtocolo_cPosServer::wCreateInvitation(const DString& address, DString& text, DString& title, int& delivery,
-                                              DString& error) {
+bool TProtocolo_cPosServer::wCreateInvitation(const DString& address, DString& text, DString& title,
+                                              int& delivery, DString& error) {
     struct Invitation {
         DString text, title;
         int delivery = 0;
@@ -423,9 +425,12 @@ bool TProtocolo_cPosServer::wGetMessages(int friendId, int maximum, DString& err
 void TProtocolo_cPosServer::SetMessageStatus(std::vector<int> messages, int status) {
     if (messages.empty()) return;
     Queue(
-        [this, messages = std::move(messages), status](TCPosClient& client, DString& why, TMonitorProc* monitor) {
+        [this, messages = std::move(messages), status](TCPosClient& client, DString& why,
+                                                       TMonitorProc* monitor) {
             const bool done = client.tSetMessageStatus(messages, status, why, monitor);
-            Deliver([messages, status, done](TFriends& friends) { friends.StatusConfirmed(messages, status, done); });
+            Deliver([messages, status, done](TFriends& friends) {
+                friends.StatusConfirmed(messages, status, done);
+            });
             return done;
         },
         false);
@@ -436,7 +441,8 @@ void TProtocolo_cPosServer::wSetMessagesStatusB(TFriend& person, int status) {
     std::vector<int> messages;
     for (int i = 0; i < person.chat->getNumMessages(); i++) {
         TFrMessage& message = person.chat->getMessage(i);
-        if (message.sender != person.id || message.status >= status || message.pendingStatus >= status) continue;
+        if (message.sender != person.id || message.status >= status || message.pendingStatus >= status)
+            continue;
         if (message.status >= MSG_Delivered) message.pendingStatus = status;
         if (message.serverId > 0) messages.push_back(message.serverId);
     }
@@ -446,7 +452,9 @@ void TProtocolo_cPosServer::wSetMessagesStatusB(TFriend& person, int status) {
 bool TProtocolo_cPosServer::wDeleteMessages(int friendId, DString& error) {
     return Run(
         " DeleteMessages",
-        [friendId](TCPosClient& client, DString& why, TMonitorProc*) { return client.tDeleteMessages(friendId, why); },
+        [friendId](TCPosClient& client, DString& why, TMonitorProc*) {
+            return client.tDeleteMessages(friendId, why);
+        },
         error);
 }
 

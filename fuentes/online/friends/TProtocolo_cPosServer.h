@@ -15,9 +15,10 @@ class TPuntVol;
 
 // The friends service as the receiver of the third port, and the one way to it for the rest of the program.
 //
-// The port's thread polls: it logs in, carries out what is queued, tells where the user is and hears where his
-// friends are. The "w" operations are the main thread's; they wait behind a wait window unless they are queued.
-// What replies bring waits for TakeReplies, so that friends and messages change on the main thread only.
+// The port's thread polls: it logs in, carries out what is queued, tells where the user is and hears where
+// his friends are. The "w" operations are the main thread's; they wait behind a wait window unless they are
+// queued. What replies bring waits for TakeReplies, so that friends and messages change on the main thread
+// only.
 class TProtocolo_cPosServer : public TProtocolo {
 public:
     static constexpr char kName[] = "Varno-Friends-cPosServer";
@@ -29,11 +30,13 @@ public:
     static TProtocolo_cPosServer& Get();  // that of the list of protocols
 
     Status GetStatus() const { return status_; }
-    void GetStrStatus(DString& text) const;  // appends "waiting 5 20": seconds since the change, and the success
-    void Desconectado();                     // the port has been closed; what was still to come is dropped
+    void GetStrStatus(
+        DString& text) const;  // appends "waiting 5 20": seconds since the change, and the success
+    void Desconectado();       // the port has been closed; what was still to come is dropped
     void UpdateFriendsPtr() { TakeReplies(); }
     void TakeReplies();  // into the document's friends; the main thread's
-    void Post_MyPosition(const TPuntVol& point);  // the newest goes out with the next exchange, if there is any
+    void Post_MyPosition(
+        const TPuntVol& point);  // the newest goes out with the next exchange, if there is any
 
     // A telephone number with a leading "00" gets its "+". The answer is a LoginKind.
     static int ValidateLoginString(DString& login, DString& error);
@@ -44,13 +47,14 @@ public:
     bool wRemoveFriend(const TFriend& person, DString& error);
     bool wCreateNewFriends(VectorS<TNewFriend>& wanted, DString& error);
     bool wCommitFriendsChanges(DString& error);
-    bool wCreateInvitation(const DString& address, DString& text, DString& title, int& delivery, DString& error);
+    bool wCreateInvitation(const DString& address, DString& text, DString& title, int& delivery,
+                           DString& error);
     bool wCommitMyData(const OwnData& own, DString& error);
     bool wCommitMyIcon(const TStringNomFitx& picture, DString& error);
     int NextMessageId() { return nextMessageId_++; }
     int wSendMessage(const TFrMessage& message, bool now, DString& error);  // its local id; 0: it has failed
     bool wGetMessages(int friendId, int maximum, DString& error, bool now);
-    void wSetMessagesStatusB(TFriend& person, int status);        // of all that he has sent; queued
+    void wSetMessagesStatusB(TFriend& person, int status);         // of all that he has sent; queued
     void SetMessageStatus(std::vector<int> messages, int status);  // the same for these
     bool wDeleteMessages(int friendId, DString& error);
     bool wShareFile(const TStringNomFitx& file, DString& error);
