@@ -126,8 +126,7 @@ bool Credentials::Logout() {
         if (OnlineHost* host = clients_.Host()) host->PostCommand(CMD_LeaveFriendsService, "");
         return true;
     }
-    if (service_ != kMyDruvel || !CloudAccount::ConfirmedLogout(kMyDruvel))
-        return false;  // "Do you want to sign out?"
+    if (service_ != kMyDruvel || !CloudAccount::ConfirmedLogout(kMyDruvel)) return false;
     for (TCryptStringConfig* secret : {&Config->General.MyDruvelToken, &Config->General.MyDruvelSecretToken,
                                        &Config->General.MyDruvelPass})
         *secret = "";
