@@ -73,12 +73,7 @@ TEST_F(Chat, ShowsTheTalkScrollsAndKeepsWhatWasTyped) {
 
     MoveTo(*frame.PaintBoxChat, 20, 20);
     const int before = frame.Offset();
-    for (int i = 0; i < 40; i++)
-        frame.PaintBoxChat->HandleWindowEvent(*[] {
-            static wxMouseEvent turn(wxEVT_MOUSEWHEEL);
-            turn.m_wheelRotation = turn.m_wheelDelta = 120;
-            return &turn;
-        }());
+    ASSERT_EQ(system("xdotool click --repeat 20 --delay 10 4"), 0);  // the wheel, up
     Espera(200);
     EXPECT_LT(frame.Offset(), before);
     EXPECT_EQ(frame.Offset(), 0);

@@ -76,7 +76,8 @@ void TFrame_Chat::PaintBoxChatPaint(TvclObject*) {
     dc.ActuScrollPostPaint(ScrollBarVert, contentHeight_, offset_);
     updatingScrollBar_ = false;
     if (offset_ != before) PaintBoxChat->Invalidate();
-    if (std::exchange(painted_, chat->getNumMessages()) != chat->getNumMessages()) Visualiza_Select();
+    const std::pair now{chat->getNumMessages(), PaintBoxChat->Height};
+    if (std::exchange(painted_, now) != now) Visualiza_Select();
 }
 
 void TFrame_Chat::ScrollTo(int offset) {
@@ -95,7 +96,7 @@ void TFrame_Chat::Visualiza_Select() {
 void TFrame_Chat::Set_Seleccionado(TElementoGPS& element) {
     if (!Chat() || !Chat()->Busca_Elemento_GPS(element)) return;
     selected_ = &element;
-    painted_ = -1;  // it may not have been painted yet
+    painted_ = {};  // it may not have been painted yet
     PaintBoxChat->Invalidate();
 }
 

@@ -293,7 +293,10 @@ bool TProtocolo_VTR::Poll(TPuertoCom& port, Records& records, TErrorPr& error, T
     if (++polls % kFullStateEvery == 0 || !from) {
         if (!Request(kState, "", false, reply, error, monitor)) return false;
         const unsigned now = take();
-        from = std::max(unsigned(Config->GPRS.GPRS_Last_Time), now - std::min(now, kOldestSeconds));
+        // A channel begins as far back as it goes, for its tracks aren't stored.
+        const bool goesOn = state.serverTime || !Channel().strlen();
+        from =
+            std::max(goesOn ? unsigned(Config->GPRS.GPRS_Last_Time) : 0, now - std::min(now, kOldestSeconds));
         if (now > 1) from = std::min(from, now);
     }
     if (!Request(kPositions, DString("&fecha=") << from, false, reply, error, monitor)) return false;

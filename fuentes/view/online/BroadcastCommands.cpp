@@ -102,11 +102,12 @@ CommandState IsOn(const CommandCall& call) { return {true, Fleet(call.view).Port
 }  // namespace
 
 void BeatBroadcast(TVisor_VarnoGPS& view) {
-    constexpr float kSmallestView = 2000;  // metres
+    constexpr float kMargin = 1000, kSmallestView = 2000;  // metres
     BroadcastSettings& settings = view.Tool<BroadcastSettings>();
     if (!Fleet(view).Port(PORT_Friends)) return settings.Restore();
     if (TRectCoord area; settings.awaitsSenders && Fleet(view).Incre_Extremos(area)) {
         settings.awaitsSenders = false;
+        area.Expandete(kMargin);
         view.ZoomRect(area, kSmallestView, true);
     }
 }
