@@ -1,4 +1,5 @@
 #include "WithMovingMap.h"
+#include "devices/TListaProtocolos.h"
 #include "support/TestServer.h"
 
 using testing::Each;
@@ -45,6 +46,7 @@ TEST_F(Online, AChannelShowsItsSendersAndLeavesTheSettingsAsTheyWere) {
     ASSERT_TRUE(server.Ready());
     SetHost("Live", "http://127.0.0.1:" + std::to_string(port));
     Config->TiempoReal.CambioMapa_MovingMap = 2;
+    LProtocolos->Init();
     Run(CMD_LivePositionsOfFriends, "race");
     const auto tracked = [&] {
         int count = 0;

@@ -76,7 +76,7 @@ void TFrame_Chat::PaintBoxChatPaint(TvclObject*) {
     dc.ActuScrollPostPaint(ScrollBarVert, contentHeight_, offset_);
     updatingScrollBar_ = false;
     if (offset_ != before) PaintBoxChat->Invalidate();
-    const std::pair now{chat->getNumMessages(), PaintBoxChat->Height};
+    const std::array<int, 3> now{chat->getNumMessages(), PaintBoxChat->Height, contentHeight_};
     if (std::exchange(painted_, now) != now) Visualiza_Select();
 }
 

@@ -1,4 +1,6 @@
 #pragma once
+#include <array>
+
 #include "elements/lifetime/RefElemento.h"
 #include "frames/shell/TGestorFormsPpal.h"
 
@@ -49,11 +51,11 @@ private:
     TVisor_VarnoGPS& view_;
     const RefElemento friend_;
     TScrollBar* ScrollBarVert = nullptr;
-    int offset_ = 0;               // pixels of the talk above what is seen
-    int contentHeight_ = 0;        // when it was last painted
-    std::pair<int, int> painted_;  // how many messages there were then, and how high the box was
-    RefElemento selected_;         // to be brought into view
-    RefElemento pressed_;          // under the last press of the mouse
+    int offset_ = 0;                // pixels of the talk above what is seen
+    int contentHeight_ = 0;         // when it was last painted
+    std::array<int, 3> painted_{};  // ... with so many messages, the height of the box, and that of them all
+    RefElemento selected_;          // to be brought into view
+    RefElemento pressed_;           // under the last press of the mouse
     int pressedPart_ = -1;
     bool updatingScrollBar_ = false;
 };
