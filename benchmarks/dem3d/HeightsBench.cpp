@@ -12,6 +12,8 @@
 #include "geo/datums/TListaDatums.h"
 #include "geo/projections/TListaProyecciones.h"
 #include "maps/RasterHooks.h"
+#include "maps/raster/TCeldaRaster_BASE.h"
+#include "settings/TConfig.h"
 
 namespace {
 
@@ -151,9 +153,10 @@ void ColourAndShade(benchmark::State& state) {
     tile.Crea(Tile, -Tile, 16);
     for (int y = 0; y < Tile; y++) std::memcpy(tile.mem->Row(y), &heights[size_t(y * Tile)], 2 * Tile);
     TFiltroDibDem filter(60);
+    Config->Mapa.DrawMapsShadingRelief = false;  // else the maps are shaded, not the relief's own picture
     for (auto _ : state)
         for (int i = 0; i < Side * Side / (Tile * Tile); i++)
-            filter.Aplica_Filtro(tile, picture, nullptr, 1, nullptr, 0, nullptr);
+            filter.Aplica_Filtro(tile, picture, nullptr, 1, nullptr, TCeldaRaster_BASE::Filtered, nullptr);
 }
 BENCHMARK(ColourAndShade)->Unit(benchmark::kMillisecond);
 

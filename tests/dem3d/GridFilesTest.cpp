@@ -71,6 +71,22 @@ TEST_F(GridFiles, FilledHolesAreSavedWhereGdalAndWeReadThem) {
     }
 }
 
+TEST_F(GridFiles, FillingASelectedAreaReachesTheBorderAndTellsOfChanges) {
+    Terrain t;
+    t.height = [](int column, int row) { return column == 50 && row == 100 ? -9999 : 300; };
+    const auto grid = Read(t.ByGdal(Base("a")));
+    TRectCoord selected;
+    selected.Importa_LatLon84(1.9, 40.9, 2.2, 41.2);
+    TRectCoordi area;
+    area.Importa_RectCoord(selected);
+    for (const bool hasHole : {true, false}) {
+        grid->TeGuarde();
+        ASSERT_WORKS(grid->Elimina_Agujeros_de_3DR(nullptr, Tdem::LowestHeight, error, &area));
+        EXPECT_EQ(grid->Obten_Altura(50, 100), 300);
+        EXPECT_EQ(grid->Modificado(), hasHole);
+    }
+}
+
 TEST_F(GridFiles, APackedGridAnswersAtOnceAndKeepsItsHoles) {
     const auto grid = Read(WithHole({.columns = 300, .rows = 200, .noData = -32768}).ByGdal(Base("a")));
     ASSERT_WORKS(grid->GravateComo(files / "a.vdem", error, nullptr, nullptr));
@@ -118,6 +134,9 @@ TEST_F(GridFiles, DamagedOnesAreRefused) {
         EXPECT_GT(error.strlen(), 0) << line;
     }
     ASSERT_WORKS(Read(files.Pon("a.hdr", header))->GravateComo(files / "a.vdem", error, nullptr, nullptr));
+    std::string larger = files.Lee("a.vdem");
+    larger.replace(larger.find("NROWS         101"), 17, "NROWS      999999");
+    EXPECT_FALSE(Tdem().Lee(files.Pon("larger.vdem", larger), error, nullptr));
     const auto survive = [&](const TStringNomFitx& file) {
         if (Tdem grid; grid.LeeEx(file, error, nullptr, false, "/nofilter")) At(grid, 2.05, 41.05);
     };

@@ -28,9 +28,11 @@ public:
                 alongRow, column, grid_.columns, [&](int i) { return grid_.Obten_Altura(i, row); }, weights,
                 total);
             constexpr double LeastWeight = 0.0001;
-            if (weights > LeastWeight && total > 0) grid_.Set_Altura(column, row, total / weights);
+            if (weights > LeastWeight && total > 0) changed |= grid_.Set_Altura(column, row, total / weights);
         }
     }
+
+    bool changed = false;
 
 private:
     // The nodes with data before and after the last hole of a row or column; 0 and the count: none.
@@ -69,9 +71,11 @@ bool Tdem::Elimina_Agujeros_de_3DR(TMonitorProc* monitor, double threshold, DStr
         error = "This funcion can not be used in VDEM files";
         return false;
     }
-    TRectIG range(0, 0, columns, rows);
-    if (rect && !Retorna_Params_Gradilla(*rect, range.left, range.right, range.top, range.bottom, true))
+    TRectIG range(0, 0, columns, rows);  // without its ends
+    if (rect && !Retorna_Params_Gradilla(*rect, range.left, range.right, range.top, range.bottom, false))
         return false;
+    range.left = std::max(range.left, 0), range.right = std::min(range.right, columns);
+    range.top = std::max(range.top, 0), range.bottom = std::min(range.bottom, rows);
     TMonitorProc::Start(monitor, range.Alto());
     if (monitor) monitor->Proceso = DString("Fixing DEM holes ") << nombre.nom_fitx_ext();
 
@@ -81,7 +85,9 @@ bool Tdem::Elimina_Agujeros_de_3DR(TMonitorProc* monitor, double threshold, DStr
         filler.FillRow(row);
         going = !monitor || monitor->Incre();
     }
+    if (!filler.changed) return going;
     HeightsChanged();
+    TeModifique();
     return going;
 }
 

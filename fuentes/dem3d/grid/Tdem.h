@@ -135,7 +135,7 @@ public:
                           double spacing, bool aboveLine) const;
     void Apoya_Polilinea(TPolilineaCoords& line, EAlgoritmoAlt algorithm) const;  // uncovered points stay
 
-    // ---- Editing (Editing.cpp). The caller marks it as changed ----
+    // ---- Editing (Editing.cpp). The caller marks it as changed, but for filled holes ----
     // Fills holes, and nodes below `threshold`, from their row and column. `rect` null: everywhere.
     bool Elimina_Agujeros_de_3DR(TMonitorProc* monitor, double threshold, DString& error,
                                  const TRectCoordi* rect);

@@ -24,6 +24,8 @@ bool Tdem::Lee_VDEM(const TStringNomFitx& file, DString& error, bool withHeights
     DString projectionText = text.SubString(bar + 1);
     projectionText.Saca_Returns_AntesDespues();
     if (!ReadHeaderTexts(text.SubString(0, bar), projectionText, error)) return false;
+    if (file.es_extension("VDEM") && (columns > raster->Width() || rows > std::abs(raster->Height())))
+        return Fail(error, PtrIdiomaDef->Relieves[65]);  // "The size of the heights file doesn't agree ..."
     bytesPerSample = sizeof(int16_t);
     columnOffset = rowOffset = 0;
     paged_ = true;

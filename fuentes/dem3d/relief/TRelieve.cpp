@@ -76,7 +76,7 @@ bool TRelieve::Lee_DEM(const TStringNomFitx& name, DString& error, TMonitorProc*
     grid = std::make_unique<Tdem>(this, this);
     bits.nuevo = false;
     if (!grid->LeeEx(file, error, monitor, headerOnly, options)) return false;
-    nombre = file;
+    nombre = grid->nombre;  // of an archive, the header that was in it
     if (listedIn) listedIn->Actu_Lista_Refs();
     return true;
 }

@@ -179,7 +179,7 @@ inline constexpr FilaTipo tipos[] = {
     {TA_Iconos3D, "", "3D", {{ST_3DI}, {ST_3DS}, {Todos, SIEMPRE, "3D Icons"}}},
     {TA_Html, "html", "", {{Literal, SIEMPRE, "{E15} (*.HTM,*.HTML,*.XHTML)|*.htm;*.html"}}},
     {TA_Perfiles, "CJT", "Perfiles", {{ST_CJT}, {ST_GPX_Perfil}, {ST_KMZ_Perfil}, {Todos, ABRIR, "{H27}"}}},
-    {TA_Relieves, "VDEM", "Maps2*", {{FiltrosDem}, {Todos, ABRIR, "{M85}"}}},
+    {TA_Relieves, "VDEM", "Maps2*", {{FiltrosDem}, {Todos, ABRIR, "{M85}"}, {ST_Cualquiera, ABRIR}}},
     {TA_Relieve3DR, "", "Maps2*", {{ST_3DR}}},
     {TA_RelievesDEM, "VDEM", "Maps2*", {{ST_HDR}, {ST_VDEM}, {ST_RIMINI, ABRIR}, {PlugInDEM, ABRIR},
      {Todos, ABRIR, "{M85}"}, {ST_TXT_Dem, GUARDAR}}},

@@ -124,6 +124,7 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
         file.name = name;
         const int query = IsWebAddress(name.Vista()) ? name.strchr('?') : -1;
         file.kind = TipoExtension(name.SubString(0, query < 0 ? INT_MAX : query), OBJ_Ninguno, type_);
+        if (type_ == TA_Relieves && name.es_extension("GZ")) file.kind = OBJ_Relieve;
         if (file.kind == OBJ_Mapa && !IsWebAddress(name.Vista()) &&
             !TFitxUtils::Verifica_Existencia_Archivo(name))
             view_.Datos().Mapas().mapIndex->Busca_Mapa_ConNombre(file.name);  // it may have moved

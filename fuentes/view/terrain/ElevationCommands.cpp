@@ -134,7 +134,7 @@ void FillHoles(TVisor_VarnoGPS& view, TRelieve& relief, const TRectCoordi* area)
     const auto fill = [&](DString& error, TMonitorProc* monitor) {
         return relief.grid->Elimina_Agujeros_de_3DR(monitor, Tdem::LowestHeight, error, area);
     };
-    if (RunSlowJob(PtrIdiomaDef->Relieves[21306], fill)) relief.TeModifique();  // "Filling holes"
+    RunSlowJob(PtrIdiomaDef->Relieves[21306], fill);  // "Filling holes"
     ShowChanged(view, relief);
 }
 
@@ -244,7 +244,8 @@ void Click_Command_Waypoints_Calcular_Alt_Todos(CommandCall& call) {
 void FixDemHolesRect(TVisor_VarnoGPS& view, const TRectCoordi& area) {
     TRelieves& models = view.Datos().Relieves();
     for (int i = 0; i < models.OwnCount(); i++)
-        if (models.ElemN(i)->grid) FillHoles(view, *models.ElemN(i), &area);
+        if (const Tdem* grid = models.ElemN(i)->grid.get(); grid && grid->extent.Rect_Contacto(area))
+            FillHoles(view, *models.ElemN(i), &area);
 }
 
 CommandRows ElevationCommands() {
