@@ -202,7 +202,7 @@ private:
                  bool textured) {
         const std::pair<vector2D, float> corners[] = {
             {points_[0], tops[0]}, {points_[1], tops[1]}, {points_[1], base}, {points_[0], base}};
-        for (const int i : {0, 1, 2, 0, 2, 3})
+        for (const int i : {0, 1, 2, 0, 2, 3, 2, 1, 0, 3, 2, 0})  // it has two sides
             textured ? PutTextured(corners[i].first, corners[i].second, cell_.texels[building.firstTexel + i])
                      : Put(shown_.buildings, corners[i].first, corners[i].second, colour);
         facesOfBuildings_++;
@@ -238,14 +238,18 @@ private:
         facesOfBuildings_++;
     }
 
+    // Its triangles turn like the rings of polygons, so that their upper sides are the front.
     template <class HeightAt>
     void AddArea(Mesh& mesh, TColorIG colour, HeightAt heightAt) const {
         gpc_tristrip strips;
         gpc_polygon_to_tristrip({{{points_.begin(), points_.end()}}}, strips);
         for (const std::vector<vector2D>& strip : strips)
-            for (size_t i = 2; i < strip.size(); i++)
-                for (const size_t corner : {i - 2, i - 1, i})
+            for (size_t i = 2; i < strip.size(); i++) {
+                const vector2D one = strip[i - 1] - strip[i - 2], other = strip[i] - strip[i - 2];
+                const bool turned = one.x * other.y < one.y * other.x;
+                for (const size_t corner : {i - 2, turned ? i : i - 1, turned ? i - 1 : i})
                     Put(mesh, strip[corner], heightAt(strip[corner]), colour);
+            }
     }
 
     const IDCOpenGL& gl_;
@@ -304,7 +308,9 @@ void PaintCellInScene(IDCcoord& dc, const TDibVect& cell, TPantCoordsFast& shown
     Draw(gl, shown.faces, int(shown.faces.vertices.size()), GlTriangles);
     Draw(gl, shown.lines, int(shown.lines.vertices.size()), GlLines);
     const TPantCoordsFast::BuildingEnd end = TakeBuildings(shown, facesLeft);
+    gl.CullFace(-1);  // no back wall shines through the rim of a roof
     Draw(gl, shown.buildings, end.vertices, GlTriangles);
+    gl.CullFace(0);
     if (end.texturedVertices && gl.BindTexture(*texture, false, false)) {
         gl.SetMatrixTextureInts(1, 1);
         gl.DrawElementsV_t(shown.textured.vertices.data(), GlFloat, shown.textured.texels.data(), GlFloat,
