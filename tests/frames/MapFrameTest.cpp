@@ -14,6 +14,7 @@
 #include "vcl/controls/TextControls.h"
 #include "view/ViewPainter.h"
 #include "view/tools/Removals.h"
+#include "view/tools/ViewMouse.h"
 #include "waypoints/TBalizas.h"
 
 namespace {
@@ -142,15 +143,16 @@ TEST_F(MapFrame, TheMagnifierFollowsThePointerUntilItIsFrozen) {
     TPointIG onTrack;
     view->idc.cvar(*track.CoordPtr(20), onTrack);
     MoveTo(*map->PaintBoxGPS, onTrack.x - 30, onTrack.y);
-    Espera(300);
     TForm_Lupa& magnifier = *map->Magnifier();
-    const wxPoint place = magnifier.GetPosition();
-    EXPECT_EQ(place, map->PaintBoxGPS->ClientToScreen(wxPoint(onTrack.x - 20, onTrack.y + 10)));
+    const wxPoint place = map->PaintBoxGPS->ClientToScreen(wxPoint(onTrack.x - 20, onTrack.y + 10));
+    EXPECT_TRUE(Espera_Hasta([&] { return magnifier.GetPosition() == place; }));
     const int middle = magnifier.GetSize().x / 2;
-    EXPECT_NE(Color(magnifier, middle + 60, middle), Color(magnifier, middle + 30, middle));
+    EXPECT_TRUE(Espera_Hasta(
+        [&] { return !(Color(magnifier, middle + 60, middle) == Color(magnifier, middle + 30, middle)); }));
 
     view->Ejecuta_Comanda(CMD_MagnifyingGlass, false, "2");
     MoveTo(*map->PaintBoxGPS, 50, 50);
+    EXPECT_TRUE(Espera_Hasta([&] { return view->Tool<ViewMouse>().mouse == TPointIG(50, 50); }));
     EXPECT_EQ(magnifier.GetPosition(), place);
 }
 

@@ -68,6 +68,7 @@ end
         Application->OnDragOver = [this](TDragDropDataZKV& record) {
             EXPECT_EQ(record.kind, TDragDropDataZKV::Over);
             source = record.source;
+            over = {record.X, record.Y};
             record.accept = accepts;
         };
         Application->OnDrop = [this](TDragDropDataZKV& record) {
@@ -88,25 +89,37 @@ end
     static wxPoint Middle(wxWindow& w) { return w.GetScreenPosition() + wxPoint(30, 30); }
     // Presses on the first button, whose handler starts the drag, and goes along these points.
     void Drag(std::vector<wxPoint> way) {
-        wxUIActionSimulator mouse;
         wxPoint at = Middle(*form->From);
+        wxUIActionSimulator mouse;
         mouse.MouseMove(at);
         Espera();
-        std::vector<wxPoint> steps;
+        steps.clear();
         for (const wxPoint& to : way) {
             for (int i = 1; i <= 10; i++) steps.push_back(at + (to - at) * i / 10);
             at = to;
         }
-        for (int i = 0; i < 3; i++) steps.insert(steps.end(), {at + wxPoint(1, 0), at});  // a busy toolkit drops moves
-        for (size_t i = 0; i < steps.size(); i++)
-            Despues([=] { wxUIActionSimulator().MouseMove(steps[i]); }, 200 + 60 * int(i));
-        Despues([] { wxUIActionSimulator().MouseUp(); }, 400 + 60 * int(steps.size()));
+        over = {};
+        form->left = 0;
+        Despues([this] { Step(0); });
         const int before = form->ended;
         mouse.MouseDown();
         EXPECT_TRUE(Espera_Hasta([&] { return form->ended > before; }));
         Espera(700);
     }
+    // A busy toolkit drops moves: at the end the mouse trembles until that place has been asked about, or the
+    // target has seen it leave.
+    void Step(size_t i) {
+        constexpr size_t kTrembles = 3, kPatience = 50;
+        const wxPoint end = steps.back();
+        const size_t beyond = i - std::min(i, steps.size() - 1);
+        const bool arrived = over == TPointIG(end.x, end.y) || form->left || i > kPatience;
+        if (beyond >= kTrembles && beyond % 2 && arrived) return Despues([] { wxUIActionSimulator().MouseUp(); });
+        wxUIActionSimulator().MouseMove(steps[i - beyond] + wxPoint(beyond % 2, 0));
+        Despues([this, i] { Step(i + 1); }, 60);
+    }
 
+    std::vector<wxPoint> steps;
+    TPointIG over;  // the last place that was asked about
     std::unique_ptr<TForm_Arrastre> form;
     bool accepts = true;
     TvclObject* source = nullptr;
@@ -124,7 +137,7 @@ TEST_F(Arrastres, BringATextFromOneControlToAnother) {
     EXPECT_EQ(text, "a text");
     EXPECT_EQ(point, TPointIG(to.x, to.y));
 
-    kind = form->left = 0;
+    kind = 0;
     accepts = false;
     Drag({to, Middle(*form->From)});
     EXPECT_EQ(kind, 0);
