@@ -3,6 +3,7 @@
 namespace {
 
 using Vertex = TrackBox::Vertex;
+constexpr int kLargestLeaf = 4 * BoxTree::kRun;
 
 Vertex VertexOf(const PointBlock& points, int i, AltitudeSource source) {
     const TPuntVol& point = points.begin()[i];
@@ -73,7 +74,7 @@ TrackBox BoxTree::MakeLeaf(const PointBlock& points, int leaf) const {
     if (leaf > 0) box.to = levels_[0][leaf - 1].to, box.last_valid = levels_[0][leaf - 1].last_valid;
     const int valid_before = box.last_valid;
 
-    Vertex vertices[kRun + 1];
+    Vertex vertices[kLargestLeaf + 1];
     int count = 0;
     if (box.to.index >= 0) vertices[count++] = box.to;
     for (int i = Begin(0, leaf), end = End(0, leaf); i <= end; i++) {
@@ -98,6 +99,7 @@ TrackBox BoxTree::MakeLeaf(const PointBlock& points, int leaf) const {
 
 void BoxTree::Build(const PointBlock& points) {
     levels_.clear();
+    starts_.clear();
     count_ = 0;
     source_ = ChosenAltitudeSource();
     Extend(points);
@@ -105,22 +107,52 @@ void BoxTree::Build(const PointBlock& points) {
 
 void BoxTree::Extend(const PointBlock& points) {
     if (!points.Numero()) return;
-    int first = std::max(count_ - 1, 0) >> kRunShift;
+    if (starts_.empty()) levels_.emplace_back(), starts_ = {0, 0};
+    const int first = Leaves() - 1, known = count_;
+    starts_.pop_back();
     count_ = points.Numero();
-    int size = (count_ + kRun - 1) >> kRunShift;
-    if (levels_.empty()) levels_.emplace_back();
-    levels_[0].resize(size);
-    for (int leaf = first; leaf < size; leaf++) levels_[0][leaf] = MakeLeaf(points, leaf);
+    for (int start = std::max(starts_[first] + kRun, known); start < count_; start += kRun) starts_.push_back(start);
+    starts_.push_back(count_);
+    levels_[0].resize(Leaves());
+    for (int leaf = first; leaf < Leaves(); leaf++) levels_[0][leaf] = MakeLeaf(points, leaf);
+    JoinLeaves(first, Leaves());
+}
 
-    for (size_t level = 1; size > 1; level++) {
+void BoxTree::JoinLeaves(int first, int end) {
+    for (size_t level = 1; levels_[level - 1].size() > 1; level++) {
         if (level == levels_.size()) levels_.emplace_back();
         const std::vector<TrackBox>& below = levels_[level - 1];
-        first /= 2, size = (size + 1) / 2;
-        levels_[level].resize(size);
-        for (size_t node = first; node < size_t(size); node++)
+        first /= 2, end = (end + 1) / 2;
+        levels_[level].resize((below.size() + 1) / 2);
+        for (int node = first; node < end; node++)
             levels_[level][node] =
-                2 * node + 1 < below.size() ? Join(below[2 * node], below[2 * node + 1]) : below[2 * node];
+                2 * size_t(node) + 1 < below.size() ? Join(below[2 * node], below[2 * node + 1]) : below[2 * node];
     }
+}
+
+bool BoxTree::Replace(const PointBlock& points, int first, int removed, int added) {
+    const int grown = added - removed, unchanged = first + removed;
+    if (!count_ || count_ + grown != points.Numero() || source_ != ChosenAltitudeSource()) return false;
+    const int from = LeafOf(std::max(first - 1, 0)), to = LeafOf(std::min(unchanged, count_ - 1));
+    const int begin = starts_[from], leaves = to - from + 1, held = starts_[to + 1] + grown - begin;
+    if (held < leaves || held > leaves * kLargestLeaf) return false;
+
+    count_ += grown;
+    for (int leaf = from + 1; leaf <= to; leaf++) starts_[leaf] = begin + int(int64_t{held} * (leaf - from) / leaves);
+    for (int leaf = to + 1; leaf <= Leaves(); leaf++) starts_[leaf] += grown;
+    const auto move = [&](int& point) { point += point >= unchanged ? grown : 0; };
+    if (grown)
+        for (std::vector<TrackBox>& level : levels_)
+            for (TrackBox& box : level) move(box.from.index), move(box.to.index), move(box.last_valid);
+
+    int end = from;  // a leaf also knows the last place before it
+    for (bool passes_on = true; end < Leaves() && (end <= to || passes_on); end++) {
+        const TrackBox before = std::exchange(levels_[0][end], MakeLeaf(points, end));
+        const TrackBox& now = levels_[0][end];
+        passes_on = now.to != before.to || now.last_valid != before.last_valid;
+    }
+    JoinLeaves(from, end);
+    return true;
 }
 
 const TrackBox& BoxTree::Root() const {

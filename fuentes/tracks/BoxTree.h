@@ -12,6 +12,7 @@ struct TrackBox {
         int index = -1;  // -1: there is none
         int32_t lon = 0, lat = 0;
         float altitude = 0;  // 0 for none
+        bool operator==(const Vertex&) const = default;
     };
 
     int32_t west = INT32_MAX, east = INT32_MIN, south = INT32_MAX, north = INT32_MIN;
@@ -25,15 +26,18 @@ struct TrackBox {
     double Size() const { return std::max(double(east) - west, double(north) - south); }
 };
 
-// A binary tree of boxes over the points of a track, in their order. Leaves hold kRun points.
+// A binary tree of boxes over the points of a track, in their order. Leaves hold kRun points, or a few times as many
+// where some were put in later.
 //
-// It knows nothing of later changes to the points, but can be extended over appended ones.
+// It knows nothing of later changes to the points until it is told.
 class BoxTree {
 public:
-    static constexpr int kRunShift = 5, kRun = 1 << kRunShift;
+    static constexpr int kRun = 32;
 
     void Build(const PointBlock& points);
     void Extend(const PointBlock& points);  // the last point that it knew may have changed, too
+    // `removed` points from `first` on gave way to `added` others. False: it must be built anew.
+    bool Replace(const PointBlock& points, int first, int removed, int added);
     int Count() const { return count_; }
     AltitudeSource Source() const { return source_; }
     const TrackBox& Root() const;
@@ -60,10 +64,13 @@ public:
 
 private:
     int Top() const { return int(levels_.size()) - 1; }
-    static int Begin(int level, int node) { return node << (kRunShift + level); }
+    int Leaves() const { return int(starts_.size()) - 1; }
+    int Begin(int level, int node) const { return starts_[size_t(node) << level]; }
     int End(int level, int node) const {
-        return int(std::min<int64_t>(int64_t{node + 1} << (kRunShift + level), count_)) - 1;
+        return starts_[std::min(size_t(node + 1) << level, starts_.size() - 1)] - 1;
     }
+    int LeafOf(int point) const { return int(std::ranges::upper_bound(starts_, point) - starts_.begin()) - 1; }
+    void JoinLeaves(int first, int end);  // the levels above them follow
     bool Meets(int level, int node, int first, int last) const {
         return node < int(levels_[level].size()) && Begin(level, node) <= last && End(level, node) >= first;
     }
@@ -99,6 +106,7 @@ private:
     }
 
     std::vector<std::vector<TrackBox>> levels_;  // the leaves first
+    std::vector<int> starts_;                    // the first point of each leaf, and the end of the last
     int count_ = 0;
     AltitudeSource source_ = AltitudeSource::Gps;
 };

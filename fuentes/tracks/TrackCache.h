@@ -1,11 +1,13 @@
 #pragma once
 #include <atomic>
+#include <climits>
 #include <mutex>
 
 #include "tracks/BoxTree.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/analysis/ClimbCounter.h"
 #include "tracks/analysis/EnergyPass.h"
+#include "tracks/analysis/PointsReplaced.h"
 #include "tracks/analysis/StepPass.h"
 
 class ThermalScan;
@@ -25,7 +27,8 @@ struct TrackCache {
 
     // The passes as they stood before the last points, which later ones can still change.
     std::optional<StepSums> settled_steps;
-    StepSums steps;  // over all points; valid with the former
+    StepSums steps;              // over all points; valid with the former
+    std::vector<StepSums> runs;  // ... over neighbouring points, but for some at the end
     unsigned steps_layout = 0;
     std::optional<EnergyPass> settled_energy;
     std::optional<ClimbCounter> ascent, descent;
@@ -74,7 +77,8 @@ void NotifyLater(TVolGPS& track);        // its points have changed; it is recal
 void UpdateAppended(TVolGPS& track);     // ... only by new ones at the end: marks it and catches up
 void MendStructure(PointBlock& points);  // of files that mark every point as a start
 void ExtendThermals(TVolGPS& track);     // over appended points
-void PlaceEndMarks(TVolGPS& track, int first_changed);  // the flags of start and end, and nowhere else
+// The flags of start and end, and nowhere else.
+void PlaceEndMarks(TVolGPS& track, int first_changed, int last_changed = INT_MAX);
 void ListWaypoints(TVolGPS& track, int first_changed);  // those of its points, in the base list
 bool IsEndMark(const TPuntVol& point);                  // its waypoint is only the mark of the start or end
 void MoveWaypointToPoint(TPuntVol& point);

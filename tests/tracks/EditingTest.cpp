@@ -57,6 +57,55 @@ TEST_F(Editing, BreaksAndSectionsStayBetweenTheirStretches) {
     }
 }
 
+TEST_F(Editing, AHairpinCountsAsWalked) {
+    for (const int i : {0, 1, 2, 1, 0}) track.puntos.Anyade(Point(At(0, i * 1000), 600 * track.NumeroPuntos()));
+    track.RecalculateTodo();
+    EXPECT_NEAR(track.distancia, 4000, 10);
+}
+
+// What follows from a change is found without going through all points, and is what a new track would tell.
+TEST_F(Editing, AChangeOfSomePointsGivesTheFiguresOfANewTrack) {
+    constexpr int kPoints = 40000, kEdits = 60;
+    Wanderer way(7);
+    way.Fill(track, kPoints);
+    for (int edit = 0; edit < kEdits; edit++) {
+        const int count = track.NumeroPuntos();
+        const int places[] = {0, 1, count - 1, count - 2, 16384, way.Below(count), way.Below(count), 30000};
+        const int i = places[edit % std::size(places)];
+        TPuntoCoord there = track.puntos[way.Below(count)].Coord;
+        if (!there.Rellenado()) there = At(0, 0);
+        const int kind = way.Below(3);
+        SCOPED_TRACE(testing::Message() << "edit " << edit << ", kind " << kind << ", point " << i);
+        if (kind == 0)
+            track.Inserta_Punto(i, there, true);
+        else if (kind == 1)
+            track.Elimina_Punto(i, true);
+        else
+            track.Desplaza_a(there, i, DESPL_Normal);
+
+        TVolGPS fresh;
+        fresh.Asigna_Vuelo(track);
+        ASSERT_EQ(fresh.NumeroPuntos(), track.NumeroPuntos());
+        EXPECT_NEAR(track.distancia, fresh.distancia, 0.01);
+        EXPECT_NEAR(track.distancia_3d, fresh.distancia_3d, 0.01);
+        EXPECT_EQ(track.altura_max, fresh.altura_max);
+        EXPECT_EQ(track.vario_max, fresh.vario_max);
+        EXPECT_NEAR(track.pulso_medio, fresh.pulso_medio, 0.01);
+        EXPECT_EQ(track.extremos.ExtremoNE(), fresh.extremos.ExtremoNE());
+        EXPECT_EQ(track.Numero(), fresh.Numero());
+        EXPECT_EQ(track.tramos->Numero(), fresh.tramos->Numero());
+        for (int j = 0; j < fresh.NumeroPuntos(); j += 97) {
+            ASSERT_NEAR(track.puntos[j].DistAcum, fresh.puntos[j].DistAcum, 0.01) << j;
+            ASSERT_EQ(track.Punto_Final_Tramo(j), fresh.Punto_Final_Tramo(j)) << j;
+            const TPuntoCoord place = track.puntos[j].Coord;
+            if (!place.Rellenado() || !track.puntos[j].Estado.valid_fix) continue;
+            const int found = track.Localiza_Punto(0, place, 10);  // or one beside it
+            ASSERT_TRUE(track.PuntoExiste(found) && Distancia(track.puntos[found].Coord, place) < 0.1) << j;
+        }
+        if (HasFailure()) break;
+    }
+}
+
 TEST_F(Editing, LivePointsGoInByTheirTime) {
     FillStraight(track, 3);
     EXPECT_EQ(track.Anyade_Punto_Temps_cp(Point(At(0, 201), 20), 20), -1);

@@ -95,6 +95,14 @@ TEST_F(Editing, WindAndThermalsLeaveASignedFlightAsItIs) {
     EXPECT_FALSE(track->Vuelo_Firmado());
 }
 
+TEST_F(Editing, TheMenuTicksTheOrderOfTheTracks) {
+    const DString byLength = DString() << int(CAMPO_TrackDistance), byStart = DString() << int(CAMPO_TrackStart);
+    view->SetObjetoSeleccionado(track, -1, true);
+    Run(CMD_SortBy, byLength);
+    EXPECT_TRUE(view->Obten_Estado_Boton_2(CMD_SortBy, byLength).checked);
+    EXPECT_FALSE(view->Obten_Estado_Boton_2(CMD_SortBy, byStart).checked);
+}
+
 TEST_F(Editing, AClaimOpensAsARoute) {
     std::ofstream(docs / "claim.olc")
         << "na=Gil&w0bh=N&w0bg=41&w0bm=00&w0bmd=000&w0lh=E&w0lg=2&w0lm=00&w0lmd=000&";
@@ -178,6 +186,32 @@ TEST_F(Editing, TheEditorsUndoKeepsOnlyWhatChangedAndBringsSectionsBack) {
     EXPECT_EQ(Points(), before);
     EXPECT_EQ(track->tramos->Numero(), sections);
     EXPECT_EQ(document->undo.Numero(), steps);
+}
+
+// The editor holds only the part of a long track that it works on.
+TEST_F(Editing, ALongTrackIsEditedWhereverItIsClicked) {
+    constexpr int kPoints = 30000;
+    track = &Show<TVolGPS>(SavedTrack("long.trk", kPoints));
+    for (TPuntVol& point : track->puntos) point.SetAltura(100);
+    track->RecalculateTodo();
+    const auto before = Points();
+    RunAt(-1, CMD_EditTrack);
+    int steps = 0;
+    for (const int i : {kPoints - 1, 6000, 18000, 0}) {
+        view->idc.Posiciona_Centro_y_Escala(track->puntos[i].Coord, 1);
+        Paint();
+        const TPointIG from = Pixel(track->puntos[i].Coord), to(from.x + 60, from.y);
+        Drag(from, to);
+        EXPECT_NEAR(Pixel(track->puntos[i].Coord).x, to.x, 1) << i;
+        EXPECT_EQ(track->puntos[i].Temps.segs, std::get<2>(before[i]));
+        view->Key_Delete();
+        EXPECT_EQ(track->NumeroPuntos(), kPoints - 1) << i;
+        Run(CMD_Undo);
+        steps++;
+    }
+    EXPECT_EQ(track->NumeroPuntos(), kPoints);
+    while (steps--) Run(CMD_Undo);
+    EXPECT_EQ(Points(), before);
 }
 
 TEST_F(Editing, ASectionDroppedOnAnotherTrackJoinsIt) {

@@ -32,6 +32,7 @@ public:
     bool SetMenuRaro(TVectorComandas& menu, const DString& title, const DString& options,
                      bool submenu) const override;
     void SortBy(TEnumCampo field, int direction, const TPuntoCoord* centre) override;  // as they are listed
+    TEnumCampo SortedBy() const { return sortField_; }
 
 private:
     TEnumCampo sortField_;

@@ -9,8 +9,9 @@
 namespace {
 
 constexpr int kPointsOfSlowJob = 500000;  // some 0.1 s
-constexpr int kPointsPerReport = 16384;
+constexpr int kPointsPerReport = StepPass::kRun;
 constexpr int kSensorColumns = 3;
+constexpr double kDeadVario = 0.01;  // m/s between the highest and the lowest
 
 // Runs `work` on a worker, with a wait window, when it is long and nobody else shows its progress.
 bool RunWithProgress(TVolGPS& track, int points, TMonitorProc* monitor,
@@ -49,22 +50,71 @@ bool RunSteps(TVolGPS& track, const StepSums start, TMonitorProc* monitor) {
     for (;;) {
         StepPass pass(track.puntos, track.distancias_leidas);
         StepSums settled = start;
-        if (!RunInPieces(start.next, count - 1, monitor, [&](int end) { pass.Run(settled, end); }))
-            return false;
+        std::vector<StepSums> runs;
+        const auto go_on = [&](int end) {
+            if (start.next) return pass.Run(settled, end);
+            pass.RunInRuns(settled.next, end, settled.last_placed, runs);
+            settled.Append(runs.back());
+        };
+        if (!RunInPieces(start.next, count - 1, monitor, go_on)) return false;
         StepSums all = settled;
         pass.Run(all, count);
 
         // Some devices record a climb rate that is always 0.
-        const bool dead_vario = pass.saw_recorded_vario && all.vario_max - all.vario_min < 0.01;
+        const bool dead_vario = pass.saw_recorded_vario && all.vario_max - all.vario_min < kDeadVario;
         if (dead_vario)
             for (TPuntVol& point : track.puntos.Bloque().subspan(start.next))
                 point.Vario = TPuntVol::kNoVario;
         if (dead_vario || pass.filled_distances) continue;
+        if (!start.next) cache.runs = std::move(runs);
         cache.settled_steps = settled;
         cache.steps = all;
         cache.steps_layout = track.puntos.Layout();
         return true;
     }
+}
+
+// The same after points gave way to others: sums up the runs that hold them or their neighbours, and moves the
+// distances of all later points. False: all must be summed up anew.
+bool RunStepsAround(TVolGPS& track, const PointsReplaced& change) {
+    TrackCache& cache = track.Cache();
+    std::vector<StepSums>& runs = cache.runs;
+    PointBlock& points = track.puntos;
+    const int count = points.Numero(), grown = change.added - change.removed;
+    const auto run_with = [&](int i) { return std::ranges::upper_bound(runs, i, {}, &StepSums::next) - runs.begin(); };
+    if (runs.empty() || count < 2) return false;
+    const size_t from = std::min<size_t>(run_with(std::max(change.first - 1, 0)), runs.size() - 1);
+    const size_t to = std::min<size_t>(run_with(change.first + change.removed + 1) + 1, runs.size());
+    const bool to_end = to == runs.size();
+    const int begin = from ? runs[from - 1].next : 0, end = to_end ? count - 1 : runs[to - 1].next + grown;
+    const int placed_before = runs[to - 1].last_placed;
+    if (!to_end && placed_before >= 0 && placed_before < change.first + change.removed) return false;
+
+    StepPass pass(points, false);
+    double longer = 0;
+    for (size_t run = from; run < to; run++) longer -= pass.LengthOf(runs[run]);
+    std::vector<StepSums> anew;
+    pass.RunInRuns(begin, end, from ? runs[from - 1].last_placed : -1, anew);
+    if (anew.empty()) return false;
+    for (const StepSums& run : anew) longer += pass.LengthOf(run);
+    for (size_t run = to; run < runs.size(); run++) {
+        runs[run].next += grown, runs[run].start += longer;
+        if (runs[run].last_placed >= change.first + change.removed) runs[run].last_placed += grown;
+    }
+    runs.insert(runs.erase(runs.begin() + from, runs.begin() + to), anew.begin(), anew.end());
+    if (!to_end && longer != 0)
+        for (TPuntVol& point : points.Bloque().subspan(end)) point.DistAcum += longer;
+    pass.RunInRuns(runs.back().next, count - 1, runs.back().last_placed, runs);  // what was appended since
+
+    StepSums settled;
+    for (const StepSums& run : runs) settled.Append(run);
+    StepSums all = settled;
+    pass.Run(all, count);
+    if (pass.saw_recorded_vario && all.vario_max - all.vario_min < kDeadVario) return false;
+    cache.settled_steps = settled;
+    cache.steps = all;
+    cache.steps_layout = points.Layout();
+    return true;
 }
 
 void ListSensors(TVolGPS& track, float pulse, float temperature, float cadence) {
@@ -238,14 +288,15 @@ void TVolGPS::RecalculateTodo() {
 
 bool CatchUp(TVolGPS& track) {
     const TrackCache& cache = track.Cache();
-    if (!track.NumeroPuntos() || track.descargando || cache.in_job || cache.cancelled == cache.version)
-        return false;
+    if (!track.NumeroPuntos() || track.descargando) return false;
+    if (cache.in_job) return !track.recalcular;  // the second pass leaves the figures of the first as they are
+    if (cache.cancelled == cache.version) return !track.recalcular;
     track.Recalculate();
     return !track.recalcular;
 }
 
 void TVolGPS::UpdateEnergy() {
-    if (!CatchUp(*this) || !recalcular_energia) return;
+    if (cache_->in_job || !CatchUp(*this) || !recalcular_energia || cache_->cancelled == cache_->version) return;
     TThreadBlockElem block(*this, false, "TVolGPS::UpdateEnergy");
     RunEnergy(*this, nullptr);
 }
@@ -270,6 +321,35 @@ void UpdateAppended(TVolGPS& track) {
     PublishSteps(track);
     if (cache.wind && WantsWind(track)) cache.wind->Run(track);
     track.Calcula_Tramos(true);
+}
+
+// ---- Changes of some points
+
+PointsReplaced::PointsReplaced(TVolGPS& changing, int first_point, int removed_points, int added_points)
+    : track(changing),
+      first(first_point),
+      removed(removed_points),
+      added(added_points),
+      was_current_(CurrentSums(track) && !track.distancias_leidas && !track.texto_firmado.strlen() &&
+                   !track.Cache().in_job) {}
+
+void PointsReplaced::Tell() const {
+    TrackCache& cache = track.Cache();
+    const int before = std::max(first - 1, 0), after = std::min(first + added, track.NumeroPuntos() - 1);
+    if (!was_current_ || !RunStepsAround(track, *this) || !cache.steps.joined ||
+        AllStartSections(track.NumeroPuntos(), cache.steps.section_starts))
+        return track.TeModifique();
+    const bool boxes_follow = !cache.boxes_due;
+    track.MarkModified();
+    cache.Changed(false);
+    track.recalcular = false;
+    PlaceEndMarks(track, before, after);
+    if (boxes_follow && cache.boxes.Replace(track.puntos, first, removed, added))
+        cache.boxes_due = false, cache.boxes_layout = track.puntos.Layout();
+    ListWaypoints(track, 0);
+    PublishSteps(track);
+    if (WantsWind(track)) track.Calcula_Vientos();
+    track.Calcula_Tramos(false);
 }
 
 void TVolGPS::VerificaCamposExtra() {

@@ -8,11 +8,17 @@
 namespace {
 constexpr double kUnrelatedPlaces = 1000000;  // metres: such a step counts as none
 constexpr double kImpossibleSpeed = 1000;
+constexpr double kLongStep = 100;  // metres: more than a resting receiver wanders
 }  // namespace
 
 void SensorSums::Add(float reading, double seconds) {
     max = std::max(max, reading);
     if (reading > 1) sum += reading * seconds, time += seconds;
+}
+
+void SensorSums::Add(const SensorSums& more) {
+    sum += more.sum, time += more.time;
+    max = std::max(max, more.max), highest = std::max(highest, more.highest);
 }
 
 void PlainExtent::Add(const TPuntoCoord& p) {
@@ -22,11 +28,32 @@ void PlainExtent::Add(const TPuntoCoord& p) {
     low.alt = std::min(low.alt, p.alt), high.alt = std::max(high.alt, p.alt);
 }
 
+void PlainExtent::Add(const PlainExtent& more) {
+    if (more.low.Rellenado()) Add(more.low), Add(more.high);
+}
+
 bool PlainExtent::Widen(TRectCoord& r) const {
     if (!low.Rellenado()) return false;
     r.Incrementa(low);
     r.Incrementa(high);
     return true;
+}
+
+void StepSums::Append(const StepSums& run) {
+    next = run.next, last_placed = run.last_placed;
+    steps += run.steps, joined += run.joined, section_starts += run.section_starts, undated += run.undated;
+    moving += run.moving, moving_3d += run.moving_3d, plain += run.plain, plain_3d += run.plain_3d;
+    time += run.time;
+    vario_min = std::min(vario_min, run.vario_min), vario_max = std::max(vario_max, run.vario_max);
+    altitude_min = std::min(altitude_min, run.altitude_min);
+    altitude_max = std::max(altitude_max, run.altitude_max);
+    highest_temperature = std::max(highest_temperature, run.highest_temperature);
+    cadence.Add(run.cadence), wheel.Add(run.wheel), pulse.Add(run.pulse);
+    extent.Add(run.extent), valid_extent.Add(run.valid_extent);
+    gps_altitudes |= run.gps_altitudes, baro_altitudes |= run.baro_altitudes;
+    coordinate_altitudes |= run.coordinate_altitudes, ground |= run.ground;
+    descriptions |= run.descriptions, headings |= run.headings;
+    times_rise &= run.times_rise, distances_rise &= run.distances_rise;
 }
 
 StepPass::StepPass(PointBlock& points, bool distances_from_file)
@@ -71,7 +98,10 @@ double StepPass::AddStep(StepSums& sums, int i) {
     const double up = a >= -1000 && b >= -1000 ? b - a : 0;
     const double length = std::sqrt(flat * flat + up * up);
     sums.plain += flat, sums.plain_3d += length;
-    if (!IsMoving(sums.last_placed, i)) return 0;
+    // After a long step the track may turn back, so that its neighbours lie side by side.
+    const double taken = point.Temps - start.Temps;
+    const bool clear = flat > kLongStep && flat >= least_speed_ * taken && flat <= kImpossibleSpeed * taken;
+    if (!clear && !IsMoving(sums.last_placed, i)) return 0;
     sums.moving += flat, sums.moving_3d += length;
     return flat_distances_ ? flat : length;
 }
@@ -113,11 +143,22 @@ void StepPass::Run(StepSums& sums, int end) {
         sums.joined += joined;
         const double added = joined ? AddStep(sums, i) : 0;
         if (!from_file_) {
-            point.DistAcum = flat_distances_ ? sums.moving : sums.moving_3d;
+            point.DistAcum = sums.start + LengthOf(sums);
         } else if (point.DistAcum < 0) {
             point.DistAcum = i ? points_[i - 1].DistAcum + added : 0;
             filled_distances = true;
         }
         AddPoint(sums, i);
+    }
+}
+
+void StepPass::RunInRuns(int begin, int end, int last_placed, std::vector<StepSums>& runs) {
+    while (begin < end) {
+        StepSums run;
+        run.next = begin, run.last_placed = last_placed;
+        if (begin && !from_file_) run.start = points_[begin - 1].DistAcum;
+        Run(run, begin = std::min(begin + kRun, end));
+        last_placed = run.last_placed;
+        runs.push_back(run);
     }
 }

@@ -1,4 +1,6 @@
 #pragma once
+#include <vector>
+
 #include "tracks/PointBlock.h"
 
 struct TRectCoord;
@@ -10,6 +12,7 @@ struct SensorSums {
     float highest = 0;  // also of points that end no step
 
     void Add(float reading, double seconds);
+    void Add(const SensorSums& more);
     float Mean() const { return time > 1 ? float(sum / time) : 0; }
 };
 
@@ -18,12 +21,15 @@ struct PlainExtent {
     TPuntoCoord low, high;
 
     void Add(const TPuntoCoord& p);
+    void Add(const PlainExtent& more);
     bool Widen(TRectCoord& r) const;  // false: it is empty
 };
 
-// What the first pass of a recalculation has found in the points before `next`.
+// What the first pass of a recalculation has found in the points before `next`, from the track's start or from
+// that of a run on.
 struct StepSums {
     int next = 0;
+    double start = 0;      // the distance at which the run begins
     int last_placed = -1;  // the point where the next step starts; -1 after a break
     int steps = 0, joined = 0, section_starts = 0, undated = 0;
     double moving = 0, moving_3d = 0, plain = 0, plain_3d = 0, time = 0;
@@ -34,6 +40,8 @@ struct StepSums {
     bool gps_altitudes = false, baro_altitudes = false, coordinate_altitudes = false, ground = false;
     bool descriptions = false, headings = false;
     bool times_rise = true, distances_rise = true;
+
+    void Append(const StepSums& run);  // the one that begins where these end
 };
 
 // The first pass: distances along the track, extremes and means. The settings are read once.
@@ -42,9 +50,15 @@ struct StepSums {
 // provisional.
 class StepPass {
 public:
+    static constexpr int kRun = 16384;  // points
+
     StepPass(PointBlock& points, bool distances_from_file);
 
     void Run(StepSums& sums, int end);  // goes on up to before that point
+
+    // Finds the runs from one point to before another, and adds them. `last_placed`: before the first of them.
+    void RunInRuns(int begin, int end, int last_placed, std::vector<StepSums>& runs);
+    double LengthOf(const StepSums& sums) const { return flat_distances_ ? sums.moving : sums.moving_3d; }
 
     bool saw_recorded_vario = false, filled_distances = false;
 

@@ -95,9 +95,9 @@ TContenedor* SectionFilesWith(const TVolGPS& track, const TElementoGPS& e) {
 
 // ---- The list of waypoints
 
-void PlaceEndMarks(TVolGPS& track, int first_changed) {
+void PlaceEndMarks(TVolGPS& track, int first_changed, int last_changed) {
     const int last = track.NumeroPuntos() - 1;
-    for (int i = first_changed; i <= last; i++) {
+    for (int i = first_changed; i <= std::min(last, last_changed); i++) {
         TPuntVol& point = track.puntos[i];
         const bool at_end = i == 0 || i == last;
         if (!at_end && !point.Baliza()) continue;

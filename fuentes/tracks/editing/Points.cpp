@@ -9,6 +9,7 @@ namespace {
 constexpr double kSamePlace = 2;  // metres, for two readings of one moment
 
 int Add(TVolGPS& track, TPuntVol&& point, int at, bool notify) {
+    const PointsReplaced change(track, track.PuntoExiste(at) ? at : track.NumeroPuntos(), 0, 1);
     const int i = track.puntos.Anyade(std::move(point), at);
     const bool appended = i == track.NumeroPuntos() - 1;
     track.con_posiciones = true;
@@ -18,7 +19,7 @@ int Add(TVolGPS& track, TPuntVol&& point, int at, bool notify) {
     } else if (appended) {
         UpdateAppended(track);
     } else {
-        track.TeModifique();
+        change.Tell();
     }
     return i;
 }
@@ -169,6 +170,7 @@ bool TVolGPS::Desplaza_a(TPuntoCoord& position, int i, EFlagsDesplazaObj flags) 
     constexpr float kSnap = 10;  // metres
     if (!puntos.Existe(i)) return false;
     if (flags & DESPL_Prueba) return true;
+    const PointsReplaced change(*this, i, 1, 1);
     if (puntos[i].Baliza() && !IsEndMark(puntos[i])) {
         const int target = Localiza_Punto(0, position, kSnap);
         if (target < 0) return false;
@@ -176,9 +178,35 @@ bool TVolGPS::Desplaza_a(TPuntoCoord& position, int i, EFlagsDesplazaObj flags) 
         TPuntVol::MueveContenedor(puntos[i], puntos[target]);
     } else {
         puntos[i].Set_Pos(position);
+        return change.Tell(), true;
     }
     TeModifique();
     return true;
+}
+
+// ---- Exchanging
+
+// Points that stay in number are copied, so that who refers to them finds the new values.
+void ExchangePoints(TVolGPS& track, int first, int count, PointBlock& others) {
+    const PointsReplaced change(track, first, count, others.Numero());
+    {
+        TThreadBlockElem block(track, true, "ExchangePoints");
+        track.ClearWaypoints();
+        PointBlock& points = track.puntos;
+        const int both = std::min(count, others.Numero());
+        for (int i = 0; i < both; i++) {
+            const TPuntVol leaving(nullptr, points[first + i]);
+            points[first + i] = others[i];
+            others[i] = leaving;
+        }
+        PointBlock coming(nullptr);
+        for (int i = both; i < others.Numero(); i++) coming.Anyade(std::move(others[i]));
+        others.Erase(both, others.Numero());
+        for (int i = both; i < count; i++) others.Anyade(std::move(points[first + i]));
+        points.Erase(first + both, first + count);
+        if (coming.Numero()) points.Splice(first + both, coming);
+    }
+    change.Tell();
 }
 
 // ---- Removing
@@ -199,6 +227,7 @@ int TVolGPS::RemovePoints(const std::function<bool(int)>& goes) {
 
 std::unique_ptr<TPuntVol> TVolGPS::Elimina_Punto(int i, bool notify, bool destroy) {
     if (!puntos.Existe(i)) return nullptr;
+    const PointsReplaced change(*this, i, 1, 0);
     const bool was_saved = !ultimo_guardado.Es_Valido() || i <= Posicion_TiempoI(ultimo_guardado, true);
     TPuntVol& point = puntos[i];
     if (puntos.Existe(i + 1)) {
@@ -208,11 +237,10 @@ std::unique_ptr<TPuntVol> TVolGPS::Elimina_Punto(int i, bool notify, bool destro
     }
     if (point.Baliza()) Saca_Hijo_Destr(*point.Baliza()), point.Baliza()->SetPadre(&point);
     std::unique_ptr<TPuntVol> taken = puntos.Elimina_sinDelete(i);
-    recalcular = true;
-    cache_->Changed(false);
+    if (!notify) recalcular = true, cache_->Changed(false);
     if (destroy) taken.reset();
     if (notify && was_saved) CancelaFirmaIGC_Borrando();
-    if (notify) TeModifique();
+    if (notify) change.Tell();
     return taken;
 }
 

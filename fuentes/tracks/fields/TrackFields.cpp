@@ -495,7 +495,7 @@ bool TVolGPS::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TPar
         value.valor = category->valor;
         return category->Get_Descripcion(value.texto, p.categorias_numero), true;
     }
-    if (cache_->in_job) return false;
+    if (cache_->in_job && (recalcular || NeedsSecondPass(field))) return false;
     CatchUp(*this);
     if (NeedsSecondPass(field)) UpdateEnergy();
     if (varios_tramos && IsOfOneSection(field))

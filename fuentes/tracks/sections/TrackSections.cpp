@@ -57,8 +57,7 @@ void MakeUserSections(TVolGPS& track, int section_starts, bool extend) {
     const int known = FirstChanged(track, TRAMO_User, extend);
     int start = known ? list[list.Numero() - 1].first : 0;
     SectionMaker maker(track, known ? list.Numero() - 1 : 0);
-    for (int i = known + 1; i < track.NumeroPuntos(); i++) {
-        if (!track.puntos[i].DatosTramo()) continue;
+    for (int i = known; (i = FindPoint(track, TrackBox::kSectionStart, i + 1, INT_MAX)) >= 0;) {
         if (start < i - 1) maker.Add(start, i - 1);
         start = i;
     }
@@ -108,7 +107,7 @@ void RemoveStart(TVolGPS& track, int i) {
 }  // namespace
 
 void TVolGPS::Calcula_Tramos(bool extend) {
-    const StepSums* sums = extend ? CurrentSums(*this) : nullptr;
+    const StepSums* sums = CurrentSums(*this);
     const int section_starts = sums ? sums->section_starts : CountSectionStarts(*this);
     varios_tramos = section_starts > 1;
     switch (Config->Tracks.TrackLegMode) {

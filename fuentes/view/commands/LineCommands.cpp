@@ -73,7 +73,7 @@ CommandRow LineRow(TComandasVarnoGPS id, Needs needs, std::function<void(Editing
         if (!state(call).enabled) return;
         LineEditor& editor = call.view.Tool<LineEditor>();
         if (TVolGPS* track = call.view.Tool<TEditTrack>().Track()) {
-            call.view.SetObjetoSeleccionado(track, editor.lines->punto_ini_sel, false);
+            call.view.SetObjetoSeleccionado(track, call.view.Tool<TEditTrack>().SelectedPoint(), false);
             call.view.Ejecuta_Comanda_Obj(ofTrack, track);
             return;
         }

@@ -15,6 +15,7 @@
 #include "tracks/editing/TrackTools.h"
 #include "view/Messages.h"
 #include "view/PendingDialogs.h"
+#include "view/ViewPainter.h"
 #include "view/commands/Edits.h"
 #include "view/editors/TEditTrack.h"
 #include "view/terrain/Elevations.h"
@@ -263,15 +264,12 @@ void Click_Command_Popup_Vuelos_Calcular_Viento(CommandCall& call, TVolGPS& trac
 
 void Click_Command_Vuelos_ColorVariable(CommandCall& call) {
     auto& fields = Config->Campos;
-    if (*call.param) {
-        fields.Colorear = std::atoi(call.param);
-    } else if (fields.Colorear < 0) {
-        fields.Colorear = int(fields.ColorearOld);
-    } else {
+    int field = *call.param ? std::atoi(call.param) : int(CAMPO_Ninguno);
+    if (!*call.param && fields.Colorear < 0)
+        field = fields.ColorearOld;
+    else if (!*call.param)
         fields.ColorearOld = int(fields.Colorear);
-        fields.Colorear = -1;
-    }
-    call.view.Modificado_Objetos(false, nullptr);
+    call.view.Tool<ViewPainter>().Set_ColorVariable(TEnumCampo(field));
 }
 
 CommandState ColouredBy(Call call) {

@@ -177,8 +177,10 @@ void Click_Command_Waypoints_Sort_By(CommandCall& call) {
 
 CommandState Click_Command_Waypoints_Sort_By_isChecked(Call call) {
     const TElementoGPS* const list = ListToSort(call);
-    return {list != nullptr, list && list->Tipo() == OBJ_Balizas && *call.param &&
-                                 std::atoi(call.param) == Config->Balizas.Wpts_Ordenar.Campo};
+    const auto* const tracks = dynamic_cast<const TVecVuelos*>(list);
+    const bool sortable = tracks || (list && list->Tipo() == OBJ_Balizas);
+    const int field = tracks ? int(tracks->SortedBy()) : int(Config->Balizas.Wpts_Ordenar.Campo);
+    return {list != nullptr, sortable && *call.param && std::atoi(call.param) == field};
 }
 
 void Click_Command_Waypoints_Open_Web(CommandCall& call) {

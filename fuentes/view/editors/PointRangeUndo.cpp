@@ -1,6 +1,6 @@
 #include "view/editors/PointRangeUndo.h"
 
-#include "elements/lifetime/TThreadBlockElem.h"
+#include "tracks/analysis/PointsReplaced.h"
 #include "view/editors/TEditTrack.h"
 
 PointRange::PointRange(TVolGPS& track, int first, int removed, int added)
@@ -13,18 +13,8 @@ PointRange::PointRange(TVolGPS& track, int first, int removed, int added)
 bool PointRange::Swap() {
     auto* const track = static_cast<TVolGPS*>(static_cast<TElementoGPS*>(track_));
     if (!track || track->NumeroPuntos() != total_) return false;
-    PointBlock leaving(nullptr);
-    leaving.Insert(0, std::as_const(track->puntos).Bloque().subspan(first_, count_));
-    {
-        const TThreadBlockElem block(*track, true, "PointRange::Swap");
-        track->ClearWaypoints();
-        track->puntos.Erase(first_, first_ + count_);
-        count_ = kept_.Numero();
-        track->puntos.Splice(first_, kept_);
-    }
-    kept_.Splice(0, leaving);
+    ExchangePoints(*track, first_, std::exchange(count_, kept_.Numero()), kept_);
     total_ = track->NumeroPuntos();
-    track->TeModifique();
     return true;
 }
 

@@ -4,6 +4,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/analysis/PointsReplaced.h"
 #include "view/commands/Edits.h"
 #include "view/editors/PointRangeUndo.h"
 #include "view/tools/LineEditor.h"
@@ -12,6 +13,8 @@
 namespace {
 
 constexpr float kNoGround = -9999;
+constexpr int kLongTrack = 20000, kAround = 5000;  // points; those held on each side of the place in use
+constexpr float kPickPixels = 30;
 
 }  // namespace
 
@@ -31,8 +34,9 @@ void TEditTrack::Inicia(TVolGPS& track, int point) {
     lines_->Crea_Rects();
     track_ = &track;
     if (point < 0) point = track.NumeroPuntos() - 1;
+    first_ = 0;
     lines_->Set_Modo_Edit_Polilinea(0, std::max(point, 0), view_.idc);
-    CopyFromTrack(track);
+    Hold(track, point, point);
 
     LineEditor& editor = view_.Tool<LineEditor>();
     editor.ForgetUndo();
@@ -60,81 +64,150 @@ bool TEditTrack::CancelaTrackEditando(const TElementoGPS* e) {
     return holder;
 }
 
+// ---- The part that the line holds
+
+bool TEditTrack::IsLong(const TVolGPS& track) const { return track.NumeroPuntos() > kLongTrack; }
+
+int TEditTrack::SelectedPoint() const {
+    return lines_ && lines_->punto_ini_sel >= 0 ? first_ + lines_->punto_ini_sel : -1;
+}
+
+void TEditTrack::Hold(const TVolGPS& track, int first, int last) {
+    const int count = track.NumeroPuntos(), before = first_;
+    first_ = IsLong(track) ? std::max(first - kAround, 0) : 0;
+    held_ = (IsLong(track) ? std::min(last + kAround + 1, count) : count) - first_;
+    for (int* point : {&lines_->punto_ini_sel, &lines_->punto_fin_sel, &lines_->punto_ancla})
+        if (*point >= 0) *point = std::max(*point + before - first_, -1);
+    CopyFromTrack(track);
+}
+
 void TEditTrack::CopyFromTrack(const TVolGPS& track) {
     std::vector<TPuntoCoord> places;
-    places.reserve(track.NumeroPuntos());
-    for (const TPuntVol& point : track.puntos) places.push_back(point.Coord);
+    places.reserve(held_);
+    for (const TPuntVol& point : track.puntos.Bloque().subspan(first_, held_)) places.push_back(point.Coord);
     TPolilineaCoords& line = (*lines_)[0];
     line.SetVertices(places);
     line.TeModifique();
-    const int last = std::max(track.NumeroPuntos() - 1, 0);
-    lines_->punto_ini_sel = std::min(lines_->punto_ini_sel, last);
-    lines_->punto_fin_sel = std::min(lines_->punto_fin_sel, last);
+    const int last = std::max(held_ - 1, 0);
+    for (int* point : {&lines_->punto_ini_sel, &lines_->punto_fin_sel, &lines_->punto_ancla})
+        *point = std::clamp(*point, -1, last);
     version_ = track.Version();
 }
 
 void TEditTrack::Refresh() {
     const TVolGPS* const track = Track();
     if (!track) return Aborta();
-    if (track->Version() != version_) CopyFromTrack(*track);
+    if (track->Version() != version_) {
+        const int point = std::clamp(SelectedPoint(), 0, std::max(track->NumeroPuntos() - 1, 0));
+        Hold(*track, point, point);
+    }
     lines_->linea_sel = 0;
 }
+
+void TEditTrack::Reach(const TPointIG& pixel, bool withSelection) {
+    Refresh();
+    const TVolGPS* const track = Track();
+    float distance = kPickPixels;
+    int point = -1;
+    if (!track || !IsLong(*track) || (!track->PickPoint(view_.idc, pixel, distance, point) &&
+                                      !track->PickSegment(view_.idc, pixel, distance, point)))
+        return;
+    const int margin = kAround / 2, count = track->NumeroPuntos();
+    const bool held = (point >= first_ + margin || first_ == 0) &&
+                      (point < first_ + held_ - margin || first_ + held_ == count) && point >= first_ &&
+                      point < first_ + held_;
+    if (held) return;
+    int first = point, last = point;
+    for (int* selected : {&lines_->punto_ini_sel, &lines_->punto_fin_sel, &lines_->punto_ancla}) {
+        if (!withSelection) *selected = -1;
+        if (*selected < 0) continue;
+        first = std::min(first, first_ + *selected), last = std::max(last, first_ + *selected);
+    }
+    Hold(*track, first, last);
+}
+
+void TEditTrack::ReachEnd() {
+    Refresh();
+    const TVolGPS* const track = Track();
+    if (track && first_ + held_ < track->NumeroPuntos())
+        Hold(*track, track->NumeroPuntos() - 1, track->NumeroPuntos() - 1);
+}
+
+void TEditTrack::ReachAll() {
+    Refresh();
+    const TVolGPS* const track = Track();
+    if (track && held_ < track->NumeroPuntos()) Hold(*track, 0, track->NumeroPuntos() - 1);
+}
+
+// ---- Changes
 
 void TEditTrack::Commit() {
     TVolGPS* const track = Track();
     if (!track) return;
     const std::span<const TPuntoCoord> line = (*lines_)[0].Vertices();
-    int first = 0, oldEnd = track->NumeroPuntos(), newEnd = int(line.size());
-    while (first < std::min(oldEnd, newEnd) && track->puntos[first].Coord == line[first]) first++;
-    while (first < std::min(oldEnd, newEnd) && track->puntos[oldEnd - 1].Coord == line[newEnd - 1])
-        oldEnd--, newEnd--;
+    int first = 0, oldEnd = held_, newEnd = int(line.size());
+    const auto same = [&](int point, int vertex) { return track->puntos[first_ + point].Coord == line[vertex]; };
+    while (first < std::min(oldEnd, newEnd) && same(first, first)) first++;
+    while (first < std::min(oldEnd, newEnd) && same(oldEnd - 1, newEnd - 1)) oldEnd--, newEnd--;
     if (first == oldEnd && first == newEnd) return;
-    const bool changed = Change(*track, first, oldEnd - first, newEnd - first);
+    const int at = first_ + first, removed = oldEnd - first, added = newEnd - first;
+    const bool changed = ChangePoints(*track, at, removed, added, [&] { Replace(*track, at, removed, added); });
     if (!Track()) return;
     if (changed)
-        version_ = track->Version();
+        version_ = track->Version(), held_ += newEnd - oldEnd;
     else
         CopyFromTrack(*track);
-    view_.SetObjetoSeleccionado(track, lines_->punto_ini_sel, true);
+    view_.SetObjetoSeleccionado(track, SelectedPoint(), true);
 }
 
 // A signature goes with the change, and only a copy of the whole track brings it back.
-bool TEditTrack::Change(TVolGPS& track, int first, int removed, int added) {
+bool TEditTrack::ChangePoints(TVolGPS& track, int first, int removed, int added, const std::function<void()>& edit) {
     if (track.EsSoloLectura() || track.Vuelo_Firmado() || track.en_vivo)
-        return ChangeElement(view_, track, [&] { return Replace(track, first, removed, added), true; });
+        return ChangeElement(view_, track, [&] { return edit(), true; });
     view_.Tool<Removals>().Finish();
     Remember(std::make_unique<PointRange>(track, first, removed, added));
-    Replace(track, first, removed, added);
+    edit();
     view_.Modificado_Objetos(false, &track);
     return true;
 }
 
-// As many points as before were moved; otherwise the old ones give way to new ones.
+// As many points as before were moved; otherwise the old ones give way to new ones, which are made on a copy of the
+// points around.
 void TEditTrack::Replace(TVolGPS& track, int first, int removed, int added) {
     const std::span<const TPuntoCoord> line = (*lines_)[0].Vertices();
-    const bool moved = removed == added;
-    if (!moved && removed) track.RemovePoints([=](int i) { return i >= first && i < first + removed; });
-    for (int i = first; i < first + added; i++) {
-        TPuntoCoord place = line[i];
-        if (moved) {
-            place.alt = track.puntos[i].Coord.alt;
-            track.puntos[i].Coord = place;
-        } else {
-            place.alt = view_.Datos().Altura_Suelo(place, true, kNoGround);
-            track.Inserta_Punto(i, place, false);
+    if (removed == added) {
+        const PointsReplaced change(track, first, removed, added);
+        for (int i = first; i < first + added; i++) {
+            const float altitude = track.puntos[i].Coord.alt;
+            track.puntos[i].Coord = line[i - first_];
+            track.puntos[i].Coord.alt = altitude;
         }
+        return change.Tell();
     }
-    track.TeModifique();
+    const int begin = std::max(first - 1, 0), end = std::min(first + removed + 1, track.NumeroPuntos());
+    const int at = first - begin;
+    TVolGPS part;
+    part.puntos.Insert(0, std::as_const(track.puntos).Bloque().subspan(begin, end - begin));
+    if (removed) part.RemovePoints([=](int i) { return i >= at && i < at + removed; });
+    for (int i = 0; i < added; i++) {
+        TPuntoCoord place = line[first - first_ + i];
+        place.alt = view_.Datos().Altura_Suelo(place, true, kNoGround);
+        part.Inserta_Punto(at + i, place, false);
+    }
+    ExchangePoints(track, begin, end - begin, part.puntos);
 }
 
 void TEditTrack::DeleteMarkedPoints() {
     Refresh();
     TVolGPS* const track = Track();
-    if (!track || !track->PuntoExiste(lines_->punto_ini_sel)) return;
-    const int first = lines_->punto_ini_sel, last = std::max(first, lines_->punto_fin_sel);
-    if (!Change(*track, first, last - first + 1, 0) || !Track()) return;
-    CopyFromTrack(*track);
-    view_.Tool<LineEditor>().Edita_Polilinea(0, std::max(first - 1, 0));
+    const int first = SelectedPoint();
+    if (!track || !track->PuntoExiste(first)) return;
+    const int last = std::max(first, lines_->punto_fin_sel < 0 ? -1 : first_ + lines_->punto_fin_sel);
+    const int count = last - first + 1;
+    if (!ChangePoints(*track, first, count, 0, [&] { Replace(*track, first, count, 0); }) || !Track()) return;
+    const int left = std::max(first - 1, 0);
+    Hold(*track, left, left);
+    view_.Tool<LineEditor>().Edita_Polilinea(0, left - first_);
 }
 
 // ---- Undo and redo

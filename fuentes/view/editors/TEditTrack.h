@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -6,11 +7,13 @@
 
 class PointRange;
 class TCjtoPolilineasCoords;
+class TPointIG;
 class TVisor_VarnoGPS;
 class TVolGPS;
 
 // Lets the line editor work on a track: it keeps a line with the track's positions, and carries each change
-// of that line over to the track at once.
+// of that line over to the track at once. Of a long track the line holds the part around the place in use, so that
+// an edit costs no more than in a short one.
 //
 // Points keep their time, altitude, sensors and attachments; new ones are interpolated. The track is always
 // up to date, so entering and leaving change nothing, and its undo is the document's.
@@ -26,7 +29,16 @@ public:
 
     void Refresh();  // the line follows what others did to the track
     void Commit();   // the track follows the line
+    // The line holds what lies at the pixel; with `withSelection` also all from the selected point to there.
+    void Reach(const TPointIG& pixel, bool withSelection);
+    void ReachEnd();
+    void ReachAll();
+    int SelectedPoint() const;  // of the track, or -1
     void DeleteMarkedPoints();
+
+    // An edit of some points of any track, in which `removed` ones from `first` on give way to `added` others. It is a
+    // step of undo that keeps only those. False: the user keeps the track's signature.
+    bool ChangePoints(TVolGPS& track, int first, int removed, int added, const std::function<void()>& edit);
 
     // What was undone in the editor can be done again, until the track changes in another way.
     bool UndoRange(std::unique_ptr<PointRange> range);
@@ -34,14 +46,16 @@ public:
     void Redo();
 
 private:
+    bool IsLong(const TVolGPS& track) const;
+    void Hold(const TVolGPS& track, int first, int last);  // the line begins before and ends after them
     void CopyFromTrack(const TVolGPS& track);
-    bool Change(TVolGPS& track, int first, int removed, int added);  // Replace, as one step of undo
     void Remember(std::unique_ptr<PointRange> range);
     void Replace(TVolGPS& track, int first, int removed, int added);
 
     TVisor_VarnoGPS& view_;
     std::unique_ptr<TCjtoPolilineasCoords> lines_;
     RefElemento track_;
+    int first_ = 0, held_ = 0;        // the part of the track that the line holds
     unsigned long long version_ = 0;  // of the track, when the line was copied
     std::vector<std::unique_ptr<PointRange>> undone_;
     unsigned long long undoneVersion_ = 0;  // ... after the last undo or redo

@@ -24,7 +24,6 @@ constexpr int kFreehandStep = 30, kShortestDrag = 10;  // pixels
 constexpr float kSearchMetres = 100, kUsersTolerance = -1;
 constexpr float kNoGround = -9999;
 constexpr int kCancelled = -1;
-const TColorIG kStrokeColour(255, 0, 0);
 
 TDatosBuscarPunto SearchIn(IDCcoord& dc) {
     TDatosBuscarPunto search;
@@ -95,7 +94,7 @@ void LineEditor::Changed() {
 
 void LineEditor::SelectCurrent() {
     if (EditsTrack())
-        view_.SetObjetoSeleccionado(view_.Tool<TEditTrack>().Track(), lines->punto_ini_sel, true);
+        view_.SetObjetoSeleccionado(view_.Tool<TEditTrack>().Track(), view_.Tool<TEditTrack>().SelectedPoint(), true);
     else
         view_.SetObjetoSeleccionado(lines->Selected(), -1, true);
 }
@@ -152,6 +151,7 @@ void LineEditor::Edita_Polilinea(int line, int point) {
 }
 
 void LineEditor::SelectInRectangle(const TRectIG& pixels) {
+    if (EditsTrack()) view_.Tool<TEditTrack>().ReachAll();
     lines->Set_Modo_Edit_Polilinea_Rect(pixels, view_.idc);
     if (lines->Selected()) SelectCurrent();
     view_.Repaint();
@@ -193,6 +193,7 @@ bool LineEditor::Press(const TPointIG& p) {
     const TPolilineaCoords* const current = lines->Selected();
     if (camera.default_mode != TZoomScrolls::NADA && camera.default_mode != TZoomScrolls::PAN) return false;
     if (current && mode != Plain && mode != Inserting && mode != Freehand) return false;
+    if (EditsTrack()) view_.Tool<TEditTrack>().Reach(p, mode == Freehand);
 
     const bool patches = mode == Freehand && current && current->tipo == POLIL__POLIGONO;
     bool consumed = Selecciona_Polilinea_Click(p, mode == Freehand && !patches, false);
@@ -210,6 +211,7 @@ bool LineEditor::Press(const TPointIG& p) {
 }
 
 void LineEditor::ShiftPress(const TPointIG& p) {
+    if (EditsTrack()) view_.Tool<TEditTrack>().Reach(p, true);
     if (mode != Plain && mode != Inserting && mode != Freehand) return;
     // On the current line Shift marks a range of points, when it is released.
     if (Localiza_Polilinea_Edits(p).line != lines->linea_sel) Selecciona_Polilinea_Click(p, false, true);
@@ -382,9 +384,12 @@ void LineEditor::PintaMouseMove(const TPointIG& mouse) {
             lines->Pinta_Nivel_Over(dc, mouse, true, located_.line, located_.point, pointGrabbed);
         return;
     }
+    const TPolilineaCoords* const line = lines->Selected();
     std::vector<TPointIG> stroke;
     for (const vector3D& point : drawn_) stroke.emplace_back(int(point.x), int(point.y));
-    dc.SetPen(kStrokeColour, 2);
+    if (line && line->tipo == POLIL__POLIGONO && stroke.size() > 2) stroke.push_back(stroke.front());
+    const bool coloured = line && line->attr_lines && TAttrLines::IsSet(line->attr_lines->color);
+    dc.SetPen(coloured ? line->attr_lines->color : TColoresIG::Black, 2);
     dc.Polyline(stroke.data(), int(stroke.size()));
 }
 

@@ -62,7 +62,7 @@ void RoadFollower::ShowList(bool refill) {
 
 void RoadFollower::Append(std::span<const TPuntoCoord> places) {
     TEditTrack& edited = view_.Tool<TEditTrack>();
-    edited.Refresh();
+    edited.ReachEnd();
     if (!Active() || places.empty()) return;
     TCjtoPolilineasCoords& lines = *view_.Tool<LineEditor>().lines;
     for (const TPuntoCoord& place : places)
