@@ -70,6 +70,33 @@ TEST_F(MapFrame, AButtonRunsWhenItIsPressedAndReleased) {
     EXPECT_EQ(toolbar.Thickness(), 0);
 }
 
+TEST_F(MapFrame, AShortToolbarHasAMenuForTheRest) {
+    TFrame_ToolBarVarno& toolbar = *map->toolbar;
+    std::vector<int> run;
+    toolbar.onCommand = [&](int command, const char*) { run.push_back(command); };
+    toolbar.onState = [](int, const char*) { return CommandState{}; };
+    TVectorComandas set;
+    for (int i = 0; i < 50; i++) set.Anyade_Comanda(CMD_SaveAll);
+    for (const int command : {CMD_Separator, CMD_Print, CMD_Exit}) set.Anyade_Comanda(command);
+    toolbar.Crea_Botones(0, TFrame_ToolBarVarno::kFixedSet, &set, view.get());
+    const int end = toolbar.PaintBox->GetSize().x;
+    const TToolBarZKV& bar = toolbar.bars.Get(0);
+    EXPECT_TRUE(Espera_Hasta([&] { return bar.more.right == end; }));
+    EXPECT_TRUE(bar.buttons[0]->fits);
+    EXPECT_EQ(bar.BuscaToolXY({end - 5, 14}), -1);
+
+    Despues([] {
+        for (const int key : {WXK_UP, WXK_RETURN}) wxUIActionSimulator().Char(key), Espera();
+    }, 500);
+    Click(*toolbar.PaintBox, end - 5, 14);
+    EXPECT_THAT(run, testing::ElementsAre(CMD_Exit));
+
+    TVectorComandas few;
+    few.Anyade_Comanda(CMD_Print);
+    toolbar.Crea_Botones(0, TFrame_ToolBarVarno::kFixedSet, &few, view.get());
+    EXPECT_TRUE(Espera_Hasta([&] { return bar.more.Ancho() == 0; }));
+}
+
 TEST_F(MapFrame, TheToolbarIsPaintedOnlyWhenItChanges) {
     OpenTrack();
     map->Actu_Checks_Global_Frame();
