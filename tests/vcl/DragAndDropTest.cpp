@@ -3,7 +3,7 @@
 #include <wx/dnd.h>
 #include <wx/uiaction.h>
 
-#include "support/WithWindows.h"
+#include "support/MouseDrag.h"
 #include "vcl/controls/Buttons.h"
 
 class TForm_Arrastre : public TForm {
@@ -93,32 +93,21 @@ end
         wxUIActionSimulator mouse;
         mouse.MouseMove(at);
         Espera();
-        steps.clear();
+        std::vector<wxPoint> steps;
         for (const wxPoint& to : way) {
             for (int i = 1; i <= 10; i++) steps.push_back(at + (to - at) * i / 10);
             at = to;
         }
         over = {};
         form->left = 0;
-        Despues([this] { Step(0); });
+        const auto arrived = [this, at] { return over == TPointIG(at.x, at.y) || form->left; };
+        Despues([=] { DragMouse(steps, arrived); });
         const int before = form->ended;
         mouse.MouseDown();
         EXPECT_TRUE(Espera_Hasta([&] { return form->ended > before; }));
         Espera(700);
     }
-    // A busy toolkit drops moves: at the end the mouse trembles until that place has been asked about, or the
-    // target has seen it leave.
-    void Step(size_t i) {
-        constexpr size_t kTrembles = 3, kPatience = 50;
-        const wxPoint end = steps.back();
-        const size_t beyond = i - std::min(i, steps.size() - 1);
-        const bool arrived = over == TPointIG(end.x, end.y) || form->left || i > kPatience;
-        if (beyond >= kTrembles && beyond % 2 && arrived) return Despues([] { wxUIActionSimulator().MouseUp(); });
-        wxUIActionSimulator().MouseMove(steps[i - beyond] + wxPoint(beyond % 2, 0));
-        Despues([this, i] { Step(i + 1); }, 60);
-    }
 
-    std::vector<wxPoint> steps;
     TPointIG over;  // the last place that was asked about
     std::unique_ptr<TForm_Arrastre> form;
     bool accepts = true;

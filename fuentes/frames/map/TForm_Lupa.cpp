@@ -71,9 +71,9 @@ bool TForm_Lupa::Actu_Vistas(const TPointIG& pointer) {
     if (!Follows()) return false;
     point_ = pointer;
     const TPointIG screen = map_.ClientToScreenV(pointer);
-    if (!IsShown() || screen_.IsEmpty()) screen_ = wxDisplay(&map_).GetClientArea();  // slow to ask
+    const wxRect area = wxDisplay(&map_).GetClientArea();
     const auto beside = [](int at, int end) { return at + kFromPointer + kSide <= end ? at + kFromPointer : at - kFromPointer - kSide; };
-    Move(beside(screen.x, screen_.GetRight()), beside(screen.y, screen_.GetBottom()));
+    Move(beside(screen.x, area.GetRight()), beside(screen.y, area.GetBottom()));
     if (!IsShown()) ShowWithoutActivating();
     return true;
 }

@@ -36,6 +36,5 @@ private:
     bool pixels_;  // as squares, not smoothed
     const int factor_;
     TPointIG point_;
-    wxRect screen_;  // where it has room
     TDibIGrasterizable cut_;
 };
