@@ -8,6 +8,7 @@ inline void DragMouse(const std::vector<wxPoint>& way, const std::function<bool(
     const size_t beyond = step - std::min(step, way.size() - 1);
     if (beyond >= kTrembles && beyond % 2 && (arrived() || step > kPatience))
         return WithWindows::Despues([] { wxUIActionSimulator().MouseUp(); });
-    wxUIActionSimulator().MouseMove(way[step - beyond] + wxPoint(beyond % 2, 0));
+    // Before the move: that may begin the drag, and then returns only when it is over.
     WithWindows::Despues([=] { DragMouse(way, arrived, step + 1); }, 60);
+    wxUIActionSimulator().MouseMove(way[step - beyond] + wxPoint(beyond % 2, 0));
 }
