@@ -153,8 +153,10 @@ bool Installation::BackUp(DevicePath& userFiles, DString& error, TMonitorProc* m
     return copy_user_files_monitor(device.prg_dir, userFiles, error, monitor);
 }
 
-// The entries of the program folder that hold the user's data. None at all: it holds them itself.
+// The entries of the program folder that hold the user's data. None at all: it holds them itself, or nobody
+// knows where they are.
 std::optional<DevicePaths> Installation::KeptFolders(const DevicePath& program) const {
+    if (device.identity.unitType.empty()) return {};
     DevicePaths kept = {"DruvelData"};
     for (const DevicePath& folder : device.UserFolders()) {
         if (!LiesIn(folder, program)) continue;
