@@ -107,6 +107,18 @@ TEST_F(Storage, WhatWasOpenedFromADeviceClosesWithIt) {
     }
 }
 
+TEST_F(Storage, AChangedTrackOutlivesItsDevice) {
+    const Path root = Plug(kBrisko);
+    std::filesystem::copy(SavedTrack("walk.trk").c_str(), root / "DruvelData/Data/walk.trk");
+    Children(*Children(*Scanned())[1]).back()->Load();
+    TElementoGPS& track = *document->Tracks().ElemN(0);
+    track.TeModifique();
+    std::filesystem::remove_all(root);
+    EXPECT_FALSE(Scanned());
+    EXPECT_TRUE(document->Tracks().Numero() == 1 && track.bits.nuevo);  // so it asks for a name
+    EXPECT_THAT(messages, testing::IsEmpty());
+}
+
 TEST_F(Storage, AGarminDiskGivesAndTakesTracks) {
     Put(volumes / "GARMIN/Garmin/GarminDevice.xml",
         "<Device><Model><Description>Trail</Description></Model><MassStorageMode><DataType>"
