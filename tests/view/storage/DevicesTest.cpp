@@ -2,6 +2,8 @@
 #include "StorageElements/TStorageElementDruvel_byIP.h"
 #include "StorageElements/TStorageElement_GPS_Serial.h"
 #include "files/archives/Zip.h"
+#include "files/folders/TFitxUtils.h"
+#include "support/KillWriter.h"
 #include "support/TestServer.h"
 #include "view/storage/WithDevices.h"
 
@@ -105,6 +107,23 @@ TEST_F(Storage, WhatWasOpenedFromADeviceClosesWithIt) {
         unplugged ? void(Scanned()) : Start();  // the program, anew
         EXPECT_EQ(document->Tracks().Numero(), 0);
     }
+}
+
+TEST_F(Storage, KilledInMidCopyNoHalfFileHasAName) {
+    const Path map = docs / "map", toDevice = volumes / "UNIT/map", home = raiz / "map";
+    Put(map, std::string(20 << 20, 'm'));
+    std::filesystem::create_directories(volumes / "UNIT");
+    KillWriterAtRandom(
+        20,
+        [&] {
+            for (const Path& copy : {toDevice, home}) TFitxUtils::Copy_File(map.c_str(), copy.c_str());
+        },
+        [&] {
+            for (const Path& copy : {toDevice, home}) {
+                EXPECT_TRUE(!exists(copy) || file_size(copy) == file_size(map)) << copy;
+                std::filesystem::remove(copy);
+            }
+        });
 }
 
 TEST_F(Storage, AChangedTrackOutlivesItsDevice) {
