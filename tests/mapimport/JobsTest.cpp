@@ -94,6 +94,9 @@ TEST_F(Jobs, AFailureNamesWhatIsWrongAndLeavesNoMap) {
     EXPECT_THAT(Job("block.creator"), HasSubstr("CreaSoloRed0"));
     Write("src_ed1/a/BLOCK.MP", Street("Main", 1, 2, 3) + "[POLYLINE]\nType=0x6\n");
     EXPECT_THAT(Job("block.creator"), HasSubstr("map.mp"));
+    Write("src_ed1/a/one.osm", "<osm/>"), Write("src_ed1/a/two.osm", "<osm/>");
+    Write("block.creator", "cfgPath=OSM\n" + job);
+    EXPECT_THAT(Job("block.creator"), HasSubstr("a/two.osm"));
     EXPECT_THAT(Job("block.mq_creator"), HasSubstr("Solo archivos"));
     EXPECT_TRUE(FilesLike(In("output_ed1"), "*").empty());
 }
