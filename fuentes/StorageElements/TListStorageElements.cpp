@@ -62,10 +62,17 @@ void TListStorageElements::TakeWhenIdle(std::shared_ptr<const VolumeScan> scan, 
     Apply(*scan);
 }
 
-void TListStorageElements::Scan_Th() {
+void TListStorageElements::Scan_Th() { Take(VolumeScan::Run()); }
+
+void TListStorageElements::Take(const VolumeScan& scan) {
     scans_++;
     if (installations && !volumes_) Manage_VarnoGPS_PC();
-    Apply(VolumeScan::Run());
+    Apply(scan);
+}
+
+void TListStorageElements::Take(std::unique_ptr<TStorageElementDruvel_byIP> phone) {
+    devices_.push_back(std::move(phone));
+    Changed();
 }
 
 void TListStorageElements::Apply(const VolumeScan& scan) {
@@ -207,9 +214,8 @@ TStorageElementDruvel_byIP* TListStorageElements::Click_Command_Comm_Connect_Dru
     };
     if (!RunDeviceJob(PtrIdiomaDef->Comunicaciones[98], error, func_conectar_iphone)) return nullptr;
     TStorageElementDruvel_byIP* const connected = app.get();
-    devices_.push_back(std::move(app));
     bits.expandido = true;
-    return Changed(), connected;
+    return Take(std::move(app)), connected;
 }
 
 void TListStorageElements::Click_Command_Popup_Archivo_DisconectDevice(TElementoGPS& device) {

@@ -49,6 +49,8 @@ public:
 
     void PostReScan();  // needs a host; nobody waits
     void Scan_Th();     // at once
+    void Take(const VolumeScan& scan);                             // what a worker has found
+    void Take(std::unique_ptr<TStorageElementDruvel_byIP> phone);  // connected by a worker
     void ClearScan();   // of all their folders
     void Changed();
 

@@ -11,6 +11,7 @@ public:
     // An installation that isn't the running program, by the folder of its settings.
     TStorageElementDruvel_VarnoGPS_PC(TListStorageElements& list, const DevicePath& folder);
 
+    const DevicePath& Folder() const { return folder_; }  // of its settings
     bool GetPathDestino(TTipoObjetoGPS kind, TStringNomFitx& folder) override;
     bool GetPathProgram(TTipoObjetoGPS kind, TStringNomFitx& folder) override;
 

@@ -24,17 +24,24 @@ TStorageElementDruvel_byIP::~TStorageElementDruvel_byIP() {
 
 bool TStorageElementDruvel_byIP::InitDlg(const DString& address, const DString& password, DString& error,
                                          TMonitorProc* monitor) {
-    const auto step = [monitor](const char* text) {
-        if (monitor) monitor->Proceso = text;
-    };
-    step("FTP init...");
     address_ = address;
     session_ = std::make_unique<TZKVSesionFTP>();
     session_->loginFailure = PtrIdiomaDef->Menu[922];
     session_->connectFailure = PtrIdiomaDef->Menu[923];
+    session_->Watch(monitor);
+    const bool connected = Connect(password, error, monitor);
+    session_->Watch(nullptr);
+    return connected;
+}
+
+bool TStorageElementDruvel_byIP::Connect(const DString& password, DString& error, TMonitorProc* monitor) {
+    const auto step = [monitor](const char* text) {
+        if (monitor) monitor->Proceso = text;
+    };
+    step("FTP init...");
     TInternetZKV network;
-    if (!session_->Init(network, address, "Druvel", password, error, true,
-                        address.strchr(':') < 0 ? kPort : 0))
+    if (!session_->Init(network, address_, "Druvel", password, error, true,
+                        address_.strchr(':') < 0 ? kPort : 0))
         return false;
 
     step("FTP GetCurrDir");

@@ -21,6 +21,7 @@ public:
 private:
     std::vector<Property> Properties() const override;
     int Icon() const override;
+    bool Connect(const DString& password, DString& error, TMonitorProc* monitor);
     bool ReadLayout(const DevicePath& start, DString& error);
 
     std::unique_ptr<TZKVSesionFTP> session_;

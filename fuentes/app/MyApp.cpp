@@ -10,6 +10,7 @@
 #include "base/TCodePageHelper.h"
 #include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
+#include "base/UrlSchemes.h"
 #include "base/threads/TProcesosLentos.h"
 #include "commands/Commands.h"
 #include "dialogs/TForm_Esperar_Proceso.h"
@@ -126,7 +127,7 @@ bool MyApp::OnInit() {
 
     DString carpeta;
     const bool escribible = CalculaRutas(carpeta);
-    CopiaDescargadores();
+    RegisterDownloaders();
     Init_VCLwx();
     Config->Init();
     Registro.ReadEdition();
@@ -163,16 +164,13 @@ void MyApp::Documentos_Propios(bool si) {
     Ini_Nom_Archivos(Config->GetDirMyDocs(documentos));
 }
 
-// The program's downloaders work from a place of their own, when they came with it.
-void MyApp::CopiaDescargadores() {
-    for (const char* nombre : {"VarnoGPSDownloader.app", "VarnoGPSDownloader2.app"}) {
-        TStringNomFitx de(nombre), a(nombre);
-        de.Set_Path_Exe();
-        a.Set_Path_AppData();
-        DString error;
-        if (TFitxUtils::Verifica_Existencia_Carpeta(de) && !TFitxUtils::Verifica_Existencia_Carpeta(a) &&
-            !TFitxUtils::Copy(de, a, error, false))
-            RegistraComun(error);
+// Links on the maker's page then start the downloader. It follows the program when that is moved.
+void MyApp::RegisterDownloaders() {
+    for (const auto& [scheme, program] : {std::pair{"varnoinstallwizard", "VarnoGPSDownloader"},
+                                          {"varnoinstallwizard2", "VarnoGPSDownloader2"}}) {
+        const DString file = Mac_GetPathExe() << "/" << program;
+        if (TFitxUtils::Verifica_Existencia_Archivo(file) && !RegisterUrlScheme(scheme, file))
+            RegistraComun(DString("Can't register ") << scheme);
     }
 }
 

@@ -17,7 +17,7 @@ public:
 private:
     bool CalculaRutas(DString& error);
     void Documentos_Propios(bool si);
-    void CopiaDescargadores();
+    void RegisterDownloaders();
     void PreguntaCarpetaDocumentos();
     void Linea_de_Comandos();
 

@@ -15,6 +15,8 @@ struct TNetOptions {
     std::function<ProxySettings()> Proxy;
     // The setting that names this host, for the error text when it ends in ".invalid"; "" when there is none.
     std::function<DString(const char* host)> SettingOfHost;
+    // How far a transfer is, in the user's words; a total of 0 is unknown.
+    std::function<DString(long long bytes, long long total)> ProgressText;
 };
 inline TNetOptions NetOptions;
 

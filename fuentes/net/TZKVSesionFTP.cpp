@@ -185,6 +185,11 @@ bool TZKVSesionFTP::DeleteDir(const char* remote, DString&) {
     return ftp_.FtpRmdir(remote);
 }
 
+bool TZKVSesionFTP::Rename(const char* remote, const char* to) {
+    const TIsProcessingM turn(this);
+    return ftp_.FtpRename(remote, to);
+}
+
 bool TZKVSesionFTP::DoFtpCommand(bool send, const char* command, DString& reply) {
     if (!send) return false;
     const TIsProcessingM turn(this);

@@ -22,6 +22,7 @@ public:
     bool Init(TInternetZKV&, const char* host, const char* user, const char* password, DString& error,
               bool passive = true, int port = 0);
     bool Busy() const { return busy_ > 0; }
+    void Watch(const TMonitorProc* monitor) { ftp_.Watch(monitor); }  // null, before it goes
 
     bool ChangeDir(const char* path, DString& error, bool slashes) override;
     bool GetCurrentDir(TStringNomFitx& path, DString& error, bool) override;
@@ -37,6 +38,7 @@ public:
     bool Allow_Disk_Space(int kb) override;
     bool Delete(const char* remote, DString& error) override;
     bool DeleteDir(const char* remote, DString& error) override;
+    bool Rename(const char* remote, const char* to) override;
     bool DoFtpCommand(bool send, const char* command, DString& reply);  // a SITE command
 
 private:

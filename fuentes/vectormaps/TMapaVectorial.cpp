@@ -163,8 +163,11 @@ bool TMapaVectorial::CreaTrozo(TMapaVectorialBase& source, const TRectCoord& rec
     TShapesDBFParser rows;
     TStringNomFitx tableFile = from.dbf ? GestorArchivosTemporales.Nuevo("dbf") : TStringNomFitx();
     if (from.dbf && !rows.CreaCopiandoHeader(tableFile, *from.dbf, error)) return false;
+    const auto* whole = dynamic_cast<const TMapaVectorial*>(zone);
+    const bool filtered = whole && whole->filter.strlen();
     TMonitorProc::Start(monitor, from.Numero());
     for (int i = 0; i < from.Numero(); i++) {
+        if (filtered && !from[i].bits.visible) continue;
         const int record = from[i].datos_dbf ? from[i].datos_dbf->record : i;
         for (int pieces = AddPart(from[i], rect, features); from.dbf && pieces > 0; pieces--) {
             if (rows.CopiaRegistro(*from.dbf, record)) continue;
@@ -224,6 +227,11 @@ void TMapaVectorial::Actu_Atrubutos_DBF(TMonitorProc* monitor) {
 }
 
 bool TMapaVectorial::SetQuery_DBF(const DString& text, TMonitorProc* monitor) {
+    if (!text.strlen()) {
+        for (TPolilineaCoords& feature : features.lineas) feature.bits.visible = true;
+        filter = "";
+        return true;
+    }
     TLectorFormulas formula;
     if (!features.dbf || !formula.InitFormulaVars(text)) return false;
     for (TLectorFormulas::Var& variable : formula.Vars) {
@@ -236,6 +244,7 @@ bool TMapaVectorial::SetQuery_DBF(const DString& text, TMonitorProc* monitor) {
         if (feature.datos_dbf) feature.bits.visible = TruncInt(feature.datos_dbf->EvalQuery(formula)) & 1;
         TMonitorProc::Incre(monitor);
     }
+    filter = text;
     return true;
 }
 

@@ -25,8 +25,9 @@ public:
     bool Abre_DBF(const TStringNomFitx& file, TMonitorProc* monitor, DString& error,
                   bool writable);  // true without one
     void Actu_Atrubutos_DBF(TMonitorProc* monitor);
-    // Shows the features whose rows make the formula odd. False: it names no columns of the table.
+    // Shows the features whose rows make the formula odd; empty: all. False: it names no columns of the table.
     bool SetQuery_DBF(const DString& formula, TMonitorProc* monitor);
+    DString filter;  // the formula in force
 
     // ---- Its features ----
     void Calcula_Escala();  // imposes the scale that its features suggest

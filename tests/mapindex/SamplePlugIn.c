@@ -1,4 +1,5 @@
 /* Offers what no shipped plug-in does: a login, waypoints, a device, a joystick, a fast vector map. */
+#include <stddef.h>
 #include <stdlib.h>
 #include <string.h>
 
@@ -41,7 +42,14 @@ bool VarnoPlugIn_Open_F_Vector_Map(const char* path, TVectorMapFastPlugIn* map, 
 }
 
 bool VarnoPlugIn_ReadCell_F_Vector_Map(TVectorMapFastPlugIn* map, TReadVectorMapPlugIn* host, TStringPlugIn* err) {
-    return (map && host->NewLine) || Say(err, "Nobody listens", false);
+    if (!map || !host->NewLine || !host->NewPoint) return Say(err, "Nobody listens", false);
+    TLineAttributesPlugIn road = {
+        .size = offsetof(TLineAttributesPlugIn, pixelWidth), .colour = -1, .fillColour = -1, .layerId = 5, .name = "Cell Lane"};
+    TVectorPointPlugIn start = {.size = sizeof start, .x = -60, .y = 70}, end = {.size = sizeof end, .x = -59.9, .y = 70};
+    const int line = host->NewLine(host, &road);
+    host->NewPoint(host, line, &start, false);
+    host->NewPoint(host, line, &end, true);
+    return true;
 }
 
 void VarnoPlugIn_Close_F_Vector_Map(TVectorMapFastPlugIn* map) { map->extents = NULL; }

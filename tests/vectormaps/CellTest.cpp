@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "drawing/bitmaps/TDibIG.h"
 #include "support/Mutations.h"
 #include "vectormaps/cell/TDibVect.h"
 
@@ -108,14 +109,56 @@ TEST(Cell, IsReadFromBytesWrittenByHand) {
     EXPECT_EQ(written, sea);
 }
 
-TEST(Cell, SurvivesDamage) {
-    for (const int version : {10, 13, 15}) {
+// A roof with a picture, whose corners lie at different heights.
+TDibVect WithTexture() {
+    TDibVect cell;
+    cell.rect = {0, 1000, 1000, 0};
+    cell.texture = std::make_shared<TDibIG>();
+    cell.texture->Crea(16, -8, 24);
+    cell.texture->SetPixel(3, 1, TColoresIG::LtRed, -1);
+    cell.texels = {{0, 0}, {0.5f, 0}, {0.5f, 0.25f}, {0, 0.25f}};
+    cell.heights = {100, 200, 300, 400};
+    cell.buildings.push_back({.top = 900,
+                              .landmark = 7,
+                              .roofType = CellBuilding::SlopingRoof,
+                              .texelCount = 4,
+                              .firstHeight = 0});
+    TPolilineaFast roof;
+    roof.Tipo = TPolilineaFast::Polygon, roof.building = 0;
+    cell.Add(roof, std::array<GridPoint, 4>{{{10, 10}, {40, 10}, {40, 30}, {10, 30}}}, "tower.3di");
+    return cell;
+}
+
+TEST(Cell, TexturesStayOnTheirCorners) {
+    for (const int version : {13, 14, 15}) {
+        SCOPED_TRACE(version);
+        const TDibVect before = WithTexture();
         std::string bytes;
         DString error;
-        ASSERT_TRUE(Town(60).Guarda(bytes, {CellFormat::Plain, version}, Routes, error));
+        ASSERT_TRUE(before.Guarda(bytes, {CellFormat::Zipped, version}, Routes, error)) << error.c_str();
+        TDibVect after;
+        ASSERT_TRUE(Read(after, bytes, {CellFormat::Zipped, version}) && after.texture);
+        EXPECT_EQ(after.texture->Width(), 16);
+        EXPECT_TRUE(after.buildings.at(0).landmark == 7 &&
+                    after.buildings[0].roofType == CellBuilding::SlopingRoof);
+        for (int i = 0; i < 4; i++) {
+            const int was = int(std::ranges::find(before.points, after.points.at(i)) - before.points.begin());
+            EXPECT_EQ(after.heights.at(i), before.heights.at(was));
+            EXPECT_EQ(after.texels.at(i).x, before.texels[was].x);
+        }
+    }
+}
+
+TEST(Cell, SurvivesDamage) {
+    for (const int version : {10, 13, 15, -15}) {
+        std::string bytes;
+        DString error;
+        const TDibVect whole = version < 0 ? WithTexture() : Town(60);
+        const CellFormat format{CellFormat::Plain, std::abs(version)};
+        ASSERT_TRUE(whole.Guarda(bytes, format, Routes, error));
         ForEachMutation(bytes, 400, [&](const std::string& damaged) {
             TDibVect cell;
-            if (!Read(cell, damaged, {CellFormat::Plain, version})) return;
+            if (!Read(cell, damaged, format)) return;
             for (const TPolilineaFast& f : cell.features)
                 ASSERT_LE(f.firstPoint + f.NumPunts, std::ssize(cell.points));
         });

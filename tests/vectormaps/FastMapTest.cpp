@@ -4,6 +4,7 @@
 #include "../polylines/WithFeatures.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "drawing/text/TFontRender.h"
+#include "mapindex/host/TListaMapasPlugIn.h"
 #include "maps/element/TMapa.h"
 #include "support/GLContext.h"
 #include "support/Looks.h"
@@ -37,6 +38,7 @@ protected:
         source.Crea_Rects(nullptr);
         TParamsCreateVect params;
         params.version = version;
+        params.textureFolder = textureFolder;
         params.Lee_Str("Level0=0,5,0,8,8,12\r\nLevel1=5,1000000,0,1,1,12");
         return Crea_Vectorial_Fast(source, files / "town.mpvf", other ? *other : utm, params,
                                    {At(-2000, -2000), At(2000, 2000)}, error, nullptr);
@@ -71,6 +73,17 @@ protected:
         return picture.GetPixel(pixel.x, pixel.y).color & Paper.color;
     }
 
+    void PaintWithOpenGL(GLContext& context) {
+        view.opengl = context.dc.opengl, view.opengl_active = true;
+        context.gl().IniPaint();
+        context.gl().SetClearColor(Paper);
+        view.CalculaZonaRect0();
+        if (view.modo) view.Activa_Matrix4x4_OpenGL(0, false);
+        map->Pinta_Mapa_Vectorial(view, PAINT_All);
+        view.Desactiva_Matrix4x4_OpenGL();
+        view.opengl_active = false, view.opengl = nullptr;
+    }
+
     // With teeth, so that no point can be left out.
     static Spots Cog(int radius, int count) {
         Spots ring;
@@ -82,6 +95,7 @@ protected:
         return ring;
     }
 
+    TStringNomFitx textureFolder;
     std::unique_ptr<TMapa> map;
     TDibIGrasterizable picture;
     int painted = 0;
@@ -180,20 +194,10 @@ TEST_F(FastMap, IsPaintedTiltedAndWithOpenGL) {
     view.IncreAngloVista(0.4f);
     GLContext context(800, 600);
     ASSERT_TRUE(context.ok);
-    const auto paintWithOpenGL = [&] {
-        view.opengl = context.dc.opengl, view.opengl_active = true;
-        context.gl().IniPaint();
-        context.gl().SetClearColor(Paper);
-        view.CalculaZonaRect0();
-        if (view.modo) view.Activa_Matrix4x4_OpenGL(0, false);
-        map->Pinta_Mapa_Vectorial(view, PAINT_All);
-        view.Desactiva_Matrix4x4_OpenGL();
-        view.opengl_active = false, view.opengl = nullptr;
-    };
     const auto shows = [&](const TPointIG& pixel, TColorIG colour) {
         return Looks(context.At(pixel.x, pixel.y), colour);
     };
-    paintWithOpenGL();
+    PaintWithOpenGL(context);
     for (int east = -30; east < 140; east++) EXPECT_TRUE(shows(Pixel(east, 20), Grass)) << east;
     EXPECT_TRUE(shows(Pixel(85, 85), Paper));
 
@@ -203,9 +207,45 @@ TEST_F(FastMap, IsPaintedTiltedAndWithOpenGL) {
     EXPECT_NE(ColourAt(Pixel(-50, 400)), Paper.color);
 
     view.Set_Vista_3D(2, At(0, -600), At(0, 0), 0, 0.6f);
-    paintWithOpenGL();
+    PaintWithOpenGL(context);
     EXPECT_TRUE(shows(Pixel(0, 165), Grass));  // the roof hides the ground behind it
     EXPECT_FALSE(shows(Pixel(0, -140), Grass) || shows(Pixel(0, -140), Paper));  // a wall
+}
+
+TEST_F(FastMap, RoofsAndWallsShowTheirPictures) {
+    Output("convert -size 60x40 xc:red -fill blue -draw 'rectangle 30,0 60,40' " + files.Ruta() +
+           "/half.png");
+    const auto build = [&](TPolilineaCoords& feature, float top) {
+        feature.nombre = "half.png||(0,0)|(1,0)|(1,1)|(0,1)";
+        feature.Act_AttrLines().altura_techo = top, feature.Act_AttrLines().altura = 0;
+    };
+    build(Polygon({{{150, 400}, {350, 400}, {350, 200}, {150, 200}}}, Forest), 10);
+    build(Line({{150, 150}, {350, 150}}, Forest), 60);
+    textureFolder = files.Ruta().c_str();
+    Converted();
+    view.Set_Vista_3D(2, At(250, -300), At(250, 300), 0, 0.9f);
+    GLContext context(800, 600);
+    ASSERT_TRUE(context.ok);
+    PaintWithOpenGL(context);
+    const auto at = [&](double east, double north) {
+        const TPointIG pixel = Pixel(east, north);
+        return context.At(pixel.x, pixel.y);
+    };
+    EXPECT_TRUE(Looks(at(200, 360), TColoresIG::LtRed));
+    EXPECT_TRUE(Looks(at(300, 360), TColoresIG::LtBlue));
+    EXPECT_TRUE(Looks(at(200, 165), TColoresIG::LtRed));
+    EXPECT_TRUE(Looks(at(300, 165), TColoresIG::LtBlue));
+}
+
+TEST_F(FastMap, APlugInsCellsBecomeAMap) {
+    ListaMapasPlugIn->Init1("", "", error);
+    ASSERT_GE(ListaMapasPlugIn->Registra_DLL(SAMPLE_PLUGIN, error), 0) << error.c_str();
+    TMapaVectorialFast& fast = Open(files.Pon("a.cells", ""));
+    TPuntoCoord middle;
+    middle.Set_Grados(-59.95, 70);
+    VectorP<TElementoGPS> clicked(1, 1, false);
+    ASSERT_TRUE(fast.Busca_Objetos_en(middle, 1, clicked));
+    EXPECT_STREQ(clicked[0].nombre, "Cell Lane");
 }
 
 TEST_F(FastMap, IsSearchedFromSeveralThreadsAndItsCellsOutliveIt) {
@@ -249,6 +289,8 @@ TEST_F(FastMap, SavingAMapChoosesItsLevelsAndMakesFullCellsSmaller) {
     features.Append(set);
     editable.vectorMap->Crea_Rects(nullptr);
     ASSERT_TRUE(editable.GravateComo(files / "saved.mpvf", error, nullptr, nullptr)) << error.c_str();
+    editable.nombre = files / "saved.mpvf";
+    EXPECT_FALSE(editable.NombreElemNatural());  // it was a copy
     TMapaVectorialFast& fast = Open(files / "saved.mpvf");
     EXPECT_EQ(Value(fast, CAMPO_MapVersion).valor, 26);
     EXPECT_EQ(fast.GetNumLevels(), 2);

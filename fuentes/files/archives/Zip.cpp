@@ -65,17 +65,19 @@ bool GetListaZip(const TStringNomFitx& zip, VectorS<DString>& nombres) {
 
 bool GetListaZipZ(const TStringNomFitx& zip, VectorS<DString>& nombres) { return GetListaZip(zip, nombres); }
 
-bool Verifica_ZIP(const TStringNomFitx& zip) {
+bool Verifica_ZIP(const TStringNomFitx& zip, TMonitorProc* monitor) {
     DString error;
     LectorArchivo lector;
     const auto directorio = Directorio_Zip(zip);
     if (!directorio || !lector.Abre(zip, error, directorio)) return false;
     std::vector<char> bloque(1 << 18);
+    TMonitorProc::Start(monitor, static_cast<int>(directorio->Entradas().size()));
     for (const TEntradaArchivo& e : directorio->Entradas()) {
         if (!lector.AbreEntrada(e, error)) return false;
-        while (lector.Lee(bloque.data(), static_cast<long long>(bloque.size())) > 0) {
-        }
+        while (lector.Lee(bloque.data(), static_cast<long long>(bloque.size())) > 0)
+            if (TMonitorProc::HayStop(monitor)) return false;
         if (!lector.CierraEntrada(error)) return false;
+        TMonitorProc::Incre(monitor);
     }
     return true;
 }

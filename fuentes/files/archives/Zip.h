@@ -22,7 +22,8 @@ bool GetListaZip(const TStringNomFitx& zip, VectorS<DString>& nombres);
 bool GetListaZipZ(const TStringNomFitx& zip, VectorS<DString>& nombres);
 bool GetListaZipZSize(const TStringNomFitx& zip, VectorS<DString>& nombres, VectorS<long long>& tamanyos);
 
-bool Verifica_ZIP(const TStringNomFitx& zip);  // every entry unpacks to what its CRC says
+// Every entry unpacks to what its CRC says. False too after a cancel.
+bool Verifica_ZIP(const TStringNomFitx& zip, TMonitorProc* = nullptr);
 bool Verifica_ZIP_Unzipped(const TStringNomFitx& zip, const char* carpeta);  // every entry exists there
 
 // All of it; extraidos gets the full names of the files.

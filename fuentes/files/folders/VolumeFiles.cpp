@@ -19,9 +19,12 @@ bool FitsVolumeFormat(const TStringNomFitx& folder, long long bytes) {
            pathconf(folder.Obten_Unidad_Formateada(false), _PC_FILESIZEBITS) != kFatBits;
 }
 
-void FlushFolder(const TStringNomFitx& folder) {
+static void Flush(const char* folder, int (*flush)(int)) {
     if (const int handle = open(folder, O_RDONLY | O_DIRECTORY | O_CLOEXEC); handle >= 0) {
-        fsync(handle);
+        flush(handle);
         close(handle);
     }
 }
+
+void FlushFolder(const TStringNomFitx& folder) { Flush(folder, fsync); }
+void FlushVolume(const TStringNomFitx& folder) { Flush(folder, syncfs); }

@@ -9,3 +9,4 @@ TStringNomFitx NameInFolder(const TStringNomFitx& file, const TStringNomFitx& fo
 
 bool FitsVolumeFormat(const TStringNomFitx& folder, long long bytes);  // FAT holds no file of 4 GB
 void FlushFolder(const TStringNomFitx& folder);                        // its names reach the disk
+void FlushVolume(const TStringNomFitx& folder);                        // so does all on the folder's disk

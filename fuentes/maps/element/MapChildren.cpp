@@ -209,6 +209,8 @@ void TMapa::Lista_Todos_Archivos(VectorS<TStringNomFitx>& files, VectorS<TString
 }
 
 bool TMapa::NombreElemNatural() const {
+    const bool fastCopy = vectorMap && !vectorMap->EsFast() && (nombre.es_extension("MPVF") || nombre.es_extension("VMAP"));
+    if (fastCopy) return false;
     return std::ranges::none_of(std::initializer_list{"DGN", "DXF", "DWG", "SHP", "MP", "JPG", "PNG", "BMP", "TFW", "JGW", "PGW", "SDW"},
                                 [&](const char* extension) { return nombre.es_extension(extension); });
 }

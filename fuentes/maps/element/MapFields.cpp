@@ -4,6 +4,7 @@
 #include "base/TRegistroUsuario.h"
 #include "canvas/IDCcoord.h"
 #include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCamposXML.h"
 #include "elements/fields/TValCampo.h"
 #include "files/folders/TIteradorFitx.h"
@@ -13,7 +14,7 @@
 #include "maps/element/TMapa.h"
 #include "maps/tilesets/TManagerTileList.h"
 #include "settings/TConfig.h"
-#include "vectormaps/TMapaVectorialBase.h"
+#include "vectormaps/TMapaVectorial.h"
 
 namespace {
 
@@ -205,6 +206,16 @@ Answer ImageField(const TDibIGformat* image, TEnumCampo field, TValCampo& value)
     }
 }
 
+// A formula over the columns of a vector map's table: only features for which it is true are shown.
+TEnumCampo FilterField() {
+    return RegistraCampo("VectorMap::Filter", PtrIdiomaDef->Mapas[21404], MAG_Nula, -1, -1, 1);  // "Filter"
+}
+
+TMapaVectorial* WithTable(const TMapa& map) {
+    auto* vectors = dynamic_cast<TMapaVectorial*>(map.vectorMap.get());
+    return vectors && vectors->features.dbf ? vectors : nullptr;
+}
+
 bool IsVectorField(TEnumCampo field) {
     return IsOneOf(field, {CAMPO_MapCodePage, CAMPO_Map3D, CAMPO_MapNumberOfLines, CAMPO_MapNumberOfPoints,
                            CAMPO_MapRoadNetwork, CAMPO_MapDebugInfo, CAMPO_MapVersion});
@@ -221,6 +232,10 @@ void AddChoice(VectorP<TValCampo>& choices, double number, const char* text) {
 bool TMapa::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& params) {
     value.texto = "";
     if (field == FieldPrimaryMap) return padre && padre->Retorna_Val_Campo_Global2(field, value, params);
+    if (field == FilterField()) {
+        if (const TMapaVectorial* vectors = WithTable(*this)) value.texto = vectors->filter;
+        return true;
+    }
     if (IsVectorField(field)) {
         if (vectorMap) return vectorMap->Retorna_Val_Campo_Global2(field, value, params);
         if (image && image->EsDinamico()) image->pVisorGrandesBitmaps->GetVersionStr(value.texto);
@@ -309,6 +324,7 @@ bool TMapa::AnyadeSubCampos(TCampos& fields, TEnumCampo group) {
             return true;
         case CAMPO_MapVectorMap:
             add({CAMPO_MapIconSet});
+            add({FilterField()}, WithTable(*this));
             add({CAMPO_Map3D, CAMPO_MapNumberOfLines, CAMPO_MapNumberOfPoints, CAMPO_MapRoadNetwork}, proto);
             return true;
         case CAMPO_MapImage:
@@ -358,6 +374,7 @@ bool TMapa::Get_Lista_Campo(IDCcoord* idc, TEnumCampo field, VectorP<TValCampo>&
 // ---- Changes
 
 bool TMapa::Campo_Global_Editable(TEnumCampo field) const {
+    if (field == FilterField()) return WithTable(*this);
     if (IsOneOf(field, {CAMPO_MapScale, CAMPO_MapProjection, CAMPO_Map3D, CAMPO_MapDebugInfo, CAMPO_MapIconSet,
                         CAMPO_MapDisplayProjection}))
         return vectorMap && vectorMap->Campo_Global_Editable(field);
@@ -368,6 +385,11 @@ bool TMapa::Campo_Global_Editable(TEnumCampo field) const {
 }
 
 bool TMapa::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& error) {
+    if (TMapaVectorial* vectors = field == FilterField() ? WithTable(*this) : nullptr) {
+        if (vectors->SetQuery_DBF(value.texto, nullptr)) return true;
+        error = PtrIdiomaDef->Mapas[21405];  // "The filter names a column that..."
+        return false;
+    }
     switch (field) {
         case CAMPO_MapScale:
         case CAMPO_MapVectorTransparent:

@@ -1,12 +1,13 @@
 // A map's vector data: making and loading it, and what is asked of it.
 #include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/filetypes/FileTypes.h"
 #include "files/folders/SafePaths.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/element/Loading.h"
 #include "maps/element/TMapa.h"
 #include "settings/TConfig.h"
 #include "vectormaps/TMapaVectorial.h"
-#include "vectormaps/fast/TMapaVectorialFast.h"
+#include "vectormaps/fast/TMapaVectorialFastPlugIn.h"
 
 namespace {
 
@@ -55,6 +56,8 @@ void TMapa::SetNewMapaVectorial() {
     if (vectorMap) return;
     if (vectorFile.es_extension("mpvf") || vectorFile.es_extension("vmap"))
         vectorMap = std::make_unique<TMapaVectorialFast>(this);
+    else if (FormatosPlugIn.EsFicheroVectFast(vectorFile))
+        vectorMap = std::make_unique<TMapaVectorialFastPlugIn>(this);
     else
         vectorMap = std::make_unique<TMapaVectorial>(this);
 }

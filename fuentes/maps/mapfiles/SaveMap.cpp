@@ -68,6 +68,7 @@ bool SaveAsFastMap(TMapa& map, const TStringNomFitx& target, DString& error, TMo
     TParamsCreateVect params;
     const int version = DString(options).GetParam("/version=", " ").atoi();
     params.version = version ? version : Get_version_mapa_vect_fast();
+    params.textureFolder = DString(options).GetParam("/textures=", ";");
     const TProyeccion& own = map.viewProjection ? *map.viewProjection : vectors->Proyeccion_Display();
     const bool vague = own.Es_NULL() || (own.Get_Proyeccion() == PROY_UTM && own.Get_Zona_UTM() == TZona());
     return Crea_Vectorial_Fast(*vectors, target, vague ? TProyeccion(map.projection) : own, params,

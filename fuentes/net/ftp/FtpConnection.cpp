@@ -11,12 +11,14 @@ constexpr size_t LongestLine = 8192, CodeLength = 3;
 // Lends a socket a monitor.
 class Watching {
 public:
-    Watching(TSocketZKV& socket, const TMonitorProc* monitor) : socket_(socket) { socket.monitor = monitor; }
+    Watching(TSocketZKV& socket, const TMonitorProc* monitor)
+        : socket_(socket), former_(std::exchange(socket.monitor, monitor)) {}
     Watching(const Watching&) = delete;
-    ~Watching() { socket_.monitor = nullptr; }
+    ~Watching() { socket_.monitor = former_; }
 
 private:
     TSocketZKV& socket_;
+    const TMonitorProc* const former_;
 };
 
 // Of "227 Entering Passive Mode (h1,h2,h3,h4,p1,p2)"; 0 when it is something else.

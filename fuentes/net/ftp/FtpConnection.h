@@ -20,6 +20,7 @@ public:
     bool FtpConnect(const char* host, int port);  // port 0: the usual one, or what follows the host's ":"
     bool FtpLogin(const char* user, const char* password);
     void FtpQuit();
+    void Watch(const TMonitorProc* monitor) { control_.monitor = monitor; }  // ends any wait when cancelled
     bool Connected() const { return control_.Connected(); }
     const char* FtpLastResponse() const { return reply_.c_str(); }
 
@@ -28,6 +29,9 @@ public:
     bool FtpChdir(const char* path) { return Command("CWD", path); }
     bool FtpRmdir(const char* path) { return Command("RMD", path); }
     bool FtpDelete(const char* path) { return Command("DELE", path); }
+    bool FtpRename(const char* path, const char* to) {
+        return Command("RNFR", path, MoreWanted) && Command("RNTO", to);
+    }
     bool FtpPwd(std::string& path);
     bool FtpSize(const char* path, long long& size);
     bool FtpAllowDiskSpace(int kb);

@@ -269,6 +269,10 @@ void ShowTransferProgress(TMonitorProc* monitor, long long position, long long t
     const long long scale = std::max(position, total) / INT_MAX + 1;
     monitor->Numero = known ? int(total / scale) : 0;
     monitor->Posicion = int(position / scale);
+    if (NetOptions.ProgressText) {
+        monitor->Detalle = NetOptions.ProgressText(position, known ? total : 0);
+        return;
+    }
     DString detail;
     AppendSize(detail, position);
     if (known) AppendSize(detail << "/", total);

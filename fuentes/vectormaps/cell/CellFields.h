@@ -23,7 +23,9 @@ constexpr int64_t DisguisedLength(int64_t length) { return Disguise - 2 * length
 constexpr int64_t TrueLength(int64_t stored) { return (Disguise - stored) / 2; }
 
 enum KindCode : int { LineCode = 1, PointCode = 2, PolygonCode = 3 };
-enum TailFlags : int { HasBuildings = 2, AllTailFlags = 63 };
+enum TailFlags : int { HasBuildings = 2, HasTexture = 8, AllTailFlags = 63 };
+enum TextureKind : uint8_t { NoTexture = 0, BmpTexture = 1, VbmpTexture = 2 };
+inline constexpr int TexelSizeBits = 4, TexelCountBits = 8, RoofTypeBits = 2;
 enum BuildingVersion : int { WithBase = 2, WithTextures, WithRoofType, WithPointHeights };
 
 // Where the fields of a raw header lie in its 64 bits.

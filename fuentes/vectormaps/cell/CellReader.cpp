@@ -1,7 +1,9 @@
 // A cell from its bytes, in all versions.
 #include <optional>
 
+#include "drawing/bitmaps/TDibIG.h"
 #include "files/codecs/PacketBits.h"
+#include "files/io/TFicheroZKVdatos.h"
 #include "vectormaps/cell/CellFields.h"
 
 namespace {
@@ -95,7 +97,9 @@ private:
         const int nameSize = head.Unsigned(BlockLengthBits),
                   nameLength = nameSize ? head.Unsigned(BlockLengthBits) : 0;
         const bool lanes = head.Flag(), buildings = head.Flag();
-        head.Unsigned(3);  // reserved, texture, roof text
+        head.Flag();  // reserved
+        const bool texture = head.Flag();
+        head.Flag();  // roof text
         const int laneLength = lanes ? head.Unsigned(BlockLengthBits) : 0;
         if (head.Fallo() || featureCount < first_ || !ReadCorners()) return false;
 
@@ -105,7 +109,8 @@ private:
         return (headers.Flag() ? LeeSeriesBits(headers) : LeePolyHdrPackBits(headers)) &&
                ReadPoints(points, pointCount, packed) &&
                (!nameSize || Unzip(in_.Bytes(nameLength), nameSize, cell_.names)) && Calcula_labelindex_9() &&
-               (!lanes || ReadLaneInfo(Bits(in_.Bytes(laneLength)))) && (!buildings || ReadBuildings());
+               (!lanes || ReadLaneInfo(Bits(in_.Bytes(laneLength)))) && (!buildings || ReadBuildings()) &&
+               (!texture || ReadTexture());
     }
 
     bool ReadWithoutHead() {
@@ -128,7 +133,7 @@ private:
         SkipLabels();
         const int flags = version_ >= CellFormat::WithBuildings ? in_.U8() : 0;
         return flags <= AllTailFlags && ReadPoints(points, pointCount, packed) && Calcula_labelindex_9() &&
-               (!(flags & HasBuildings) || ReadBuildings());
+               (!(flags & HasBuildings) || ReadBuildings()) && (!(flags & HasTexture) || ReadTexture());
     }
 
     bool ReadCorners() {
@@ -308,7 +313,13 @@ private:
             area += (previous.x - p.x) * (previous.y + p.y);
             previous = p;
         }
-        if (f.IsPolygon() && shape.size() >= 4 && area <= 0) std::ranges::reverse(shape);
+        if (!f.IsPolygon() || shape.size() < 4 || area > 0) return;
+        std::ranges::reverse(shape);
+        if (f.building < 0) return;
+        const CellBuilding& building = cell_.buildings[f.building];
+        std::ranges::reverse(std::span(cell_.texels).subspan(building.firstTexel, building.texelCount));
+        if (building.firstHeight >= 0)
+            std::ranges::reverse(std::span(cell_.heights).subspan(building.firstHeight, shape.size()));
     }
 
     // ---- Names, lanes and buildings
@@ -345,8 +356,8 @@ private:
         return word <= wordCount && !bits.Fallo();
     }
 
-    // What is said of textures and landmarks is passed over. The roof text, which stands last, tells whether
-    // roof values are stored: so the block is tried without them, then with them.
+    // The roof text, which stands last, tells whether the tiles of a raster map that cover roofs are stored:
+    // so the block is tried without them, then with them. They are passed over.
     bool ReadBuildings() {
         const Bytes block = in_.Bytes(in_.I32());
         return ReadBuildings(block, false) || ReadBuildings(block, true);
@@ -356,19 +367,15 @@ private:
         Bits bits(block);
         const int version = bits.Unsigned(BuildingVersionBits);
         if (version > WithPointHeights) return false;
-        int texelBits = 0;
+        int uBits = 0, vBits = 0;
         if (version >= WithTextures) {
-            texelBits = bits.Unsigned(4);
-            texelBits += bits.Unsigned(4);
-            bits.Unsigned(WordBits);
+            uBits = bits.Unsigned(TexelSizeBits), vBits = bits.Unsigned(TexelSizeBits);
+            bits.Unsigned(WordBits);  // the number of texels
             cell_.absoluteHeights = bits.Flag();
         }
         const bool roofTypes = version >= WithRoofType && bits.Flag();
         if (version >= WithPointHeights) bits.Unsigned(WordBits);
-        const auto skip = [&](int count, int width) {
-            while (count-- > 0 && !bits.Fallo()) bits.Unsigned(width);
-        };
-        cell_.buildings.clear();
+        cell_.buildings.clear(), cell_.texels.clear(), cell_.heights.clear();
         for (Feature& f : cell_.features) {
             f.building = bits.Flag() ? int(cell_.buildings.size()) : -1;
             if (f.building < 0) continue;
@@ -376,14 +383,38 @@ private:
             building.top = uint16_t(bits.Unsigned(WordBits));
             building.colour = uint16_t(bits.Unsigned(WordBits));
             if (version >= WithBase && bits.Flag()) building.base = uint16_t(bits.Unsigned(WordBits));
-            skip(version >= WithBase && bits.Flag(), WordBits);  // the landmark
-            skip(roofTypes, 2);
-            const int texels = version >= WithTextures ? bits.Unsigned(8) : 0;
-            skip(texels, texelBits);
-            if (texels && roofValues && bits.Flag()) skip(2, WordBits);
-            if (version >= WithPointHeights && bits.Flag()) skip(std::max<int>(f.NumPunts, texels), WordBits);
+            if (version >= WithBase && bits.Flag()) building.landmark = uint16_t(bits.Unsigned(WordBits));
+            if (roofTypes) building.roofType = uint8_t(bits.Unsigned(RoofTypeBits));
+            if (version >= WithTextures) building.texelCount = uint8_t(bits.Unsigned(TexelCountBits));
+            building.firstTexel = int(cell_.texels.size());
+            for (int left = building.texelCount; left > 0 && !bits.Fallo(); left--) {
+                const int u = bits.Unsigned(uBits), v = bits.Unsigned(vBits);
+                cell_.texels.push_back({float(u) / float(1 << uBits), float(v) / float(1 << vBits)});
+            }
+            if (building.texelCount && roofValues && bits.Flag())
+                for (int value = 0; value < 2; value++) bits.Unsigned(WordBits);
+            if (version < WithPointHeights || !bits.Flag()) continue;
+            building.firstHeight = int(cell_.heights.size());
+            for (int left = std::max(f.NumPunts, uint16_t{building.texelCount}); left > 0 && !bits.Fallo();
+                 left--)
+                cell_.heights.push_back(uint16_t(bits.Unsigned(WordBits)));
         }
         return !bits.Fallo() && (roofValues || size_t(bits.PosBits() + 7) / 8 == block.size());
+    }
+
+    bool ReadTexture() {
+        const int kind = in_.U8();
+        if (kind != BmpTexture && kind != VbmpTexture) return in_.Ok();
+        const Bytes rest = ByteReader(in_).Bytes(int64_t(in_.Left()));
+        TFicheroZKVdatos file(TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, rest.data(), int(rest.size()));
+        const auto picture = std::make_shared<TDibIG>();
+        const bool withFileHeader = rest.size() > 1 && rest[0] == 'B' && rest[1] == 'M';
+        DString ignored;
+        if (!(kind == BmpTexture ? picture->Read_BMP_FicheroZKV(file, withFileHeader, ignored)
+                                 : picture->Lee_VBMP(file, ignored)))
+            return false;
+        cell_.texture = picture;
+        return in_.Skip(file.PosActual64());
     }
 
     TDibVect& cell_;

@@ -1,5 +1,7 @@
 // A cell as bytes, in the versions from 10 on.
+#include "drawing/bitmaps/TDibIG.h"
 #include "files/codecs/PacketBits.h"
+#include "files/io/TFicheroZKVdatos.h"
 #include "vectormaps/cell/CellFields.h"
 
 namespace {
@@ -129,9 +131,10 @@ private:
         if (packedHeaders && !names.empty()) PutBlock(out, Zip(names));
         Put(out, int32_t{0});  // labels
         const bool buildings = version_ >= CellFormat::WithBuildings && !cell_.buildings.empty();
-        out += char(buildings ? HasBuildings : 0);
+        const bool textured = buildings && cell_.texture;
+        out += char((buildings ? HasBuildings : 0) | (textured ? HasTexture : 0));
         if (buildings) PutBlock(out, Buildings());
-        return out;
+        return textured ? out + Texture() : out;
     }
 
     std::string GuardaDV14() const {
@@ -164,12 +167,14 @@ private:
         if (!names.empty()) head.Unsigned(std::ssize(zippedNames), BlockLengthBits);
         head.Flag(!lanes.empty());
         head.Flag(!cell_.buildings.empty());
-        head.Unsigned(0, 3);  // reserved, texture, roof text
+        head.Flag(false);  // reserved
+        const bool textured = head.Flag(!cell_.buildings.empty() && cell_.texture);
+        head.Flag(false);  // no roof text
         if (!lanes.empty()) head.Unsigned(std::ssize(lanes), BlockLengthBits);
 
         std::string out = points + headers + zippedNames + lanes;
         if (!cell_.buildings.empty()) PutBlock(out, Buildings());
-        return out;
+        return textured ? out + Texture() : out;
     }
 
     // ---- Points
@@ -327,17 +332,56 @@ private:
     }
 
     std::string Buildings() const {
+        const auto log2Of = [](int side) {
+            return std::has_single_bit(unsigned(side)) ? std::bit_width(unsigned(side)) - 1 : 0;
+        };
+        const int uBits = cell_.texture ? log2Of(cell_.texture->Width()) : 0,
+                  vBits = cell_.texture ? log2Of(std::abs(cell_.texture->Height())) : 0;
+        const bool sloping = std::ranges::any_of(cell_.buildings, &CellBuilding::roofType);
+        const int version = !cell_.heights.empty() ? WithPointHeights
+                            : sloping              ? WithRoofType
+                            : cell_.texture        ? WithTextures
+                                                   : WithBase;
         Bits bits;
-        bits.Unsigned(WithBase, BuildingVersionBits);
+        bits.Unsigned(version, BuildingVersionBits);
+        if (version >= WithTextures) {
+            bits.Unsigned(uBits, TexelSizeBits), bits.Unsigned(vBits, TexelSizeBits);
+            bits.Unsigned(std::ssize(cell_.texels), WordBits);
+            bits.Flag(cell_.absoluteHeights);
+        }
+        if (version >= WithRoofType) bits.Flag(true);
+        if (version >= WithPointHeights) bits.Unsigned(std::ssize(cell_.heights), WordBits);
+        const auto texel = [&](float share, int width) {
+            bits.Unsigned(std::clamp(int(share * float(1 << width)), 0, (1 << width) - 1), width);
+        };
         for (const Feature& f : cell_.features) {
             if (!bits.Flag(f.building >= 0)) continue;
             const CellBuilding& building = cell_.buildings[f.building];
             bits.Unsigned(building.top, WordBits);
             bits.Unsigned(building.colour, WordBits);
             if (bits.Flag(building.base)) bits.Unsigned(building.base, WordBits);
-            bits.Flag(false);  // no landmark
+            if (bits.Flag(building.landmark)) bits.Unsigned(building.landmark, WordBits);
+            if (version >= WithRoofType) bits.Unsigned(building.roofType, RoofTypeBits);
+            if (version >= WithTextures) bits.Unsigned(building.texelCount, TexelCountBits);
+            for (int i = 0; i < building.texelCount; i++) {
+                const vector2Df& place = cell_.texels[building.firstTexel + i];
+                texel(place.x, uBits), texel(place.y, vBits);
+            }
+            if (version < WithPointHeights || !bits.Flag(building.firstHeight >= 0)) continue;
+            for (int i = 0; i < std::max(f.NumPunts, uint16_t{building.texelCount}); i++)
+                bits.Unsigned(cell_.heights[building.firstHeight + i], WordBits);
         }
+        if (bits.overflow) throw std::runtime_error("TDibVect Head overflow ");
         return bits.Take();
+    }
+
+    std::string Texture() const {
+        TFicheroZKVdatos file(TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario);
+        int size = 0;
+        const bool written = cell_.texture->Save_BMP_FicheroZKV(file, true);
+        const TBuferFitx bytes = file.Cierra_Retornando_Ptr(size);
+        if (!written || !bytes) throw std::runtime_error("Error creating the texture");
+        return char(BmpTexture) + std::string(reinterpret_cast<const char*>(bytes.get()), size);
     }
 
     const TDibVect& cell_;

@@ -2,6 +2,8 @@
 
 #include <numbers>
 
+#include "drawing/bitmaps/TDibIG.h"
+
 namespace {
 
 vector2D NearestOnSegment(const vector2D& p, const vector2D& a, const vector2D& b) {
@@ -118,7 +120,9 @@ int TDibVect::Busca_Elemento_Capa(int layerId) const {
 
 size_t TDibVect::Memory_Used() const {
     return sizeof *this + std::span(points).size_bytes() + std::span(features).size_bytes() + names.size() +
-           std::span(laneWords).size_bytes() + std::span(buildings).size_bytes();
+           std::span(laneWords).size_bytes() + std::span(buildings).size_bytes() +
+           std::span(texels).size_bytes() + std::span(heights).size_bytes() +
+           (texture ? size_t(texture->BitsSize()) : 0);
 }
 
 // ---- Searches

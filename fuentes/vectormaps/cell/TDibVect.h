@@ -1,12 +1,16 @@
 #pragma once
 #include <functional>
+#include <memory>
 #include <span>
 #include <string>
 #include <vector>
 
 #include "base/DString.h"
 #include "files/io/ByteReader.h"
+#include "geo/math/Vector2D.h"
 #include "geo/plane/TRectIGd.h"
+
+class TDibIG;
 
 // One cell of a fast vector map: the features inside a small rectangle, on a grid of 12 bits.
 //
@@ -65,8 +69,14 @@ struct TPolilineaFast {
 };
 
 struct CellBuilding {
+    enum RoofType : uint8_t { FlatRoof = 0, SlopingRoof = 1 };  // sloping: from its first two corners of four
+
     uint16_t top = 0, base = 0;  // centimetres
     uint16_t colour = 0;         // 5-6-5
+    uint16_t landmark = 0;       // not 0: the feature is named after the file of a 3D object
+    uint8_t roofType = FlatRoof;
+    uint8_t texelCount = 0;                // one for each corner, or none
+    int firstTexel = 0, firstHeight = -1;  // in the cell's lists; -1: all corners are at the top
 };
 
 struct NearestFeature {
@@ -128,7 +138,10 @@ public:
     std::string names;  // each ended by two zeros
     std::vector<uint16_t> laneWords;
     std::vector<CellBuilding> buildings;
-    bool absoluteHeights = false;  // of buildings: above the sea, not the ground
+    std::vector<vector2Df> texels;    // places in the texture, as fractions of it from its top left
+    std::vector<uint16_t> heights;    // of single corners of buildings, centimetres
+    std::shared_ptr<TDibIG> texture;  // null: none
+    bool absoluteHeights = false;     // of buildings: above the sea, not the ground
 
 private:
     int lastName_ = -1;

@@ -150,7 +150,7 @@ int TMapaVectorialFast::LevelForScale(double metresPerPixel) const {
     const int last = GetNumLevels() - 1;
     if (forcedLevel_ > 0) return std::min(forcedLevel_, last);
     for (int i = 0; i < last; i++)
-        if (levels_[i]->scale < LeastThreshold || levels_[i]->scale > metresPerPixel) return i;
+        if (levels_[i]->scale < LeastThreshold || levels_[i]->scale >= float(metresPerPixel)) return i;
     return last;
 }
 
@@ -166,7 +166,7 @@ void TMapaVectorialFast::Pinta(IDCcoord& idc, int what, int& level) {
 // False: too many of its cells are in sight. The last level then shows those that are nearest.
 bool TMapaVectorialFast::PaintLevel(IDCcoord& idc, int index, bool lastResort) {
     TLevelVectorialFast& level = *levels_[index];
-    CellPainter painter(idc, Plane(), *layers_, codepage_);
+    CellPainter painter(idc, Plane(), *layers_, codepage_, nombre.npath());
     const TRectIGd seen = painter.MapInSight(projectedRect_);
     const TRectIG screen = idc.GetClientRectV();
     const size_t most =
@@ -194,7 +194,7 @@ void TMapaVectorialFast::Pinta_Elemento(IDCcoord& idc, TParamsSubTDib*, TTElemen
         return;
     const FoundFeature found = FeatureOf(selection->indice_sub);
     if (!found.cell) return;
-    CellPainter(idc, Plane(), *layers_, codepage_).PintaSelect(*found.cell, found.feature);
+    CellPainter(idc, Plane(), *layers_, codepage_, nombre.npath()).PintaSelect(*found.cell, found.feature);
     PaintHouseNumbers(idc, found);
     PaintForbiddenTurns(idc, found);
 }

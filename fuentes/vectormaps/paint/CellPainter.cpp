@@ -14,20 +14,27 @@
 namespace {
 
 constexpr int HollowBrush = 1, LastDashStyle = 5, TunnelStyle = 8;
-constexpr int WidestPen = 1000, NarrowestCasedRoad = 3, NarrowestNamedLine = 7;
+constexpr int WidestPen = 1000, NarrowestCasedRoad = 3, NarrowestNamedLine = 4, NarrowestWithArrows = 7;
 constexpr int HalfOpaque = 128, Opaque = 255;
 constexpr int TransparentText = 4, PlainAmpersand = 0x800;
+
+bool IsNearby(const LayerStyle& style) {
+    constexpr float finestOfPlaces = 25;  // metres per pixel
+    return style.icon && style.layer && style.layer->hay_dist && style.layer->zoom_dist < finestOfPlaces;
+}
 
 TColorIG Ink(bool night) { return night ? TColorIG(230, 230, 230) : TColorIG(34, 34, 34); }
 TColorIG Halo(bool night) { return night ? TColorIG(24, 26, 30) : TColoresIG::White; }
 
 }  // namespace
 
-CellPainter::CellPainter(IDCcoord& dc, const MapPlane& plane, const TCapasPolilineas& layers, int codepage)
+CellPainter::CellPainter(IDCcoord& dc, const MapPlane& plane, const TCapasPolilineas& layers, int codepage,
+                         const TStringNomFitx& mapFolder)
     : dc_(dc),
       plane_(plane),
       styles_(layers, float(dc.EscalaMpix())),
       codepage_(codepage),
+      mapFolder_(mapFolder),
       smooth_(Config->Mapa.AntiAliasing),
       night_(Config->Windows.Vision_Nocturna != 0),
       path_(dc) {}
@@ -101,7 +108,11 @@ void CellPainter::Paint(std::span<const HeldCell> cells) {
     if (!stale.empty()) ParallelFor(stale.size(), [&](size_t i) { InView(*stale[i]); });
 
     if (InScene()) {
-        for (const HeldCell& cell : cells) PaintCellInScene(dc_, cell->content, *cell->inView, styles_);
+        // A little nearer than the terrain, whose bumps between two points would hide the roads.
+        dc_.Set_Z_Level_OpenGL(1, 1);
+        for (const HeldCell& cell : cells)
+            PaintCellInScene(dc_, cell->content, *cell->inView, styles_, mapFolder_);
+        dc_.Set_Z_Level_OpenGL(0, 1);
         return;
     }
     for (const HeldCell& cell : cells) Gather(*cell);
@@ -111,12 +122,12 @@ void CellPainter::Paint(std::span<const HeldCell> cells) {
     PaintLines();
     for (const Item& item : points_) PaintSymbol(item);
 
-    // Towns are named before streets, and streets before what has a symbol.
-    const auto nameAll = [&](bool withSymbol) {
+    // Towns and summits are named before streets, and streets before what only shows nearby.
+    const auto nameAll = [&](bool nearby) {
         dc_.SetFont(Config->Balizas.Fuente.f());
         dc_.SetBkMode(TransparentText);
         for (const Item& item : points_ | std::views::reverse)
-            if ((item.style->icon != nullptr) == withSymbol) PaintName(item);
+            if (IsNearby(*item.style) == nearby) PaintName(item);
     };
     nameAll(false);
     streets_.Pinta_StreetName(dc_, Ink(night_), Halo(night_), codepage_);
@@ -160,7 +171,13 @@ void CellPainter::Pinta_Poligono(const Item& item) {
             style.brushStyle);
         Fill(item, overTerrain && style.opacity == Opaque ? HalfOpaque : style.opacity);
     }
-    if (style.pixels <= 0 || (filled && !style.brushStyle && style.line == style.fill)) return;
+    if (style.pixels <= 0 || (filled && !style.brushStyle && style.line == style.fill)) {
+        // Only lines have soft edges.
+        if (!filled || style.brushStyle || !smooth_ || style.opacity != Opaque || dc_.modo != VIEW_Flat)
+            return;
+        dc_.SetPen(dc_.brush_color);
+        return item.shown->shapes[item.index].hasCuts ? Outline(item, 1) : StrokePath(1);
+    }
     dc_.SetPen(style.line, style.pixels, style.penStyle > LastDashStyle ? 0 : style.penStyle);
     filled && !item.shown->shapes[item.index].hasCuts ? StrokePath(style.pixels)
                                                       : Outline(item, style.pixels);
@@ -249,7 +266,11 @@ void CellPainter::PaintLine(const Item& item, Stroke stroke) {
         if (stroke == Stroke::Inside && (wide || style.fill != TColoresIG::White)) colour = style.fill;
     }
     if (penStyle > LastDashStyle) dc_.SetBrush(style.fill);
+    // Within its outline a white road may be as white as the paper.
+    const TColorIG avoided = dc_.avoid_color;
+    if (style.IsCased() && wide && stroke == Stroke::Inside) dc_.avoid_color = SinColor;
     dc_.SetPen(colour, width, penStyle);
+    dc_.avoid_color = avoided;
     path_.TraceLine(item.Points());
     tapered && !penStyle
         ? StrokePath(std::max(style.pixels - (full - width), 1), style.metres * float(width) / float(full))
@@ -258,16 +279,16 @@ void CellPainter::PaintLine(const Item& item, Stroke stroke) {
     if (stroke == Stroke::Casing || full < NarrowestNamedLine) return;
     const TPointIG* piece = path_.points.data();
     for (const int count : path_.counts) {
-        streets_.Push_Pants_StreetName({piece, size_t(count)},
-                                       Config->Mapa.DrawStreetNames ? item.cell->NombrePolilinea(f) : "",
-                                       full, Config->Mapa.DrawStreetArrows ? f.OneWay() : 0);
+        streets_.Push_Pants_StreetName(
+            {piece, size_t(count)}, Config->Mapa.DrawStreetNames ? item.cell->NombrePolilinea(f) : "", full,
+            Config->Mapa.DrawStreetArrows && full >= NarrowestWithArrows ? f.OneWay() : 0);
         piece += count;
     }
 }
 
 void CellPainter::PaintTunnelMouths(const Item& item) {
     const TDibIGyMask* mouth =
-        item.style->metres * dc_.Escala() >= NarrowestNamedLine ? CacheBMP->Carga_DIB_Tunnel() : nullptr;
+        item.style->metres * dc_.Escala() >= NarrowestWithArrows ? CacheBMP->Carga_DIB_Tunnel() : nullptr;
     if (!mouth) return;
     const std::span<const vector2D> line = item.Points();
     const TRectIG source(0, 0, mouth->Width(), std::abs(mouth->Height()));
@@ -303,7 +324,9 @@ void CellPainter::PaintSymbol(const Item& item) {
     TPointIG centre;
     if (!dc_.cvar_matrix(item.Points()[0], centre)) return;
     if (style.icon) {
-        if (labelled || Config->Mapa.ShowPOIs_on_Map) dc_.Pinta_Icono_2D(centre, *style.icon, false);
+        if (!labelled && !Config->Mapa.ShowPOIs_on_Map) return;
+        const int reach = dc_.Pinta_Icono_2D(centre, *style.icon, false) / 2;
+        streets_.KeepFree({centre.x - reach, centre.y - reach, centre.x + reach, centre.y + reach});
     } else if (!labelled || item.Feature().nameOffset < 0) {
         dc_.SetBrush(style.line);
         dc_.CircleSolid(centre, dotRadius, smooth_);

@@ -12,7 +12,9 @@
 // polygons, then the lines, with the outlines of all roads below their insides, then symbols and names.
 class CellPainter {
 public:
-    CellPainter(IDCcoord& dc, const MapPlane& plane, const TCapasPolilineas& layers, int codepage);
+    // `mapFolder`: where the files of landmarks are.
+    CellPainter(IDCcoord& dc, const MapPlane& plane, const TCapasPolilineas& layers, int codepage,
+                const TStringNomFitx& mapFolder);
 
     // In the map's plane.
     TRectIGd MapInSight(const TRectIGd& wholeMap) const;
@@ -52,6 +54,7 @@ private:
     const MapPlane plane_;
     const LayerStyles styles_;
     const int codepage_;
+    const TStringNomFitx mapFolder_;
     const bool smooth_, night_;
     ScreenPath path_;
     std::vector<Item> polygons_, lines_, points_;

@@ -4,8 +4,13 @@
 
 #include "canvas/IDCcoord.h"
 #include "canvas/TAltServer.h"
+#include "dem3d/objects/TCache3DI.h"
+#include "dem3d/objects/TObjeto3D.h"
+#include "drawing/bitmaps/TDibIG.h"
 #include "drawing/opengl/IDCOpenGL.h"
+#include "files/folders/SafePaths.h"
 #include "geo/clipping/PolygonClip.h"
+#include "settings/TConfig.h"
 
 namespace {
 
@@ -33,7 +38,7 @@ bool CalculaAlts(IDCcoord& dc, TPantCoordsFast& shown) {
 }
 
 size_t KeyOfStyles(const TDibVect& cell, const LayerStyles& styles) {
-    size_t key = 1;
+    size_t key = 1 + Config->_3D.DrawBuildingTexture;
     int previous = -1;
     for (const TPolilineaFast& f : cell.features) {
         if (std::exchange(previous, f.TipoCapa) == f.TipoCapa) continue;
@@ -49,25 +54,23 @@ size_t KeyOfStyles(const TDibVect& cell, const LayerStyles& styles) {
 
 class SceneBuilder {
 public:
-    SceneBuilder(const IDCOpenGL& gl, const TDibVect& cell, TPantCoordsFast& shown)
-        : gl_(gl), cell_(cell), shown_(shown) {}
+    SceneBuilder(const IDCOpenGL& gl, const TDibVect& cell, TPantCoordsFast& shown,
+                 const TStringNomFitx& mapFolder)
+        : gl_(gl), cell_(cell), shown_(shown), mapFolder_(mapFolder) {}
 
     void Add(int index, const LayerStyle& style) {
         const TPolilineaFast& f = cell_.features[index];
         points_ = shown_.Points(index);
         first_ = shown_.shapes[index].first;
-        if (!style.shows || points_.size() < 2) return;
-        if (f.IsLine()) return AddLine(f, style);
-
+        if (!style.shows || points_.empty()) return;
         const std::span<const float> below = std::span(shown_.ground).subspan(first_, points_.size());
         const float ground = std::accumulate(below.begin(), below.end(), 0.f) / float(below.size());
-        if (f.building >= 0) {
-            const CellBuilding& building = cell_.buildings[f.building];
-            const float zero = cell_.absoluteHeights ? 0 : ground;
-            const TColorIG colour = BuildingColour(building);
-            AddBuilding(building.base ? zero + building.base / CentimetresPerMetre : std::ranges::min(below),
-                        zero + building.top / CentimetresPerMetre, colour, colour);
-        } else if (style.layer && style.layer->altura > 0) {
+        if (f.building >= 0 && AddStored(f, cell_.buildings[f.building], ground, std::ranges::min(below)))
+            return;
+        if (points_.size() < 2) return;
+        if (f.IsLine()) return AddLine(f, style);
+
+        if (style.layer && style.layer->altura > 0) {
             AddBuilding(std::ranges::min(below), ground + style.layer->altura, style.line, style.fill);
         } else if (style.fillOptions & LayerStyle::In3D) {
             AddRoof(ground, style.fill);
@@ -107,18 +110,84 @@ private:
         }
     }
 
+    // A building with a record of its own. False: it is a line without a wall.
+    bool AddStored(const TPolilineaFast& f, const CellBuilding& building, float ground, float lowest) {
+        if (building.landmark && AddLandmark(f, ground)) return true;
+        const float zero = cell_.absoluteHeights ? 0 : ground,
+                    top = zero + building.top / CentimetresPerMetre,
+                    base = building.base ? zero + building.base / CentimetresPerMetre : lowest;
+        // Along long edges the view adds points that the record doesn't know.
+        const size_t count = points_.size();
+        const bool known = count == f.NumPunts,
+                   textured = known && building.texelCount >= count && CanShowTextures();
+        std::vector<float> tops(count, top);
+        for (size_t i = 0; known && building.firstHeight >= 0 && i < count; i++)
+            tops[i] = zero + cell_.heights[building.firstHeight + i] / CentimetresPerMetre;
+        const TColorIG colour = BuildingColour(building);
+        if (f.IsLine()) {
+            if (count != 2) return false;
+            AddWall(building, base, tops, colour, textured && building.texelCount == 4);
+            return true;
+        }
+        if (count < 3) return false;
+        const bool sloping = building.roofType == CellBuilding::SlopingRoof && known && count == 4;
+        if (sloping) tops[2] = tops[3] = base;
+        AddWalls(base, tops, colour);
+        if (!textured && std::ranges::count(tops, tops[0]) == std::ssize(tops))
+            return AddRoof(tops[0], colour), true;
+        for (size_t i = 2; i < count; i++)
+            for (const size_t corner : {size_t{0}, i - 1, i})
+                textured
+                    ? PutTextured(points_[corner], tops[corner], cell_.texels[building.firstTexel + corner])
+                    : Put(shown_.faces, points_[corner], tops[corner], colour);
+        return true;
+    }
+
+    bool CanShowTextures() const { return cell_.texture && Config->_3D.DrawBuildingTexture; }
+
+    void PutTextured(const vector2D& p, float height, const vector2Df& texel) {
+        shown_.textured.vertices.push_back(
+            {float(p.x - shown_.origin.x), float(p.y - shown_.origin.y), height});
+        shown_.textured.texels.push_back(texel);
+    }
+
+    // Its picture runs along the top, and back along the base.
+    void AddWall(const CellBuilding& building, float base, const std::vector<float>& tops, TColorIG colour,
+                 bool textured) {
+        const std::pair<vector2D, float> corners[] = {
+            {points_[0], tops[0]}, {points_[1], tops[1]}, {points_[1], base}, {points_[0], base}};
+        for (const int i : {0, 1, 2, 0, 2, 3})
+            textured ? PutTextured(corners[i].first, corners[i].second, cell_.texels[building.firstTexel + i])
+                     : Put(shown_.faces, corners[i].first, corners[i].second, colour);
+    }
+
+    bool AddLandmark(const TPolilineaFast& f, float ground) {
+        TStringNomFitx file;
+        TObjeto3D* object =
+            JoinInside(mapFolder_, cell_.NombrePolilinea(f), file) ? Cache3DI.Carga_DIB(file) : nullptr;
+        if (object) shown_.landmarks.push_back({object, vector3D(points_[0], ground)});
+        return object;
+    }
+
     void AddBuilding(float base, float top, TColorIG walls, TColorIG roof) {
-        for (size_t i = 0; i < points_.size() && top > base; i++) {
-            const vector2D a = points_[i], b = points_[(i + 1) % points_.size()];
+        AddWalls(base, std::vector(points_.size(), top), walls);
+        AddRoof(top, roof);
+    }
+
+    void AddWalls(float base, const std::vector<float>& tops, TColorIG walls) {
+        for (size_t i = 0; i < points_.size(); i++) {
+            const size_t next = (i + 1) % points_.size();
+            const vector2D a = points_[i], b = points_[next];
             vector2D outwards = (b - a).perpendicular();
-            if (shown_.cutFollows[first_ + i] || !outwards.Normalizate()) continue;
+            if (shown_.cutFollows[first_ + i] || std::max(tops[i], tops[next]) <= base ||
+                !outwards.Normalizate())
+                continue;
             TColorIG lit = walls;
             gl_.Modifica_Color_Luz(lit, {outwards.x, outwards.y, 0}, false);
             for (const auto& [corner, height] :
-                 {std::pair(a, base), {b, base}, {b, top}, {a, base}, {b, top}, {a, top}})
+                 {std::pair(a, base), {b, base}, {b, tops[next]}, {a, base}, {b, tops[next]}, {a, tops[i]}})
                 Put(shown_.faces, corner, height, lit);
         }
-        AddRoof(top, roof);
     }
 
     void AddRoof(float height, TColorIG colour) {
@@ -133,6 +202,7 @@ private:
     const IDCOpenGL& gl_;
     const TDibVect& cell_;
     TPantCoordsFast& shown_;
+    const TStringNomFitx& mapFolder_;
     std::span<const vector2D> points_;  // of the feature at hand
     int first_ = 0;
 };
@@ -149,7 +219,8 @@ TColorIG BuildingColour(const CellBuilding& building) {
     return {building.colour >> 8 & 0xF8, building.colour >> 3 & 0xFC, (building.colour & 0x1F) << 3};
 }
 
-void PaintCellInScene(IDCcoord& dc, const TDibVect& cell, TPantCoordsFast& shown, const LayerStyles& styles) {
+void PaintCellInScene(IDCcoord& dc, const TDibVect& cell, TPantCoordsFast& shown, const LayerStyles& styles,
+                      const TStringNomFitx& mapFolder) {
     if (shown.points.empty()) return;
     IDCOpenGL& gl = *dc.EnOpenGL();
     const size_t key = KeyOfStyles(cell, styles);
@@ -157,7 +228,9 @@ void PaintCellInScene(IDCcoord& dc, const TDibVect& cell, TPantCoordsFast& shown
         shown.sceneKey = key;
         shown.origin = shown.points[0];
         shown.faces = shown.lines = {};
-        SceneBuilder builder(gl, cell, shown);
+        shown.textured = {};
+        shown.landmarks.clear();
+        SceneBuilder builder(gl, cell, shown, mapFolder);
         for (int i = 0; i < int(cell.features.size()); i++) builder.Add(i, styles[cell.features[i].TipoCapa]);
     }
     dc.SetPen(TColoresIG::Black);
@@ -167,5 +240,13 @@ void PaintCellInScene(IDCcoord& dc, const TDibVect& cell, TPantCoordsFast& shown
     gl.Push2MatrixMult(TMatriz4Desp({shown.origin.x, shown.origin.y, 0}));
     Draw(gl, shown.faces, GlTriangles);
     Draw(gl, shown.lines, GlLines);
+    if (!shown.textured.vertices.empty() && gl.BindTexture(*cell.texture, false, false)) {
+        gl.SetMatrixTextureInts(1, 1);
+        gl.DrawElementsV_t(shown.textured.vertices.data(), GlFloat, shown.textured.texels.data(), GlFloat,
+                           int(shown.textured.vertices.size()), GlTriangles, 0);
+        gl.UnBindTexture();
+    }
     gl.Pop2Matrix();
+    for (const TPantCoordsFast::Landmark& landmark : shown.landmarks)
+        landmark.object->Pinta(landmark.place, gl, 0, 1, 0, 1, 0);
 }

@@ -3,11 +3,14 @@
 #include "vectormaps/paint/TPantCoordsFast.h"
 
 class IDCcoord;
+class TStringNomFitx;
 
-// A cell in the 3D view: lines on the terrain, and buildings that stand on it, in two calls of OpenGL.
+// A cell in the 3D view: lines on the terrain, and buildings that stand on it, in three calls of OpenGL, and
+// its landmarks, whose files lie below the map's folder.
 //
 // The meshes are made again only when a style changes or more of the terrain is known. Buildings are the
 // polygons with a record of their own, and those of layers that have a height. All heights are metres.
-void PaintCellInScene(IDCcoord& dc, const TDibVect& cell, TPantCoordsFast& shown, const LayerStyles& styles);
+void PaintCellInScene(IDCcoord& dc, const TDibVect& cell, TPantCoordsFast& shown, const LayerStyles& styles,
+                      const TStringNomFitx& mapFolder);
 
 TColorIG BuildingColour(const CellBuilding& building);

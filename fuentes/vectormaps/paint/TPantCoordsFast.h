@@ -3,6 +3,8 @@
 #include "vectormaps/cell/MapPlane.h"
 #include "vectormaps/cell/TDibVect.h"
 
+class TObjeto3D;
+
 // The features of a cell in the plane of a view. It is kept with the cell until the view's projection
 // changes.
 //
@@ -19,6 +21,14 @@ struct TPantCoordsFast {
     struct Mesh {
         std::vector<vector3Df> vertices;
         std::vector<uint32_t> colours;
+    };
+    struct TexturedMesh {
+        std::vector<vector3Df> vertices;
+        std::vector<vector2Df> texels;
+    };
+    struct Landmark {
+        TObjeto3D* object;
+        vector3D place;
     };
 
     TPantCoordsFast(const TDibVect& cell, const MapPlane& plane, const TProyeccion& view);
@@ -37,4 +47,6 @@ struct TPantCoordsFast {
     size_t sceneKey = 0;  // of the styles that the meshes were made with; 0: none yet
     vector2D origin;
     Mesh faces, lines;
+    TexturedMesh textured;
+    std::vector<Landmark> landmarks;
 };

@@ -39,6 +39,44 @@ private:
     std::vector<double> reached_;
 };
 
+// Where texts stand. A street's name takes a row of small squares instead of the box around it, in which
+// others would have room.
+class TakenPlaces {
+public:
+    TakenPlaces(IDC& dc, const std::vector<TRectIG>& symbols) : dc_(dc) {
+        for (const TRectIG& symbol : symbols) Note(symbol);
+        for (int i = 0; i < dc.labels.Numero(); i++) Note(dc.labels[i]);
+    }
+    bool Take(const std::vector<TRectIG>& squares) {
+        const auto taken = [&](const TRectIG& square) {
+            bool touched = false;
+            EachTile(square, [&](std::vector<TRectIG>& rects) {
+                touched |=
+                    std::ranges::any_of(rects, [&](const TRectIG& rect) { return rect.Touches(square); });
+            });
+            return touched;
+        };
+        if (std::ranges::any_of(squares, taken)) return false;
+        for (const TRectIG& square : squares) dc_.InsertLabel(square), Note(square);
+        return true;
+    }
+
+private:
+    static constexpr int TileBits = 6;
+
+    template <class Visit>
+    void EachTile(const TRectIG& rect, Visit visit) {
+        for (int y = rect.top >> TileBits; y <= rect.bottom >> TileBits; y++)
+            for (int x = rect.left >> TileBits; x <= rect.right >> TileBits; x++) visit(tiles_[{x, y}]);
+    }
+    void Note(const TRectIG& rect) {
+        EachTile(rect, [&](std::vector<TRectIG>& rects) { rects.push_back(rect); });
+    }
+
+    IDC& dc_;
+    std::map<std::pair<int, int>, std::vector<TRectIG>> tiles_;
+};
+
 // A name in the context's font, and perhaps an arrow behind it.
 class StreetLabel {
 public:
@@ -61,10 +99,11 @@ public:
     int Width() const { return width_; }
 
     // Around that place of the path, so that it reads from left to right. False: there is no room.
-    bool Place(const MeasuredPath& path, double middle) {
+    bool Place(const MeasuredPath& path, double middle, TakenPlaces& places) {
         const int sense = path.At(middle + width_ / 2.0).x >= path.At(middle - width_ / 2.0).x ? 1 : -1;
         double pen = middle - sense * width_ / 2.0;
         TRectIG box{TPointIG(path.At(pen)), TPointIG(path.At(pen + sense * width_))};
+        const double start = std::min(pen, pen + sense * width_);
         const Letter* previous = nullptr;
         for (Letter& letter : letters_) {
             const double at = pen + sense * letter.advance / 2.0;
@@ -78,7 +117,14 @@ public:
         arrowCentre_ = path.At(pen + sense * ArrowRoom / 2.0);
         arrowAlong_ = path.Direction(pen + sense * ArrowRoom / 2.0, ArrowRoom / 2.0) * oneWay_;
         box.Inflate(height_ / 2, height_ / 2);
-        return dc_.GetClientRectV().Contains(box) && dc_.InsertLabel(box);
+        if (!dc_.GetClientRectV().Contains(box)) return false;
+        std::vector<TRectIG> squares;
+        const int reach = height_ / 3;  // so that neighbours don't touch, whatever the direction
+        for (double at = start + height_ / 2.0; at < start + width_; at += height_) {
+            const TPointIG centre(path.At(at));
+            squares.emplace_back(centre.x - reach, centre.y - reach, centre.x + reach, centre.y + reach);
+        }
+        return places.Take(squares);
     }
 
     void Paint(TColorIG ink, TColorIG halo) const {
@@ -129,7 +175,7 @@ private:
 
 // From the middle outwards, until it fits. `taken`: where that name stands already.
 void WriteAlong(const MeasuredPath& path, StreetLabel& label, TColorIG ink, TColorIG halo,
-                std::vector<vector2D>& taken) {
+                std::vector<vector2D>& taken, TakenPlaces& places) {
     const double play = (path.Length() - label.Width()) / 2;
     for (double shift = 0; shift < play; shift += SlidingStep)
         for (const double middle : {path.Length() / 2 + shift, path.Length() / 2 - shift}) {
@@ -137,7 +183,7 @@ void WriteAlong(const MeasuredPath& path, StreetLabel& label, TColorIG ink, TCol
             const auto near = [&](const vector2D& other) {
                 return distancia(other, centre) < SameNameSpacing + label.Width();
             };
-            if (std::ranges::any_of(taken, near) || !label.Place(path, middle)) continue;
+            if (std::ranges::any_of(taken, near) || !label.Place(path, middle, places)) continue;
             label.Paint(ink, halo);
             taken.push_back(centre);
         }
@@ -176,6 +222,7 @@ void TStackLabelStreets::Pinta_StreetName(IDC& dc, TColorIG ink, TColorIG halo, 
     });
 
     std::map<std::string_view, std::vector<vector2D>> taken;
+    TakenPlaces places(dc, symbols_);
     for (const auto& [name, street] : order) {
         const MeasuredPath path(street->points);
         if (path.Length() < ArrowRoom + street->penWidth) continue;
@@ -183,7 +230,8 @@ void TStackLabelStreets::Pinta_StreetName(IDC& dc, TColorIG ink, TColorIG halo, 
                                 dc.GetFontScreenScale()));
         StreetLabel label(dc, name, codepage, street->oneWay);
         std::vector<vector2D> arrows;
-        WriteAlong(path, label, ink, halo, name.empty() ? arrows : taken[name]);
+        WriteAlong(path, label, ink, halo, name.empty() ? arrows : taken[name], places);
     }
     byName_.clear();
+    symbols_.clear();
 }

@@ -19,6 +19,7 @@ public:
     // `oneWay`: 1 along the points, -1 against them.
     void Push_Pants_StreetName(std::span<const TPointIG> points, std::string_view name, int penWidth,
                                int oneWay);
+    void KeepFree(const TRectIG& symbol) { symbols_.push_back(symbol); }        // no name runs over it
     void Pinta_StreetName(IDC& dc, TColorIG ink, TColorIG halo, int codepage);  // the widest streets first
 
 private:
@@ -27,4 +28,5 @@ private:
         int penWidth, oneWay;
     };
     std::map<std::string_view, std::vector<Street>> byName_;
+    std::vector<TRectIG> symbols_;
 };

@@ -1,7 +1,11 @@
 #include "vectormaps/writer/Conversion.h"
 
+#include <filesystem>
+
 #include "base/TMonitorProc.h"
+#include "base/TRegistroUsuario.h"
 #include "files/translations/TIdiomaDef.h"
+#include "mapimport/TMapStats.h"
 #include "vectormaps/writer/TMapaVectorialFastCreator.h"
 #include "vectormaps/zones/TZonaMapa.h"
 
@@ -28,6 +32,16 @@ bool AddFeatures(TMapaVectorialFastCreator& creator, const TCjtoPolilineasCoords
             return false;
     if (monitor) monitor->Proceso = "Closing...";
     return true;
+}
+
+// For the map's makers: what takes how much room, in "Quality" beside the map. A map without it is complete.
+void SaveStatistics(const TMapStats& stats, const TStringNomFitx& target) {
+    TStringNomFitx report = target.npath();
+    report << "/Quality";
+    std::error_code failure;
+    std::filesystem::create_directories(report.c_str(), failure);
+    report << '/' << target.nom_fitx_sinext() << ".xml";
+    if (TFicheroZKV file; file.Abre(report, file.MF_Escribe | file.MF_Texto)) stats.ToXML(file, false);
 }
 
 }  // namespace
@@ -57,6 +71,8 @@ bool Crea_Vectorial_Fast(TZonaMapa& source, const TStringNomFitx& target, const 
 
     for (int refinements = 0;; refinements++) {
         TMapaVectorialFastCreator creator;
+        TMapStats stats("Map", true);
+        if (EsModoProto()) creator.stats = &stats;
         creator.layers = features.capas;
         creator.layers.Reset_num_entidades();
         creator.addressIndex = whole ? source.addressIndex.get() : nullptr;
@@ -65,7 +81,11 @@ bool Crea_Vectorial_Fast(TZonaMapa& source, const TStringNomFitx& target, const 
         if (!creator.Crea(target, part, projection, error, params) ||
             !AddFeatures(creator, features, error, monitor))
             return false;
-        if (creator.Cierra(monitor, error)) return true;
+        if (creator.Cierra(monitor, error)) {
+            stats.Stop();
+            if (EsModoProto()) SaveStatistics(stats, target);
+            return true;
+        }
         if (creator.overflowedLevel < 0 || !params.computed || refinements == MostRefinements) return false;
         TParamsCreateVectLevel& level = params.levels[creator.overflowedLevel];
         level.across *= 2, level.down *= 2;

@@ -152,6 +152,7 @@ void TLevelVectorialFastCreator::CutPolygon(const gpc_polygon& rings, CellRange 
 
 void TLevelVectorialFastCreator::Store(const CellRange& cell, std::vector<GridPoint> shape) {
     lastFeatureUsed_ = true;
+    features_.back().pieces++;
     cells_[cell.firstRow * grid.across + cell.firstColumn].push_back(
         {int(features_.size()) - 1, std::move(shape)});
 }
@@ -179,7 +180,8 @@ void TLevelVectorialFastCreator::Reordena_Por_Proximidad(std::span<const Piece*>
     std::ranges::copy(chained, street.begin());
 }
 
-TDibVect TLevelVectorialFastCreator::BuildCell(int index, std::span<const int> rankOfLayer) const {
+TDibVect TLevelVectorialFastCreator::BuildCell(int index, std::span<const int> rankOfLayer,
+                                               const TStringNomFitx& textures) const {
     TDibVect cell = EmptyCell(index % grid.across, index / grid.across);
     const auto found = cells_.find(index);
     if (found == cells_.end()) return cell;
@@ -201,14 +203,25 @@ TDibVect TLevelVectorialFastCreator::BuildCell(int index, std::span<const int> r
         first = end;
     }
 
+    std::vector<const TInfoAltsBuildingsCreator*> textured;  // by the cell's buildings
     for (const Piece* piece : order) {
         const TDatosF2& feature = features_[piece->feature];
         TPolilineaFast header = feature.header;
         if (!feature.laneWords.empty()) header.firstLane = int(cell.laneWords.size());
         cell.laneWords.insert(cell.laneWords.end(), feature.laneWords.begin(), feature.laneWords.end());
-        if (feature.building)
-            header.building = int(cell.buildings.size()), cell.buildings.push_back(*feature.building);
+        if (const auto& building = feature.building) {
+            header.building = int(cell.buildings.size());
+            CellBuilding& record = cell.buildings.emplace_back(building->record);
+            // A piece of it has other corners.
+            const bool whole = feature.pieces == 1 && piece->shape.size() == feature.vertexCount;
+            textured.push_back(whole && !building->picture.empty() ? &*building : nullptr);
+            if (whole && !building->heights.empty()) {
+                record.firstHeight = int(cell.heights.size());
+                cell.heights.insert(cell.heights.end(), building->heights.begin(), building->heights.end());
+            }
+        }
         cell.Add(header, piece->shape, feature.name);
     }
+    if (textures.strlen()) Comprime_Texturas(cell, textured, textures);
     return cell;
 }

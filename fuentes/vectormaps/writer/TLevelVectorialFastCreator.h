@@ -1,10 +1,10 @@
 #pragma once
 #include <deque>
-#include <optional>
 #include <unordered_map>
 
 #include "geo/clipping/PolygonClip.h"
 #include "vectormaps/cell/TDibVect.h"
+#include "vectormaps/writer/TInfoAltsBuildingsCreator.h"
 #include "vectormaps/writer/TParamsCreateVect.h"
 
 // One level of a fast map that is being written: cuts features along the borders of its cells, and keeps the
@@ -17,8 +17,10 @@
 struct TDatosF2 {
     TPolilineaFast header;  // its kind, layer and what it says of a road
     std::string name;
+    size_t vertexCount = 0;
+    int pieces = 0;                   // that it was cut into so far
     std::vector<uint16_t> laneWords;  // one for each lane, or none
-    std::optional<CellBuilding> building;
+    std::optional<TInfoAltsBuildingsCreator> building;
 };
 
 class TLevelVectorialFastCreator {
@@ -40,8 +42,8 @@ public:
     void Release(const CellRange& rows);  // they have been written
 
     // Its features by the ranks of their layers, then by name, with the pieces of a street one behind the
-    // other. Several threads may ask at once.
-    TDibVect BuildCell(int index, std::span<const int> rankOfLayer) const;
+    // other. `textures`: the folder of the buildings' pictures. Several threads may ask at once.
+    TDibVect BuildCell(int index, std::span<const int> rankOfLayer, const TStringNomFitx& textures) const;
 
     const TParamsCreateVectLevel grid;
 

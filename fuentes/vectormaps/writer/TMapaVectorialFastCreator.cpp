@@ -22,7 +22,6 @@ using Feature = TPolilineaFast;
 
 constexpr int FirstNewLayerId = 0x3000;
 constexpr int HighestSpeed = 155, MostLanes = 7;
-constexpr float LowestBuilding = 0.5f;
 constexpr long long MostCells = 1 << 26;
 
 bool Fail(DString& error, const char* text) {
@@ -65,20 +64,14 @@ std::string StyleKey(const TAttrLines& s) {
     return key.c_str();
 }
 
-std::optional<CellBuilding> BuildingOf(const TPolilineaCoords& feature, const TCapaPolilineas& layer) {
-    const TAttrLines* own = feature.attr_lines.get();
-    if (!IsArea(feature) || !own || !(own->altura_techo > LowestBuilding)) return {};
-    const auto centimetres = [](float metres) {
-        return uint16_t(std::clamp(std::round(metres * 100), 0.f, float(UINT16_MAX)));
-    };
-    return CellBuilding{centimetres(own->altura_techo), centimetres(own->altura),
-                        layer.attr_dia.color_relleno.Col16bits(565)};
-}
-
 TDatosF2 Importa_Linea(const TPolilineaCoords& feature, const TCapaPolilineas& layer, int id,
-                       const TDatosExtraAnyade& extra) {
+                       const TDatosExtraAnyade& extra, bool textures) {
     const TExtRoutingInfo* road = feature.ext_routing.get();
-    TDatosF2 out{{}, feature.nombre.c_str(), extra.laneWords, BuildingOf(feature, layer)};
+    TDatosF2 out{{}, feature.nombre.c_str(), feature.Vertices().size(),
+                 0,  extra.laneWords,        Trata_Extras_y_Buildings(feature, layer, textures)};
+    if (out.building && !out.building->picture.empty()) out.name.clear();  // it named the picture
+    if (IsArea(feature) && out.vertexCount > 1 && feature.Vertices().front() == feature.Vertices().back())
+        out.vertexCount--;  // rings are stored open
     Feature& f = out.header;
     f.TipoCapa = uint16_t(layer.idcapa);
     f.Tipo = feature.Vertices().size() == 1 || feature.tipo == POLIL__PUNTO ? Feature::Point
@@ -99,7 +92,7 @@ TDatosF2 Importa_Linea(const TPolilineaCoords& feature, const TCapaPolilineas& l
 // The layer and all above it are switched on, and their limits leave something of these scales.
 bool ShowsBetween(const TCapaPolilineas* layer, double lowest, double highest, bool evenHidden) {
     for (; layer; layer = layer->GetCapaMadre())
-        if (!(layer->bits.visible || evenHidden) || (layer->hay_dist && lowest > layer->zoom_dist) ||
+        if (!(layer->bits.visible || evenHidden) || (layer->hay_dist && lowest >= layer->zoom_dist) ||
             (layer->hay_prox && highest < layer->zoom_prox))
             return false;
     return true;
@@ -217,8 +210,7 @@ TCapaPolilineas* TMapaVectorialFastCreator::SearchOrCreateSubLayer(TCapaPoliline
 bool TMapaVectorialFastCreator::Shows(size_t level, const TCjtoPolilineasCoords& source,
                                       const TPolilineaCoords& feature, const TCapaPolilineas& layer) const {
     const TParamsCreateVectLevel& band = params_.levels[level];
-    const double scale =
-        level ? std::min(1.5 * band.lowestScale, (band.lowestScale + band.highestScale) / 2) : 0;
+    const double scale = band.lowestScale;
     const float ownLimit = feature.attr_lines ? feature.attr_lines->max_mpix : 0;
     return ShowsBetween(&layer, scale, band.highestScale, false) && !(ownLimit > 0.01 && ownLimit <= scale) &&
            ShowsBetween(source.niveles.Busca(feature.nivel), scale, band.highestScale,
@@ -284,8 +276,8 @@ DString TMapaVectorialFastCreator::InMapPage(DString text) const {
 
 TDatosF2 TMapaVectorialFastCreator::Prepared(const TPolilineaCoords& feature, const TCapaPolilineas& layer,
                                              int id, const TDatosExtraAnyade& extra) const {
-    TDatosF2 out = Importa_Linea(feature, layer, id, extra);
-    if (codepage) out.name = InMapPage(feature.nombre).c_str();
+    TDatosF2 out = Importa_Linea(feature, layer, id, extra, params_.textureFolder.strlen());
+    if (codepage && !out.name.empty()) out.name = InMapPage(feature.nombre).c_str();
     if (dropLanes) out.laneWords.clear(), out.header.NumCarriles = 0;
     if (dropHeights) out.header.H1 = out.header.H2 = 0;
     return out;
@@ -422,7 +414,8 @@ bool TMapaVectorialFastCreator::PackCells(size_t index, size_t first, size_t end
         std::vector<std::string> packed(count);
         std::vector<DString> reasons(count);
         ParallelFor(count, [&](size_t i) {
-            level.BuildCell(int(first + i), rankOfLayer).Guarda(packed[i], format, routes, reasons[i]);
+            level.BuildCell(int(first + i), rankOfLayer, params_.textureFolder)
+                .Guarda(packed[i], format, routes, reasons[i]);
         });
         for (size_t i = 0; i < count; i++) {
             if (packed[i].empty()) return overflowedLevel = int(index), Fail(error, reasons[i]);

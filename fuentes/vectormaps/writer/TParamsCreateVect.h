@@ -35,5 +35,6 @@ public:
     int flags = 0;
     bool allLayersVisible = false;  // hidden layers are written, too
     DString description;
-    TStringNomFitx iconFile;  // is embedded
+    TStringNomFitx iconFile;       // is embedded
+    TStringNomFitx textureFolder;  // of the pictures that the names of buildings tell; empty: none are stored
 };

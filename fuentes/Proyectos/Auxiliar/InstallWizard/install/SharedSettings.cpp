@@ -1,0 +1,92 @@
+#include "install/SharedSettings.h"
+
+#include "StorageElements/DeviceFiles.h"
+#include "base/PropertyList.h"
+#include "base/System.h"
+#include "files/codecs/TCryptZKV.h"
+#include "files/ini/TTextoIni.h"
+#include "install/BuildRecord.h"
+#include "net/NetOptions.h"
+#include "net/http/HttpTransfer.h"
+#include "settings/ServiceHosts.h"
+#include "settings/SettingsKey.h"
+
+namespace downloader {
+
+namespace {
+
+// What a new file holds, and what a missing key means.
+const std::vector<std::pair<const char*, const char*>>& Defaults() {
+    static const std::vector<std::pair<const char*, const char*>> values = {
+        {keys::SERVIDOR_WWW_COM, servicios::HOST_WEB},
+        {keys::appkey, "Bad parcel code, send us later."},
+        {keys::kSupportAddress, servicios::CONTACT_EMAIL},
+        {keys::kHelpPage, "https://support.varnogps.invalid/downloader"},
+        {keys::kDownloadsPage, "https://www.varnogps.invalid/downloads"},
+    };
+    return values;
+}
+
+TCryptZKV CipherWith(const std::string& key) {
+    TCryptZKV cipher("TwoFish");
+    cipher.Carga_Llave(key.c_str());
+    return cipher;
+}
+TCryptZKV OwnCipher() { return CipherWith(Llave_Ajustes()); }
+
+// As the main program has it in its settings, which are only read.
+ProxySettings MainProgramsProxy() {
+    constexpr std::string_view kMark = "VGPS";  // before its passwords
+    const DevicePath folder = Carpetas_del_Sistema().appdata.c_str();
+    const TTextoIni ini(SmallFile(Below(folder, "gps.ini")));
+    const auto value = [&](const char* key) {
+        std::string room;
+        const char* const text = ini.Lee("Internet", key, room);
+        return DString(text ? text : "");
+    };
+    DString password;
+    CipherWith(SmallFile(Below(folder, "gps.key"))).Desencripta(value("Proxy_Password"), password);
+    return {value("Proxy_Name"), value("Proxy_Port").atoi(), value("Proxy_User"),
+            password.Vista().starts_with(kMark) ? password.SubString(int(kMark.size())) : DString()};
+}
+
+TStringNomFitx File() {
+    TStringNomFitx folder, file;
+    Apple_GetApppList_Path(kCommonFolder, folder, file);
+    return file;
+}
+
+}  // namespace
+
+void InitSharedSettings() {
+    Apple_InitFTPpList(kCommonFolder, Defaults());
+    NetOptions.Proxy = [proxy = MainProgramsProxy()] { return proxy; };
+    NetOptions.SettingOfHost = [](const char* host) {
+        const DString service = DString("https://") << SharedValue(keys::SERVIDOR_WWW_COM);
+        return HostOf(service).Strcmpi(host) ? DString()
+                                             : DString(keys::SERVIDOR_WWW_COM) << " (" << File() << ")";
+    };
+}
+
+DString SharedValue(const char* key) {
+    DString value;
+    if (Apple_GetValuepList(File(), key, value) && value.strlen()) {
+        DString clear;
+        if (std::strcmp(key, keys::kPhonePassword)) return value;
+        // One that stands there in the clear was written by hand.
+        if (!TCryptZKV::PareceCifrado(value)) return value;
+        OwnCipher().Desencripta(value, clear);
+        return clear;
+    }
+    for (const auto& [known, initial] : Defaults())
+        if (!std::strcmp(known, key)) return initial;
+    return {};
+}
+
+bool SetSharedValue(const char* key, const DString& value) {
+    DString stored = value;
+    if (!std::strcmp(key, keys::kPhonePassword) && !OwnCipher().Encripta(value, stored)) return false;
+    return Apple_SetValuepList(File(), key, stored);
+}
+
+}  // namespace downloader
