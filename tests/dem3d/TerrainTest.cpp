@@ -1,5 +1,6 @@
 #include "canvas/TAltServer.h"
 #include "dem3d/Terrains.h"
+#include "dem3d/grid/TFiltroDibDem.h"
 #include "dem3d/relief/TRelieves.h"
 #include "dem3d/scene/TSimulador3D.h"
 #include "dem3d/scene/TTransicionador3D.h"
@@ -7,6 +8,7 @@
 #include "mapindex/index/TDemIndex.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/WithMaps.h"
+#include "maps/raster/TCeldaRaster_BASE.h"
 #include "polylines/feature/TPolilineaCoords.h"
 // clang-format off
 // clang-format on
@@ -73,6 +75,26 @@ TEST_F(TwoGrids, AreColouredByHeightAndShadeTheMapOverThem) {
     Paint();
     EXPECT_GT(std::abs(Seen(Ground(5000, 1000)).Red() - Seen(Ground(5000, 3000)).Red()), 20);
     maps.reliefs = nullptr;
+}
+
+TEST(HeightColours, AHoleIsNeitherSeaNorAStepInTheGround) {
+    constexpr int Side = 8, Hole = 3, Far = 6;
+    colores_hipsometricos.Lee();
+    TDibIG heights, picture;
+    ASSERT_TRUE(heights.Crea(Side, -Side, 16));
+    for (int y = 0; y < Side; y++)
+        for (int x = 0; x < Side; x++)
+            reinterpret_cast<int16_t*>(heights.mem->Row(y))[x] = x == Hole && y == Hole ? Tdem::Hole : 1500;
+    const bool shadesMaps = Config->Mapa.DrawMapsShadingRelief;
+    Config->Mapa.DrawMapsShadingRelief = false;
+    TFiltroDibDem filter(180);
+    ASSERT_TRUE(filter.Aplica_Filtro(heights, picture, nullptr, 1, nullptr, TCeldaRaster_BASE::Filtered, nullptr));
+    Config->Mapa.DrawMapsShadingRelief = shadesMaps;
+    const auto pixel = [&](int x, int y) { return reinterpret_cast<uint16_t*>(picture.mem->Row(y))[x]; };
+    EXPECT_EQ(pixel(Hole, Hole) >> 11, pixel(Hole, Hole) & 31) << "grey has as much red as blue";
+    EXPECT_NE(pixel(Hole, Hole), pixel(Far, Far));
+    EXPECT_EQ(pixel(Hole, Hole - 1), pixel(Far, Far));
+    EXPECT_EQ(pixel(Hole, Hole + 1), pixel(Far, Far));
 }
 
 TEST_F(TwoGrids, AProfileRunsAcrossBoth) {

@@ -15,11 +15,13 @@ enum LightFrom { LIGHT_None = 0, LIGHT_North = 1, LIGHT_South = 2, LIGHT_West = 
 enum Side { SIDE_Above, SIDE_Below, SIDE_Left, SIDE_Right };
 constexpr int LevelBrightness = 232, UnshadedBrightness = 230, DarkestColour = 10, DarkestGrey = 64;
 constexpr int LeastContourStep = 6, HoleHeight = -1, Rgb565 = 565;
+constexpr int16_t HoleSample = INT16_MIN, HoleStep = INT16_MAX;  // they fit no height
+const TColorIG HoleColour(190, 190, 190);                        // neither land nor sea
 
 int ColourStep() { return TruncInt(float(Config->DEM.Salto_Color_Todo_DEM)); }
 bool WithContours() { return Config->DEM.Pintar_Curvas_Nivel_DEM && ColourStep() >= LeastContourStep; }
 
-// How much darker than level ground each sample of a tile is.
+// How much darker than level ground each sample of a tile is. Beside a hole it counts as level.
 class Slopes {
 public:
     Slopes(std::span<const int16_t> heights, int width, double twoSamplesMetres)
@@ -51,7 +53,10 @@ private:
     void Differences(const int16_t* a, const int16_t* b, int from, int count, int shift) {
         const int factor = sign_ << std::max(-shift, 0), right = std::max(shift, 0);
         int* out = darkness_.data() + from;
-        for (int i = 0; i < count; i++) out[i] = (a[i] - b[i]) * factor >> right;
+        for (int i = 0; i < count; i++) {
+            const bool known = a[i] != HoleSample && b[i] != HoleSample;
+            out[i] = known ? (a[i] - b[i]) * factor >> right : 0;
+        }
     }
 
     const int16_t* heights_;
@@ -90,7 +95,11 @@ int16_t TFiltroDibDemBase::ReduceVal(int height, int step) const {
 
 inline int16_t TFiltroDibDemBase::Height(const TDibIG& tile, int x, int y) const {
     const int16_t height = GetAlt(reinterpret_cast<const uint16_t*>(tile.mem->Row(y))[x]);
-    return height < Tdem::LowestHeight || height == noData ? int16_t(HoleHeight) : height;
+    return height < Tdem::LowestHeight || height == noData ? HoleSample : height;
+}
+
+int16_t TFiltroDibDemBase::Step(int16_t height, int step) const {
+    return height == HoleSample ? HoleStep : ReduceVal(height, step);
 }
 
 std::vector<int16_t> TFiltroDibDemBase::Heights(const TDibIG& tile) const {
@@ -123,9 +132,13 @@ bool TFiltroDibDemBase::Colour(const TDibIG& source, TDibIG& result, TDibIG** ne
 
     const std::vector<int16_t> heights = Heights(source);
     std::vector<int16_t> steps(heights.size());
-    std::ranges::transform(heights, steps.begin(), [&](int height) { return ReduceVal(height, step); });
-    const auto [low, high] = std::ranges::minmax(steps);
-    const std::vector<TColorIG> colours = ColoursBetween(low, high);
+    int low = INT16_MAX, high = INT16_MIN;
+    for (size_t i = 0; i < heights.size(); i++) {
+        steps[i] = Step(heights[i], step);
+        if (steps[i] == HoleStep) continue;
+        low = std::min<int>(low, steps[i]), high = std::max<int>(high, steps[i]);
+    }
+    const std::vector<TColorIG> colours = low > high ? std::vector<TColorIG>() : ColoursBetween(low, high);
 
     Slopes slopes(heights, width, twiceCell * scale);
     for (int y = 0; y < result.mem->Rows(); y++) {
@@ -133,7 +146,7 @@ bool TFiltroDibDemBase::Colour(const TDibIG& source, TDibIG& result, TDibIG** ne
         const int* darkness = shaded ? slopes.Row(y).data() : nullptr;
         auto* out = reinterpret_cast<uint16_t*>(result.mem->Row(y));
         for (int x = 0; x < width; x++)
-            out[x] = Packed(colours[size_t(row[x] - low)],
+            out[x] = Packed(row[x] == HoleStep ? HoleColour : colours[size_t(row[x] - low)],
                             shaded ? std::clamp(LevelBrightness - darkness[x], DarkestColour, Saturating)
                                    : UnshadedBrightness);
     }
@@ -141,7 +154,7 @@ bool TFiltroDibDemBase::Colour(const TDibIG& source, TDibIG& result, TDibIG** ne
     return true;
 }
 
-// A pixel is black where it lies a step higher than one beside it.
+// A pixel is black where it lies a step higher than one beside it. Holes have no outline.
 void TFiltroDibDemBase::DrawContours(std::span<const int16_t> steps, TDibIG** neighbours, int step,
                                      TDibIG& result) const {
     const int width = result.Width(), rows = result.mem->Rows();
@@ -151,7 +164,7 @@ void TFiltroDibDemBase::DrawContours(std::span<const int16_t> steps, TDibIG** ne
         if (side == SIDE_Above) y = tile->mem->Rows() - 1;
         if (side == SIDE_Left) x = tile->Width() - 1;
         if (x >= tile->Width() || y >= tile->mem->Rows()) return {};
-        return ReduceVal(Height(*tile, x, y), step);
+        return Step(Height(*tile, x, y), step);
     };
     for (int y = 0; y < rows; y++) {
         const int16_t* row = steps.data() + y * width;
@@ -161,7 +174,7 @@ void TFiltroDibDemBase::DrawContours(std::span<const int16_t> steps, TDibIG** ne
             const std::optional<int> below = bottom ? beyond(SIDE_Below, x, 0) : row[x + width];
             const std::optional<int> left = x == 0 ? beyond(SIDE_Left, 0, y) : row[x - 1];
             const std::optional<int> right = x == width - 1 ? beyond(SIDE_Right, 0, y) : row[x + 1];
-            if (above && below && left && right && row[x] > std::min({*above, *below, *left, *right}))
+            if (row[x] != HoleStep && above && below && left && right && row[x] > std::min({*above, *below, *left, *right}))
                 reinterpret_cast<uint16_t*>(result.mem->Row(y))[x] = 0;
         }
     }

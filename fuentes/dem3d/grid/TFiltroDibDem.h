@@ -26,7 +26,8 @@ protected:
     bool Colour(const TDibIG& source, TDibIG& result, TDibIG** neighbours, double scale) const;
 
 private:
-    int16_t Height(const TDibIG& tile, int x, int y) const;  // -1 for a hole
+    int16_t Height(const TDibIG& tile, int x, int y) const;
+    int16_t Step(int16_t height, int step) const;
     std::vector<int16_t> Heights(const TDibIG& tile) const;
     void DrawContours(std::span<const int16_t> steps, TDibIG** neighbours, int step, TDibIG& result) const;
 };
