@@ -2,6 +2,9 @@
 
 #include "base/TLectorFormulas.h"
 #include "base/TMonitorProc.h"
+#include "canvas/IDCcoord.h"
+#include "canvas/TAltServer.h"
+#include "canvas/ViewModes.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/FileTypes.h"
 #include "files/folders/SafePaths.h"
@@ -353,8 +356,27 @@ bool TMapaVectorial::Punto_Interior(const TPuntoCoord& point, float tolerance) {
                                    : extent.lleno && extent.Punto_Interior(point);
 }
 
+// What lies below the terrain would not be seen. Airspaces and the like keep their height above it.
+void TMapaVectorial::RaiseToGround(TAltServer& heights) {
+    if (raised_ == features.Numero() || !heights.FillAltsHayDems() || !heights.RestartTimer()) return;
+    bool complete = true;
+    for (TPolilineaCoords& feature : features.lineas)
+        for (TPuntoCoord& vertex : feature.Vertices()) {
+            TPuntoCoord ground = vertex;
+            int pending = 0;
+            if (heights.FillAltsCoord(ground, pending)) vertex.alt = std::max(vertex.alt, ground.alt);
+            complete &= pending <= 0;
+        }
+    if (complete) raised_ = features.Numero();
+    heights.StopTimer();
+}
+
 void TMapaVectorial::Pinta(IDCcoord& idc, int what, int& level) {
     if (!(what & PAINT_Raster)) return;
+    if (idc.modo != VIEW_3D)
+        raised_ = 0;
+    else if (idc.alt_server)
+        RaiseToGround(*idc.alt_server);
     TZonaMapa::Pinta(idc, what, level);
     networks_->Pinta(idc);
 }

@@ -75,4 +75,7 @@ private:
 
     std::unique_ptr<TVectorMapLoader> loader_;  // only while it saves single features
     std::unique_ptr<TRedesMapa> networks_;
+
+    void RaiseToGround(TAltServer& heights);
+    int raised_ = 0;  // so many features stand on the ground of the 3D view, or above it
 };

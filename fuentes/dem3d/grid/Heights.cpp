@@ -126,6 +126,30 @@ float Tdem::Calcula_Altura_Proy(const vector2D& projected, EAlgoritmoAlt algorit
     return cell.Height(algorithm, unknown);
 }
 
+float Tdem::HeightAcrossHole(const vector2D& projected, float unknown) const {
+    constexpr int Reach = 64;  // nodes
+    const vector2D at = GridPosition(projected);
+    if (!(at.x >= 0 && at.y >= 0 && at.x < columns && at.y < rows)) return unknown;
+
+    double weights = 0, total = 0;
+    for (const auto& [right, down] : {std::pair(1, 0), std::pair(0, 1)}) {
+        double ownWeights = 0, ownTotal = 0;
+        int sides = 0;
+        for (const int way : {-1, 1})
+            for (int steps = 1; steps <= Reach; steps++) {
+                const int column = int(at.x) + way * steps * right, row = int(at.y) + way * steps * down;
+                if (column < 0 || row < 0 || column >= columns || row >= rows) break;
+                int status = 0;
+                const float height = Obten_Altura(column, row, 0, &status);
+                if (IsHole(height)) continue;
+                ownWeights += 1.0 / steps, ownTotal += height / steps, sides++;
+                break;
+            }
+        if (sides == 2) weights += ownWeights, total += ownTotal;
+    }
+    return weights > 0 ? float(total / weights) : unknown;
+}
+
 float Tdem::Calcula_Altura_Punto(const TPuntoCoord& point, EAlgoritmoAlt algorithm, float unknown,
                                  int* status, TMonitorProc* monitor) const {
     if (status) *status = 0;

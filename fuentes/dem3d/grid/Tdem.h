@@ -111,6 +111,8 @@ public:
     // As it is stored, holes too; beyond the border that of the border. 0 without heights.
     float Obten_Altura(int column, int row, int level = 0, int* status = nullptr,
                        TBlockerCeldaCelda* memo = nullptr, TMonitorProc* monitor = nullptr) const;
+    // For a picture of a place among holes: between the nodes with data on both sides, else `unknown`.
+    float HeightAcrossHole(const vector2D& projected, float unknown) const;
     // `unknown` among holes, and more than a cell outside.
     float Calcula_Altura_Proy(const vector2D& projected, EAlgoritmoAlt algorithm, float unknown,
                               int level = 0, int* status = nullptr, TBlockerCeldaCelda* memo = nullptr,

@@ -43,6 +43,7 @@ public:
                         TMonitorProc* monitor = nullptr) const;
     // Never waits: `status` and the answer are those of Tdem. `level`: the detail that is wanted, in metres.
     float HeightSoFar(const TPuntoCoord& point, int level, float unknown, int& status) const;
+    float HeightAcrossHole(const TPuntoCoord& point, float unknown) const;  // as that of Tdem
     bool Punto_Cubierto(const TPuntoCoord& point) const;
     bool Rect_Cubierto(const TRectCoord&) const { return HasModels(); }
     bool Son_Todos_DEMS() const override;

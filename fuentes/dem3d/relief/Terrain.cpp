@@ -100,6 +100,17 @@ float TRelieves::HeightSoFar(const TPuntoCoord& point, int level, float unknown,
     return relief->grid->Calcula_Altura_Proy(projected, ALT_Bilinear, unknown, level, &status);
 }
 
+float TRelieves::HeightAcrossHole(const TPuntoCoord& point, float unknown) const {
+    for (const BoxIndex::Id index : Near(point)) {
+        const Tdem* grid = all_[index]->grid.get();
+        vector2D projected;
+        if (!grid || !grid->ToProjected(point, projected)) continue;
+        const float height = grid->HeightAcrossHole(projected, Tdem::Hole);
+        if (!grid->IsHole(height)) return height;
+    }
+    return unknown;
+}
+
 bool TRelieves::Punto_Cubierto(const TPuntoCoord& point) const {
     constexpr float LowestKnown = -9000;
     return Altura__Punto(point, true, Tdem::Hole) > LowestKnown;

@@ -71,8 +71,10 @@ bool HeightServer::FillAltsDem(TDibIG& grid, const TMatriz3& cellToView, int wid
             float ground = bottom;
             int pending = 0;
             if (TPuntoCoord place;
-                projection->Proyeccion_a_Coords(vector3D(cellToView * pixel, 0), place, -1))
-                ground = Models().HeightSoFar(place, resolution, bottom, pending);
+                projection->Proyeccion_a_Coords(vector3D(cellToView * pixel, 0), place, -1)) {
+                ground = Models().HeightSoFar(place, resolution, Tdem::Hole, pending);
+                if (ground == Tdem::Hole) ground = Models().HeightAcrossHole(place, bottom);
+            }
             complete &= pending <= 0;
             out[column] = int16_t(std::min<float>(std::max(ground, bottom), INT16_MAX));
         }
