@@ -97,6 +97,19 @@ TEST(HeightColours, AHoleIsNeitherSeaNorAStepInTheGround) {
     EXPECT_EQ(pixel(Hole, Hole + 1), pixel(Far, Far));
 }
 
+TEST_F(TwoGrids, APictureClosesHolesButNoneThatReachTheBorder) {
+    Tdem& grid = *models[0]->grid;
+    for (int row = 40; row < 50; row++)
+        for (int column = 30; column < 45; column++) grid.Set_Altura(column, row, Tdem::Hole);
+    for (int row = 0; row < 5; row++)
+        for (int column = 0; column < 5; column++) grid.Set_Altura(column, row, Tdem::Hole);
+    const auto closed = [&](int column, int row) {
+        return grid.HeightAcrossHole(grid.NodePlace(column + 0.5, row + 0.5), Unknown);
+    };
+    EXPECT_NEAR(closed(35, 45), 7 * 35 + 45 - 50, 8);
+    EXPECT_EQ(closed(2, 2), Unknown);
+}
+
 TEST_F(TwoGrids, AProfileRunsAcrossBoth) {
     TPolilineaCoords line;
     models.Apoya_Linea(Point(2.02, 41.05), Point(2.18, 41.06), line, 240, false);
