@@ -16,6 +16,7 @@
 #include "view/export/ImageFile.h"
 #include "view/export/TMarcosPaginasPrint.h"
 #include "view/export/ViewImages.h"
+#include "view/terrain/CameraGlide.h"
 
 namespace {
 
@@ -24,6 +25,7 @@ using Maps = std::vector<TMapa*>;
 void Click_Command_Archivo_ExportarImagen(CommandCall& call) {
     TStringNomFitx file = call.param;
     if (!HasMapToDrawOn(call.view)) return;
+    call.view.Tool<CameraGlide>().Finish();
     if (!*call.param) {
         file = "view.png";
         if (!Get_Nombre_Archivo(TA_ImagenExportar, file, GNA_Guardar, PtrIdiomaDef->Relieves[92])) return;
@@ -225,8 +227,9 @@ void Click_Command_Popup_Mapas_Guardar_Como_Manchando(CommandCall& call) {
 }
 
 void Click_Command_Archivo_Imprimir(CommandCall& call) {
-    if (HasMapToDrawOn(call.view))
-        call.view.Tool<TMarcosPaginasPrint>().Imprimir_Rect(Sheet::OfView(call.view.idc));
+    if (!HasMapToDrawOn(call.view)) return;
+    call.view.Tool<CameraGlide>().Finish();
+    call.view.Tool<TMarcosPaginasPrint>().Imprimir_Rect(Sheet::OfView(call.view.idc));
 }
 
 }  // namespace

@@ -39,6 +39,12 @@ bool CameraGlide::Advance(bool& repaint) {
     return false;
 }
 
+void CameraGlide::Finish() {
+    if (!Flying()) return;
+    transition.Step(view_.idc, transition.Duration());
+    Land();
+}
+
 void CameraGlide::Land() {
     transition.active = true;
     view_.Tool<CameraFollow>().Recenter_CamaraExaclava();

@@ -13,6 +13,7 @@ public:
     bool Start(TPuntoCoord to, float scale, float heading);
     bool Start(TElementoGPS& to, int ms);
     bool Advance(bool& repaint);  // on each tick of the view's timer; true: it goes on
+    void Finish();                // arrives at once, for who needs the view as it is going to be
     bool Flying() const;
 
     TTransicionador3D transition;
