@@ -335,7 +335,7 @@ void TFriends::Merge(FriendsNews news, bool continuing) {
 }
 
 void TFriends::MergeFriends(std::vector<FriendRecord> list, bool continuing) {
-    bool listChanged = false;
+    bool listChanged = !loaded_;  // even an empty one is news
     for (TFriend& person : friends_) person.missing = true;
     for (const FriendRecord& record : list) {
         TFriend*& person = friendById_[record.id];
