@@ -217,6 +217,15 @@ TEST_F(FriendsService, FilesTravelWithMessagesAndAreShared) {
     EXPECT_STREQ(error, "There is no such file");
 }
 
+TEST_F(FriendsService, AUserCanLeaveWithoutHavingConnected) {
+    friends.own = {};  // as after a start
+    ASSERT_TRUE(friends.Unregister(2, error)) << error.c_str();
+    EXPECT_STREQ(Config->GPRS.GPRS_Sending_Email.d_str(), "");
+    int number = 0;
+    EXPECT_FALSE(service.wLogin("+34600100200", error, number));
+    EXPECT_EQ(number, FRIENDS_UserUnknown);
+}
+
 TEST_F(FriendsService, TheOwnDataChangesOnlyWhenTheServiceAgrees) {
     TValCampo name(0, "Ana & co", nullptr);
     ASSERT_TRUE(friends.Modifica_Campo_Global2(CampoOf(FF_Name), name, error)) << error.c_str();
