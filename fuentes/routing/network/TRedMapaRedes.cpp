@@ -138,6 +138,7 @@ void TRedMapaRedes::Forget() {
     pseudo.Reset();
     members_ = {};
     cells_.clear();
+    lastCell_ = nullptr;
     start_ = end_ = nullptr;
     monitor_ = nullptr;
 }
@@ -181,15 +182,16 @@ auto TRedMapaRedes::MaskRedNodo(int id) -> Member& {
     return members_[id >> NodeBits];
 }
 
-auto TRedMapaRedes::CellOf(int id) -> TUsadosCelda& {
+auto TRedMapaRedes::FindCell(int id) -> TUsadosCelda& {
     Member& member = MaskRedNodo(id);
     const int cell = member.network->BuscaCeldaNodo(id);
     if (cell < 0) throw TXErrorRouting();
     if (member.cells.empty()) member.cells.resize(member.network->CellCount());
     if (!member.cells[cell]) {
         Check();
-        member.cells[cell] =
-            &cells_.emplace_back(TUsadosCelda{member.network->Carga(cell), member.network, {}, {}});
+        const HeldNodes data = member.network->Carga(cell);
+        member.cells[cell] = &cells_.emplace_back(
+            TUsadosCelda{data, member.network, SetMaskNodos(data->firstNode, *member.network), {}, {}});
     }
     return *member.cells[cell];
 }
@@ -208,6 +210,10 @@ int TRedMapaRedes::GetNodo3(int id, TNodoMapa3& view) {
 }
 
 TPointIG TRedMapaRedes::GetNodoCoordsI(int id) {
+    if (id >= 0) {
+        const TDataCeldaNodos& data = *CellOf(id).data;
+        return data.places[(id & NodeMask) - data.firstNode];
+    }
     TNodoMapa3 view;
     GetNodo3(id, view);
     return view.place;
