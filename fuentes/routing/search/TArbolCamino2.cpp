@@ -225,7 +225,10 @@ bool TArbolCamino2::Anyade_Candidato(int element, float cost, const TNodoMapa3& 
     cost += Distancia_Via_Actual_Config(link.Metres(), road.speedCode, permission, standing.nearEnd);
     mainRoads_ += standing.main;
     if (cheapest && cost >= *cheapest) return false;
-    if (cheapest && view.network->detailed && !LeadsOn(neighbour, view.id, cost)) return *cheapest = Settled, false;
+    if (cheapest && view.network->detailed && !LeadsOn(neighbour, view.id, cost)) {
+        candidates_.Anyade(cost, ~element);  // until its turn comes, the branch counts as alive
+        return *cheapest = Settled, true;
+    }
     if (cheapest) *cheapest = cost;
 
     if (free_.empty()) free_.push_back(int(elements_.size())), elements_.emplace_back();
@@ -281,6 +284,11 @@ int TArbolCamino2::Obten_Siguiente_Nodo() {
     constexpr int DetourMetres = 200000;
     while (!candidates_.Empty()) {
         const auto [cost, element] = candidates_.Saca_Menor();
+        if (element < 0) {  // an arrival that leads nowhere
+            elements_[~element].pending--;
+            Purga_Elemento(~element);
+            continue;
+        }
         const TElemArbolCamino2 arrival = elements_[element];
         elements_[arrival.parent].pending--;
         if (arrival.cheapest && *arrival.cheapest != cost) {
