@@ -35,13 +35,6 @@ int LineType(int layer, const TUnion2& link) {
     }
 }
 
-DString WayText(int number, const TPolilineaCoords& line, int speedCode) {
-    const double km = line.longitud / 1000;
-    DString text;
-    text.Dsprintf("%d: (%.*f Km) ", number, km < 0.1 ? 3 : km < 1 ? 2 : 1, km);
-    return text << line.nombre << "  (" << speedCode * KmhPerSpeedCode << "Km/h)";
-}
-
 }  // namespace
 
 TRedMapaRedes::TRedMapaRedes(TCjtoCharts& maps) : maps_(maps) { Refresh(); }
@@ -283,7 +276,8 @@ void TRedMapaRedes::GetAlternativasNodo(int id, TAlternativasRuta& ways, bool al
         way->Polilinea.Vertices().back() = way->Nodo_Fin = GetNodoCoords(way->Id_Nodo);
         way->Polilinea.VerticesChanged();
         way->Polilinea.Calcula_Longitud();
-        way->Texto = WayText(i + 1, way->Polilinea, view.vecinos_speed(i));
+        way->Texto << i + 1 << ": (" << way->Kilometres() << " Km) " << way->Polilinea.nombre << "  ("
+                   << view.vecinos_speed(i) * KmhPerSpeedCode << "Km/h)";
         way->category = view.vecinos_cat(i);
         way->Senyal = vecinos_signpost(view, i);
         ways.Alternativas.Anyade(way.release());
