@@ -5,7 +5,9 @@
 #include "dialogs/search/FileSearch.h"
 #include "elements/fields/TValCampo.h"
 #include "frames/lists/TFrameListasDatos.h"
+#include "geocoding/TGeoCode.h"
 #include "tracks/logbook/TLibro_de_Vuelos.h"
+#include "vectormaps/TMapaVectorial.h"
 #include "view/WithController.h"
 #include "view/tools/FieldEdits.h"
 
@@ -265,6 +267,42 @@ TEST_F(Lists, ASearchReadsOnlyFilesThatChanged) {
     EXPECT_EQ(search.filesRead, 1);
     ASSERT_EQ(found.size(), 1u);
     EXPECT_STREQ(found[0].GetNom().c_str(), "Río");
+}
+
+// Knows every town of its country.
+struct CountryMap : TMapaVectorial {
+    CountryMap(TMapa* map, const char* country) : TMapaVectorial(map) {
+        countries.Anyade(country);
+        localCountries.Anyade(country);
+    }
+    int Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCode>& results, int, int, DString&,
+                         const TPuntoCoord&) override {
+        if (asked.country.strlen() && !(asked.country == countries[0])) return 0;
+        auto* town = new TGeoCode(asked);
+        town->country = countries[0];
+        return results.Anyade(town), 1;
+    }
+};
+
+TEST_F(Lists, AnAddressIsSoughtInTheCountriesOfAllOpenMaps) {
+    TCjtoCharts& maps = document->Mapas();
+    const TRectCoord extent(Place(1, 41), Place(2, 42));
+    TProyeccion mercator;
+    mercator.Set_Proyeccion(PROY_Mercator);
+    for (const char* country : {"Andorra", "France"}) {
+        auto* map = new TMapa(&maps);
+        ASSERT_TRUE(
+            map->Crea_Mapa_Vectorial((docs / country += ".mpv").c_str(), error, &extent, &mercator));
+        map->vectorMap = std::make_unique<CountryMap>(map, country);
+        ASSERT_TRUE(maps.Anyade_Chart(map, error, nullptr, nullptr)) << error.c_str();
+    }
+    FileSearch::Question question;
+    question.name = "Sant Martí";
+    question.kinds = FIND_Addresses;
+    std::string found;
+    for (const FoundItem& item : FileSearch().Run(*document, question))
+        found += item.GetNom().c_str() + std::string("; ");
+    EXPECT_EQ(found, "France  Sant Martí; Andorra  Sant Martí; ");
 }
 
 }  // namespace

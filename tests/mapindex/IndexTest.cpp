@@ -85,6 +85,16 @@ TEST_F(Index, AScanNoticesChangesKeepsLinksAndDropsNothingWhenCancelled) {
     EXPECT_TRUE(index.BuscaChartNom(In("maps/coarse.tif"))->IsLoadChecked());
 }
 
+TEST_F(Index, AnElevationModelIsFoundByItsNameFromAnywhere) {
+    Run("truncate -s 2884802 maps/N49E011.hgt");  // 1201 x 1201 heights
+    index.Crea_Indice(nullptr, false);
+    const auto found = [&](float radius) {
+        return index.Busca_Lista_Objetos_En(At(2, 41), "n49", radius).size();
+    };
+    EXPECT_EQ(found(-1), 1u);
+    EXPECT_EQ(found(1000), 0u);
+}
+
 TEST_F(Index, AnImageHasOneEntryByItsWholePath) {
     Run("for d in maps maps/town; do gdal_translate -of PNG -co WORLDFILE=YES maps/coarse.tif $d/map.png; "
         "done");

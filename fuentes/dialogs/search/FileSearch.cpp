@@ -1,5 +1,7 @@
 #include "dialogs/search/FileSearch.h"
 
+#include <set>
+
 #include "base/threads/TProcesosLentos.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/filetypes/TElemsIO.h"
@@ -7,6 +9,8 @@
 #include "files/translations/TIdiomaDef.h"
 #include "geocoding/TGeoCode.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "settings/TConfig.h"
+#include "vectormaps/TMapaVectorialBase.h"
 #include "waypoints/TBalizas.h"
 
 namespace {
@@ -41,19 +45,38 @@ TStringNomFitx FileOf(TDatos_VarnoGPS& document, const TGeoCode& address) {
     return file;
 }
 
-void FindAddresses(TDatos_VarnoGPS& document, const TGeoCode& query, SearchKinds sort,
+// The user's own, and those of the open maps. A search stops at the first map that answers.
+std::set<DString> CountriesOf(TDatos_VarnoGPS& document) {
+    std::set<DString> countries{Config->Mapa.DefaultCountry.d_str()};
+    for (const TMapa& map : document.Mapas().OpenMaps())
+        for (int i = 0; map.vectorMap && i < map.vectorMap->countries.Numero(); i++) {
+            DString country = map.vectorMap->countries[i];
+            country.ChangeCodepage(DString().GetCodepage());
+            countries.insert(country);
+        }
+    return countries;
+}
+
+void FindAddresses(TDatos_VarnoGPS& document, TGeoCode query, SearchKinds sort,
                    std::vector<FoundItem>& found) {
     constexpr int kMostAddresses = 100;
     VectorP<TGeoCode> addresses(kMostAddresses, kMostAddresses);
-    DString nextLetters;
-    document.Geocode_a_Coords(query, addresses, SEARCH_Positions, kMostAddresses, nextLetters);
+    for (const DString& country : CountriesOf(document)) {
+        DString nextLetters;
+        query.country = country;
+        document.Geocode_a_Coords(query, addresses, SEARCH_Positions, kMostAddresses, nextLetters);
+    }
+    std::set<std::tuple<DString, int, int>> known;  // several countries may have led to one place
     for (const TGeoCode& address : addresses) {
         if (address.IsMoreMarker() || found.size() >= FileSearch::kMostResults) continue;
+        DString text;
+        address.A_StrTot(text);
+        if (!known.emplace(text, address.position.lon, address.position.lat).second) continue;
         FoundItem& item = found.emplace_back();
         item.file = FileOf(document, address);
         item.kind = OBJ_Direccion;
         item.sort = sort;
-        address.A_StrTot(item.name);
+        item.name = text;
         if (address.position.Rellenado()) item.extent.Incrementa(address.position);
     }
 }

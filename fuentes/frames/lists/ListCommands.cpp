@@ -25,7 +25,7 @@ bool IsOneOf(int command, std::initializer_list<int> commands) {
 
 bool ActsOnSelection(int command) {
     return IsOneOf(command, {CMD_Copy, CMD_Cut, CMD_Delete, CMD_DeleteWaypoint, CMD_DeleteSelectedPoints,
-                             CMD_RemoveFromOpenData, CMD_ZoomToElement, CMD_JoinTracks});
+                             CMD_RemoveFromOpenData, CMD_ZoomToElement, CMD_JoinTracks, CMD_Properties});
 }
 
 }  // namespace
@@ -37,10 +37,8 @@ bool TFrame_Listas::IsOwnCommand(int command) const {
         return list_.Kind() == LIST_Waypoints;
     if (!HasFocusInside() || table->IsEditing()) return false;
     if (command == CMD_SearchHere) return true;
-    return list_.SelCount() &&
-           (command == CMD_Properties ||
-            (list_.Kind() == LIST_Roadbook &&
-             IsOneOf(command, {CMD_Copy, CMD_Cut, CMD_Delete, CMD_DeleteSelectedPoints})));
+    return list_.SelCount() && list_.Kind() == LIST_Roadbook &&
+           IsOneOf(command, {CMD_Copy, CMD_Cut, CMD_Delete, CMD_DeleteSelectedPoints});
 }
 
 int TFrame_Listas::Estado_Comanda(int command) const {
@@ -67,6 +65,8 @@ bool TFrame_Listas::Ejecuta_Comanda(int command) {
 void TFrame_Listas::Ejecuta_Comanda_Ppal(int command) {
     if (!list_.Element() || Ejecuta_Comanda(command)) return;
     if (list_.SelCount()) list_.ActuSels_PropertyTable_to_Ppal(true);
+    if (command == CMD_Properties)  // the window would close the panel
+        return void(list_.View().Muestra_Propiedades(list_.View().GetObjetoSeleccionado()));
     list_.View().Post_Ejecuta_Comanda_ObjD(command);
 }
 
@@ -83,9 +83,6 @@ void TFrame_Listas::RunOwnCommand(int command) {
             return ImportWaypoints();
         case CMD_ExportSelectedWaypoints:
             return ExportWaypoints();
-        case CMD_Properties:
-            list_.ActuSels_PropertyTable_to_Ppal(true);
-            return void(list_.View().Muestra_Propiedades(list_.View().GetObjetoSeleccionado()));
         case CMD_Copy:
             return void(CopyRoadbookRow());
         case CMD_Cut:

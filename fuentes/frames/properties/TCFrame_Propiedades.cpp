@@ -74,7 +74,9 @@ void TCFrame_Propiedades::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados
     const bool removable =
         e && (e->Tipo() == OBJ_Baliza || e->Tipo() == OBJ_Balizas || e->Tipo() == OBJ_Track ||
               e->Tipo() == OBJ_Ruta || e->Tipo() == OBJ_Conjunto || e->Tipo() == OBJ_Mapa);
-    ReInit(removable && !propio_ && !e->padre ? nullptr : elemento);
+    const auto* several = dynamic_cast<const TElementoGPSMultipleProps*>(e);
+    const bool gone = (removable && !e->padre) || (several && !several->elems.Numero());
+    ReInit(gone && !propio_ ? nullptr : elemento);
 }
 
 void TCFrame_Propiedades::Set_Seleccionado(TElementoGPS& e, long long) {

@@ -17,6 +17,10 @@ TFrame_EditSearchButton::TFrame_EditSearchButton(TControl* parent, TVisor_VarnoG
     EditSearch->SetDescriptiveText(name);
     MakeCompact(*EditSearch);
     EditSearch->Bind(wxEVT_SEARCH, [this](wxCommandEvent&) { BotBuscarClick(); });
+    Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {  // the toolkit doesn't search for nothing; we list what is near
+        const bool enter = e.GetKeyCode() == WXK_RETURN || e.GetKeyCode() == WXK_NUMPAD_ENTER;
+        enter && EditSearch->IsEmpty() ? BotBuscarClick() : e.Skip();
+    });
     Bind(wxEVT_SIZE, [this](wxSizeEvent&) { EditSearch->SetSize(GetClientRect()); });
     SetSize(ScaledForText(kWidth), ScaledForText(kHeight));
 }

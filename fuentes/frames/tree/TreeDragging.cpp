@@ -10,6 +10,7 @@
 #include "geo/positions/TPuntoCoord.h"
 #include "vcl/input/DragAndDrop.h"
 #include "view/TVisor_VarnoGPS.h"
+#include "view/commands/Edits.h"
 #include "view/tools/Insertion.h"
 
 namespace {
@@ -174,9 +175,9 @@ void TFrame_Arbol_Datos::TreeViewDatosOldDragDrop(TvclObject*, TvclObject*, int 
     if (arrastrado && arrastrado->Tipo() == OBJ_Icono_Libreria) {
         int icono;
         TStringNomFitx fichero;
-        if (const auto* dib = dynamic_cast<TDibIGyMask*>(arrastrado->GetIcon(icono, fichero)))
-            destino->Asocia_Icono(*dib, -1, {});
-        Modificado_Objetos(destino);
+        const auto* dib = dynamic_cast<TDibIGyMask*>(arrastrado->GetIcon(icono, fichero));
+        if (dib && MainView())
+            ChangeElement(*MainView(), *destino, [&] { return destino->Asocia_Icono(*dib, -1, {}); });
         if (VentanaPrincipal) VentanaPrincipal->InvalidateAll(nullptr);
         return;
     }

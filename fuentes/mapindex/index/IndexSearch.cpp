@@ -192,8 +192,9 @@ std::vector<const TIndexElemRect*> TIndiceMapas::Busca_Lista_Objetos_EnK(const T
 std::vector<TItemElemRectRet> TIndiceMapas::Busca_Lista_Objetos_En(const TPuntoCoord& point,
                                                                    const char* filter, float radius) const {
     constexpr float LeastRadius = 0.5f;
+    const bool anywhere = radius < LeastRadius;
     VectorP<TMapa> maps(10, 10, false);
-    Busca_Lista_Mapas_En(point, maps, true, filter, radius < LeastRadius, AnyKind);
+    Busca_Lista_Mapas_En(point, maps, true, filter, anywhere, AnyKind);
     std::vector<TItemElemRectRet> items;
     for (TMapa& map : maps) {
         TItemElemRectRet& item = items.emplace_back();
@@ -204,7 +205,7 @@ std::vector<TItemElemRectRet> TIndiceMapas::Busca_Lista_Objetos_En(const TPuntoC
         item.remote = map.remote;
         map.Incre_Extremos(item.extent);
     }
-    for (const TDemIndex* model : Busca_Lista_Dems_En(point, filter, false)) {
+    for (const TDemIndex* model : Busca_Lista_Dems_En(point, filter, anywhere)) {
         TItemElemRectRet& item = items.emplace_back();
         item.file = model->nombre;
         item.kind = OBJ_Dem;
