@@ -285,6 +285,7 @@ int TArbolCamino2::Obten_Siguiente_Nodo() {
     while (!candidates_.Empty()) {
         const auto [cost, element] = candidates_.Saca_Menor();
         if (element < 0) {  // an arrival that leads nowhere
+            mostLive_ = std::max(mostLive_, live_ + 1);
             elements_[~element].pending--;
             Purga_Elemento(~element);
             continue;
