@@ -26,8 +26,8 @@ TEST_F(Transfers, AMagellanGivesBackWhatItWasSentAndTellsALoss) {
 
 TEST_F(Transfers, AMagellansOwnRoutesHaveSymbolsAndNoName) {
     StandIn<Magellan> unit(
-        {{"PMGNWPL,4100.000,N,00200.000,E,5,M,A1,,a", "PMGNWPL,4200.000,N,00200.000,E,5,M,B1,,a"},
-         {"PMGNRTE,2,2,c,9,B1,a", "PMGNRTE,2,1,c,3,A1,a,B1,a", "PMGNRTE,2,2,c,3,A1,a"}});
+        {{"PMGNWPL,4100.000,N,00200.000,E,5,M,A1,,a", "PMGNWPL,4200.000,N,00200.000,E,5,M,B,,b"},
+         {"PMGNRTE,2,2,c,9,B,b", "PMGNRTE,2,1,c,3,A1,b,B,b", "PMGNRTE,2,2,c,3,A1,ac"}});
     Plug(unit.Path(), "Magellan");
     ASSERT_TRUE(Protocolo.Bajar_Ruta(routes)) << Said();
     ASSERT_EQ(routes.Numero(), 1);
