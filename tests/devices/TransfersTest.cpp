@@ -136,6 +136,23 @@ TEST_F(Transfers, AnAircotecsMessagesMayHoldAnyByte) {
     EXPECT_EQ(routes[0][2].Coord.alt, 522);
 }
 
+// It sends them one by one, as the pilot picks them.
+TEST_F(Transfers, ACancelEndsTheWaypointsOfAnAircotecAndKeepsThem) {
+    StandIn<Aircotec> taking;
+    Plug(taking.Path(), "Aircotec TOP Navigator TNCOM");
+    ASSERT_TRUE(Protocolo.Enviar_Balizas(places)) << Said();
+    StandIn<Aircotec> giving({taking.Now().messages, true});
+    Plug(giving.Path(), "Aircotec TOP Navigator TNCOM");
+    TMonitorProc progress;
+    const std::jthread pilot([&] {
+        while (giving.Now().sent < 3) {
+        }
+        progress.Cancelar();
+    });
+    ASSERT_TRUE(Protocolo.Bajar_Balizas(files, &progress)) << Said();
+    ExpectThePlaces(files[0], 30);
+}
+
 TEST_F(Transfers, AnAircotecSendsItsFlightInEitherForm) {
     const std::string datum = DString().Dsprintf("%02X", Datums->Ver(0).codigo).c_str();
     const auto download = [&](const char* protocol, int baud, const std::string& text) {
