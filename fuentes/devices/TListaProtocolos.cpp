@@ -13,6 +13,8 @@
 #include "devices/sirf/TProtocolo_Sirf.h"
 #include "files/translations/TIdiomaDef.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
+#include "online/friends/TProtocolo_cPosServer.h"
+#include "online/tracking/TProtocolo_VTR_Broadcast.h"
 #include "settings/TConfig.h"
 
 TListaProtocolos* const LProtocolos = new TListaProtocolos;  // outlives every thread
@@ -128,7 +130,8 @@ void TListaProtocolos::Init() {
     TConfigPuerto::BuscaProtocolo = [](const char* name) { return LProtocolos->BuscaNom(name); };
     TConfigPuerto::NombreProtocolo = [](int i) { return (*LProtocolos)[i].NomProtocolo.c_str(); };
     Aynade_Protocolos_PlugIns();
-    // TODO(friends): Anyade TProtocolo_VTR, TProtocolo_VTR_Broadcast and TProtocolo_cPosServer, in this order
+    AddAll<TProtocolo_VTR, TProtocolo_VTR_Broadcast>(*this);
+    TProtocolo_cPosServer::Get();
 }
 
 void TListaProtocolos::Aynade_Protocolos_PlugIns() {

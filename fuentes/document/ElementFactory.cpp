@@ -14,7 +14,9 @@
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/TValCampo.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "navigation/LiveFields.h"
 #include "navigation/fleet/TControlFlota.h"
+#include "online/friends/TFriends.h"
 #include "online/remote/TRemoteData.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "polylines/layers/TCapasPolilineas.h"
@@ -200,6 +202,24 @@ ColeccionDocumento RemoteData(TElementoGPS* parent) {
     return c;
 }
 
+// Nothing is shown before the user has connected.
+ColeccionDocumento Friends(TElementoGPS* parent, TDatos_VarnoGPS& document) {
+    auto* friends = new TFriends(parent, &document);
+    ColeccionDocumento c;
+    c.nodo.reset(friends);
+    c.vacia = [friends] { return !friends->IsShown(); };
+    c.campo = [friends](TEnumCampo field, TValCampo& value, TParamsRetValCampo&) {
+        if (field != CAMPO_FriendsMessages) return false;
+        value.valor = friends->GetNumeroMensajesTotal();
+        value.texto.itoa(int(value.valor));
+        return true;
+    };
+    c.seccion = "MovingMap";
+    c.texto = 89;
+    c.arbol = ColeccionDocumento::SOLA;
+    return c;
+}
+
 // The data tree lists them among the maps.
 ColeccionDocumento Reliefs(TElementoGPS* parent, TDatos_VarnoGPS& document) {
     auto* reliefs = new TRelieves(parent, &document.Mapas());
@@ -244,6 +264,7 @@ void Crea_Colecciones(TDatos_VarnoGPS& datos, TElementoGPS* padre) {
     datos.Anyade_Coleccion(Devices(padre, datos));
     datos.Anyade_Coleccion(RemoteData(padre));
     datos.Anyade_Coleccion(Photos(loaded));
+    datos.Anyade_Coleccion(Friends(loaded, datos));
     datos.Anyade_Coleccion(Reliefs(loaded, datos));
     datos.Anyade_Coleccion(Simulator());
 }

@@ -10,5 +10,6 @@ constexpr auto CAMPO_NavRecordedTrack = TEnumCampo(356);
 constexpr auto CAMPO_NavWaypointAhead = TEnumCampo(380);
 constexpr auto CAMPO_NavSignpost = TEnumCampo(364);
 constexpr auto CAMPO_FriendsState = TEnumCampo(391);
+constexpr auto CAMPO_FriendsMessages = TEnumCampo(394);
 
 constexpr const char* kNoValue = "--";  // the text of a field that can't be computed

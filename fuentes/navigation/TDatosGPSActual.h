@@ -46,6 +46,7 @@ public:
     float Vel_Agua = 0, Temp_Agua = 0, Profundidad = 0, Viento_Rel_Vel = 0, Viento_Rel_Ang = 0;
 
     TElementoGPS* Elemento = nullptr;  // that it came from; not owned
+    int friendId = 0;                  // of the friend that it came from; 0: none
     bool Es_Posicion = true;           // false: an event or an answer, which isn't recorded
     bool Hay_Vario = false, Hay_Instr_A = false, Hay_Altura_Baro = false, Hay_Vel_Aire = false;
     bool Hay_Temperatura = false, Hay_Instr_B = false, Hay_Viento = false, Hay_Instr_F = false;

@@ -141,7 +141,7 @@ bool TThreadTiempoReal::Pregunta_Datos_Actual(TVecDatosGPSActual& fixes, TPuerto
     const bool serial = Protocolo->UsarPuertoSerie();
     const int own = Protocolo->GetNumMaxErroresAntesDeCancelar();
     TErrorPr error;
-    for (int tries = !serial ? kTriesOfNetwork : own < 0 ? kUsualTries : own; tries > 0 && !Parar; tries--) {
+    for (int tries = own >= 0 ? own : serial ? kUsualTries : kTriesOfNetwork; tries > 0 && !Parar; tries--) {
         Locked([&] { Inicio_Pregunta.Set_Ahora(); });
         bool read = false;
         try {

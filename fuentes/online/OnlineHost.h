@@ -14,6 +14,7 @@ public:
     virtual bool VisibleArea(TRectCoord& area) = 0;
     virtual void OpenDownloads(const VectorS<TStringNomFitx>& files) = 0;  // a worker doesn't wait for it
     virtual void ShowWebPage(const char* address) = 0;
+    virtual void PostCommand(int id, const DString& options) = 0;  // after the present event
 
 protected:
     ~OnlineHost() = default;

@@ -93,8 +93,11 @@ bool IsTrustedPage(const DString& address) {
         return LiesBelow(path, WebFolder()) ||
                LiesBelow(path, TStringNomFitx(TStringNomFitx::Ret_Path_Exe()) << "web");
     }
-    const DString maker = HostAddress(HOST_Web) << "/";
-    return maker.Vista().starts_with("https://") && !Dstrncmpi(address, maker, maker.strlen());
+    const auto isOf = [&](HostSetting host) {
+        const DString maker = HostAddress(host) << "/";
+        return maker.Vista().starts_with("https://") && !Dstrncmpi(address, maker, maker.strlen());
+    };
+    return isOf(HOST_Web) || isOf(HOST_Hal);
 }
 
 DString PageAddress(const DString& page) {

@@ -21,6 +21,6 @@ struct WebLink {
 };
 
 TStringNomFitx WebFolder();  // the user's copy of the program's pages
-// Pages of the program's own folders, and of the maker's host over https.
+// Pages of the program's own folders, and of the maker's hosts over https.
 bool IsTrustedPage(const DString& address);
 DString PageAddress(const DString& page);  // a path becomes "file://..."; an address stays

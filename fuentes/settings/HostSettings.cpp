@@ -21,6 +21,8 @@ constexpr Row kRows[] = {
     {"Support", servicios::SUPPORT_PAGE},
     {"Contact", servicios::CONTACT_EMAIL},
     {"ServiceKey", "", true},
+    {"Weather", servicios::HOST_WEATHER},
+    {"WeatherKey", "", true},
     {"CloudApi", "api.cloud.invalid"},
     {"CloudContent", "content.cloud.invalid"},
     {"CloudWeb", "www.cloud.invalid"},
@@ -59,6 +61,15 @@ DString SettingOfHost(const char* host) {
         if (!kRows[i].secret && !HostOf(HostAddress(HostSetting(i))).Strcmpi(host))
             return DString("[") << kSection << "] " << kRows[i].key;
     return {};
+}
+
+bool IsMissing(HostSetting which, DString* error) {
+    if (*kRows[which].initial && *HostValue(which)) return LeadsNowhere(HostOf(HostAddress(which)), error);
+    if (*HostValue(which)) return false;
+    if (error)
+        error->Dsprintf("This service isn't set up. Enter what it needs in the setting [%s] %s.", kSection,
+                        kRows[which].key);
+    return true;
 }
 
 void BindHostSettings(TConfiguracion& store) {

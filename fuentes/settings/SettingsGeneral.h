@@ -43,13 +43,13 @@ struct General {
     TstringConfig Edition{true, "General", "Edition", c, "Perdo"};
     TstringConfig opengl_dll{true, "General", "opengl_dll", c};
     TstringConfig DropBoxUser{true, "General", "DropBoxUser", c};
-    TstringConfig DropBoxToken{true, "General", "DropBoxToken", c};
     TstringConfig MyDruvelUser{true, "General", "MyDruvelUser", c};
-    TstringConfig MyDruvelToken{true, "General", "MyDruvelToken", c};
     TstringConfig LastVarnoScript_Debug{true, "General", "LastVarnoScript_Debug", c};
     TCryptStringConfig DropBoxPass{true, "General", "DropBoxPass", c};
+    TCryptStringConfig DropBoxToken{true, "General", "DropBoxToken", c, "", true};
     TCryptStringConfig DropBoxSecretToken{true, "General", "DropBoxSecretToken", c};
     TCryptStringConfig MyDruvelPass{true, "General", "MyDruvelPass", c};
+    TCryptStringConfig MyDruvelToken{true, "General", "MyDruvelToken", c, "", true};
     TCryptStringConfig MyDruvelSecretToken{true, "General", "MyDruvelSecretToken", c};
     TTempsConfig Last_Search_New_Version{true, "General", "Last_Search_New_Version", c,
                                          TTemps(2000, 1, 1, 0, 0, 0)};

@@ -10,6 +10,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "geo/GeoHooks.h"
 #include "net/NetOptions.h"
+#include "net/http/HttpTransfer.h"
 #include "settings/HostSettings.h"
 #include "settings/MachineId.h"
 #include "settings/TConfig.h"
@@ -63,7 +64,10 @@ void Une_Ajustes(TConfig& config) {
 
     InstallNetHooks();
     BindHostSettings(config);
-    NetOptions.SettingOfHost = SettingOfHost;
+    NetOptions.SettingOfHost = [&friends = config.GPRS.GPRS_Friends_Sending_Host__](const char* host) {
+        const bool ofFriends = !HostOf(HostAddress(friends.d_str())).Strcmpi(host);
+        return ofFriends ? DString("[GPRS] GPRS_Friends_Sending_Host__") : SettingOfHost(host);
+    };
     NetOptions.Proxy = [&internet = config.Internet] {
         return ProxySettings{internet.Proxy_Name.d_str(), internet.Proxy_Port.GetValor(),
                              internet.Proxy_User.d_str(), internet.Proxy_Password.d_str()};

@@ -31,7 +31,8 @@ void TConfig::Init() {
     if (Play.Virtual_Partner_Mode == 2) Play.Virtual_Partner_Mode = 0;
     puertos.Lee();
     for (TCryptStringConfig* clave : {&Com.Conn_iPhone_Password, &Internet.Proxy_Password,
-                                      &GPRS.GPRS_User_Password, &GPRS.Password_Private_Channel})
+                                      &GPRS.GPRS_User_Password, &GPRS.Password_Private_Channel,
+                                      &General.DropBoxToken, &General.MyDruvelToken})
         clave->Cifra_Claro();
     EncipherHostSecrets();
     Flush();

@@ -4,6 +4,7 @@
 #include "base/TRegistroUsuario.h"
 #include "base/threads/TProcesosLentos.h"
 #include "canvas/IDC_VarnoGPS.h"
+#include "commands/Commands.h"
 #include "devices/TListaProtocolos.h"
 #include "dialogs/TForm_MessageBox_Check.h"
 #include "document/TDatos_VarnoGPS.h"
@@ -26,6 +27,8 @@
 #include "view/commands/DeviceCommands.h"
 #include "view/files/AutomaticWorkspace.h"
 #include "view/navigation/LiveInput.h"
+#include "view/online/FriendsCommands.h"
+#include "view/online/FriendsService.h"
 #include "view/tools/Removals.h"
 
 namespace {
@@ -151,10 +154,12 @@ void TVisor_VarnoGPS::Carga_AutoOpen(bool& closeWindow) {
     Datos().Abre_BalizasPoi();
     Tool<AutomaticSaving>().started = true;
     if (Config->Com.ActivateMovingMap_at_Start) StartMovingMap_Silent(*this);
+    if (Config->GPRS.GPRS_ActivateFriends_at_Start) Post_Ejecuta_Comanda_ObjD(CMD_ConnectWithFriends);
 }
 
 void TVisor_VarnoGPS::OnTimerBeat() {
-    // TODO(online): ActuDlgMensajesFriends
+    ActuDlgMensajesFriends(*this);
+    BeatBroadcast(*this);
     if (busy || Procesos_Lentos_On()) return;
     Datos().basura.TimerBeat();
     BeatMovingMap(*this);

@@ -39,6 +39,7 @@ public:
     bool VisibleArea(TRectCoord& area) override;
     void OpenDownloads(const VectorS<TStringNomFitx>& files) override;
     void ShowWebPage(const char* address) override;
+    void PostCommand(int id, const DString& options) override { Post_Ejecuta_Comanda_ObjD(id, options); }
 
     // For the jobs of receivers (commands/ReceiverCommands.cpp).
     int ChooseTrackToDownload(const TVectorTracksDisp& tracks) override;

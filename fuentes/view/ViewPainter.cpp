@@ -289,7 +289,6 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     Libro_de_Vuelos().Pinta(dc);
     TCjtoFotos::Of(view_.Datos()).Pinta(dc);
     view_.Datos().Simulador3D().Pinta(dc);
-    // TODO(online): the friends
     tr2d = STEP_Grid;
     if (dc.modo == MODE_Flat && !dc.miniature) {
         const bool ofMap = Config->Mapa.Grid_with_Primary_Map_Datum;

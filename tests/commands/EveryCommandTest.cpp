@@ -122,16 +122,11 @@ INSTANTIATE_TEST_SUITE_P(With, EveryCommand,
                                          "VectorMap", "Layers", "Layer", "Feature", "Several"),
                          [](const auto& info) { return info.param; });
 
-constexpr TComandasVarnoGPS kStillToCome[] = {
-    // TODO(friends): take these out
-    CMD_SendMyPositionToFriends, CMD_Friends};
-
 void ExpectAnswered(const TVectorComandas& menu) {
     constexpr TComandasVarnoGPS kOfTheWindow[] = {
         CMD_Separator, CMD_RecentFiles, CMD_ScaleBox, CMD_Calendar,   CMD_IconLibrary,
         CMD_LiveData,  CMD_DataTree,    CMD_Exit,     CMD_FullScreen, CMD_Options};
     for (const TItemComanda& item : menu) {
-        if (std::ranges::count(kStillToCome, item.id)) continue;
         if (item.submenu)
             ExpectAnswered(*item.submenu);
         else

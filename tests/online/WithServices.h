@@ -17,12 +17,14 @@ struct StandInView : TElementoGPS, OnlineHost {
         for (const TStringNomFitx& file : files) shown.push_back(file.c_str());
     }
     void ShowWebPage(const char* address) override { shown.push_back(address); }
+    void PostCommand(int id, const DString& options) override { commands.emplace_back(id, options.c_str()); }
     TElementoGPS* LoadElement(TStringNomFitx& name, TElementoGPS*, const char*, TElementoGPS*) override {
         shown.push_back(name.c_str());
         return &opened;
     }
 
     std::vector<std::string> shown;
+    std::vector<std::pair<int, std::string>> commands;
     TElementoGPS opened{OBJ_Track, nullptr};
 };
 

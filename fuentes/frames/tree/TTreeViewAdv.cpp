@@ -442,7 +442,13 @@ TTreeViewAdv::TSitios TTreeViewAdv::Sitios(const TFila& f) const {
     const int modo = OnGetDrawItemMode ? OnGetDrawItemMode(*f.nodo) : Icons;
     if (f.nodo->con_hijos || !f.nodo->hijos_.empty()) s.flecha = flecha;
     if (modo & CheckBoxes && f.nodo->check_) s.check = toma(sangria), x += hueco;
-    if (modo & Icons) s.icono = toma(lado_icono), x += hueco;
+    if (modo & Icons) {  // a large picture fills a high row
+        int icono = -1;
+        const TDibIG* const dib = f.alto > linea && OnGetNodeIcon ? OnGetNodeIcon(*f.nodo, icono) : nullptr;
+        const bool alto = dib && std::abs(dib->Height()) >= f.alto;
+        s.icono = toma(alto ? f.alto - hueco : lado_icono), x += hueco;
+        if (alto) s.icono.bottom = s.fila.bottom;
+    }
     s.texto = {x, y, ancho, y + f.alto};
     if (f.nodo->herramienta && (f.nodo == encima_ || Seleccionado(f.nodo))) {
         s.boton = {ancho - lado_icono, y, ancho, y + linea};

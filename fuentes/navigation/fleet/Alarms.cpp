@@ -1,9 +1,11 @@
 // The fleet's alarms, and the fields that it answers itself.
+#include "devices/TListaProtocolos.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
 #include "navigation/LiveFields.h"
 #include "navigation/mobile/MobileParts.h"
 #include "navigation/services/TThreadPitidos.h"
+#include "online/tracking/TProtocolo_VTR.h"
 
 namespace {
 
@@ -152,7 +154,10 @@ bool TControlFlota::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value
             return AnswerSpan(value, UtcNow() - lastFixTime_);
         case CAMPO_FleetSelectedMoving:
             return value.texto = selected_ ? selected_->Id_Movil : DString(), true;
-            // TODO(online): CAMPO_FleetConnectedUsers, the count that the live-tracking protocol last received
+        case CAMPO_FleetConnectedUsers:
+            if (auto* server = dynamic_cast<TProtocolo_VTR*>(LProtocolos->Actual_Num_Puerto(PORT_Friends)))
+                return AnswerCount(value, server->ConnectedUsers());
+            return false;
     }
     Mobile* const mobile = MovilSeleccionado();
     if (!mobile || !mobile->Retorna_Val_Campo_Global2(field, value, p))

@@ -1,6 +1,7 @@
 // The fleet on the map, and the box that tells the state of its ports.
 #include "canvas/IDCcoord.h"
 #include "navigation/mobile/MobileParts.h"
+#include "online/friends/TFriend.h"
 
 namespace {
 
@@ -70,5 +71,5 @@ int TControlFlota::Localiza_Movil(IDCcoord& dc, int tolerance, const TPointIG& p
 TElementoGPS* TControlFlota::Localiza_Movil_e(IDCcoord& dc, int tolerance, const TPointIG& pixel) {
     TElementoGPS* const mobile = ElemN(Localiza_Movil(dc, tolerance, pixel));
     const auto* ofFriend = dynamic_cast<TDatosMovilMovingMapFriend*>(mobile);
-    return ofFriend && ofFriend->person ? static_cast<TElementoGPS*>(ofFriend->person) : mobile;
+    return ofFriend && ofFriend->person ? static_cast<TElementoGPS*>(ofFriend->person.get()) : mobile;
 }

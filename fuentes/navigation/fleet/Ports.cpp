@@ -1,14 +1,16 @@
 // The ports of the fleet, and how their fixes reach the mobiles.
+#include "base/Platform.h"
 #include "base/threads/TProcesosLentos.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "navigation/TThreadTiempoReal.h"
 #include "navigation/mobile/MobileParts.h"
 #include "navigation/services/TThreadPitidos.h"
+#include "online/friends/TFriends.h"
+#include "online/friends/TProtocolo_cPosServer.h"
 
 namespace {
 
 constexpr int kFirstBelievedYear = 2009;  // before it the receiver doesn't know the date yet
-constexpr int kFriendsOff = 1;
 
 bool IsPort(int port) { return port >= 0 && port < PORT_Count; }
 
@@ -73,20 +75,24 @@ bool TControlFlota::MustWait(int port, const TDatosGPSActual& fix) const {
 }
 
 // What `each` does may close the port, or take further fixes.
-bool TControlFlota::TakeFixes(int port, bool& dataChanged, const std::function<void(Mobile&)>& each) {
-    if (!Port(port)) return true;
+TControlFlota::Taken TControlFlota::TakeFixes(int port, bool& dataChanged, const std::function<void(Mobile&)>& each,
+                                              double ms) {
+    if (!Port(port)) return Taken::All;
     std::deque<PortReading>& waiting = waiting_[port];
     std::ranges::move(Port(port)->TakeReadings(), std::back_inserter(waiting));
-    while (!waiting.empty()) {
-        if (MustWait(port, waiting.front().record)) return false;
-        const PortReading reading = std::move(waiting.front());
+    if (port == PORT_Friends) TProtocolo_cPosServer::Get().TakeReplies();  // they bring whom the fixes are of
+    for (const double start = GetTickCountAdvD(); !waiting.empty();) {
+        if (MustWait(port, waiting.front().record)) return Taken::Held;
+        if (GetTickCountAdvD() - start > ms) return Taken::More;
+        PortReading reading = std::move(waiting.front());
         waiting.pop_front();
+        if (const int id = reading.record.friendId) reading.record.Elemento = TFriends::Of(document_).BuscaFriendMID(id);
         if (reading.isState) NuevoEstadoGPS(reading.record, port);
         bool repaint = false;
         const int number = reading.record.Valido ? AnyadePuntos(port, reading.record, repaint, dataChanged) : -1;
         if (each && number >= 0) each(mobiles_[number]);
     }
-    return true;
+    return Taken::All;
 }
 
 void TControlFlota::NuevoEstadoGPS(const TDatosGPSActual& state, int port) {
@@ -109,6 +115,7 @@ int TControlFlota::AnyadePuntos(int port, const TDatosGPSActual& fix, bool& repa
     Actualiza_Cronometro();
     lastFixTime_ = UtcNow();
     Mobile& mobile = mobiles_[NumMovil_APRS(port, fix, dataChanged)];
+    if (auto* ofFriend = dynamic_cast<TDatosMovilMovingMapFriend*>(&mobile)) ofFriend->person = dynamic_cast<TFriend*>(fix.Elemento);
     repaint |= mobile.Anyade(true, fix);
     CheckAlarms(mobile);
 
@@ -195,8 +202,14 @@ GpsState TControlFlota::GetEstadoGPS() const {
 
 int TControlFlota::GetEstadoFriends(DString* text) const {
     if (!Config->GPRS.GPRS_Sending_Email.d_str().strlen()) return 0;
-    // TODO(online): while EsActivoAmigos, GetStrStatus and GetStatus of TProtocolo_cPosServer: above 99 is 2,
-    // and 3 (waiting) is 5 when a friend is connected
-    if (text) *text << "off";
-    return kFriendsOff;
+    constexpr int friendsAreThere = 5;
+    const auto& service = TProtocolo_cPosServer::Get();
+    if (!EsActivoAmigos()) {
+        if (text) *text << "off";
+        return TProtocolo_cPosServer::STATUS_Off;
+    }
+    if (text) service.GetStrStatus(*text);
+    const auto status = service.GetStatus();
+    const bool somebody = status == TProtocolo_cPosServer::STATUS_Waiting && TFriends::Of(document_).GetNumeroConnected();
+    return somebody ? friendsAreThere : status;
 }

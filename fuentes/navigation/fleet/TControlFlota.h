@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <cmath>
 #include <deque>
 #include <functional>
 #include <memory>
@@ -56,9 +57,13 @@ public:
     void Desactiva_Todos();
     TThreadTiempoReal* Port(int port) const;  // null: it is closed
 
-    // Hands the fixes that wait to their mobiles, and calls `each` after every one. False: a job holds a
-    // track that they would change, so they still wait.
-    bool TakeFixes(int port, bool& dataChanged, const std::function<void(Mobile&)>& each = {});
+    // Hands the fixes that wait to their mobiles, and calls `each` after every one.
+    enum class Taken {
+        All,
+        More,  // the time is up
+        Held,  // a job holds a track that the next one would change
+    };
+    Taken TakeFixes(int port, bool& dataChanged, const std::function<void(Mobile&)>& each = {}, double ms = HUGE_VAL);
     int AnyadePuntos(int port, const TDatosGPSActual& fix, bool& repaint, bool& dataChanged);  // the mobile
     int NumMovil_APRS(int port, const TDatosGPSActual& fix, bool& dataChanged);  // finds or makes it
     void NuevoEstadoGPS(const TDatosGPSActual& state, int port = PORT_Gps);

@@ -7,6 +7,7 @@
 #include "navigation/mobile/MobileParts.h"
 #include "navigation/services/TKelmLogger.h"
 #include "navigation/services/TThreadPitidos.h"
+#include "online/friends/TProtocolo_cPosServer.h"
 #include "tracks/flight/TCalcVientoDir.h"
 
 namespace {
@@ -85,7 +86,7 @@ bool TDatosMovilMovingMap::Anyade(bool force, const TDatosGPSActual& received) {
     const bool repaint = Calcula_Navegacion();
     if (Track_Extra) Track_Extra->Anyade_Punto_Temps_cp(point, kContinuity);
     KelmLogger->NewTrackPoint(Datos);
-    if (Gravar_Track_MovingMap()) Anyadir_y_Grabar_Track_MovingMap(point, usable);
+    Gravar_Track_MovingMap() ? Anyadir_y_Grabar_Track_MovingMap(point, usable) : FollowWithTrack(point);
     if (appended) Updatea_Iman();
     processingMs_ = int(GetTickCountAdv() - Tick_Ultimo_Paquete);
     return appended && repaint;
@@ -120,8 +121,9 @@ bool TDatosMovilMovingMap::Verifica_NoAberrante(const TPuntVol& point) {
     return true;
 }
 
-void TDatosMovilMovingMap::Envia_Puntos_Servidor([[maybe_unused]] const TPuntVol& point) {
-    // TODO(online): of the own receiver on PORT_Gps, TProtocolo_cPosServer::Post_MyPosition(point)
+void TDatosMovilMovingMap::Envia_Puntos_Servidor(const TPuntVol& point) {
+    const bool mine = IsOwnReceiver() && Num_Puerto == PORT_Gps && !Ultimo_Fix.Simulado;
+    if (mine) TProtocolo_cPosServer::Get().Post_MyPosition(point);
 }
 
 bool TDatosMovilMovingMap::AddToTrail(TPuntVol& point, bool force) {

@@ -2,6 +2,7 @@
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/io/TFicheroZKVdatos.h"
 #include "navigation/mobile/MobileParts.h"
+#include "online/friends/TFriend.h"
 #include "tracks/TDatosPuntoTrack.h"
 
 // ---- A played track
@@ -50,7 +51,7 @@ bool TDatosMovilMovingMapPlayTrack::GetCoordsView(int mode, TPuntoCoord& p, floa
 TDatosMovilMovingMapFriend::TDatosMovilMovingMapFriend(TDatos_VarnoGPS& document, TControlFlota& owner,
                                                        int port, const char* id, TElementoGPS* element)
     : TDatosMovilMovingMap(document, owner, port, id, MOBILE_Friend),
-      person(element && element->Tipo() == OBJ_Amigo ? element : nullptr) {}
+      person(dynamic_cast<TFriend*>(element)) {}
 
 bool TDatosMovilMovingMapFriend::IsVisible() {
     const bool hidden = person && (!person->bits.visible || (person->padre && !person->padre->bits.visible));
@@ -59,21 +60,16 @@ bool TDatosMovilMovingMapFriend::IsVisible() {
 
 // A friend's icon is his face.
 DString TDatosMovilMovingMapFriend::GetIconName_2D() {
-    int index = -1;
-    TStringNomFitx file;
-    return person && person->GetIcon(index, file) && file.strlen() ? DString(file)
-                                                                   : TDatosMovilMovingMap::GetIconName_2D();
+    const DString face = person ? person->FaceOnMap(nullptr) : DString();
+    return face.strlen() ? face : TDatosMovilMovingMap::GetIconName_2D();
 }
 
 void TDatosMovilMovingMapFriend::Init_Bitmaps() {
-    int index = -1;
-    TStringNomFitx file;
-    const TDibIG* const picture = person ? person->GetIcon(index, file) : nullptr;
-    if (!picture || !file.strlen()) return TDatosMovilMovingMap::Init_Bitmaps();
-    picture->Copia_Trozo(face_, TRectIG(0, 0, picture->Width(), std::abs(picture->Height())));
+    const DString name = person ? person->FaceOnMap(&face_) : DString();
+    if (!name.strlen()) return TDatosMovilMovingMap::Init_Bitmaps();
     face_.turnable = false;
     Icono_2D = &face_;
-    Nom_Icono_Cargado = file;
+    Nom_Icono_Cargado = name;
 }
 
 void TDatosMovilMovingMapFriend::Crea_Track_Movil() {
@@ -83,6 +79,12 @@ void TDatosMovilMovingMapFriend::Crea_Track_Movil() {
     SetNomTrackAPRS(name);
     Configura_Vuelo_Moving_Map(Datos.Crea_Track_MovingMap(name, created));
     Track_Grabacion->otra_parte = true;
+}
+
+// The service sends the tracks of friends, but of who sends to a live channel only his positions come.
+void TDatosMovilMovingMapFriend::FollowWithTrack(const TPuntVol& point) {
+    constexpr int kContinuity = 120;
+    if (!person && Track_Grabacion) Track_Grabacion->Anyade_Punto_Temps_cp(point, kContinuity);
 }
 
 bool TDatosMovilMovingMapFriend::AppendTrackLog(const DString& log) {

@@ -1,5 +1,6 @@
 // What is said about a mobile: in its property sheet, in the settings, and by its sender.
 #include "base/TRegistroUsuario.h"
+#include "devices/TListaProtocolos.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/fields/TCampos.h"
@@ -176,7 +177,7 @@ bool TDatosMovilMovingMap::Get_Lista_Campo(IDCcoord* dc, TEnumCampo field, Vecto
     return true;
 }
 
-bool TDatosMovilMovingMap::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString&) {
+bool TDatosMovilMovingMap::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& error) {
     auto& live = Config->TiempoReal;
     TVolGPS* const track = Track_Grabacion;
     switch (int(field)) {
@@ -212,6 +213,12 @@ bool TDatosMovilMovingMap::Modifica_Campo_Global2(TEnumCampo field, TValCampo& v
             return true;
     }
     Guarda_Atributos_F();
-    // TODO(online): in prototype mode, Guarda_Props_Movil of the protocol of PORT_Friends
+    if (!EsModoProto() || !fleet.EsActivoAmigos()) return true;
+    try {
+        TPuertoCom port;
+        LProtocolos->Actual_Num_Puerto(PORT_Friends)->Guarda_Props_Movil(*this, port);
+    } catch (const TErrorPr& failure) {
+        error = failure.message;
+    }
     return true;
 }

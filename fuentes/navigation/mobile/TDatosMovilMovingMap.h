@@ -18,6 +18,7 @@ class TControlFlota;
 class TDatos_VarnoGPS;
 class TDatosExtraCampos;
 class TDibIGformat;
+class TFriend;
 class TGeoCode;
 class TObjeto3D;
 class TRuta;
@@ -262,6 +263,7 @@ public:
 protected:
     virtual void Init_Bitmaps();
     virtual void Crea_Track_Movil() {}  // of a friend, at his first fix
+    virtual void FollowWithTrack(const TPuntVol&) {}  // while nothing is recorded
     static void Find3DIcon(TStringNomFitx& file);
 
     TDibIGyMask* Icono_2D = nullptr;  // not owned
@@ -370,7 +372,7 @@ public:
     TDatosMovilMovingMapFriend(TDatos_VarnoGPS& document, TControlFlota& fleet, int port, const char* id,
                                TElementoGPS* person);
 
-    const RefElemento person;  // null unless it is a friend
+    ElementRef<TFriend> person;  // null once he is gone
 
     bool AppendTrackLog(const DString& log);  // points in the lines of a TRK file, joined by ";|"
 
@@ -380,6 +382,7 @@ public:
 protected:
     void Init_Bitmaps() override;
     void Crea_Track_Movil() override;
+    void FollowWithTrack(const TPuntVol& point) override;
 
 private:
     TDibIGyMask face_;

@@ -9,6 +9,10 @@ static bool Confirmed(const char* question) {
     return ElemsIO.MessageBoxIO(question, PtrIdiomaDef->DudazUZI[1], MB_YesNo | MB_Question) == ANSWER_Yes;
 }
 
+bool CloudAccount::ConfirmedLogout(const char* service) {
+    return Confirmed(DString(service) << "\n\n" << PtrIdiomaDef->Menu[981]);  // "Do you want to sign out?"
+}
+
 bool CloudAccount::IsLogIn() {
     return Config->General.DropBoxToken.d_str().strlen() &&
            Config->General.DropBoxSecretToken.d_str().strlen();
@@ -43,7 +47,7 @@ bool CloudAccount::ServiceAuth(OnlineHost& host, DString& error) {
 }
 
 bool CloudAccount::Logout() {
-    if (!Confirmed(PtrIdiomaDef->Menu[981])) return false;  // "Do you want to sign out?"
+    if (!ConfirmedLogout(kService)) return false;
     SaveLoginData("", "");
     return true;
 }

@@ -13,6 +13,7 @@ public:
     static constexpr char kService[] = "Dropbox";
 
     static bool IsLogIn();
+    static bool ConfirmedLogout(const char* service);  // asks the user
     std::shared_ptr<DropBoxClient> Client();  // never null; a log-out doesn't take it from who uses it
 
     // Shows the service's page, and asks whether the user has agreed there. False without a text: he hasn't.

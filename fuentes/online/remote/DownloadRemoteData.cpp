@@ -12,6 +12,7 @@
 #include "net/http/HttpTransfer.h"
 #include "online/JsonReading.h"
 #include "online/OnlineHost.h"
+#include "online/accounts/MyDruvelClient.h"
 #include "online/cloud/CloudAccount.h"
 #include "online/remote/TRemoteElement.h"
 #include "settings/HostSettings.h"
@@ -20,6 +21,7 @@
 struct DownloadRemoteData::Shared {
     TElementoGPS* node = nullptr;
     CloudAccount cloud;
+    MyDruvelClient account;
     std::atomic<bool> providersDownloading = false;
 
     std::mutex mutex;                  // for these two
@@ -140,6 +142,7 @@ DownloadRemoteData::~DownloadRemoteData() {
 TElementoGPS* DownloadRemoteData::Node() const { return shared_->node; }
 OnlineHost* DownloadRemoteData::Host() const { return OnlineHost::Of(Node()); }
 CloudAccount& DownloadRemoteData::Cloud() const { return shared_->cloud; }
+MyDruvelClient& DownloadRemoteData::Account() const { return shared_->account; }
 
 bool DownloadRemoteData::HasNoServer(DString* reason) {
     return LeadsNowhere(HostOf(HostAddress(HOST_Web)), reason);

@@ -9,6 +9,7 @@
 
 class CJSON;
 class CloudAccount;
+class MyDruvelClient;
 class OnlineHost;
 class TElementoGPS;
 class TMonitorProc;
@@ -41,6 +42,7 @@ public:
 
     OnlineHost* Host() const;
     CloudAccount& Cloud() const;
+    MyDruvelClient& Account() const;
     void NoteVisibleArea() const;  // for the requests of workers, which can't ask the view; main thread
     static bool HasNoServer(DString* reason = nullptr);  // the host is a placeholder
 

@@ -5,6 +5,7 @@
 #include "commands/Commands.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
+#include "online/accounts/Credentials.h"
 #include "online/cloud/CloudAccount.h"
 #include "online/remote/TRemoteElement.h"
 #include "settings/TConfig.h"
@@ -147,9 +148,8 @@ int TRemoteProvider::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijos
 
 int TRemoteProvider::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int index) {
     RemoteBranch::SetMenuPopup(menu, flags, index);
-    // TODO(online): ask Credentials(entry.id).IsLogIn(), which also knows the maker's accounts
-    const bool loggedIn = entry.id == CloudAccount::kService && CloudAccount::IsLogIn();
-    if ((flags & CME_Arbol) && !(flags & kMenuOfPage) && entry.needsCredentials && loggedIn)
+    if ((flags & CME_Arbol) && !(flags & kMenuOfPage) && entry.needsCredentials &&
+        Credentials(entry.id, client).IsLogIn())
         menu.Anyade_Comanda(CMD_SignOut, false, nullptr, entry.id);
     return menu.Numero();
 }

@@ -10,7 +10,8 @@ namespace {
 
 constexpr const char* kNoWall = "POR IMPLEMENTAR FacebookClient::SendToMyWall !!!";
 constexpr std::string_view kPrefix = "CMyFace::", kMessage = "CMyFace::MsgPre", kStatus = "CMyFace::Status",
-                           kLogin = "CMyFace::Login", kUserName = "CMyFace::UrName";
+                           kLogin = "CMyFace::Login", kUserName = "CMyFace::UrName",
+                           kIcon = "CMyFace::Icon";
 
 struct Row {
     std::string_view key;
@@ -24,7 +25,7 @@ constexpr Row kRows[] = {
     {kStatus, "Status"},
     {kLogin, "", MAG_Campo_Comanda, CMD_SignInToSocialNetwork},
     {"CMyFace::Name", "Name"},
-    {"CMyFace::Icon", "Icon", MAG_Imagen},
+    {kIcon, "Icon", MAG_Imagen},
     {kUserName, "UserName"},
     {"CMyFace::Amigos", "Connected to Varno-Amigos", MAG_Booleano},
     {"CMyFace::Screen", "", MAG_Campo_Comanda, CMD_PostPictureOfView},
@@ -64,6 +65,7 @@ bool TFacebookElem::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value
     if (!key.starts_with(kPrefix)) return TElementoGPS::Retorna_Val_Campo_Global2(field, value, p);
     value.valor = 0;
     value.texto = "";
+    if (key == kIcon) value.dib = picture;
     if (key == kMessage) value.texto = message;
     if (key == kStatus) value.texto = "Not connected";
     if (key == kUserName) value.texto = userName;

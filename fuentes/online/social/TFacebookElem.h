@@ -21,6 +21,7 @@ public:
 
     DString message;  // the page's first row, unless empty
     DString userName;
+    TDibIG* picture = nullptr;  // not owned
 
     void Obten_Campos_Props(TCampos& fields) override;
     bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) override;

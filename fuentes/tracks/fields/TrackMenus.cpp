@@ -188,6 +188,7 @@ bool TVolGPS::AddSendToTrackProvidersSubMenu(TVectorComandas& first, TVectorComa
     const CJSON* providers = ReadProviders(document);
     if (!providers || !providers->GetArraySize()) {
         Add(first, {CMD_ShareTrack});
+        AddSentToFriends(first, second);
         return false;
     }
     Menu own_send, own_share;

@@ -40,7 +40,7 @@ void AddNewElements(TVectorComandas& menu, unsigned flags, TElementoGPS* e) {
 }
 
 void AddPlaceEntries(TVectorComandas& menu, unsigned flags, const TElementoGPS* e) {
-    Add(menu, {CMD_AnchorHere, CMD_LiftAnchor, CMD_SearchHere});
+    Add(menu, {CMD_AnchorHere, CMD_LiftAnchor, CMD_SearchHere, CMD_WeatherHere});
     if (flags & CME_3D) menu.Anyade_Comanda(CMD_BestElevationModelHere);
     Add(menu, {CMD_BestMapHere, CMD_Separator});
     if (!e || e->Tipo() == OBJ_Mapa || e->Tipo() == OBJ_Relieve) menu.Anyade_Comanda(CMD_GoToThisPlace);

@@ -8,6 +8,7 @@
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "online/cloud/CloudAccount.h"
+#include "online/friends/TFriends.h"
 #include "online/remote/TRemoteData.h"
 #include "online/social/TFacebookElem.h"
 #include "view/Messages.h"
@@ -16,6 +17,7 @@
 #include "view/commands/DeviceCommands.h"
 #include "view/commands/FileCommands.h"
 #include "view/commands/Web.h"
+#include "view/online/OnlineParts.h"
 
 bool TVisor_VarnoGPSwx::VisibleArea(TRectCoord& area) { return !Visor2DVacio() && Obten_Rect_Pantalla(area); }
 
@@ -29,11 +31,11 @@ void TVisor_VarnoGPSwx::OpenDownloads(const VectorS<TStringNomFitx>& files) {
 // In the user's browser: the question that follows locks the program's own panel.
 void TVisor_VarnoGPSwx::ShowWebPage(const char* address) { Click_Command_Archivo_Abrir_Web_Externo(address); }
 
-namespace {
-
-TRemoteData& RemoteData(CommandCall& call) {
-    return static_cast<TRemoteData&>(*call.view.Datos().Coleccion(OBJ_Remoto));
+TRemoteData& RemoteData(TVisor_VarnoGPS& view) {
+    return static_cast<TRemoteData&>(*view.Datos().Coleccion(OBJ_Remoto));
 }
+
+namespace {
 
 void Descarga_Mapa_Internet(TVisor_VarnoGPS& view, TMapasInternet kind) {
     TRectCoord area;
@@ -52,7 +54,7 @@ void SendToCloudStorage(CommandCall& call) {
     }
     OnlineHost* host = OnlineHost::Of(&call.view);
     DString error;
-    if (name.strlen() && host && !RemoteData(call).client.Cloud().SendFile(*host, name, error))
+    if (name.strlen() && host && !RemoteData(call.view).client.Cloud().SendFile(*host, name, error))
         call.view.ShowError(error);
 }
 
@@ -60,19 +62,12 @@ CommandState WithFile(const CommandCall& call) {
     return {*call.param || (call.element && call.element->GetPersistentElem())};
 }
 
-void Click_Command_Credentials_Logout(CommandCall& call) {
-    // TODO(online): Credentials::Logout, for the maker's accounts too
-    if (std::strcmp(call.param, CloudAccount::kService) || !RemoteData(call).client.Cloud().Logout()) return;
-    if (auto* provider = dynamic_cast<TRemoteProvider*>(call.element)) provider->Logout();
-    call.view.Datos_Modificados(nullptr);
-}
-
 // For a device they are copied to it; without a download, those of the last one.
 void DownloadSpeedCameras(CommandCall& call) {
     const TListStorageElements::Busy busy(Devices(call.view));
     auto* const device = dynamic_cast<TStorageElementDruvel_Pocket*>(call.element);
     if (AskYesNo(PtrIdiomaDef->Menu[1141])) {  // "Download the speed cameras?"
-        if (DString error; !RemoteData(call).DownloadRadars(error)) return call.view.ShowError(error);
+        if (DString error; !RemoteData(call.view).DownloadRadars(error)) return call.view.ShowError(error);
         call.view.Datos().Abre_BalizasPoi();
     } else if (!device || !AskYesNo(PtrIdiomaDef->Menu[22607])) {
         return;
@@ -80,13 +75,11 @@ void DownloadSpeedCameras(CommandCall& call) {
     if (device) device->Download_Remote_Radars();
 }
 
-void CheckAccount(CommandCall& call) {
-    if (RemoteData(call).CheckProviderCredentials(call.param)) call.view.Datos_Modificados(&RemoteData(call));
-}
-
 void Click_Command_Facebook_Page(CommandCall& call) {
     TFacebookElem& account = call.view.Tool<TFacebookElem>();
-    // TODO(friends): its picture is TFriends::GetDibStatus0, its userName the own data "facebook"
+    TFriends& friends = TFriends::Of(call.view.Datos());
+    account.picture = friends.GetDibStatus0();
+    account.userName = friends.own.socialName;
     account.message = "";
     call.view.Muestra_Propiedades(&account, true);
 }
@@ -114,9 +107,7 @@ CommandRows OnlineCommands() {
         {CMD_DownloadElevations100M, TABLE_Desktop,
          [](CommandCall& call) { Descarga_Mapa_Internet(call.view, MAPS_Srtm3); }, WithMap},
         {CMD_SendToCloudStorage, TABLE_AnyElement, SendToCloudStorage, WithFile},
-        {CMD_SignOut, TABLE_AnyElement, Click_Command_Credentials_Logout},
         {CMD_DownloadSpeedCameras, TABLE_AnyElement, DownloadSpeedCameras},
-        {CMD_CheckAccount, TABLE_Global, CheckAccount},
         {CMD_SocialNetworkPage, TABLE_Global, Click_Command_Facebook_Page},
         {CMD_SignInToSocialNetwork, TABLE_Global, Click_Command_Facebook_Login},
         {CMD_SignOutOfSocialNetwork, TABLE_Global, Click_Command_Facebook_Login},

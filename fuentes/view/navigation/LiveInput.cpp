@@ -12,6 +12,7 @@
 #include "navigation/TThreadTiempoReal.h"
 #include "navigation/services/TKelmLogger.h"
 #include "navigation/services/TThreadPitidos.h"
+#include "online/friends/TFriends.h"
 #include "routing/search/TThreadRouting.h"
 #include "tracks/sections/TListaTramosVol.h"
 #include "view/CameraFollow.h"
@@ -27,12 +28,14 @@
 #include "view/navigation/ProximityAlarms.h"
 #include "view/navigation/RoadRequests.h"
 #include "view/navigation/TripLog.h"
+#include "view/online/FriendsService.h"
 #include "view/options/TCampoConfigRaro.h"
 #include "view/tools/LineEditor.h"
 
 namespace {
 
-constexpr int kRetryMs = 100;  // for fixes that a job keeps waiting
+constexpr int kRetryMs = 100;      // for fixes that a job keeps waiting
+constexpr double kTakingMs = 40;   // at a time, so that the window answers while many come in
 constexpr double kPaintsBetweenPaints = 1.5;
 constexpr double kPlayerRefreshMs = 200;  // of panels and maps, while a track is played
 constexpr int kMostPointsOnTop = 300;     // of a recording; then they join the base image
@@ -148,21 +151,22 @@ bool TakeFixes(TVisor_VarnoGPS& view, int port) {
     TControlFlota& fleet = Fleet(view);
     const GpsState before = fleet.GetEstadoGPS();
     bool dataChanged = false, selectedMoved = false;
-    const bool all = fleet.TakeFixes(port, dataChanged, [&](Mobile& mobile) {
+    const auto each = [&](Mobile& mobile) {
         if (OutgrowsBaseImage(mobile)) view.idc.base_image_old = true;
         if (&mobile == fleet.MovilPropio()) AdvanceVirtualPartner(view);
         if (&mobile != fleet.MovilSeleccionado()) return;
         selectedMoved = true;
         Verifica_Parado(view, mobile);
         Calculos_Nuevo_Punto_MovingMap(view, mobile);
-    });
-    if (!all && !std::exchange(view.Tool<LiveState>().retrying[port], true))
+    };
+    const auto taken = fleet.TakeFixes(port, dataChanged, each, kTakingMs);
+    if (taken != TControlFlota::Taken::All && !std::exchange(view.Tool<LiveState>().retrying[port], true))
         view.Post(
             [&view, port] {
                 view.Tool<LiveState>().retrying[port] = false;
                 TakeFixes(view, port);
             },
-            kRetryMs);
+            taken == TControlFlota::Taken::Held ? kRetryMs : 1);
 
     if (dataChanged) view.Datos_Modificados(nullptr);
     if (dataChanged || fleet.GetEstadoGPS() != before) view.Actu_Checks_Global();
@@ -183,7 +187,7 @@ void PortHasFailed(TVisor_VarnoGPS& view, int port) {
         PostNotice(view,
                    port == PORT_Gps ? error->message : DString("GPS #") << port + 1 << " " << error->message,
                    MB_Error);
-    // TODO(online): a detail "FriendsRetry" and a number: Click_Command_Friends_Activate with that number
+    if (port == PORT_Friends) RetryFriends(view, error->detail);
 }
 
 }  // namespace
@@ -472,7 +476,7 @@ static void StopAndSaveRecordings(TVisor_VarnoGPS& view) {
     if (!Config->Com.ActivateMovingMap_at_Start && fleet.EsActivo()) {
         Cierra_Moving_Map(view, PORT_All);
         Config->Estado_Ploteo = RECORDING_Off;
-        // TODO(online): TFriends::Desconectado
+        TFriends::Of(view.Datos()).Desconectado();
     }
     fleet.SaveRecordings(false);
 }

@@ -8,6 +8,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/element/TMapa.h"
+#include "online/friends/TFriend.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/editing/TrackTools.h"
@@ -15,6 +16,7 @@
 #include "vectormaps/TMapaVectorialBase.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/Edits.h"
+#include "view/online/FriendsCommands.h"
 #include "waypoints/TBaliza.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
@@ -168,6 +170,15 @@ bool PlacePhotos(Drop& drop) {
     return true;
 }
 
+// Once the drag has ended, for there are questions.
+bool ToFriend(Drop& drop) {
+    drop.view.Post([&view = drop.view, sent = RefElemento(&drop.source), target = RefElemento(drop.target)] {
+        if (auto* receiver = dynamic_cast<TFriend*>(static_cast<TElementoGPS*>(target)); sent && receiver)
+            Click_Command_Popup_SendTo_Friend_paso2(view, *sent, *receiver);
+    });
+    return false;
+}
+
 struct Conversion {
     TTipoObjetoGPS source;
     bool (*applies)(const Drop&);
@@ -187,14 +198,15 @@ constexpr Conversion kConversions[] = {
     {OBJ_Capa, LayerOntoOtherLines, CopyLinesOfLayer},
     {OBJ_Capa, Wanted<OBJ_Balizas>, LayerToFile},
     {OBJ_Capa, Wanted<OBJ_Track>, LayerToFile},
-    // TODO(online): all but a layer onto a friend is sent to him
 };
+
+constexpr Conversion kToFriend{OBJ_Ninguno, nullptr, ToFriend};  // of anything but a layer, which is no file
 
 const Conversion* Find(const Drop& drop) {
     if (drop.source.Tipo() == drop.wanted) return nullptr;
     for (const Conversion& conversion : kConversions)
         if (conversion.source == drop.source.Tipo() && conversion.applies(drop)) return &conversion;
-    return nullptr;
+    return drop.Onto(OBJ_Amigo) && drop.source.Tipo() != OBJ_Capa ? &kToFriend : nullptr;
 }
 
 }  // namespace

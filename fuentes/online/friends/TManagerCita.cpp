@@ -1,0 +1,146 @@
+#include "online/friends/TManagerCita.h"
+
+#include "elements/fields/TCampos.h"
+#include "elements/fields/TValCampo.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geo/positions/TPuntoGrados.h"
+#include "online/friends/FriendFields.h"
+#include "online/friends/TFriends.h"
+
+TManagerCita& TManagerCita::GetGlobalManagerCita() {
+    static TElementoGPS_Singleton* known = nullptr;  // deleted with all of its kind
+    if (!known || !Singletons_Verifica_Objeto(known)) known = new TManagerCita;
+    return static_cast<TManagerCita&>(*known);
+}
+
+void TManagerCita::Reset(TDatos_VarnoGPS& document, TFriend* invited) {
+    constexpr double ahead = 7200;
+    document_ = &document;
+    invited_.clear();
+    if (invited) invited_.emplace_back(invited);
+    time.Set_Ahora();
+    time += TDifTemps(ahead);
+}
+
+std::vector<TFriend*> TManagerCita::Invited() const {
+    std::vector<TFriend*> friends;
+    for (TElementoGPS* each : invited_)
+        if (auto* person = dynamic_cast<TFriend*>(each); person && person->GetFriends())
+            friends.push_back(person);
+    return friends;
+}
+
+bool TManagerCita::CodificaTx(DString& text, const TFriend& receiver) const {
+    TPuntoGrados degrees;
+    if (Invited().empty() || !place.position.Rellenado() || !place.position.A_Grados(degrees)) return false;
+    DString where, when;
+    degrees.A_Str_IGC(where);
+    time.A_str_GPX(when);
+    text << "to:" << receiver.id << "\r\npos:" << where << "\r\ntime:" << when << "\r\ntext:" << comment;
+    return true;
+}
+
+// ---- As a property sheet
+
+TEnumCampo TManagerCita::GetCampoFriendN(int n) {
+    const DString label = DString().Dsprintf(PtrIdiomaDef->TrackServer[106], n + 1);  // "Who? (%d)"
+    return RegistraCampo(DString("CFriendsCita::Who") << n, label, MAG_Contador, -1, -1, 1);
+}
+
+int TManagerCita::SlotOf(TEnumCampo field) const {
+    for (int n = 0; n <= int(Invited().size()); n++)
+        if (field == GetCampoFriendN(n)) return n;
+    return -1;
+}
+
+void TManagerCita::Obten_Campos_Props(TCampos& fields) {
+    AddFriendFields(fields, {FF_Place});
+    for (int n = 0; n <= int(Invited().size()); n++) fields.Anyade(GetCampoFriendN(n));
+    AddFriendFields(fields, {FF_Comment, FF_Date, FF_Time});
+}
+
+bool TManagerCita::PropiedadDeleteable(TEnumCampo field) {
+    const int slot = SlotOf(field), invited = int(Invited().size());
+    return slot >= 0 && slot < invited && invited > 1;
+}
+
+bool TManagerCita::Get_Lista_Campo(IDCcoord*, TEnumCampo field, VectorP<TValCampo>& choices) {
+    if (SlotOf(field) < 0 || !document_) return false;
+    const std::vector<TFriend*> invited = Invited();
+    int i = 0;
+    for (TFriend& person : TFriends::Of(*document_).Friends()) {
+        if (std::ranges::find(invited, &person) == invited.end()) {
+            auto* const choice = new TValCampo(i, person.GetName(), nullptr);
+            choice->objeto = &person;
+            choices.Anyade(choice);
+        }
+        i++;
+    }
+    return true;
+}
+
+bool TManagerCita::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo&) {
+    value.valor = 0;
+    value.texto = "";
+    const std::vector<TFriend*> invited = Invited();
+    if (const int slot = SlotOf(field); slot >= 0) {
+        if (slot == int(invited.size())) return true;
+        value.texto = invited[size_t(slot)]->GetName();
+        value.objeto = invited[size_t(slot)];
+        return true;
+    }
+    const TTempsLocal local(time);
+    switch (FriendFieldOf(field)) {
+        case FF_Place:
+            place.A_StrTot(value.texto);
+            value.objeto = &place;
+            return true;
+        case FF_Comment:
+            value.texto = comment;
+            return true;
+        case FF_Date:
+            local.A_str_dd_mm_aaaa(value.texto);
+            value.valor = local.Segs1970();
+            return true;
+        case FF_Time:
+            local.A_str_Hora(value.texto, true, true, true, false);
+            value.valor = local.Segs1970();
+            return true;
+        default:
+            return false;
+    }
+}
+
+bool TManagerCita::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString&) {
+    if (const int slot = SlotOf(field); slot >= 0) {
+        std::vector<TFriend*> invited = Invited();
+        if (!value.texto.strlen()) {
+            if (slot < int(invited.size())) invited.erase(invited.begin() + slot);
+        } else {
+            auto& friends = TFriends::Of(*document_).Friends();
+            const int chosen = value.AsInteger();
+            if (!friends.Existe(chosen)) return true;
+            invited.resize(std::max(invited.size(), size_t(slot) + 1));
+            invited[size_t(slot)] = &friends[chosen];
+        }
+        invited_.assign(invited.begin(), invited.end());
+        return true;
+    }
+    const TTempsLocal given{TTemps(value.valor)};
+    TTempsLocal local(time);
+    switch (FriendFieldOf(field)) {
+        case FF_Comment:
+            comment = value.texto;
+            return true;
+        case FF_Date:
+            local.Set_Fecha(given);
+            break;
+        case FF_Time:
+            local = given;
+            break;
+        default:
+            return false;
+    }
+    Pasa_a_UTC(local, time);
+    return true;
+}

@@ -1,0 +1,128 @@
+// Live channels: positions that an event broadcasts, on the port of the friends.
+#include <optional>
+
+#include "base/TRegistroUsuario.h"
+#include "devices/TListaProtocolos.h"
+#include "dialogs/TForm_Esperar_URL.h"
+#include "dialogs/TForm_InputDialog.h"
+#include "online/tracking/TProtocolo_VTR_Broadcast.h"
+#include "settings/HostSettings.h"
+#include "view/navigation/LiveInput.h"
+#include "view/navigation/LiveParts.h"
+#include "view/online/FriendsService.h"
+
+namespace {
+
+constexpr const char *kProtocol = "Varno-Broadcast", *kNoChannel = "Admin";
+constexpr double kDelaySeconds = 120;  // all senders are shown as they were then, and so move smoothly
+
+// The settings that a channel changes, as they were before.
+struct BroadcastSettings {
+    struct Former {
+        TDifTemps delay;
+        int mapChange, headingLine;
+    };
+    std::optional<Former> former;
+    bool awaitsSenders = false;  // the view is to go to them
+
+    void Take() {
+        auto& live = Config->TiempoReal;
+        if (!former)
+            former = {live.Animacion_Retardada.ReadValT(), live.CambioMapa_MovingMap, live.Usar_Linea_Proa2};
+        live.Animacion_Retardada = TDifTemps(kDelaySeconds);
+        live.CambioMapa_MovingMap = 0;
+        live.Usar_Linea_Proa2 = 0;
+    }
+    void Restore() {
+        if (!former) return;
+        auto& live = Config->TiempoReal;
+        live.Animacion_Retardada = former->delay;
+        live.CambioMapa_MovingMap = former->mapChange;
+        live.Usar_Linea_Proa2 = former->headingLine;
+        former.reset();
+        awaitsSenders = false;
+    }
+    ~BroadcastSettings() { Restore(); }
+};
+
+bool DownloadSponsor() {
+    TStringNomFitx file = "sponsor.png";
+    file = TStringNomFitx(TStringNomFitx::Ret_Path_Cache()) << file;
+    return TForm_Esperar_URL().Descarga_URL(HostAddress(HOST_Live) << "/sponsor.png", file,
+                                            "Downloading sponsor image.");
+}
+
+void Activa_VTR_Amigos(TVisor_VarnoGPS& view, const DString& channel) {
+    view.Tool<BroadcastSettings>().Take();
+    view.Tool<BroadcastSettings>().awaitsSenders = true;
+    TConfigPuerto& port = Config->puertos[PORT_Friends];
+    port.nombre_protocolo = kProtocol;
+    port.puerto = PUERTO_Internet;
+    Config->puertos.Guarda();
+    if (auto* server = dynamic_cast<TProtocolo_VTR_Broadcast*>(LProtocolos->Actual_Num_Puerto(PORT_Friends)))
+        server->Set_Canal(channel);
+    constexpr int kWithFleetList = 1;
+    view.Activa_Frame_Campos(true, kWithFleetList);
+    Inicia_Moving_Map(view, PORT_Friends, true);
+    view.StartTimerPlay(true);
+    view.Actu_Checks_Global();
+}
+
+// The page of all channels, whose links come back with "CHANNEL,ADDRESS": the channel, and a page about it.
+void ShowChannels(TVisor_VarnoGPS& view) {
+    DString address = HostAddress(HOST_Hal)
+                      << "/broadcast?lang=" << int(Config->General.num_idioma) << "&varno=1";
+    if (DString text; EsModoProto() && Execute_Dialog_Input("VarnoGPS", PtrIdiomaDef->DudazUZI[1], text))
+        address << "&ap=" << text;
+    view.Start_Web_Navigator(address);
+}
+
+void Click_Command_MovingMap_Activar_VTR_Amigos(CommandCall& call) {
+    TVisor_VarnoGPS& view = call.view;
+    view.Anula_ZoomPan();
+    if (Fleet(view).Port(PORT_Friends)) {
+        Click_Command_Friends_Disconnect(view);
+        if (!Fleet(view).EsActivo() && view.isFrameOn(CMD_LiveData)) view.Ejecuta_Comanda(CMD_LiveData);
+        return view.Actu_Checks_Global();
+    }
+    DString missing;
+    if (!*call.param) return IsMissing(HOST_Hal, &missing) ? view.ShowError(missing) : ShowChannels(view);
+    if (IsMissing(HOST_Live, &missing)) return view.ShowError(missing);
+    const DString param = call.param;
+    const TPalabrasStr words(param, ",");
+    if (!words.Numero) return;
+    if (call.id == CMD_SendMyPositionToFriends && !DownloadSponsor()) return;
+    const DString page = words[1];
+    page.strlen() ? view.Start_Web_Navigator(page) : view.Cierra_Frame_Web();
+    Activa_VTR_Amigos(view, words[0] == DString(kNoChannel) ? DString() : DString(words[0]));
+}
+
+CommandState IsOn(const CommandCall& call) { return {true, Fleet(call.view).Port(PORT_Friends) != nullptr}; }
+
+}  // namespace
+
+void BeatBroadcast(TVisor_VarnoGPS& view) {
+    constexpr float kMargin = 1000, kSmallestView = 2000;  // metres
+    BroadcastSettings& settings = view.Tool<BroadcastSettings>();
+    if (!Fleet(view).Port(PORT_Friends)) return settings.Restore();
+    if (TRectCoord area; settings.awaitsSenders && Fleet(view).Incre_Extremos(area)) {
+        settings.awaitsSenders = false;
+        area.Expandete(kMargin);
+        view.ZoomRect(area, kSmallestView, true);
+    }
+}
+
+CommandRows BroadcastCommands() {
+    return {
+        {CMD_LivePositionsOfFriends, TABLE_Global, Click_Command_MovingMap_Activar_VTR_Amigos, IsOn},
+        {CMD_SendMyPositionToFriends, TABLE_Global, Click_Command_MovingMap_Activar_VTR_Amigos, IsOn},
+        {CMD_SendMyPosition, TABLE_Global,
+         [](CommandCall&) {
+             auto& on = Config->GPRS.GPRS_Sending_Enabled;
+             on = !on;
+         },
+         [](const CommandCall&) {
+             return CommandState{true, Config->GPRS.GPRS_Sending_Enabled};
+         }},
+    };
+}

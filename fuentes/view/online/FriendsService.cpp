@@ -1,0 +1,161 @@
+#include "view/online/FriendsService.h"
+
+#include "base/threads/TProcesosLentos.h"
+#include "dialogs/TForm_InputDialog.h"
+#include "dialogs/TForm_Pregunta_Radios.h"
+#include "online/friends/TFriends.h"
+#include "online/friends/TProtocolo_cPosServer.h"
+#include "view/Messages.h"
+#include "view/navigation/LiveInput.h"
+#include "view/navigation/LiveParts.h"
+
+namespace {
+
+constexpr const char* kTermsAccepted = "ghnzlb";  // what the page of the terms hands over
+constexpr const char* kTermsPage = "$(VarnoGPSData)/web/friends.hvgs";
+constexpr const char* kRetry = "FriendsRetry";
+
+auto& Settings() { return Config->GPRS; }
+TFriends& Friends(TVisor_VarnoGPS& view) { return TFriends::Of(view.Datos()); }
+TProtocolo_cPosServer& Service() { return TProtocolo_cPosServer::Get(); }
+
+bool HasServer(TVisor_VarnoGPS& view) {
+    DString missing;
+    if (TCPosClient::HasServer(missing)) return true;
+    view.ShowError(missing);
+    return false;
+}
+
+// ---- Joining
+
+void Joined(TVisor_VarnoGPS& view, const DString& login) {
+    Settings().GPRS_Sending_Email = login;
+    Settings().GPRS_Sending_Config_Ok = true;
+    view.Cierra_Frame_Web();  // the page of the terms
+    if (!Fleet(view).Port(PORT_Friends)) Click_Command_Friends_Activate(view, true);
+}
+
+void Refused(TVisor_VarnoGPS& view, const DString& error) {
+    Settings().GPRS_Sending_Config_Ok = false;
+    view.ShowError(error);
+}
+
+// Once for each login.
+bool ConfirmaCambioDeviceIDAmigos(const DString& login) {
+    static DString confirmed;
+    if (login == confirmed) return true;
+    const bool moves =
+        AskYesNo(WithName(PtrIdiomaDef->Menu[801], login));  // "... is registered on another device..."
+    confirmed = moves ? login : DString();
+    return moves;
+}
+
+void Click_Command_Friends_Register(TVisor_VarnoGPS& view) {
+    if (!HasServer(view)) return;
+    const char* const title = PtrIdiomaDef->DudazUZI[1];
+    DString login = Settings().GPRS_Sending_Email.d_str(), error;
+    if (!Execute_Dialog_Input(PtrIdiomaDef->Menu[780], title, login)) return;  // "Your telephone number, ..."
+    if (!TProtocolo_cPosServer::ValidateLoginString(login, error)) return Refused(view, error);
+
+    int number = FRIENDS_Ok;
+    Click_Command_Friends_Disconnect(view);
+    Service().Desconectado();
+    bool done = Service().wLogin(login, error, number);
+    if (number == FRIENDS_OtherDevice || number == FRIENDS_UserUnknown) {
+        const bool goesOn =
+            number == FRIENDS_OtherDevice
+                ? ConfirmaCambioDeviceIDAmigos(login)
+                : AskYesNo(WithName(PtrIdiomaDef->Menu[781], login));  // "... Register it now?"
+        if (!goesOn) return void(Settings().GPRS_Sending_Config_Ok = false);
+        done = Service().wRegister(login, error, number, nullptr);
+    }
+    if (number == FRIENDS_CodeNeeded) {
+        DString code;
+        if (!Execute_Dialog_Input(PtrIdiomaDef->Menu[782], title, code)) return;  // "The code that ..."
+        done = Service().wRegister(login, error, number, &code);
+    }
+    done ? Joined(view, login) : Refused(view, error);
+}
+
+// ---- Connecting
+
+bool HasJoined() {
+    return Settings().GPRS_Sending_Email.d_str().strlen() && Settings().GPRS_Sending_Config_Ok;
+}
+
+void StartFriendsPort(TVisor_VarnoGPS& view) {
+    TConfigPuerto& port = Config->puertos[PORT_Friends];
+    port.nombre_protocolo = TProtocolo_cPosServer::kName;
+    port.puerto = TProtocolo_cPosServer::kPortNumber;
+    Config->puertos.Guarda();
+    Friends(view).Set_vFriend_MessageLoadingFriends();
+    Inicia_Moving_Map(view, PORT_Friends, true);
+    Service().UpdateFriendsPtr();
+    view.Datos_Modificados(nullptr);
+}
+
+// ---- Leaving
+
+void Click_Command_Friends_Unregister(TVisor_VarnoGPS& view) {
+    enum { HereOnly, FromService };
+    const DString login = Settings().GPRS_Sending_Email.d_str();
+    VectorS<DString> choices;
+    choices.Anyade(WithName(PtrIdiomaDef->Menu[819], login));  // "Remove %s from this computer only"
+    choices.Anyade(WithName(PtrIdiomaDef->Menu[820],
+                            login));  // "Delete %s, its friends and its messages from the service"
+    int chosen = HereOnly;
+    if (!TForm_Pregunta_Radios().Ejecuta(choices, chosen, PtrIdiomaDef->DudazUZI[1], "")) return;
+    // "Really delete %s from the service? This can't be undone."
+    if (chosen == FromService && !AskYesNo(WithName(PtrIdiomaDef->Menu[821], login))) return;
+    Click_Command_Friends_Disconnect(view);
+    if (DString error; !Friends(view).Unregister(chosen + 1, error)) view.ShowError(error);
+    view.Datos_Modificados(nullptr);
+}
+
+}  // namespace
+
+void Click_Command_Friends_Activate(TVisor_VarnoGPS& view, bool accepted) {
+    if (Fleet(view).Port(PORT_Friends)) return Click_Command_Friends_Disconnect(view);
+    if (!HasServer(view)) return;
+    if (!accepted && !Settings().GPRS_Sending_Config_Ok) return view.Start_Web_Navigator(kTermsPage);
+    HasJoined() ? StartFriendsPort(view) : Click_Command_Friends_Register(view);
+}
+
+void Click_Command_Friends_Disconnect(TVisor_VarnoGPS& view) {
+    if (!Fleet(view).Port(PORT_Friends)) return;
+    const TRelojTierra busy;
+    Cierra_Moving_Map(view, PORT_Friends);
+    BeatBroadcast(view);
+    Settings().GPRS_Sending_Enabled = false;
+    Friends(view).Desconectado();
+    view.Datos_Modificados(nullptr);
+}
+
+void RetryFriends(TVisor_VarnoGPS& view, const DString& detail) {
+    if (!detail.Vista().starts_with(kRetry)) return;
+    Service().TakeReplies();
+    view.Post([&view] { Click_Command_Friends_Activate(view, true); });
+}
+
+CommandRows FriendsServiceCommands() {
+    const auto isOn = [](const CommandCall& call) {
+        return CommandState{true, Fleet(call.view).Port(PORT_Friends) != nullptr};
+    };
+    const auto whileOn = [](const CommandCall& call) {
+        return CommandState{Fleet(call.view).Port(PORT_Friends) != nullptr};
+    };
+    const auto whenJoined = [](const CommandCall&) { return CommandState{HasJoined()}; };
+    return {
+        ViewRow(CMD_JoinFriendsService, Click_Command_Friends_Register),
+        {CMD_ConnectWithFriends, TABLE_Global,
+         [](CommandCall& call) {
+             Click_Command_Friends_Activate(call.view, !std::strcmp(call.param, kTermsAccepted));
+         },
+         isOn},
+        ViewRow(CMD_DisconnectFromFriends, Click_Command_Friends_Disconnect, whileOn),
+        ViewRow(CMD_LeaveFriendsService, Click_Command_Friends_Unregister, whenJoined),
+        ViewRow(CMD_OptionsOfFriendsService,
+                [](TVisor_VarnoGPS& view) { view.Muestra_Propiedades(&Friends(view), true); }),
+        ViewRow(CMD_Friends, [](TVisor_VarnoGPS&) {}),  // for buttons of former versions
+    };
+}

@@ -1,0 +1,69 @@
+#include "WithMovingMap.h"
+#include "devices/TListaProtocolos.h"
+#include "support/TestServer.h"
+
+using testing::Each;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+class Online : public WithMovingMap {
+protected:
+    static void SetHost(const char* key, const std::string& value) {
+        Config->SetValorStr("Hosts", key, value.c_str());
+    }
+};
+
+TEST_F(Online, WithoutServersEachCommandNamesTheMissingSettingAtOnce) {
+    Show<TVolGPS>(SavedTrack("a.gpx"));
+    const std::tuple<int, const char*, const char*> cases[] = {
+        {CMD_SignInToMyDruvel, "", "[Hosts] Web"},
+        {CMD_ForgottenPassword, "", "[Hosts] Web"},
+        {CMD_ShareTrack, "", "[Hosts] Web"},
+        {CMD_WeatherHere, "", "[Hosts] Weather"},
+        {CMD_LivePositionsOfFriends, "", "[Hosts] Hal"},
+        {CMD_LivePositionsOfFriends, "race", "[Hosts] Live"},
+        {CMD_ConnectWithFriends, "", "[GPRS] GPRS_Friends_Sending_Host__"},
+        {CMD_JoinFriendsService, "", "[GPRS] GPRS_Friends_Sending_Host__"},
+    };
+    for (const auto& [command, param, setting] : cases) {
+        SCOPED_TRACE(command);
+        messages.clear();
+        Run(command, param);
+        EXPECT_THAT(messages, ElementsAre(HasSubstr(setting)));
+    }
+    SetHost("Weather", "http://127.0.0.1:9");
+    messages.clear();
+    Run(CMD_WeatherHere);
+    EXPECT_THAT(messages, ElementsAre(HasSubstr("[Hosts] WeatherKey")));
+}
+
+TEST_F(Online, AChannelShowsItsSendersAndLeavesTheSettingsAsTheyWere) {
+    const int port = FreePort();
+    ServerProcess server{
+        {"/usr/bin/python3", TEST_FIXTURES "/../../online/fixtures/services.py", std::to_string(port)}, port};
+    ASSERT_TRUE(server.Ready());
+    SetHost("Live", "http://127.0.0.1:" + std::to_string(port));
+    Config->TiempoReal.CambioMapa_MovingMap = 2;
+    LProtocolos->Init();
+    Run(CMD_LivePositionsOfFriends, "race");
+    const auto tracked = [&] {
+        int count = 0;
+        for (TDatosMovilMovingMap& mobile : Fleet())
+            count += mobile.Track_Grabacion && mobile.Track_Grabacion->NumeroPuntos() > 300;
+        return count;
+    };
+    for (int i = 0; i < 200 && tracked() < 3; i++, std::this_thread::sleep_for(std::chrono::milliseconds(50)))
+        MsgTiempoReal(*view, LIVE_Position, PORT_Friends), RunPosted();
+    EXPECT_EQ(tracked(), 3);
+    EXPECT_EQ(Config->TiempoReal.Animacion_Retardada.ReadValT().segs, 120);
+    EXPECT_EQ(int(Config->TiempoReal.CambioMapa_MovingMap), 0);
+
+    Run(CMD_LivePositionsOfFriends);  // ends it
+    EXPECT_FALSE(Fleet().EsActivoAmigos());
+    EXPECT_EQ(Config->TiempoReal.Animacion_Retardada.ReadValT().segs, 0);
+    EXPECT_EQ(int(Config->TiempoReal.CambioMapa_MovingMap), 2);
+}
+
+}  // namespace
