@@ -146,7 +146,7 @@ void StartStopMovingMap_Save_Batteries(TVisor_VarnoGPS& view) {
     }
 }
 
-// False: some still wait for a job to end, and will be taken then.
+// False: some wait for a job to end, and will be taken then.
 bool TakeFixes(TVisor_VarnoGPS& view, int port) {
     TControlFlota& fleet = Fleet(view);
     const GpsState before = fleet.GetEstadoGPS();
@@ -174,7 +174,7 @@ bool TakeFixes(TVisor_VarnoGPS& view, int port) {
     if (selectedMoved && IsOnRoad() && Config->TiempoReal.Animate_Extrapolating) view.StartTimerPlay(true);
     view.Tool<StatusTexts>().Actu_Barra_Status_MovingMap();
     RepaintWhenDue(view);
-    return all;
+    return taken != TControlFlota::Taken::Held;
 }
 
 void PortHasFailed(TVisor_VarnoGPS& view, int port) {
@@ -308,8 +308,8 @@ bool Cierra_Movil(TVisor_VarnoGPS& view, const char* id) {
 void MsgTiempoReal(TVisor_VarnoGPS& view, unsigned code, unsigned port) {
     if (port >= PORT_Count) return;
     try {
-        const bool all = (code != LIVE_Position && code != LIVE_Error) || TakeFixes(view, int(port));
-        if (code == LIVE_Error && !all)  // closing the port would lose them
+        const bool held = (code == LIVE_Position || code == LIVE_Error) && !TakeFixes(view, int(port));
+        if (code == LIVE_Error && held)  // closing the port would lose them
             return view.Post([&view, code, port] { MsgTiempoReal(view, code, port); }, kRetryMs);
         if (code == LIVE_Error) PortHasFailed(view, int(port));
         if (code == LIVE_DataChanged) view.Datos_Modificados(nullptr);
