@@ -6,6 +6,7 @@
 #include "dialogs/TForm_Show_Frame.h"
 #include "dialogs/commands/TForm_Seleccionar_Tecla.h"
 #include "dialogs/commands/TFrame_Opciones_Teclas.h"
+#include "frames/shell/Menus.h"
 #include "support/WithForms.h"
 #include "vcl/controls/THotKey.h"
 #include "vcl/input/KeyCodes.h"
@@ -98,6 +99,18 @@ TEST_F(CommandsEditor, ASubmenuTakesCommandsButNotItself) {
     editor->MoveItem(Row(editor->TreeViewBotones, 0), editor->TreeViewBotones->Selected);
     ASSERT_THAT(Ids(*set), ElementsAre(-1));
     EXPECT_THAT(Ids(*(*set)[0].submenu), ElementsAre(CMD_Print));
+}
+
+TEST_F(CommandsEditor, ACommandBesideTheMenusHasAMenuToo) {
+    Open(TC_MenuPpal, {});
+    wxMenuBar bar;
+    TMenuVarnoGPSCreator menus(27000);
+    menus.Crea_MenuBar(bar, *set, CjtoComandas_Teclas);
+    EXPECT_EQ(bar.GetMenuCount(), 0u);
+    Add(CMD_Print);
+    menus.Crea_MenuBar(bar, *set, CjtoComandas_Teclas);
+    ASSERT_EQ(bar.GetMenuCount(), 1u);
+    EXPECT_EQ(bar.GetMenu(0)->GetMenuItemCount(), 1u);
 }
 
 TEST_F(CommandsEditor, AKeyIsPressedAndMustBeFree) {

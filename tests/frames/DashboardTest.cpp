@@ -54,6 +54,9 @@ TEST(Satellites, AreReadFromSentences) {
     EXPECT_THAT(sky.satellites[6], testing::FieldsAre(29, 48, 75, 82, false));
     EXPECT_TRUE(sky.fix3D);
     EXPECT_EQ(sky.pdop, 2.5);
+    sky.Lee_Satelites("$GPGSV,1,1,02,04,62,290,44,05,21,045,*7A\r\n$GPGSA,A,1,,,,,,,,,,,,,,,*1E\r\n");  // in a gorge
+    EXPECT_EQ(sky.satellites.size(), 2u);
+    EXPECT_FALSE(sky.hasFix);
 
     sky.Lee_Satelites("$ZKVSIRFGSV,0,12,7,nan,1e99,inf,1,0,1,1,1,1,8,500,-725,-3,0,");
     ASSERT_EQ(sky.satellites.size(), 2u);

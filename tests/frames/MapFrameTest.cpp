@@ -14,6 +14,7 @@
 #include "vcl/controls/TextControls.h"
 #include "view/ViewPainter.h"
 #include "view/tools/Removals.h"
+#include "view/tools/ViewMouse.h"
 #include "waypoints/TBalizas.h"
 
 namespace {
@@ -67,6 +68,33 @@ TEST_F(MapFrame, AButtonRunsWhenItIsPressedAndReleased) {
     EXPECT_EQ(toolbar.Thickness(), 57);
     toolbar.SetBarsVisible({false, false});
     EXPECT_EQ(toolbar.Thickness(), 0);
+}
+
+TEST_F(MapFrame, AShortToolbarHasAMenuForTheRest) {
+    TFrame_ToolBarVarno& toolbar = *map->toolbar;
+    std::vector<int> run;
+    toolbar.onCommand = [&](int command, const char*) { run.push_back(command); };
+    toolbar.onState = [](int, const char*) { return CommandState{}; };
+    TVectorComandas set;
+    for (int i = 0; i < 50; i++) set.Anyade_Comanda(CMD_SaveAll);
+    for (const int command : {CMD_Separator, CMD_Print, CMD_Exit}) set.Anyade_Comanda(command);
+    toolbar.Crea_Botones(0, TFrame_ToolBarVarno::kFixedSet, &set, view.get());
+    const int end = toolbar.PaintBox->GetSize().x;
+    const TToolBarZKV& bar = toolbar.bars.Get(0);
+    EXPECT_TRUE(Espera_Hasta([&] { return bar.more.right == end; }));
+    EXPECT_TRUE(bar.buttons[0]->fits);
+    EXPECT_EQ(bar.BuscaToolXY({end - 5, 14}), -1);
+
+    Despues([] {
+        for (const int key : {WXK_UP, WXK_RETURN}) wxUIActionSimulator().Char(key), Espera();
+    }, 500);
+    Click(*toolbar.PaintBox, end - 5, 14);
+    EXPECT_THAT(run, testing::ElementsAre(CMD_Exit));
+
+    TVectorComandas few;
+    few.Anyade_Comanda(CMD_Print);
+    toolbar.Crea_Botones(0, TFrame_ToolBarVarno::kFixedSet, &few, view.get());
+    EXPECT_TRUE(Espera_Hasta([&] { return bar.more.Ancho() == 0; }));
 }
 
 TEST_F(MapFrame, TheToolbarIsPaintedOnlyWhenItChanges) {
@@ -142,15 +170,16 @@ TEST_F(MapFrame, TheMagnifierFollowsThePointerUntilItIsFrozen) {
     TPointIG onTrack;
     view->idc.cvar(*track.CoordPtr(20), onTrack);
     MoveTo(*map->PaintBoxGPS, onTrack.x - 30, onTrack.y);
-    Espera(300);
     TForm_Lupa& magnifier = *map->Magnifier();
-    const wxPoint place = magnifier.GetPosition();
-    EXPECT_EQ(place, map->PaintBoxGPS->ClientToScreen(wxPoint(onTrack.x - 20, onTrack.y + 10)));
+    const wxPoint place = map->PaintBoxGPS->ClientToScreen(wxPoint(onTrack.x - 20, onTrack.y + 10));
+    EXPECT_TRUE(Espera_Hasta([&] { return magnifier.GetPosition() == place; }));
     const int middle = magnifier.GetSize().x / 2;
-    EXPECT_NE(Color(magnifier, middle + 60, middle), Color(magnifier, middle + 30, middle));
+    EXPECT_TRUE(Espera_Hasta(
+        [&] { return !(Color(magnifier, middle + 60, middle) == Color(magnifier, middle + 30, middle)); }));
 
     view->Ejecuta_Comanda(CMD_MagnifyingGlass, false, "2");
     MoveTo(*map->PaintBoxGPS, 50, 50);
+    EXPECT_TRUE(Espera_Hasta([&] { return view->Tool<ViewMouse>().mouse == TPointIG(50, 50); }));
     EXPECT_EQ(magnifier.GetPosition(), place);
 }
 

@@ -4,6 +4,7 @@
 #include "frames/tree/TCFrame_Arbol_Datos.h"
 #include "frames/tree/TFrame_Arbol_Datos.h"
 #include "settings/TConfig.h"
+#include "support/MouseDrag.h"
 #include "vcl/input/DragAndDrop.h"
 
 class Arbol : public WithPanels {
@@ -175,7 +176,11 @@ TEST_F(Arbol, CopiesOnlyThoseOfSeveralThatCantBeMoved) {
 }
 
 TEST_F(Arbol, IsDraggedInWithTheMouse) {
-    Application->OnDragOver = [&](TDragDropDataZKV& d) { panel->DragOver(d); };
+    wxPoint sobre;
+    Application->OnDragOver = [&](TDragDropDataZKV& d) {
+        panel->DragOver(d);
+        sobre = {d.X, d.Y};
+    };
     Application->OnDrop = [&](TDragDropDataZKV& d) { panel->DropFiles(d); };
     const auto fila = [&](int i, double donde) {
         const TRectIG r = Nodo(Hijo(i)).DisplayRect(TTreeNodeAdv::Texto);
@@ -186,9 +191,9 @@ TEST_F(Arbol, IsDraggedInWithTheMouse) {
     raton.MouseMove(de);
     Espera(100);
     constexpr int pasos = 8;
-    for (int i = 1; i <= pasos; i++)
-        Despues([=] { wxUIActionSimulator().MouseMove(de + (a - de) * i / pasos); }, 200 + 60 * i);
-    Despues([] { wxUIActionSimulator().MouseUp(); }, 500 + 60 * pasos);
+    std::vector<wxPoint> camino;
+    for (int i = 1; i <= pasos; i++) camino.push_back(de + (a - de) * i / pasos);
+    Despues([&] { DragMouse(camino, [&] { return sobre == a; }); });
     raton.MouseDown();
     EXPECT_TRUE(Espera_Hasta([&] { return Filas() == "Abca"; }));
     Espera(700);

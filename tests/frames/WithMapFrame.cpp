@@ -2,8 +2,10 @@
 
 #include <fstream>
 
+#include "base/Platform.h"
 #include "commands/Commands.h"
 #include "frames/shell/Appearance.h"
+#include "view/ViewPainter.h"
 #include "view/WindowCallbacks.h"
 
 void WithMapFrame::SetUp() {
@@ -62,6 +64,10 @@ TElementoGPS& WithMapFrame::OpenTrack() {
     for (int i = 0; i <= 40; i++) out << "<trkpt lat='" << 41 + i * 0.001 << "' lon='" << 2 + i * 0.001 << "'/>";
     out << "</trkseg></trk></gpx>" << std::flush;
     TElementoGPS* track = view->Abre_Archivo(TStringNomFitx(file.c_str()), nullptr, "/nothread", OPEN_ZoomToAll);
-    Espera(600);
+    // Painted, and no more paints to come: maps load in the background.
+    constexpr double kQuietMs = 400;
+    const double opened = GetTickCountAdvD();
+    const double& painted = view->Tool<ViewPainter>().lastPaintEnd;
+    EXPECT_TRUE(Espera_Hasta([&] { return painted > opened && GetTickCountAdvD() - painted > kQuietMs; }));
     return *track;
 }

@@ -3,7 +3,7 @@
 #include <wx/dnd.h>
 #include <wx/uiaction.h>
 
-#include "support/WithWindows.h"
+#include "support/MouseDrag.h"
 #include "vcl/controls/Buttons.h"
 
 class TForm_Arrastre : public TForm {
@@ -68,6 +68,7 @@ end
         Application->OnDragOver = [this](TDragDropDataZKV& record) {
             EXPECT_EQ(record.kind, TDragDropDataZKV::Over);
             source = record.source;
+            over = {record.X, record.Y};
             record.accept = accepts;
         };
         Application->OnDrop = [this](TDragDropDataZKV& record) {
@@ -88,8 +89,8 @@ end
     static wxPoint Middle(wxWindow& w) { return w.GetScreenPosition() + wxPoint(30, 30); }
     // Presses on the first button, whose handler starts the drag, and goes along these points.
     void Drag(std::vector<wxPoint> way) {
-        wxUIActionSimulator mouse;
         wxPoint at = Middle(*form->From);
+        wxUIActionSimulator mouse;
         mouse.MouseMove(at);
         Espera();
         std::vector<wxPoint> steps;
@@ -97,16 +98,17 @@ end
             for (int i = 1; i <= 10; i++) steps.push_back(at + (to - at) * i / 10);
             at = to;
         }
-        for (int i = 0; i < 3; i++) steps.insert(steps.end(), {at + wxPoint(1, 0), at});  // a busy toolkit drops moves
-        for (size_t i = 0; i < steps.size(); i++)
-            Despues([=] { wxUIActionSimulator().MouseMove(steps[i]); }, 200 + 60 * int(i));
-        Despues([] { wxUIActionSimulator().MouseUp(); }, 400 + 60 * int(steps.size()));
+        over = {};
+        form->left = 0;
+        const auto arrived = [this, at] { return over == TPointIG(at.x, at.y) || form->left; };
+        Despues([=] { DragMouse(steps, arrived); });
         const int before = form->ended;
         mouse.MouseDown();
         EXPECT_TRUE(Espera_Hasta([&] { return form->ended > before; }));
         Espera(700);
     }
 
+    TPointIG over;  // the last place that was asked about
     std::unique_ptr<TForm_Arrastre> form;
     bool accepts = true;
     TvclObject* source = nullptr;
@@ -124,7 +126,7 @@ TEST_F(Arrastres, BringATextFromOneControlToAnother) {
     EXPECT_EQ(text, "a text");
     EXPECT_EQ(point, TPointIG(to.x, to.y));
 
-    kind = form->left = 0;
+    kind = 0;
     accepts = false;
     Drag({to, Middle(*form->From)});
     EXPECT_EQ(kind, 0);

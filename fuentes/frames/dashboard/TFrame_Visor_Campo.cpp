@@ -101,9 +101,12 @@ void TFrame_Visor_Campo::Actualiza() {
     PaintWhenDue();
 }
 
+bool TFrame_Visor_Campo::FollowsMouse() const {
+    return field == CAMPO_MouseCoordinates || field == CAMPO_DistanceToCursor;
+}
+
 void TFrame_Visor_Campo::PaintWhenDue() {
-    const bool followsMouse = field == CAMPO_MouseCoordinates || field == CAMPO_DistanceToCursor;
-    if (stale_ && (followsMouse || GetTickCountAdvD() - lastPaint_ > kBetweenPaintsMs))
+    if (stale_ && (FollowsMouse() || GetTickCountAdvD() - lastPaint_ > kBetweenPaintsMs))
         PaintBoxCampo->Invalidate();
 }
 

@@ -24,6 +24,7 @@ public:
     static wxSize CellSize();  // of the smallest tile
     void Actualiza();          // reads the value and checks the alarm
     void PaintWhenDue();       // what has changed, about once a second
+    bool FollowsMouse() const;  // it has another value at any moment
     bool InAlarm() const { return inAlarm_; }
 
     void MenuVisorDigitalClick(TvclObject*);

@@ -88,7 +88,7 @@ void TFrame_Visor_Campos::Actualiza() {
 
 void TFrame_Visor_Campos::TimerActuTimer(TvclObject*) {
     if (GetTickCountAdvD() - lastRefresh_ > kBeatMs) return Actualiza();
-    for (TFrame_Visor_Campo* tile : tiles) tile->PaintWhenDue();
+    for (TFrame_Visor_Campo* tile : tiles) tile->FollowsMouse() ? tile->Actualiza() : tile->PaintWhenDue();
 }
 
 // Later: the tile whose menu asked will be gone.

@@ -7,7 +7,8 @@ class TVisor_VarnoGPS;
 
 // The dashboard: a tile for each of the live fields that the user has chosen, in a grid that follows its size.
 //
-// The values are read every four seconds, and whenever `Actualiza` is called for a new position.
+// The values are read every four seconds, and whenever `Actualiza` is called for a new position; those of the
+// mouse at every beat of the timer.
 class TFrame_Visor_Campos : public TFrame {
 public:
     TFrame_Visor_Campos(TControl* parent, TVisor_VarnoGPS& view);  // which outlives it

@@ -48,10 +48,9 @@ void TMapaSatelites::Lee_Satelites(std::string_view text, double dilution) {
     *this = {};
     hasData = !text.empty();
     if (const size_t own = text.find(kOwnText); own != text.npos) return Lee_Satelites_Sirf_ZKV(FieldsOf(text.substr(own)), dilution);
-    Fields sentences = Split(text, '$');
-    std::erase(sentences, "");
+    const Fields sentences = Split(text, '$');
     for (const std::string_view sentence : sentences)
-        if (sentences.size() > 2 && IsSentence(sentence, "GSV")) ReadInView(FieldsOf(sentence));
+        if (IsSentence(sentence, "GSV")) ReadInView(FieldsOf(sentence));
     Elimina_Repetidos();
     for (const std::string_view sentence : sentences)
         if (IsSentence(sentence, "GSA")) ReadInUse(FieldsOf(sentence));

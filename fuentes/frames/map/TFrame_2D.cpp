@@ -12,6 +12,7 @@
 #include "settings/TConfig.h"
 #include "vcl/painting/TPaintBox.h"
 #include "vcl/toolkit/DesktopTheme.h"
+#include "view/CameraFollow.h"
 #include "view/TVisor_VarnoGPSwx.h"
 #include "view/ViewAnimator.h"
 #include "view/ViewPainter.h"
@@ -178,6 +179,9 @@ void TFrame_2D::DoResize() {
     if (size.x < 2 || size.y < 2) return;
     idc_->width = float(size.x);
     idc_->height = float(size.y);
+    // Where the vehicle is held; further down when there is more to see ahead of it.
+    if (visor_->DatosC)
+        visor_->Tool<CameraFollow>().SetPixelPosMobile({size.x / 2, size.y / 2}, {size.x / 2, size.y * 4 / 5});
     visor_->Cambio_Tamanyo();
     if (TForm_Vista_Total* overview = Overview()) overview->FormMainMoved();
 }
@@ -280,10 +284,10 @@ void TFrame_2D::Click_Command_Vistas_Ver_Lupa(const char* param) {
     visor_->Actu_Checks_Global();
 }
 
-// What OpenGL has painted can only be read during the paint.
+// What OpenGL has painted can only be read during the paint; and what is dragged is about to be painted.
 void TFrame_2D::Actu_Form_Lupa2(const TPointIG& point) {
     if (!magnifier_ || visor_->Visor2DVacio() || !Magnifier()->Actu_Vistas(point)) return;
-    if (idc_->EnOpenGL())
+    if (idc_->EnOpenGL() || left_pressed_)
         visor_->Repaint();
     else
         Magnifier()->Crea_Vista_Lupa(*idc_);

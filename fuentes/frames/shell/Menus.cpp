@@ -140,12 +140,18 @@ void TMenuVarnoGPSCreator::Crea_Menu(wxMenu& menu, const TVectorComandas& comand
 void TMenuVarnoGPSCreator::Crea_MenuBar(wxMenuBar& barra, const TVectorComandas& comandas,
                                         const TVectorComandas& teclas) {
     while (barra.GetMenuCount()) delete barra.Remove(barra.GetMenuCount() - 1);
+    TVectorComandas loose;  // which the user has put beside the menus
     for (const TItemComanda& item : comandas)
         if (item.submenu) {
             auto* menu = new wxMenu;
             Crea_Menu(*menu, *item.submenu, &teclas);
             barra.Append(menu, Etiqueta(item, true));
+        } else if (item.id > 0) {
+            loose.Anyade(new TItemComanda(item));
         }
+    auto more = std::make_unique<wxMenu>();
+    Crea_Menu(*more, loose, &teclas);
+    if (more->GetMenuItemCount()) barra.Append(more.release(), PtrIdiomaDef->Menu[21520]);  // "More"
 }
 
 void TMenuVarnoGPSCreator::Actualiza(wxMenu& menu) {

@@ -1,5 +1,7 @@
 #include "frames/toolbars/TFrame_ToolBarVarno.h"
 
+#include <wx/menu.h>
+
 #include "base/Platform.h"
 #include "canvas/TSkinVarnoGPS.h"
 #include "document/TDatos_VarnoGPS.h"
@@ -36,6 +38,8 @@ DString KeyOf(const TItemComanda& item) {
         if (key.id == item.id && key.tecla && key.param == item.param) return DString("  (") << ShortCutToText(key.tecla) << ")";
     return {};
 }
+
+bool IsOnlyMenu(int command) { return command <= 0 || command == CMD_RecentFiles; }
 
 TVectorComandas SubmenuOf(const TItemComanda& item) {
     if (item.submenu) return *item.submenu;
@@ -106,7 +110,7 @@ TFrame* TFrame_ToolBarVarno::NewFrame(int command) {
 void TFrame_ToolBarVarno::RevisaHeight() {
     IDC measuring;
     measuring.desktop_text = ToolkitText();
-    bars.Arrange(measuring);
+    bars.Arrange(measuring, 0);
     PaintBox->Invalidate();
 
     const int thickness = Thickness();
@@ -175,7 +179,7 @@ bool TFrame_ToolBarVarno::Actu_Tool(TToolButtonZKV& button) {
     } else if (view_) {
         state = view_->Obten_Estado_Boton_2(item.id, item.param);
     }
-    if (item.id <= 0 || item.id == CMD_RecentFiles) state.enabled = button.hasSubmenu;  // it is only a menu
+    if (IsOnlyMenu(item.id)) state.enabled = button.hasSubmenu;
     const bool changed = button.enabled != state.enabled || button.checked != state.checked;
     button.enabled = state.enabled;
     button.checked = state.checked;
@@ -247,14 +251,40 @@ void TFrame_ToolBarVarno::ShowMenu(const TVectorComandas& menu, const TPointIG& 
     if (view_) view_->Actu_Checks_Global();
 }
 
+void TFrame_ToolBarVarno::ShowRest(const TToolBarZKV& bar) {
+    constexpr int kFirstId = 1;
+    wxMenu menu;
+    std::vector<TItemComanda> rest;
+    bool line = false;
+    for (const auto& button : bar.buttons) {
+        if (!button->visible || button->fits) continue;
+        if (button->kind == TToolButtonZKV::Separator) line = !rest.empty();
+        if (button->kind == TToolButtonZKV::Separator || button->command.id == CMD_ScaleBox) continue;
+        if (std::exchange(line, false)) menu.AppendSeparator();
+        wxMenuItem* entry = menu.Append(kFirstId + int(rest.size()), DString(NameOf(button->command)), "",
+                                        button->checked ? wxITEM_CHECK : wxITEM_NORMAL);
+        if (button->checked) entry->Check();
+        entry->Enable(button->enabled);
+        rest.push_back(button->command);
+    }
+    const wxWeakRef<wxWindow> alive = this;
+    const TPointIG corner(bar.more.left, bar.more.bottom);
+    PaintBox->Hint = "";
+    const int chosen = PaintBox->GetPopupMenuSelectionFromUser(menu, corner.x, corner.y);
+    if (!alive || chosen < kFirstId) return;
+    const TItemComanda& command = rest[chosen - kFirstId];
+    IsOnlyMenu(command.id) ? ShowMenu(SubmenuOf(command), corner) : Ejecuta_Comanda(command);
+}
+
 // ---- The mouse
 
 void TFrame_ToolBarVarno::PaintBoxMouseDown(TvclObject*, TMouseButton mouse, TShiftState, int x, int y) {
+    if (const TToolBarZKV* bar = mouse == MouseLeft ? bars.BarWithMoreAt({x, y}) : nullptr) return ShowRest(*bar);
     const TToolButtonZKV* button = mouse == MouseLeft ? bars.MouseDown({x, y}) : nullptr;
     if (!button) return;
     PaintBox->Invalidate();
     const int id = button->command.id;
-    if (TToolBarsVarno::OnArrow(*button, {x, y}) || id <= 0 || id == CMD_RecentFiles)
+    if (TToolBarsVarno::OnArrow(*button, {x, y}) || IsOnlyMenu(id))
         ShowMenu(SubmenuOf(button->command), {button->rect.left, button->rect.bottom});
     else if (ComandaRepetitiva(id))
         EjecutaComandaRep(id);

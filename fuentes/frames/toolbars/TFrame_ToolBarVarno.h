@@ -64,6 +64,7 @@ private:
     void RevisaHeight();
     void Ejecuta_Comanda(TItemComanda command);
     void ShowMenu(const TVectorComandas& menu, const TPointIG& at);
+    void ShowRest(const TToolBarZKV& bar);  // what has no room on it
     void ShowHint();
 
     void PaintBoxPaint(TvclObject*);

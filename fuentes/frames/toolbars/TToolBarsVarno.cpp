@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int kIconSide = 24, kSeparatorSide = 8, kArrowWidth = 8, kMargin = 4, kStart = 2;
+constexpr int kIconSide = 24, kSeparatorSide = 8, kArrowWidth = 8, kMargin = 4, kStart = 2, kMoreWidth = 16;
 constexpr int kCaptionStart = 5, kCaptionMargins = 12, kCaptionGap = 3, kSeparatorInset = 6;
 constexpr double kCorner = 4;
 constexpr TColorIG kHoverFill = 0xEFD3C6, kPressedFill = 0xE4B59E, kBorder = 0xCC764D;
@@ -35,6 +35,10 @@ void Fade(uint8_t* pixel) {
 void PaintCentred(IDC& dc, const TDibIG& picture, const TRectIG& part, const TRectIG& room) {
     const TPointIG corner(room.left + (room.Ancho() - part.Ancho()) / 2, room.top + (room.Alto() - part.Alto()) / 2);
     if (picture.GetBits()) dc.StretchDIBits_Transparent({corner, TSizeIG{part.Ancho(), part.Alto()}}, part, picture);
+}
+
+bool Holds(const TRectIG& r, const TPointIG& point) {
+    return point.x >= r.left && point.x < r.right && point.y >= r.top && point.y < r.bottom;
 }
 
 void PaintText(IDC& dc, const DString& text, TRectIG room) {
@@ -118,7 +122,7 @@ int TToolBarZKV::IconRoom(const TToolButtonZKV& button) const {
     return onlyCaption ? kCaptionStart : std::max(width + kMargin, height);
 }
 
-void TToolBarZKV::Arrange(IDC& dc, int offset) {
+void TToolBarZKV::Arrange(IDC& dc, int offset, int length) {
     offset_ = offset;
     int position = kStart;
     if (caption.strlen()) {
@@ -126,13 +130,19 @@ void TToolBarZKV::Arrange(IDC& dc, int offset) {
         captionRect_ = Band(kCaptionStart, position);
     }
     for (const auto& button : buttons) {
-        if (button->frame) button->frame->Show(visible && button->visible);
         if (!button->visible) continue;
         const int text = button->caption.strlen() ? dc.GetTextExtent(button->caption).cx + 2 * kCaptionGap : 0;
         const int end = position + IconRoom(*button) + text + (button->hasSubmenu && !owner_.vertical ? kArrowWidth : 0);
         button->rect = Band(position, end);
         position = end + 1;
+    }
+    const bool tooLong = length > 0 && position - 1 > length;
+    const int room = tooLong ? length - kMoreWidth : position;
+    more = tooLong ? Band(room, length) : TRectIG();
+    for (const auto& button : buttons) {
+        button->fits = (owner_.vertical ? button->rect.bottom : button->rect.right) <= room;
         if (!button->frame) continue;
+        button->frame->Show(visible && button->visible && button->fits);
         const wxPoint corner(button->rect.left + kMargin / 2,
                              button->rect.top + (button->rect.Alto() - button->frame->GetSize().y) / 2);
         if (button->frame->GetPosition() != corner) button->frame->Move(corner);
@@ -143,7 +153,10 @@ void TToolBarZKV::Pinta(IDC& dc, int hovered, int pressed) {
     dc.SetTextColor(owner_.text);
     PaintText(dc, caption, captionRect_);
     for (int i = 0; i < int(buttons.size()); i++)
-        if (buttons[i]->visible && !buttons[i]->frame) Pinta_Tool(dc, *buttons[i], i == hovered, i == pressed);
+        if (buttons[i]->visible && buttons[i]->fits && !buttons[i]->frame)
+            Pinta_Tool(dc, *buttons[i], i == hovered, i == pressed);
+    if (more.Ancho() > 0)
+        PaintCentred(dc, SkinVarnoGPS.buttons_more, SkinVarnoGPS.buttons_more_GetRect(!SkinVarnoGPS.IsDark()), more);
 }
 
 void TToolBarZKV::Pinta_Tool(IDC& dc, TToolButtonZKV& button, bool hovered, bool pressed) {
@@ -173,11 +186,8 @@ void TToolBarZKV::Pinta_Tool(IDC& dc, TToolButtonZKV& button, bool hovered, bool
 }
 
 int TToolBarZKV::BuscaToolXY(const TPointIG& point) const {
-    for (int i = 0; i < int(buttons.size()); i++) {
-        const TRectIG& r = buttons[i]->rect;
-        if (buttons[i]->visible && point.x >= r.left && point.x < r.right && point.y >= r.top && point.y < r.bottom)
-            return buttons[i]->enabled ? i : -1;
-    }
+    for (int i = 0; i < int(buttons.size()); i++)
+        if (buttons[i]->visible && buttons[i]->fits && Holds(buttons[i]->rect, point)) return buttons[i]->enabled ? i : -1;
     return -1;
 }
 
@@ -215,18 +225,18 @@ void TToolBarsVarno::SetColors(TColorIG ground, TColorIG ink) {
     border = kBorder;
 }
 
-void TToolBarsVarno::Arrange(IDC& dc) {
+void TToolBarsVarno::Arrange(IDC& dc, int length) {
     dc.SetFont(PanelFont());
     int offset = 0;
     for (const auto& bar : bars) {
-        bar->Arrange(dc, offset);
+        bar->Arrange(dc, offset, length);
         if (bar->visible) offset += bar->height;
     }
 }
 
 void TToolBarsVarno::Pinta(IDC& dc) {
-    Arrange(dc);
     const TRectIG all = dc.GetClientRect();
+    Arrange(dc, vertical ? all.bottom : all.right);
     dc.Clear(background);
     dc.SetBrush(Blend(background, text, kLineInk));
     dc.Rectangle(vertical ? TRectIG(Height(), 0, Height() + 1, all.bottom) : TRectIG(0, Height(), all.right, Height() + 1));
@@ -244,6 +254,12 @@ TToolBarsVarno::Place TToolBarsVarno::BuscaToolBarXY(const TPointIG& point, bool
         if (button >= 0 || keepBar) return {i, button};
     }
     return {};
+}
+
+const TToolBarZKV* TToolBarsVarno::BarWithMoreAt(const TPointIG& point) const {
+    for (const auto& bar : bars)
+        if (bar->visible && Holds(bar->more, point)) return bar.get();
+    return nullptr;
 }
 
 bool TToolBarsVarno::OnArrow(const TToolButtonZKV& button, const TPointIG& point) {

@@ -32,6 +32,7 @@ public:
     TFrame* frame = nullptr;  // destroyed with the button
     TRectIG rect;
     bool checked = false, visible = true, enabled = true, hasSubmenu = false;
+    bool fits = true;                    // the bar has room for it
     const TDibIG* otherIcon = nullptr;  // shown instead of its own while it is enabled
 
 private:
@@ -49,7 +50,8 @@ public:
     TToolButtonZKV& AddFrame(TFrame* frame, const TItemComanda& command);
     void AddSeparator();
 
-    void Arrange(IDC& dc, int offset);  // its band begins so far from the edge
+    // Its band begins so far from the edge. What a `length` other than 0 has no room for is left out.
+    void Arrange(IDC& dc, int offset, int length);
     void Pinta(IDC& dc, int hovered, int pressed);
     int BuscaToolXY(const TPointIG& point) const;  // -1: none, or a disabled one
 
@@ -58,6 +60,7 @@ public:
     bool showCaptions = false, visible = true;
     int kind = TC_Botones;  // of the set that it was built from; -1: one that can't be edited
     DString caption;
+    TRectIG more;  // a place to ask for what has no room; empty: all has
 
 private:
     TRectIG Band(int from, int to) const;
@@ -82,10 +85,11 @@ public:
     bool SetBarVisible(int bar, bool visible);  // true: it changed
     void SetColors(TColorIG background, TColorIG text);
 
-    void Arrange(IDC& dc);
+    void Arrange(IDC& dc, int length);
     void Pinta(IDC& dc);
     // `keepBar`: the bar is told also where it has no button.
     Place BuscaToolBarXY(const TPointIG& point, bool keepBar = false) const;
+    const TToolBarZKV* BarWithMoreAt(const TPointIG& point) const;  // null: none
     static bool OnArrow(const TToolButtonZKV& button, const TPointIG& point);
 
     TToolButtonZKV* MouseDown(const TPointIG& point);  // the button that is pressed now
