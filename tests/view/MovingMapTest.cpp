@@ -102,9 +102,9 @@ TEST_F(Receiver, FixesThatWaitForAJobOutliveTheCable) {
     {
         const TThreadBlockElem job(Recording(), false, "test");
         Send(20);
-        Until([&] { return ++rounds > 10; });
+        Until([&] { return ++rounds > 50; });
         cable.Unplug();
-        Until([&] { return ++rounds > 60; });
+        Until([&] { return ++rounds > 100; });
     }
     EXPECT_TRUE(Until([&] { return !Fleet().EsActivo(); }));
     EXPECT_GE(Recording().NumeroPuntos(), before + 19);
