@@ -21,9 +21,11 @@ void Shell(const fs::path& folder, const std::string& command) {
 
 struct Sources {
     static constexpr double Step = 0.0009;
-    const fs::path folder = fs::temp_directory_path() / ("factory-bench-" + std::to_string(getpid()));
+    const fs::path folder;
 
-    explicit Sources(int count) {
+    explicit Sources(int count)
+        : folder(fs::temp_directory_path() /
+                 ("factory-bench-" + std::to_string(getpid()) + "-" + std::to_string(count))) {
         fs::create_directories(folder / "src_/grid");
         TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, folder.c_str(), folder.c_str(), "",
                                      folder.c_str());
@@ -52,6 +54,13 @@ struct Sources {
     }
     ~Sources() { fs::remove_all(folder); }
 
+    double Bytes() const {
+        double all = 0;
+        for (const fs::directory_entry& file : fs::directory_iterator(folder / "src_/grid"))
+            all += double(file.file_size());
+        return all;
+    }
+
     void WriteRoads(int count) const {
         std::ofstream roads(folder / "roads.csv"), bans(folder / "bans.csv");
         roads.precision(9);
@@ -68,8 +77,26 @@ struct Sources {
     }
 };
 
+// Made once for each size, for that takes longer than what is measured.
+const Sources& SourcesOf(const benchmark::State& state) {
+    static std::map<int, Sources> made;
+    const int count = int(state.range());
+    return made.try_emplace(count, count).first->second;
+}
+
+// Of this process, since the last call: "VmHWM" is the most that it held, "VmRSS" what it holds.
+double MemoryBytes(const std::string& kind) {
+    std::ifstream status("/proc/self/status");
+    double kilobytes = 0;
+    for (std::string word; status >> word && word != kind + ":";) continue;
+    status >> kilobytes;
+    std::ofstream("/proc/self/clear_refs") << "5";
+    return kilobytes * 1024;
+}
+
 void WholeJob(benchmark::State& state) {
-    const Sources sources(int(state.range()));
+    const Sources& sources = SourcesOf(state);
+    const double before = MemoryBytes("VmRSS");
     for (auto _ : state) {
         TMonitorProc monitor;
         DString error;
@@ -77,17 +104,18 @@ void WholeJob(benchmark::State& state) {
             !TMapImport::MapImport((sources.folder / "grid.creator").c_str(), monitor, error, close))
             state.SkipWithError(error);
     }
+    state.counters["memory/sources"] = (MemoryBytes("VmHWM") - before) / sources.Bytes();
 }
 BENCHMARK(WholeJob)->Arg(100)->Arg(316)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 void GeoPackageOfGdal(benchmark::State& state) {
-    const Sources sources(int(state.range()));
+    const Sources& sources = SourcesOf(state);
     for (auto _ : state) Shell(sources.folder, "ogr2ogr -overwrite grid.gpkg src_/grid");
 }
 BENCHMARK(GeoPackageOfGdal)->Arg(316)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 void Joining(benchmark::State& state) {
-    const Sources sources(int(state.range()));
+    const Sources& sources = SourcesOf(state);
     const auto in = [&](const char* name) { return TStringNomFitx((sources.folder / name).c_str()); };
     TMonitorProc monitor;
     for (auto _ : state) {
@@ -98,7 +126,7 @@ void Joining(benchmark::State& state) {
 BENCHMARK(Joining)->Arg(316)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 void Copying(benchmark::State& state) {
-    const Sources sources(int(state.range()));
+    const Sources& sources = SourcesOf(state);
     for (auto _ : state) Shell(sources.folder, "for n in 1 2 3 4; do cat src_/grid/roads.*; done >copy");
 }
 BENCHMARK(Copying)->Arg(316)->UseRealTime()->Unit(benchmark::kMillisecond);

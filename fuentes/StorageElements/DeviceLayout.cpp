@@ -31,9 +31,11 @@ bool DeviceLayout::Read(const DevicePath& settingsFile) {
     *this = {};
     settings = settingsFile;
     prg_dir = Above(settings);
-    if (!identity.Read_Device_Id_From_RegInfo_ini(Below(prg_dir, DeviceIdentity::kFile))) return false;
+    const bool tellsMemory = identity.Read_Device_Id_From_RegInfo_ini(Below(prg_dir, DeviceIdentity::kFile));
+    if (identity.product.empty()) return false;
     Manage_Update_Xml();
     const bool found = FindProgram();
+    if (!tellsMemory) return true;
     if (identity.IsAndroid()) name = "Druvel_Android";
     if (identity.IsAndroid() || identity.os == "Symbian")
         InitFolders(identity.IsAndroid() ? prg_dir : Below(VolumeRoot(VolumeOf(settings)), "Druvel"));

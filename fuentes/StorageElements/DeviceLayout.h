@@ -15,7 +15,8 @@ struct DeviceLayout {
     bool cardOnly = false;
     bool damaged = false;  // its program is missing, or an update has been broken off
 
-    bool Read(const DevicePath& settingsFile);  // false: it doesn't say who it is
+    // False: it doesn't say who it is. Software that is too old to tell its memory has no folders.
+    bool Read(const DevicePath& settingsFile);
     bool ReadLoneCard(const DevicePath& identityFile);
     bool Requires_SD_extra() const;
     void AttachCard(const DevicePath& identityFile, const DeviceIdentity& card);

@@ -37,7 +37,10 @@ TListStorageElements::TListStorageElements(TElementoGPS* parent, TDatos_VarnoGPS
     if (document) devices_.push_back(std::make_unique<TStorageElementDruvel_VarnoGPS_PC>(*this, *document));
 }
 
-TListStorageElements::~TListStorageElements() { SetHost(nullptr); }
+TListStorageElements::~TListStorageElements() {
+    SetHost(nullptr);
+    std::exchange(devices_, {});  // as in Remove
+}
 
 void TListStorageElements::SetHost(StorageHost* window) {
     const std::lock_guard guard(link_->lock);
@@ -81,6 +84,7 @@ void TListStorageElements::Apply(const VolumeScan& scan) {
     std::set<std::string> plugged;
     std::ranges::set_difference(scan.volumes, volumes_.value_or(plugged),
                                 std::inserter(plugged, plugged.end()));
+    const bool unplugged = !first && !std::ranges::includes(scan.volumes, *volumes_);
     volumes_ = scan.volumes;
 
     const size_t before = devices_.size();
@@ -106,7 +110,7 @@ void TListStorageElements::Apply(const VolumeScan& scan) {
     }
     if (!first && withNewOnes > before)
         Beep(kConnected);
-    else if (devices_.size() < withNewOnes)
+    else if (unplugged)
         Beep(kDisconnected);
     Changed();
     if (!installations) CheckDevices(plugged, first);
@@ -170,8 +174,13 @@ void TListStorageElements::Manage_VarnoGPS_PC() {
 }
 
 void TListStorageElements::Remove(TElementoGPS& device) {
+    const auto place = std::ranges::find(devices_, &device, [](const auto& each) { return each.get(); });
+    if (place == devices_.end()) return;
     if (host) host->Forget(device);
-    std::erase_if(devices_, [&](const auto& each) { return each.get() == &device; });
+    // Files that were opened from it close as it dies, and the view then looks through the list.
+    const std::unique_ptr<TStorageElementBase> gone = std::move(*place);
+    devices_.erase(place);
+    Changed();
 }
 
 void TListStorageElements::Beep(const char* sound) const {

@@ -24,7 +24,7 @@ std::vector<std::unique_ptr<TVolGPS>> Integrated(VectorP<TVolGPS>& downloaded) {
     std::vector<std::unique_ptr<TVolGPS>> tracks;
     while (auto* track = static_cast<TVolGPS*>(set.Numero() ? set.ElemN(0) : nullptr)) {
         if (!set.Saca_Hijo(*track)) break;
-        tracks.emplace_back(track);
+        tracks.emplace_back(track)->padre = nullptr;  // the set goes
     }
     return tracks;
 }

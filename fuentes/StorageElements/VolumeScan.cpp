@@ -48,8 +48,9 @@ std::optional<DeviceLayout> DamagedUnit(const DevicePath& root, bool byLabel) {
         std::string line(part.begin(), part.end());
         if (line.ends_with('\r')) line.pop_back();
         if (line.empty()) break;
-        if (!line.starts_with(kLabel)) continue;
-        unit.identity.product = line.substr(kLabel.size());
+        const size_t label = line.find(kLabel);
+        if (label == line.npos) continue;
+        unit.identity.product = line.substr(label + kLabel.size());
         if (!unit.identity.IsPelmira() && unit.identity.product != "Tolvane" &&
             unit.identity.product != "Brisko")
             continue;

@@ -54,7 +54,11 @@ void TElementoGPS::Destroying(TElementoGPS* e) {
 }
 
 void TElementoGPS::DesvinculaLink(TElementoGPS*) {
-    if (IsFile() && !TFitxUtils::Verifica_Existencia_Archivo(nombre)) UnLoad();
+    if (!IsFile() || TFitxUtils::Verifica_Existencia_Archivo(nombre)) return;
+    if (Modificado())
+        bits.nuevo = true;  // it stays, and asks for a name when it is saved
+    else
+        UnLoad();
 }
 
 // ---- Files and names

@@ -163,7 +163,7 @@ void JobSettings::LeeMapConfig() {
 
 // ---- What follows from them
 
-int JobSettings::SetMapName() {
+int JobSettings::SetMapName(const TStringNomFitx& folder) {
     if (!nom_mapa.strlen()) nom_mapa = jobFile.nom_fitx_ext();
     nom_mapa << nombre_fecha << "_V" << version_mpvf;
     for (const Switch& part : NameParts)
@@ -176,7 +176,8 @@ int JobSettings::SetMapName() {
     const DString key = DString("Autonum_") << nombre_fecha;
     std::string room;
     const char* stored = numbers.Lee("Name", key.Vista(), room);
-    const int number = stored ? DString(stored).atoi() : 1;
+    int number = stored ? DString(stored).atoi() : 1;
+    while (Exists(Inside(folder, DString(nom_mapa) << "_" << number << ".vmap"))) number++;  // the count may have been lost
     numbers.Pon("Name", key.Vista(), std::to_string(number + 1LL));
     MakeFolder(numbersFile.npath());
     WriteText(numbersFile, numbers.Texto().c_str());

@@ -51,7 +51,8 @@ struct JobSettings {
     void LeeConfigData();
     void LeeMapConfig();
 
-    int SetMapName();  // completes `nom_mapa` with the map's options and its running number; -> that number
+    // Completes `nom_mapa` with the map's options and its running number, so that no map in the folder has it.
+    int SetMapName(const TStringNomFitx& folder);  // -> that number
     void SetParams(TParamsCreateVect& levels, int widthMetres, int heightMetres) const;
     bool Has(JobBit bit) const { return bits >> bit & 1; }
     void Set(JobBit bit, bool on = true) { bits |= unsigned{on} << bit; }

@@ -1,6 +1,8 @@
 #include "mapimport/MapLinking.h"
 
+#include "files/Warning_VarnoGPS.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
 #include "mapimport/SourceJoining.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "routing/network/TRedesMapa.h"
@@ -8,7 +10,7 @@
 
 namespace {
 
-constexpr int MostPairs = 100;
+constexpr int MostPairs = 100, LinkedNotice = 10002, NoticeKind = 2;
 
 class MapCopy {
 public:
@@ -54,6 +56,8 @@ void LinkPair(const TStringNomFitx& first, const TStringNomFitx& second, const D
     for (const bool fast : {false, true}) Linka_Redes_vmap(a.Network(fast), b.Network(fast));
     for (MapCopy& copy : copies) copy.Save();
     for (MapCopy& copy : copies) copy.Finish();
+    const DString names = WithNames(PtrIdiomaDef->Fendrilo[22511], first.nom_fitx_ext(), second.nom_fitx_ext());  // "%s and %s are linked"
+    Warning_VarnoGPS(LinkedNotice, names, NoticeKind);
 }
 
 }  // namespace

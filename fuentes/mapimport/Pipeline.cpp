@@ -2,6 +2,7 @@
 #include "base/TRegistroUsuario.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/SafePaths.h"
+#include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geocoding/builder/TIndiceGeoCodesMPVFCreator.h"
 #include "mapimport/LevelFeeder.h"
@@ -237,7 +238,7 @@ void TMapImport::GenerateMap(bool mayDelete) {
         return PrepareSources(process);
     }
 
-    const int number = SetMapName();
+    const int number = SetMapName(outputFolder);
     nom_mapa = PlainFileName(nom_mapa.Vista());
     const TStringNomFitx mapFile = Inside(outputFolder, DString(nom_mapa) << ".vmap");
     Warning_VarnoGPS(StartNotice, WithNames(PtrIdiomaDef->Fendrilo[3], mapFile.nom_fitx_ext()), NoticeKind);  // "Making the map %s"
@@ -257,7 +258,10 @@ void TMapImport::GenerateMap(bool mayDelete) {
     Crea_Mapa_Borde_Exterior(FeaturesOf(maps.borders));
     Save_Mapa_Debug(FeaturesOf(maps.borders), "limites");
 
-    const TStringNomFitxDel unfinished = DString(WithExtension(mapFile, "part")).c_str();
+    const TStringNomFitx scratch = Inside(workFolder, "unfinished");
+    TFitxUtils::Borra_Carpeta(scratch);  // what a killed run has left
+    MakeFolder(scratch);
+    const TStringNomFitxDel unfinished = Inside(scratch, DString(nom_mapa) << ".part").c_str();
     DString report;
     WriteMap(maps, unfinished, number, report);
     unsigned checksum;

@@ -155,6 +155,8 @@ void TMapImport::JoinFiles() {
         for (const TStringNomFitx& folder : preparedFolders)
             std::ranges::copy(FilesLike(folder, DString(NombresParciales) << name), back_inserter(sources));
     if (sources.empty() && !loneFiles) FailMissingFile(Inside(preparedFolders[0], DString(NombresParciales) << mapList));
+    if (formatoFuentes == SourceFormat::OpenStreetMap && sources.size() > 1)
+        FailJob(WithNames(PtrIdiomaDef->Fendrilo[22510], sources[1]));  // "An OpenStreetMap job takes one file..."
     const TStringNomFitx target = Inside(workFolder, PlainFileName(theMap.Vista()));
     monitor.Detalle = theMap;
     if (!sources.empty()) MakeIfOutdated(target, sources, [&] { JoinTexts(sources, target, monitor); });

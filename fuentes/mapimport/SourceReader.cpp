@@ -3,6 +3,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "formats/dbf/TDatosPRT.h"
 #include "formats/dbf/TDatosShapeDBF.h"
+#include "formats/dbf/TParserDBF.h"
 #include "mapimport/JobSettings.h"
 #include "mapindex/host/TPlugInVectorMapLoader.h"
 #include "maps/element/TMapa.h"
@@ -24,10 +25,9 @@ SourceReader::SourceReader(const TStringNomFitx& calibration, const JobSettings&
     if (!OpenTable(table, rows, job.codepage)) FailMissingFile(rows);
     if (DString error; !attributes_.Abre(rows, error, nullptr, false)) FailJob(error);
     // A vendor's templates serve many files; without its layer, any other source would be all motorways.
-    if (!job.Has(JOB_Generic) || !attributes_.pattern) return;
-    if (const DString& column = (*attributes_.pattern)[Relation::LayerId].column;
-        column.strlen() && column[0] != '#' && !table.Has(column))
-        FailJob(WithNames(PtrIdiomaDef->Fendrilo[22509], rows, column));  // "%s lacks the column %s"
+    if (!job.Has(JOB_Generic)) return;
+    RequireColumn(attributes_, rows, Relation::LayerId);
+    if (job.roadRestrictionsMap.strlen()) RequireColumn(attributes_, rows, Relation::PolyId);  // which the bans name
 }
 
 int SourceReader::Bind(TPolilineaCoords& feature) {
@@ -72,6 +72,12 @@ void SourceReader::ForEach(TMonitorProc& monitor, const Visit& visit) {
     set.acceptLine = nullptr;
     if (failure) std::rethrow_exception(failure);
     Require(read, monitor, error);
+}
+
+void RequireColumn(const TShapesDBFParser& table, const TStringNomFitx& file, Relation which) {
+    const DString column = table.pattern ? (*table.pattern)[which].column : DString();
+    if (column.strlen() && column[0] != '#' && table.table->GetNumCampo(column) < 0)
+        FailJob(WithNames(PtrIdiomaDef->Fendrilo[22509], file, column));  // "%s lacks the column %s"
 }
 
 bool OpenTable(SourceTable& table, const TStringNomFitx& file, int codepage) {

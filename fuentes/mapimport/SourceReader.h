@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 
+#include "formats/dbf/TDatosPRT.h"
 #include "formats/dbf/TShapesDBFParser.h"
 #include "geocoding/sources/SourceFiles.h"
 #include "mapimport/JobWork.h"
@@ -35,6 +36,8 @@ private:
     const bool checksRows_;
 };
 
+// Fails when the table lacks the column that its template names for it.
+void RequireColumn(const TShapesDBFParser& table, const TStringNomFitx& file, Relation which);
 // Opens a side table of the sources; false: there is none.
 bool OpenTable(SourceTable& table, const TStringNomFitx& file, int codepage);
 void ForEachRow(SourceTable& table, TMonitorProc& monitor, const std::function<void(int row)>& visit);

@@ -2,6 +2,8 @@
 #include "WithFactory.h"
 #include "geocoding/TGeoCode.h"
 #include "mapimport/MapLayers.h"
+#include "support/KillWriter.h"
+#include "support/TestServer.h"
 #include "vectormaps/fast/TMapaVectorialFast.h"
 
 namespace {
@@ -92,6 +94,9 @@ TEST_F(Jobs, AFailureNamesWhatIsWrongAndLeavesNoMap) {
     EXPECT_THAT(Job("block.creator"), HasSubstr("CreaSoloRed0"));
     Write("src_ed1/a/BLOCK.MP", Street("Main", 1, 2, 3) + "[POLYLINE]\nType=0x6\n");
     EXPECT_THAT(Job("block.creator"), HasSubstr("map.mp"));
+    Write("src_ed1/a/one.osm", "<osm/>"), Write("src_ed1/a/two.osm", "<osm/>");
+    Write("block.creator", "cfgPath=OSM\n" + job);
+    EXPECT_THAT(Job("block.creator"), HasSubstr("a/two.osm"));
     EXPECT_THAT(Job("block.mq_creator"), HasSubstr("Solo archivos"));
     EXPECT_TRUE(FilesLike(In("output_ed1"), "*").empty());
 }
@@ -142,6 +147,120 @@ TEST_F(Jobs, SourcesAreReplacedUnpackedAndJoinedEvenBelowAFolderThatLooksAuxilia
     EXPECT_TRUE(MadeMaps().empty());
 }
 
+TEST_F(Jobs, AnEmptyFolderIsDownloadedOnce) {
+    const std::string road = Read("src_ed1/a/BLOCK.MP");
+    HttpServer server([&](const HttpRequest& request) {
+        return request.target == "/land/BLOCK.MP" ? HttpReply{road} : HttpReply{"none", 404};
+    });
+    Write("version.ini", series + "urlSource=" + server.Url("/land/") + "\n");
+    Write("block.creator", std::string(job).replace(job.find("src1=A"), 6, "src1=new\nsri1=odd.mp"));
+    EXPECT_THAT(Job("block.creator"), HasSubstr("404"));
+    EXPECT_TRUE(MadeMaps().empty());
+    Write("block.creator", std::string(job).replace(job.find("src1=A"), 6, "src1=new\nsri1=BLOCK.MP"));
+    for (int run = 0; run < 2; run++) ASSERT_EQ(Job("block.creator"), "");
+    EXPECT_EQ(server.Requests().size(), 2u);
+    OpenNewest();
+    EXPECT_NEAR(Metres({100, 0}, {1900, 0}), 8000, 50);
+}
+
+// Whatever it stops, the earlier map stays whole and there is no other.
+TEST_F(Jobs, AFullDiskOrAKilledRunLeavesNoMap) {
+    ASSERT_EQ(Job("block.creator"), "");
+    const auto onlyTheFirst = [&] {
+        const FileNames maps = FilesLike(In("output_ed1"), "*");
+        ASSERT_EQ(maps.size(), 1u);
+        EXPECT_TRUE(HasChecksum(maps[0]));
+    };
+    const auto size = file_size(PathOf(MadeMaps()[0]));
+    for (const auto bytes : {size - 2, size / 2, size / 10, decltype(size){10}}) {
+        const FullDisk full(bytes);
+        EXPECT_NE(Job("block.creator"), "") << bytes;
+        onlyTheFirst();
+    }
+    KillWriterAtRandom(
+        12, [&] { Job("block.creator"); },
+        [&] {
+            for (const TStringNomFitx& map : FilesLike(In("output_ed1"), "*"))
+                EXPECT_TRUE(HasChecksum(map)) << map;
+        });
+    ASSERT_EQ(Job("block.creator"), "");
+    EXPECT_EQ(Shell("ls temp_ed1/block/unfinished"), "");
+}
+
+TEST_F(Jobs, BansOfALinkTableHoldWhenTheyProhibitATurnOfTwoRoads) {
+    ASSERT_EQ(Shell("cp -r " BUILD_DATA
+                    "/mapfactory own && sed -i 's/^mapList=/&steps,/; s/^roadRestrictionsMap=.*/"
+                    "roadRestrictionsMap=bans|CODE|TURN|X#steps|TURN|KIND|ROAD/' own/Formats/SHP/map.cfg"),
+              "");
+    std::string roads = "WKT,ID,NAME,LAYER,SPEED\n";
+    const std::pair<int, int> ends[] = {{1, 2}, {2, 3}, {3, 4}, {4, 1}, {5, 2}};
+    for (int id = 1; const auto& [from, to] : ends) {
+        const TPuntoCoord a = At(corners[from]), b = At(corners[to]);
+        roads += DString()
+                     .Dsprintf("\"LINESTRING (%.7f %.7f,%.7f %.7f)\",%d,Street,2,50\n", a.Lon(), a.Lat(),
+                               b.Lon(), b.Lat(), id++)
+                     .c_str();
+    }
+    Write("roads.csv", roads);
+    // 7: from road 1 into road 5. 8 goes on from road 5 over 1 into 4. 9 is another rule for 5 into 1.
+    Write("steps.csv", "TURN,KIND,ROAD\n7,2,5\n7,1,1\n8,1,5\n8,2,1\n8,3,4\n9,1,5\n9,2,1\n");
+    Write("bans.csv", "CODE,TURN,X\n2103,7,0\n2103,8,0\n2101,9,0\n");
+    Write("land.csv", "WKT,ID,PARENT,NAME,LAYER\n\"POLYGON ((9 47,9 48,10 48,9 47))\",1,0,Land,7168\n");
+    Write("none.csv", "WKT,NAME,LAYER\n");
+    ASSERT_EQ(Shell("mkdir own/src && for n in roads steps bans countries:land towns:land settlements:none "
+                    "places:none "
+                    "areas:none lines:none; do ogr2ogr -oo KEEP_GEOM_COLUMNS=NO -oo AUTODETECT_TYPE=YES "
+                    "own/src/${n%:*}.shp ${n#*:}.csv || exit; done"),
+              "");
+    Write("version.ini", series + "config_path=own\nmaps_path=own\n");
+    Write("linked.creator", "cfgPath=SHP\nsrc1=src\n" + job);
+    ASSERT_EQ(Job("linked.creator"), "");
+    OpenNewest();
+    EXPECT_NEAR(Metres({100, 0}, {1900, 0}), 8000, 50);
+    EXPECT_NEAR(Metres({1900, 0}, {100, 0}), 1800, 20);
+
+    Shell("sed -i 's/^roadRestrictionsMap=.*/roadRestrictionsMap=bans/' own/Formats/SHP/map.cfg");
+    EXPECT_THAT(Job("linked.creator"), HasSubstr("bans.dbf lacks the column FROM_ID"));
+}
+
+//       4 --- 6    the road through 2 has a divider
+//       |     |
+// 1 --- 2 --- 3
+TEST_F(Jobs, NobodyTurnsAcrossTheDividerOfANavteqRoad) {
+    std::string roads = "<osm version='0.6'>";
+    const std::pair<int, Spot> places[] = {
+        {1, {0, 0}}, {2, {1000, 0}}, {3, {2000, 0}}, {4, {1000, 1000}}, {6, {2000, 1000}}};
+    for (const auto& [node, spot] : places) {
+        const TPuntoCoord at = At(spot);
+        roads += DString()
+                     .Dsprintf("<node id='%d' version='1' lon='%.7f' lat='%.7f'/>", node, at.Lon(), at.Lat())
+                     .c_str();
+    }
+    for (const char* way : {"12", "23", "24", "46", "63"})
+        roads +=
+            DString()
+                .Dsprintf(
+                    "<way id='%s' version='1'><nd ref='%c'/><nd ref='%c'/><tag k='highway' v='secondary'/>"
+                    "<tag k='name' v='%s'/></way>",
+                    way, way[0], way[1], way)
+                .c_str();
+    Write("roads.osm", roads + "</osm>");
+    ASSERT_EQ(Shell(CONVERTER " roads.osm . --formats navteq"), "");
+    Shell(
+        "for n in 1 2; do ogrinfo navteq/sources/map/$n/Streets.shp -dialect SQLite -sql \"UPDATE Streets "
+        "SET "
+        "DIVIDER='A' WHERE ST_NAME IN ('12', '23')\"; done");
+    const std::string job = Read("navteq/map.nq_creator");
+    for (const bool onTheLeft : {false, true}) {
+        Write("navteq/map.nq_creator", job + (onTheLeft ? "left_driving=1\n" : ""));
+        ASSERT_EQ(Job("navteq/map.nq_creator"), "");
+        OpenNewest("navteq");
+        EXPECT_NEAR(Metres({100, 0}, {1000, 900}), onTheLeft ? 1800 : 4000, 50);
+        EXPECT_NEAR(Metres({1000, 100}, {100, 0}), onTheLeft ? 4800 : 1000, 50);
+        EXPECT_NEAR(Metres({1000, 100}, {1900, 0}), onTheLeft ? 1000 : 3000, 50);
+    }
+}
+
 TEST_F(Jobs, TheReducedEditionSaysWhatItLacks) {
     Write("version.ini", series + "LittleVersion=1#5,4613\n");
     ASSERT_EQ(Job("block.creator"), "");
@@ -164,6 +283,22 @@ TEST_F(Jobs, AGazetteerGivesThePlacesOfKnownKindsInTheZone) {
     EXPECT_EQ(
         fast.GetCapas()->Busca(LAYER_Village)->num_entidades + fast.GetCapas()->Busca(5131)->num_entidades,
         2);
+}
+
+// Its columns have fixed widths; places are decametres of the extended Lambert II grid.
+TEST_F(Jobs, AGazetteerOfFixedWidthGivesItsPlaces) {
+    const std::string name = "Grid origin";
+    Write(
+        "block.creator",
+        "cfgPath=GeoNames/\nPOIMapFormat=BDNyme\nversion_mpvf=26\nlat1=46\nlon1=2\nlat2=48\nlon2=3\n" + job);
+    Write("src_ed1/a/places.txt", "00000001  123060000220000" + name + std::string(70 - name.size(), ' ') +
+                                      "PPL                \n00000002  123060000220000short\n");
+    ASSERT_EQ(Job("block.creator"), "");
+    OpenNewest();
+    TRectCoord found;
+    TElementoGPS* first = nullptr;
+    ASSERT_TRUE(map->vectorMap->Busca_Elemento_Capa(LAYER_Village, found, first, nullptr));
+    EXPECT_LT(Distancia(found.Centro(), Place(2.3365, 46.8)), 100);  // Paris, 52 grads north
 }
 
 TEST_F(Jobs, EveryLayerOfAnMpCodeHasAStyle) {

@@ -1,16 +1,23 @@
+#include <filesystem>
 #include <numbers>
 #include <thread>
 
 #include "../polylines/WithFeatures.h"
+#include "canvas/TAltServer.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
+#include "drawing/bitmaps/TDibIGyMask.h"
+#include "drawing/imagefiles/TDibIGformat.h"
 #include "drawing/text/TFontRender.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
 #include "maps/element/TMapa.h"
+#include "routing/network/TRedesMapa.h"
 #include "support/GLContext.h"
 #include "support/Looks.h"
 #include "support/Mutations.h"
 #include "vectormaps/TMapaVectorial.h"
 #include "vectormaps/fast/TMapaVectorialFast.h"
+#include "vectormaps/paint/LayerStyles.h"
+#include "vectormaps/paint/TPantCoordsFast.h"
 #include "vectormaps/writer/Conversion.h"
 
 namespace {
@@ -212,6 +219,106 @@ TEST_F(FastMap, IsPaintedTiltedAndWithOpenGL) {
     EXPECT_FALSE(shows(Pixel(0, -140), Grass) || shows(Pixel(0, -140), Paper));  // a wall
 }
 
+TEST_F(FastMap, IconsWithAWidthInMetresShrinkWithTheMap) {
+    set.capas.Busca(Towns)->zoom_prox = 0;
+    Line({{0, 0}}, Towns).tipo = POLIL__PUNTO;
+    Output("convert -size 16x16 xc:red PNG32:" + files.Ruta() + "/red.png");
+    TDibIGyMask icon;
+    ASSERT_TRUE(icon.Lee(files / "red.png", error));
+    TAttrLines& style = Converted().GetCapas()->Busca(Towns)->attr_dia;
+    style.icono = &icon, style.ancho_metros = 40;
+    for (const auto& [pixelsPerMetre, width] : {std::pair(1.f, 16), {0.25f, 10}, {0.1f, 1}, {0.05f, 0}}) {
+        view.Posiciona_Centro_y_Escala(At(0, 0), pixelsPerMetre);
+        Paint();
+        const TPointIG centre = Pixel(0, 0);
+        int painted = 0;
+        for (int x = -20; x <= 20; x++) painted += ColourAt(centre + TPointIG(x, 0)) != Paper.color;
+        EXPECT_EQ(painted, width) << pixelsPerMetre;
+    }
+    style.icono = nullptr;
+}
+
+// The ground rises by half a metre for each metre to the north.
+struct Slope : TAltServer {
+    bool FillAltsHayDems() override { return true; }
+    bool FillAltsProys(vector3D*, int, int&) override { return false; }
+    bool FillAltsCoord(TPuntoCoord& point, int&) override {
+        return point.alt = float((point.Lat() - south) * 111200 / 2), true;
+    }
+    bool GetCoordsPantallaSuperf(const TPointIG&, TPuntoCoord&) override { return false; }
+    double south = 0;
+};
+
+TEST_F(FastMap, AreasLieOnTheGroundAndFarBuildingsAreLeftOut) {
+    enum { Houses = 5 };
+    set.capas.Anyade("Houses", true, 0, &TColoresIG::LtRed, &TColoresIG::LtRed, 1, Houses);
+    set.capas.Busca(Houses)->altura = 30;
+    set.capas.Busca(Forest)->opciones_relleno = LayerStyle::In3D;
+    Polygon({Square(50, 50, 400)}, Forest);
+    for (const int west : {100, 300}) Polygon({Square(west, 200, 50)}, Houses);
+    TLevelVectorialFast& level = Converted().Level(0);
+    GLContext context(800, 600);
+    ASSERT_TRUE(context.ok);
+    Slope slope;
+    slope.south = At(50, 50).Lat();
+    view.alt_server = &slope;
+    view.Set_Vista_3D(2, At(250, -300), At(250, 250), 0, 0.9f);
+    const auto redColumns = [&] {
+        slope.ResetTimer();
+        PaintWithOpenGL(context);
+        int columns = 0;
+        for (int x = 0; x < 800; x++)
+            for (int y = 0; y < 600; y++)
+                if (const TColorIG c = context.At(x, y); c.Red() > 2 * c.Green()) {
+                    columns++;
+                    break;
+                }
+        return columns;
+    };
+    const int both = redColumns();
+    Config->_3D.MaxBuildingFacesToDraw = 1;
+    EXPECT_NEAR(redColumns(), both / 2, both / 10);
+    view.alt_server = nullptr;
+
+    const HeldCell cell = level.Busca(level.CellAt({East + 250, North + 250}));
+    ASSERT_TRUE(cell && cell->inView);
+    const auto [low, high] =
+        std::ranges::minmax(cell->inView->faces.vertices, {}, [](const vector3Df& v) { return v.z; });
+    EXPECT_NEAR(low.z, 0, 2);
+    EXPECT_NEAR(high.z, 200, 2);
+}
+
+// Maps of the program's own have none.
+TEST_F(FastMap, ALandmarkIsTheObjectThatItsNameTells) {
+    files.Pon("tower.3di", "VERSION=1\nCOLOR=(0,0,255)\nSPHERE=[0,0,40]:40\n");
+    TPolilineaCoords& house = Polygon({Square(200, 200, 20)}, Forest);
+    house.nombre = "tower.3di", house.Act_AttrLines().altura_techo = 10;
+    TLevelVectorialFast& level = Converted().Level(0);
+    const HeldCell cell = level.Busca_o_Crea(level.CellAt({East + 210, North + 210}));
+    cell->content.buildings.at(0).landmark = 1;
+    view.Set_Vista_3D(2, At(210, -200), At(210, 210), 0, 0.9f);
+    GLContext context(800, 600);
+    ASSERT_TRUE(context.ok);
+    PaintWithOpenGL(context);
+    int blue = 0;
+    for (int x = 0; x < 800; x += 5)
+        for (int y = 0; y < 600; y += 5) {
+            const TColorIG c = context.At(x, y);
+            blue += c.Blue() > 100 && c.Red() < 50 && c.Green() < 50;
+        }
+    EXPECT_GT(blue, 100);
+}
+
+TEST_F(FastMap, TheFastNetworkHasItsRoadsInTheSecondLevel) {
+    set.capas.Busca(Roads)->zoom_dist = 0, set.capas.Busca(Roads)->zoom_prox = 6;
+    Line({{-900, 20}, {900, 20}}, Roads);
+    TRedesMapa& networks = *Converted().GetRedesMapa();
+    for (const bool fast : {false, true}) {
+        TPolilineaCoords road;
+        EXPECT_EQ(networks.GetRed(fast).GetPolilineaMapa(0, At(-900, 20), At(900, 20), road), fast);
+    }
+}
+
 TEST_F(FastMap, RoofsAndWallsShowTheirPictures) {
     Output("convert -size 60x40 xc:red -fill blue -draw 'rectangle 30,0 60,40' " + files.Ruta() +
            "/half.png");
@@ -235,6 +342,20 @@ TEST_F(FastMap, RoofsAndWallsShowTheirPictures) {
     EXPECT_TRUE(Looks(at(300, 360), TColoresIG::LtBlue));
     EXPECT_TRUE(Looks(at(200, 165), TColoresIG::LtRed));
     EXPECT_TRUE(Looks(at(300, 165), TColoresIG::LtBlue));
+
+    // A raster map beside it has a tile for each cell.
+    Output("convert -size 2048x2048 xc:lime " + files.Ruta() + "/lime.png");
+    TDibIGformat tiles;
+    ASSERT_TRUE(tiles.Lee(files / "lime.png", error) && tiles.Guarda(files / "tiles.rmap", error))
+        << error.c_str();
+    std::filesystem::rename(files.Ruta() + "/tiles.rmap", files.Ruta() + "/TOWN.RMAPF");
+    Open(files / "town.mpvf");
+    for (int tries = 0; tries < 100 && !Looks(at(200, 360), TColoresIG::LtGreen); tries++) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));  // it is read on a thread
+        PaintWithOpenGL(context);
+    }
+    EXPECT_TRUE(Looks(at(200, 360), TColoresIG::LtGreen));
+    EXPECT_TRUE(Looks(at(300, 165), TColoresIG::LtGreen));
 }
 
 TEST_F(FastMap, APlugInsCellsBecomeAMap) {
@@ -265,6 +386,24 @@ TEST_F(FastMap, IsSearchedFromSeveralThreadsAndItsCellsOutliveIt) {
     EXPECT_EQ(TMapaVectorialFast::Memoria_Usada_Cache(), 0);
     EXPECT_EQ(hits[0].cell->content.NombrePolilinea(hits[0].cell->content.features[hits[0].feature]),
               "Diagonal");
+}
+
+TEST_F(FastMap, IsPaintedAndClosedWhileOthersFollowItsRoads) {
+    Line({{-1900, -1900}, {1900, 1900}}, Roads);
+    const std::shared_ptr<NetworkGate> gate = Converted().GetRedesMapa()->Gate();
+    std::atomic<int> followed = 0;
+    std::vector<std::jthread> threads;
+    for (int i = 0; i < 3; i++)
+        threads.emplace_back([&] {
+            for (; TRedesMapa* networks = gate->Enter(); gate->Leave()) {
+                TPolilineaCoords road;
+                const int at = followed++ * 37 % 3600 - 1800;
+                EXPECT_TRUE(networks->GetRed(false).GetPolilineaMapa(0, At(at, at), At(at, at), road,
+                                                                     TRedMapa::WholeRoadAtA));
+            }
+        });
+    while (followed < 100) Paint();
+    map = nullptr;
 }
 
 TEST_F(FastMap, RefusesWhatItCannotWriteAndSurvivesDamage) {

@@ -12,6 +12,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
+constexpr std::string_view kStaging = "temp";  // in a package: the files for the volumes' roots
 constexpr const char* kUserFiles[] = {
     "gps.ini",      "historics.gwpt",   "MyDestinations.gwpt", "default.cjt", "indexmap.dat",
     "indexmap.ini", "varnogps_log.txt", "varnogps_log.OLD",    "temp",        "InternalData"};
@@ -153,8 +154,10 @@ bool Installation::BackUp(DevicePath& userFiles, DString& error, TMonitorProc* m
     return copy_user_files_monitor(device.prg_dir, userFiles, error, monitor);
 }
 
-// The entries of the program folder that hold the user's data. None at all: it holds them itself.
+// The entries of the program folder that hold the user's data. None at all: it holds them itself, or nobody
+// knows where they are.
 std::optional<DevicePaths> Installation::KeptFolders(const DevicePath& program) const {
+    if (device.identity.unitType.empty()) return {};
     DevicePaths kept = {"DruvelData"};
     for (const DevicePath& folder : device.UserFolders()) {
         if (!LiesIn(folder, program)) continue;
@@ -195,7 +198,8 @@ bool Installation::ManageBackupCopyApp(const DevicePath& program, const DevicePa
     const DevicePath target = device.Is("Mostel") ? VolumeRoot(VolumeOf(program)) : program;
     // The package replaces none of the user's files that are in place.
     const DevicePath ownInPackage = Below(Software(), device.prg_dir.substr(target.size()));
-    for (const char* name : kUserFiles) DropExisting(Below(ownInPackage, name), Below(device.prg_dir, name));
+    for (const char* name : kUserFiles)
+        if (name != kStaging) DropExisting(Below(ownInPackage, name), Below(device.prg_dir, name));
     for (const DevicePath& folder : device.UserFolders())
         if (LiesIn(folder, target) && !LiesIn(program, folder))
             DropExisting(Below(Software(), folder.substr(target.size())), folder);
@@ -236,7 +240,7 @@ void Installation::ExtraInstallation() const {
     constexpr int kWithExtras = 253, kWithIcons = 270;
     const bool tolvane = device.Is("Tolvane"), pelmira = device.identity.IsPelmira();
     if (version < kWithExtras || (!tolvane && !pelmira && !device.Is("Brisko"))) return;
-    const DevicePath staging = Below(package, "Druvel/temp");
+    const DevicePath staging = Below(Below(package, "Druvel"), kStaging);
     const auto place = [&](const std::string& from, const DevicePath& folder, const char* name) {
         const DevicePath source = Below(staging, from), target = Below(folder, name);
         if (IsFile(source) && TFitxUtils::Copy_File(source.c_str(), target.c_str())) return true;

@@ -3,6 +3,7 @@
 #include "base/TRegistra.h"
 #include "document/folders/FolderScan.h"
 #include "drawing/IDC.h"
+#include "elements/ElementFactory.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/FileTypes.h"
@@ -234,10 +235,16 @@ bool TManagerFiles::LoadOwnElement() {
     bool cancelled = false;
     std::unique_ptr<TElementoGPS> whole(raiz->DownloadElem(elem_propio.get(), cancelled));
     if (cancelled) return false;
-    TParamsInsertaHijo how{.copia = !whole};
+    if (!whole) {
+        whole.reset(CreateElement(elem_propio->Tipo(), nullptr));
+        TParamsClonate copy{elem_propio->Tipo(), whole.get(), true};
+        if (!whole || !elem_propio->Clonate(copy)) return false;
+    }
+    whole->bits.nuevo = true;  // it has no file yet
+    whole->TeModifique();
+    TParamsInsertaHijo how;
     DString error;
-    if (GetMain()->Inserta_Hijo(whole ? *whole : *elem_propio, how, error))
-        static_cast<void>(whole.release());
+    if (GetMain()->Inserta_Hijo(*whole, how, error)) static_cast<void>(whole.release());
     return true;
 }
 

@@ -2,14 +2,15 @@
 #include <cerrno>
 #include <filesystem>
 
+#include "base/System.h"
 #include "base/TMonitorProc.h"
 #include "base/TRegistra.h"
-#include "files/io/DiskPath.h"
-#include "files/archives/TArchivoMultiple.h"
 #include "files/TFicheroZKV.h"
-#include "files/io/TFicheroZKV_FTP.h"
+#include "files/archives/TArchivoMultiple.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TIteradorFitx.h"
+#include "files/io/DiskPath.h"
+#include "files/io/TFicheroZKV_FTP.h"
 
 // Copying, moving and deleting files and folders.
 
@@ -93,18 +94,30 @@ bool TFitxUtils::Borra_Carpeta(const Nom& carpeta) {
 
 // Copying
 
+// Half a copy never gets the name. One on a device is on its disk before it counts: the cable is pulled next.
 static bool Copia_Datos(const Nom& de, const Nom& a, DString& error, TMonitorProc* monitor) {
+    const bool en_dispositivo = !Es_FTP(a) && Volumen_de_Path(Ruta_Disco(a).c_str()).strlen(),
+               aparte = !en_dispositivo && !Es_FTP(a) && access(Ruta_Disco(a).c_str(), F_OK) != 0;
+    Nom escrito = a;
+    if (aparte) escrito.Texto() << ".$$$";
     TFicheroZKV origen, destino;
     if (!origen.Abre(de, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, nullptr, monitor))
         return error << "Can't open file to read " << de, false;
-    if (!destino.Abre(a, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario))
+    if (!destino.Abre(escrito, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario |
+                                   (en_dispositivo ? TFicheroZKV::MF_Seguro : 0)))
         return error << "Can't open file to write " << a, false;
     const bool bien = origen.CopyFileData(destino, origen.FileSize64(), monitor);
     if (!bien && TMonitorProc::HayStop(monitor))
         error << cancelado;
     else if (!bien)
         error << "Error copying " << de << " to " << a;
-    if (!destino.CierraEx(bien, bien ? &error : nullptr) || !bien) return false;
+    const bool entero = destino.CierraEx(bien, bien ? &error : nullptr) && bien;
+    if (aparte && (!entero || !TFitxUtils::Move_File(escrito, a))) {
+        TFitxUtils::Delete_File(escrito);
+        if (entero) error << "Can't open file to write " << a;
+        return false;
+    }
+    if (!entero) return false;
     std::error_code ec;  // a copy keeps the date
     const auto fecha = fs::last_write_time(Ruta_Disco(de), ec);
     if (!ec) fs::last_write_time(Ruta_Disco(a), fecha, ec);

@@ -72,6 +72,7 @@ void TRedCreatorCM::ReadPlainBans(const DString& name, RoadPieces& pieces, TMoni
     TShapesDBFParser table;
     if (!Exists(file)) FailMissingFile(file);
     if (DString error; !table.Abre(file, error, nullptr, false)) FailJob(error);
+    for (const Relation which : {Relation::RestrictionA1, Relation::RestrictionA2}) RequireColumn(table, file, which);
     TDatosShapeDBF row;
     monitor.Start(table.Numero());
     for (int i = 0; i < table.Numero(); i++, Advance(monitor)) {

@@ -16,6 +16,7 @@
 #include "routing/network/TRedesMapa.h"
 #include "vectormaps/fast/MpvfFormat.h"
 #include "vectormaps/fast/TMapaVectorialFast.h"
+#include "vectormaps/paint/RoofPictures.h"
 
 namespace {
 
@@ -79,7 +80,19 @@ bool TMapaVectorialFast::Lee_Cabecera(const TStringNomFitx& name, DString& error
         !ReadSections(error, monitor, forIndex))
         return false;
     if (forIndex) return file_.CierraEx(), true;
-    return ReadLevels() || Damaged(error);
+    if (!ReadLevels()) return Damaged(error);
+    OpenRoofPictures();
+    return true;
+}
+
+void TMapaVectorialFast::OpenRoofPictures() {
+    constexpr int warningNumber = 13114;
+    TStringNomFitx file;
+    if (!FindSideFile(nombre, "rmapf", file)) return;
+    auto pictures = std::make_unique<RoofPictures>();
+    if (DString error; !pictures->Open(file, error)) return Warning_VarnoGPS(warningNumber, error, 1);
+    roofPictures_ = std::move(pictures);
+    paintable3D = true;
 }
 
 // A map file may name it without having read its header.

@@ -25,7 +25,9 @@ constexpr int PixelsPerCell = 100 * 100;  // a large screen may show more cells
 }  // namespace
 
 TMapaVectorialFast::TMapaVectorialFast(TElementoGPS* parent)
-    : TMapaVectorialBase(OBJ_Mapa_Vectorial, parent), layers_(new TCapasPolilineasMain(this)), networks_(MakeNetworks<TRedMapaMPVF>(*this, *this)) {}
+    : TMapaVectorialBase(OBJ_Mapa_Vectorial, parent),
+      layers_(new TCapasPolilineasMain(this)),
+      networks_(MakeNetworks<TRedMapaMPVF>(*this, *this)) {}
 
 TMapaVectorialFast::~TMapaVectorialFast() {
     networks_ = nullptr;  // waits for those who route on it
@@ -176,14 +178,16 @@ bool TMapaVectorialFast::PaintLevel(IDCcoord& idc, int index, bool lastResort) {
         return false;
 
     std::vector<int> cells = level.CellsTouching(seen);
-    if (cells.size() > most) {
+    if (cells.size() > most || painter.InScene()) {
         const vector2D viewer = painter.ViewerOnMap(seen.Centro());
-        std::ranges::nth_element(cells, cells.begin() + most, {},
-                                 [&](int cell) { return Distancia2(level.CentreOf(cell), viewer); });
-        cells.resize(most);
+        std::ranges::sort(cells, {}, [&](int cell) { return Distancia2(level.CentreOf(cell), viewer); });
+        cells.resize(std::min(cells.size(), most));
     }
     std::vector<HeldCell> held = level.Busca_o_Crea(cells);
-    painter.Paint(held);
+    const auto pictureOf = [&](size_t i, TBlockerCelda& holder) {
+        return roofPictures_->OfCell(index, cells[i] % level.ncx, cells[i] / level.ncx, holder);
+    };
+    painter.Paint(held, roofPictures_ ? CellPainter::PictureOf(pictureOf) : nullptr);
     if (!idc.miniature) inSight_ = std::move(held);
     return true;
 }

@@ -5,6 +5,7 @@
 #include "vectormaps/TMapaVectorialBase.h"
 #include "vectormaps/fast/TLevelVectorialFast.h"
 
+class RoofPictures;
 struct MapPlane;
 
 // An open MPVF file: levels of detail whose cells are read as they come into sight
@@ -117,6 +118,7 @@ private:
     void AddRoadHint(const FoundFeature& road, DString& hint);
     void PaintForbiddenTurns(IDCcoord& idc, const FoundFeature& road);
     bool ReadLevels();
+    void OpenRoofPictures();
     bool Damaged(DString& error) const;
 
     MapPlane Plane() const;
@@ -150,6 +152,7 @@ private:
     TCapasPolilineasMain* layers_;  // its own, or one of GestorCapas
     std::vector<std::unique_ptr<TLevelVectorialFast>> levels_;
     int forcedLevel_ = 0;            // 0: by the scale
+    std::unique_ptr<RoofPictures> roofPictures_;  // null: none
     std::vector<HeldCell> inSight_;  // those of the last picture stay in the cache
     std::unique_ptr<TPolilineaCoords> picked_;
     std::unique_ptr<TRedesMapa> networks_;

@@ -100,7 +100,7 @@ void CellPainter::Gather(TCeldaMapaVectFast& cell) {
     }
 }
 
-void CellPainter::Paint(std::span<const HeldCell> cells) {
+void CellPainter::Paint(std::span<const HeldCell> cells, const PictureOf& pictureOf) {
     std::vector<TCeldaMapaVectFast*> stale;
     for (const HeldCell& cell : cells)
         if (!cell->inView || cell->inView->projection != dc_.Proyeccion()->GetHandle())
@@ -110,11 +110,19 @@ void CellPainter::Paint(std::span<const HeldCell> cells) {
     if (InScene()) {
         // A little nearer than the terrain, whose bumps between two points would hide the roads.
         dc_.Set_Z_Level_OpenGL(1, 1);
-        for (const HeldCell& cell : cells)
-            PaintCellInScene(dc_, cell->content, *cell->inView, styles_, mapFolder_);
+        int facesLeft = Config->_3D.MaxBuildingFacesToDraw;
+        for (size_t i = 0; i < cells.size(); i++) {
+            const TDibVect& cell = cells[i]->content;
+            TBlockerCelda holder;
+            TDibIG* const picture = pictureOf && !cell.texels.empty() ? pictureOf(i, holder) : nullptr;
+            PaintCellInScene(dc_, cell, *cells[i]->inView, styles_, mapFolder_,
+                             picture ? picture : cell.texture.get(), facesLeft);
+        }
         dc_.Set_Z_Level_OpenGL(0, 1);
         return;
     }
+    // Until the next scene elevation models may come and go.
+    for (const HeldCell& cell : cells) cell->inView->groundKnown &= dc_.miniature;
     for (const HeldCell& cell : cells) Gather(*cell);
     for (std::vector<Item>* items : {&polygons_, &lines_, &points_})
         std::ranges::stable_sort(*items, {}, [](const Item& item) { return item.style->rank; });
@@ -317,15 +325,35 @@ void CellPainter::PaintTunnelMouths(const Item& item) {
 
 // ---- Points
 
+// On a screen of scale 1. A layer with a width in metres has icons that shrink with the map; 0: until they
+// are gone.
+int CellPainter::IconWidth(const LayerStyle& style, const TPointIG& at) const {
+    constexpr float leastMetres = 1;
+    constexpr int leastWidth = 3;
+    const int full = style.icon->Width();
+    if (!(style.metres > leastMetres)) return full;
+    const double pixelsPerMetre = dc_.modo == VIEW_Flat ? dc_.Escala() : dc_.EscalaPuntY(at.y);
+    const int width = TruncInt(style.metres * pixelsPerMetre / dc_.screen_scale);
+    return width < leastWidth ? 0 : std::min(width, full);
+}
+
 void CellPainter::PaintSymbol(const Item& item) {
-    constexpr int dotRadius = 2;
+    constexpr int dotRadius = 2, widestSpeck = 6;
     const LayerStyle& style = *item.style;
     const bool labelled = !style.layer || style.layer->etiquetar;
     TPointIG centre;
     if (!dc_.cvar_matrix(item.Points()[0], centre)) return;
     if (style.icon) {
         if (!labelled && !Config->Mapa.ShowPOIs_on_Map) return;
-        const int reach = dc_.Pinta_Icono_2D(centre, *style.icon, false) / 2;
+        const int width = IconWidth(style, centre);
+        if (width <= widestSpeck) return width ? dc_.SetPixel(centre, TColoresIG::LtGray) : void();
+        int reach = TruncInt(width * dc_.screen_scale) / 2;
+        const TRectIG place(centre.x - reach, centre.y - reach, centre.x + reach, centre.y + reach);
+        if (width == style.icon->Width())
+            reach = dc_.Pinta_Icono_2D(centre, *style.icon, false) / 2;
+        else
+            dc_.StretchDIBits_Transparent(place, {0, 0, style.icon->Width(), std::abs(style.icon->Height())},
+                                          *style.icon);
         streets_.KeepFree({centre.x - reach, centre.y - reach, centre.x + reach, centre.y + reach});
     } else if (!labelled || item.Feature().nameOffset < 0) {
         dc_.SetBrush(style.line);
@@ -340,12 +368,12 @@ void CellPainter::PaintName(const Item& item) {
     const std::string_view stored = item.cell->NombrePolilinea(item.Feature());
     TPointIG centre;
     if (stored.empty() || (style.layer && !style.layer->etiquetar) ||
-        !dc_.cvar_matrix(item.Points()[0], centre))
+        !dc_.cvar_matrix(item.Points()[0], centre) || (style.icon && !IconWidth(style, centre)))
         return;
 
     const DString name(stored.data(), int(stored.size()), codepage_);
     const TSizeIG size = dc_.GetTextExtent(name, -1, codepage_);
-    const int reach = (style.icon ? style.icon->Width() / 2 : dotRadius) + gap;
+    const int reach = (style.icon ? IconWidth(style, centre) / 2 : dotRadius) + gap;
     const TRectIG box(centre + TPointIG(reach, -size.cy / 2), size);
     if (!dc_.InsertLabel({centre.x - reach, box.top, box.right + gap, box.bottom})) return;
 

@@ -3,6 +3,7 @@
 #include "polylines/paint/ScreenPath.h"
 #include "vectormaps/fast/TCacheCeldas_MPVF.h"
 #include "vectormaps/paint/LayerStyles.h"
+#include "vectormaps/paint/RoofPictures.h"
 #include "vectormaps/paint/TPantCoordsFast.h"
 #include "vectormaps/paint/TStackLabelStreets.h"
 
@@ -21,7 +22,9 @@ public:
     vector2D ViewerOnMap(const vector2D& otherwise) const;
 
     bool InScene() const;  // in 3D, with OpenGL
-    void Paint(std::span<const HeldCell> cells);
+    // In a scene the nearest ones come first, and `pictureOf` may give the picture of a cell's buildings.
+    using PictureOf = std::function<TDibIG*(size_t cell, TBlockerCelda& holder)>;
+    void Paint(std::span<const HeldCell> cells, const PictureOf& pictureOf = nullptr);
     void PintaSelect(TCeldaMapaVectFast& cell, int feature);  // with the other pieces of its street
 
 private:
@@ -47,6 +50,7 @@ private:
     void PaintLine(const Item& item, Stroke stroke);
     void StrokePath(int width, float metres = 0);
     void PaintTunnelMouths(const Item& item);
+    int IconWidth(const LayerStyle& style, const TPointIG& at) const;
     void PaintSymbol(const Item& item);
     void PaintName(const Item& item);
 

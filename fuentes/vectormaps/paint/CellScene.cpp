@@ -19,11 +19,29 @@ using Mesh = TPantCoordsFast::Mesh;
 constexpr float StoreyMetres = 5, AboveGround = 0.5f, CentimetresPerMetre = 100;
 constexpr int GlFloat = 0x1406, GlLines = 1, GlTriangles = 4;
 
+// Contour lines and heights are named by the height on which they lie.
+void TakeNamedHeights(const TDibVect& cell, TPantCoordsFast& shown) {
+    constexpr int layersOfHeights[] = {63, 1061, 1062};
+    for (size_t i = 0; i < cell.features.size(); i++) {
+        if (!std::ranges::count(layersOfHeights, cell.features[i].TipoCapa)) continue;
+        const TPantCoordsFast::Shape& shape = shown.shapes[i];
+        std::fill_n(shown.ground.begin() + shape.first, shape.count,
+                    float(std::atoi(std::string(cell.NombrePolilinea(cell.features[i])).c_str())));
+    }
+}
+
 // True: the heights have changed.
-bool CalculaAlts(IDCcoord& dc, TPantCoordsFast& shown) {
+bool CalculaAlts(IDCcoord& dc, const TDibVect& cell, TPantCoordsFast& shown) {
     shown.ground.resize(shown.points.size());
     TAltServer* server = dc.alt_server;
-    if (shown.groundKnown || !server || !server->FillAltsHayDems() || !server->RestartTimer()) return false;
+    if (!server || !server->FillAltsHayDems()) {
+        const bool closed = std::exchange(shown.withModels, false);
+        if (closed) shown.ground.assign(shown.points.size(), 0), shown.groundKnown = false;
+        return closed;
+    }
+    shown.withModels = true;
+    if (shown.groundKnown || !server->RestartTimer()) return false;
+    TakeNamedHeights(cell, shown);  // where no model knows better
     shown.groundKnown = true;
     for (size_t i = 0; i < shown.points.size(); i++) {
         TPuntoCoord place;
@@ -37,8 +55,13 @@ bool CalculaAlts(IDCcoord& dc, TPantCoordsFast& shown) {
     return true;
 }
 
-size_t KeyOfStyles(const TDibVect& cell, const LayerStyles& styles) {
-    size_t key = 1 + Config->_3D.DrawBuildingTexture;
+bool ShowsLines() {
+    constexpr int withoutLines = 2;
+    return Config->_3D.RasterizationMode != withoutLines;
+}
+
+size_t KeyOfStyles(const TDibVect& cell, const LayerStyles& styles, bool textured) {
+    size_t key = 1 + textured + 2 * ShowsLines();
     int previous = -1;
     for (const TPolilineaFast& f : cell.features) {
         if (std::exchange(previous, f.TipoCapa) == f.TipoCapa) continue;
@@ -55,8 +78,8 @@ size_t KeyOfStyles(const TDibVect& cell, const LayerStyles& styles) {
 class SceneBuilder {
 public:
     SceneBuilder(const IDCOpenGL& gl, const TDibVect& cell, TPantCoordsFast& shown,
-                 const TStringNomFitx& mapFolder)
-        : gl_(gl), cell_(cell), shown_(shown), mapFolder_(mapFolder) {}
+                 const TStringNomFitx& mapFolder, bool textured)
+        : gl_(gl), cell_(cell), shown_(shown), mapFolder_(mapFolder), textured_(textured) {}
 
     void Add(int index, const LayerStyle& style) {
         const TPolilineaFast& f = cell_.features[index];
@@ -66,14 +89,17 @@ public:
         const std::span<const float> below = std::span(shown_.ground).subspan(first_, points_.size());
         const float ground = std::accumulate(below.begin(), below.end(), 0.f) / float(below.size());
         if (f.building >= 0 && AddStored(f, cell_.buildings[f.building], ground, std::ranges::min(below)))
-            return;
+            return EndBuilding();
         if (points_.size() < 2) return;
-        if (f.IsLine()) return AddLine(f, style);
+        if (f.IsLine()) return ShowsLines() ? AddLine(f, style) : void();
 
         if (style.layer && style.layer->altura > 0) {
-            AddBuilding(std::ranges::min(below), ground + style.layer->altura, style.line, style.fill);
+            const float top = ground + style.layer->altura;
+            AddWalls(std::ranges::min(below), std::vector(points_.size(), top), style.line);
+            AddRoof(top, style.fill);
+            EndBuilding();
         } else if (style.fillOptions & LayerStyle::In3D) {
-            AddRoof(ground, style.fill);
+            AddArea(shown_.faces, style.fill, [&](const vector2D& p) { return GroundAt(p); });
         }
     }
 
@@ -82,6 +108,28 @@ private:
         colour.SetAlpha(255);
         mesh.vertices.push_back({float(p.x - shown_.origin.x), float(p.y - shown_.origin.y), height});
         mesh.colours.push_back(colour.color);
+    }
+
+    void EndBuilding() {
+        shown_.buildingEnds.push_back(
+            {int(shown_.buildings.vertices.size()), int(shown_.textured.vertices.size()), facesOfBuildings_});
+    }
+
+    // At a place on the outline, also between its points.
+    float GroundAt(const vector2D& p) const {
+        double nearest = INFINITY;
+        float height = 0;
+        for (size_t i = 0; i < points_.size(); i++) {
+            const size_t next = (i + 1) % points_.size();
+            const vector2D along = points_[next] - points_[i];
+            const double length2 = along.norma2(),
+                         share = length2 > 0 ? std::clamp((p - points_[i]) * along / length2, 0.0, 1.0) : 0,
+                         away = Distancia2(p, points_[i] + along * share);
+            if (away >= nearest) continue;
+            nearest = away;
+            height = std::lerp(shown_.ground[first_ + i], shown_.ground[first_ + next], float(share));
+        }
+        return height;
     }
 
     // Bridges and tunnels run from the storey of one end to that of the other.
@@ -118,8 +166,7 @@ private:
                     base = building.base ? zero + building.base / CentimetresPerMetre : lowest;
         // Along long edges the view adds points that the record doesn't know.
         const size_t count = points_.size();
-        const bool known = count == f.NumPunts,
-                   textured = known && building.texelCount >= count && CanShowTextures();
+        const bool known = count == f.NumPunts, textured = known && textured_ && building.texelCount >= count;
         std::vector<float> tops(count, top);
         for (size_t i = 0; known && building.firstHeight >= 0 && i < count; i++)
             tops[i] = zero + cell_.heights[building.firstHeight + i] / CentimetresPerMetre;
@@ -139,11 +186,10 @@ private:
             for (const size_t corner : {size_t{0}, i - 1, i})
                 textured
                     ? PutTextured(points_[corner], tops[corner], cell_.texels[building.firstTexel + corner])
-                    : Put(shown_.faces, points_[corner], tops[corner], colour);
+                    : Put(shown_.buildings, points_[corner], tops[corner], colour);
+        facesOfBuildings_++;
         return true;
     }
-
-    bool CanShowTextures() const { return cell_.texture && Config->_3D.DrawBuildingTexture; }
 
     void PutTextured(const vector2D& p, float height, const vector2Df& texel) {
         shown_.textured.vertices.push_back(
@@ -156,9 +202,10 @@ private:
                  bool textured) {
         const std::pair<vector2D, float> corners[] = {
             {points_[0], tops[0]}, {points_[1], tops[1]}, {points_[1], base}, {points_[0], base}};
-        for (const int i : {0, 1, 2, 0, 2, 3})
+        for (const int i : {0, 1, 2, 0, 2, 3, 2, 1, 0, 3, 2, 0})  // it has two sides
             textured ? PutTextured(corners[i].first, corners[i].second, cell_.texels[building.firstTexel + i])
-                     : Put(shown_.faces, corners[i].first, corners[i].second, colour);
+                     : Put(shown_.buildings, corners[i].first, corners[i].second, colour);
+        facesOfBuildings_++;
     }
 
     bool AddLandmark(const TPolilineaFast& f, float ground) {
@@ -167,11 +214,6 @@ private:
             JoinInside(mapFolder_, cell_.NombrePolilinea(f), file) ? Cache3DI.Carga_DIB(file) : nullptr;
         if (object) shown_.landmarks.push_back({object, vector3D(points_[0], ground)});
         return object;
-    }
-
-    void AddBuilding(float base, float top, TColorIG walls, TColorIG roof) {
-        AddWalls(base, std::vector(points_.size(), top), walls);
-        AddRoof(top, roof);
     }
 
     void AddWalls(float base, const std::vector<float>& tops, TColorIG walls) {
@@ -186,31 +228,54 @@ private:
             gl_.Modifica_Color_Luz(lit, {outwards.x, outwards.y, 0}, false);
             for (const auto& [corner, height] :
                  {std::pair(a, base), {b, base}, {b, tops[next]}, {a, base}, {b, tops[next]}, {a, tops[i]}})
-                Put(shown_.faces, corner, height, lit);
+                Put(shown_.buildings, corner, height, lit);
+            facesOfBuildings_ += 2;
         }
     }
 
     void AddRoof(float height, TColorIG colour) {
+        AddArea(shown_.buildings, colour, [&](const vector2D&) { return height; });
+        facesOfBuildings_++;
+    }
+
+    // Its triangles turn like the rings of polygons, so that their upper sides are the front.
+    template <class HeightAt>
+    void AddArea(Mesh& mesh, TColorIG colour, HeightAt heightAt) const {
         gpc_tristrip strips;
         gpc_polygon_to_tristrip({{{points_.begin(), points_.end()}}}, strips);
         for (const std::vector<vector2D>& strip : strips)
-            for (size_t i = 2; i < strip.size(); i++)
-                for (const size_t corner : {i - 2, i - 1, i})
-                    Put(shown_.faces, strip[corner], height, colour);
+            for (size_t i = 2; i < strip.size(); i++) {
+                const vector2D one = strip[i - 1] - strip[i - 2], other = strip[i] - strip[i - 2];
+                const bool turned = one.x * other.y < one.y * other.x;
+                for (const size_t corner : {i - 2, turned ? i : i - 1, turned ? i - 1 : i})
+                    Put(mesh, strip[corner], heightAt(strip[corner]), colour);
+            }
     }
 
     const IDCOpenGL& gl_;
     const TDibVect& cell_;
     TPantCoordsFast& shown_;
     const TStringNomFitx& mapFolder_;
+    const bool textured_;
     std::span<const vector2D> points_;  // of the feature at hand
     int first_ = 0;
+    int facesOfBuildings_ = 0;
 };
 
-void Draw(IDCOpenGL& gl, Mesh& mesh, int kind) {
-    if (mesh.vertices.empty()) return;
-    gl.DrawElementsV_c(mesh.vertices.data(), GlFloat, reinterpret_cast<int*>(mesh.colours.data()),
-                       int(mesh.vertices.size()), kind);
+void Draw(IDCOpenGL& gl, Mesh& mesh, int vertexCount, int kind) {
+    if (vertexCount)
+        gl.DrawElementsV_c(mesh.vertices.data(), GlFloat, reinterpret_cast<int*>(mesh.colours.data()),
+                           vertexCount, kind);
+}
+
+// The buildings up to the one that uses up the budget.
+TPantCoordsFast::BuildingEnd TakeBuildings(const TPantCoordsFast& shown, int& facesLeft) {
+    if (facesLeft <= 0 || shown.buildingEnds.empty()) return {};
+    const auto last =
+        std::ranges::lower_bound(shown.buildingEnds, facesLeft, {}, &TPantCoordsFast::BuildingEnd::faces);
+    const auto& taken = last == shown.buildingEnds.end() ? shown.buildingEnds.back() : *last;
+    facesLeft -= taken.faces;
+    return taken;
 }
 
 }  // namespace
@@ -220,17 +285,19 @@ TColorIG BuildingColour(const CellBuilding& building) {
 }
 
 void PaintCellInScene(IDCcoord& dc, const TDibVect& cell, TPantCoordsFast& shown, const LayerStyles& styles,
-                      const TStringNomFitx& mapFolder) {
+                      const TStringNomFitx& mapFolder, TDibIG* texture, int& facesLeft) {
     if (shown.points.empty()) return;
     IDCOpenGL& gl = *dc.EnOpenGL();
-    const size_t key = KeyOfStyles(cell, styles);
-    if (CalculaAlts(dc, shown) || key != shown.sceneKey) {
+    const bool textured = texture && Config->_3D.DrawBuildingTexture;
+    const size_t key = KeyOfStyles(cell, styles, textured);
+    if (CalculaAlts(dc, cell, shown) || key != shown.sceneKey) {
         shown.sceneKey = key;
         shown.origin = shown.points[0];
-        shown.faces = shown.lines = {};
+        shown.faces = shown.lines = shown.buildings = {};
         shown.textured = {};
+        shown.buildingEnds.clear();
         shown.landmarks.clear();
-        SceneBuilder builder(gl, cell, shown, mapFolder);
+        SceneBuilder builder(gl, cell, shown, mapFolder, textured);
         for (int i = 0; i < int(cell.features.size()); i++) builder.Add(i, styles[cell.features[i].TipoCapa]);
     }
     dc.SetPen(TColoresIG::Black);
@@ -238,12 +305,16 @@ void PaintCellInScene(IDCcoord& dc, const TDibVect& cell, TPantCoordsFast& shown
     gl.SetDepthTest(true);
     gl.CullFace(0);
     gl.Push2MatrixMult(TMatriz4Desp({shown.origin.x, shown.origin.y, 0}));
-    Draw(gl, shown.faces, GlTriangles);
-    Draw(gl, shown.lines, GlLines);
-    if (!shown.textured.vertices.empty() && gl.BindTexture(*cell.texture, false, false)) {
+    Draw(gl, shown.faces, int(shown.faces.vertices.size()), GlTriangles);
+    Draw(gl, shown.lines, int(shown.lines.vertices.size()), GlLines);
+    const TPantCoordsFast::BuildingEnd end = TakeBuildings(shown, facesLeft);
+    gl.CullFace(-1);  // no back wall shines through the rim of a roof
+    Draw(gl, shown.buildings, end.vertices, GlTriangles);
+    gl.CullFace(0);
+    if (end.texturedVertices && gl.BindTexture(*texture, false, false)) {
         gl.SetMatrixTextureInts(1, 1);
         gl.DrawElementsV_t(shown.textured.vertices.data(), GlFloat, shown.textured.texels.data(), GlFloat,
-                           int(shown.textured.vertices.size()), GlTriangles, 0);
+                           end.texturedVertices, GlTriangles, 0);
         gl.UnBindTexture();
     }
     gl.Pop2Matrix();

@@ -30,6 +30,11 @@ struct TPantCoordsFast {
         TObjeto3D* object;
         vector3D place;
     };
+    // How much there is up to a building and with it.
+    struct BuildingEnd {
+        int vertices = 0, texturedVertices = 0;
+        int faces = 0;  // a roof is one, a wall two
+    };
 
     TPantCoordsFast(const TDibVect& cell, const MapPlane& plane, const TProyeccion& view);
     std::span<const vector2D> Points(int feature) const {
@@ -43,10 +48,11 @@ struct TPantCoordsFast {
     std::vector<int16_t> ringOf;   // that edge belongs to this ring; -1: it is the way to a hole
 
     std::vector<float> ground;  // below each point, metres
-    bool groundKnown = false;
+    bool withModels = false, groundKnown = false;
     size_t sceneKey = 0;  // of the styles that the meshes were made with; 0: none yet
     vector2D origin;
-    Mesh faces, lines;
+    Mesh faces, lines, buildings;
     TexturedMesh textured;
+    std::vector<BuildingEnd> buildingEnds;
     std::vector<Landmark> landmarks;
 };

@@ -5,6 +5,7 @@
 #include "base/TCodePageHelper.h"
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
+#include "drawing/text/RightToLeft.h"
 
 namespace {
 
@@ -77,15 +78,24 @@ private:
     std::map<std::pair<int, int>, std::vector<TRectIG>> tiles_;
 };
 
+// In the form in which they are drawn, from the left.
+std::u16string LettersOf(std::string_view name, int codepage) {
+    std::u16string text = DUString(std::string(name).c_str(), -1, codepage).c_str();
+    if (std::ranges::none_of(text, DUString::De_Derecha_A_Izquierda)) return text;
+    const int joined = ArabizeText(text);
+    text.resize(text.size() - joined);
+    std::u16string shown;
+    for (const TShownCharacter& letter : HebrewizeText(std::u32string(text.begin(), text.end()), false))
+        shown += char16_t(letter.character);
+    return shown;
+}
+
 // A name in the context's font, and perhaps an arrow behind it.
 class StreetLabel {
 public:
     StreetLabel(IDC& dc, std::string_view name, int codepage, int oneWay)
         : dc_(dc), oneWay_(oneWay), height_(dc.GetTextExtent("Ag").cy) {
-        DUString wide(std::string(name).c_str(), -1, codepage);
-        if (std::ranges::any_of(std::u16string_view(wide.c_str()), DUString::De_Derecha_A_Izquierda))
-            wide.ReverseFrase();
-        for (const char16_t code : std::u16string_view(wide.c_str())) {
+        for (const char16_t code : LettersOf(name, codepage)) {
             Letter& letter = letters_.emplace_back();
             letter.code = std::max(code, u' ');
             TRectIG source;

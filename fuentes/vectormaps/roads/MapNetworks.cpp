@@ -48,8 +48,11 @@ HeldRoad TRedMapaMPVF::Road(int segment, const TPuntoCoord& a, const TPuntoCoord
     constexpr int MarginUnits = 300;
     const TPuntoCoord low = PlaceAt({std::min(a.lon, b.lon) - MarginUnits, std::min(a.lat, b.lat) - MarginUnits});
     const TPuntoCoord high = PlaceAt({std::max(a.lon, b.lon) + MarginUnits, std::max(a.lat, b.lat) + MarginUnits});
+    // Imported maps draw the lines of their fast network from the second level on, with ids of their own.
     TPolilineaCoords line;
-    if (!map_.Extract_PolylineId(0, low, high, segment, line)) return nullptr;
+    if ((detailed || !map_.Extract_PolylineId(1, low, high, segment, line)) &&
+        !map_.Extract_PolylineId(0, low, high, segment, line))
+        return nullptr;
     HeldRoad road = std::make_shared<RoadShape>(line);
     const std::lock_guard lock(lock_);
     slot = {segment, road};

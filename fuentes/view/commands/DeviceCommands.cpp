@@ -179,6 +179,12 @@ void Click_Command_Comm_Connect_Druvel_byIP(CommandCall& call) {
     devices.discovers = canDiscover && Config->Com.Conn_iPhone_Bonjour;
 }
 
+// Without an element, the device that is plugged in.
+void UpdateDevice(CommandCall& call) {
+    if (TElementoGPS* device = call.element ? call.element : Devices(call.view).First<Unit>())
+        call.view.Ejecuta_Comanda_Obj(CMD_UpdateDeviceSoftware, device);
+}
+
 void ShowReport(const DeviceLayout* device) {
     if (const TStringNomFitx archive = Create_Status_Report(device); archive.strlen())
         TFitxUtils::Show_File_Explorer(archive);
@@ -250,6 +256,7 @@ CommandRows DeviceCommands() {
         {CMD_DisconnectDevice, TABLE_Element,
          [](Call call) { Devices(call.view).Click_Command_Popup_Archivo_DisconectDevice(*call.element); },
          OnKind(OBJ_Dispositivo)},
+        {CMD_UpdateDevice, TABLE_AnyElement, UpdateDevice},
         {CMD_SendToDevice, TABLE_Element, Click_Command_Popup_SendTo_Device_N},
         {CMD_StatusReport, TABLE_Global, [](Call) { ShowReport(nullptr); }},
         DeviceRow(CMD_StatusReportOfDevice, [](Unit& unit) { ShowReport(&unit.Layout()); }),

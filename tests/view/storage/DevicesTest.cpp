@@ -1,6 +1,9 @@
 #include "StorageElements/StatusReport.h"
 #include "StorageElements/TStorageElementDruvel_byIP.h"
+#include "StorageElements/TStorageElement_GPS_Serial.h"
 #include "files/archives/Zip.h"
+#include "files/folders/TFitxUtils.h"
+#include "support/KillWriter.h"
 #include "support/TestServer.h"
 #include "view/storage/WithDevices.h"
 
@@ -90,6 +93,78 @@ TEST_F(Storage, FilesLandInTheChosenMemoryAndWaypointsJoinTheDevicesFile) {
     Scanned();
     view->Ejecuta_Comanda_Obj(CMD_SendToDevice, &track, false, number);  // to one that has gone
     EXPECT_EQ(messages.size(), 2u);
+}
+
+TEST_F(Storage, WhatWasOpenedFromADeviceClosesWithIt) {
+    const TStringNomFitx track = SavedTrack("walk.trk");
+    for (const bool unplugged : {true, false}) {
+        const Path root = Plug(kBrisko);
+        std::filesystem::copy(track.c_str(), root / "DruvelData/Data/walk.trk");
+        TElementoGPS& tracks = *Children(*Scanned())[1];
+        Children(tracks).back()->Load();
+        EXPECT_EQ(document->Tracks().Numero(), 1);
+        std::filesystem::remove_all(root);
+        unplugged ? void(Scanned()) : Start();  // the program, anew
+        EXPECT_EQ(document->Tracks().Numero(), 0);
+    }
+}
+
+TEST_F(Storage, KilledInMidCopyNoHalfFileHasAName) {
+    const Path map = docs / "map", toDevice = volumes / "UNIT/map", home = raiz / "map";
+    Put(map, std::string(20 << 20, 'm'));
+    std::filesystem::create_directories(volumes / "UNIT");
+    KillWriterAtRandom(
+        20,
+        [&] {
+            for (const Path& copy : {toDevice, home}) TFitxUtils::Copy_File(map.c_str(), copy.c_str());
+        },
+        [&] {
+            for (const Path& copy : {toDevice, home}) {
+                EXPECT_TRUE(!exists(copy) || file_size(copy) == file_size(map)) << copy;
+                std::filesystem::remove(copy);
+            }
+        });
+}
+
+TEST_F(Storage, AChangedTrackOutlivesItsDevice) {
+    const Path root = Plug(kBrisko);
+    std::filesystem::copy(SavedTrack("walk.trk").c_str(), root / "DruvelData/Data/walk.trk");
+    Children(*Children(*Scanned())[1]).back()->Load();
+    TElementoGPS& track = *document->Tracks().ElemN(0);
+    track.TeModifique();
+    std::filesystem::remove_all(root);
+    EXPECT_FALSE(Scanned());
+    EXPECT_TRUE(document->Tracks().Numero() == 1 && track.bits.nuevo);  // so it asks for a name
+    EXPECT_THAT(messages, testing::IsEmpty());
+}
+
+TEST_F(Storage, AGarminDiskGivesAndTakesTracks) {
+    Put(volumes / "GARMIN/Garmin/GarminDevice.xml",
+        "<Device><Model><Description>Trail</Description></Model><MassStorageMode><DataType>"
+        "<Name>GPSData</Name><File><Location><Path>GPX</Path><FileExtension>gpx</FileExtension></Location>"
+        "<TransferDirection>InputOutput</TransferDirection></File></DataType></MassStorageMode></Device>");
+    Scanned();
+    auto* const disk = Devices(*view).First<TStorageElement_GPS_Serial>();
+    ASSERT_TRUE(disk);
+    auto& walk = Show<TVolGPS>(SavedTrack("walk.trk"));
+    TParamsInsertaHijo copy{.copia = true};
+    EXPECT_TRUE(disk->Inserta_Hijo(walk, copy, error)) << error.c_str();
+    const auto listed = Children(*Children(*disk)[0]);
+    ASSERT_EQ(listed.size(), 1u);
+    listed[0]->Load();
+    ASSERT_EQ(document->Tracks().Numero(), 2);
+    EXPECT_TRUE(document->Tracks().ElemN(1)->bits.nuevo);  // so it asks for a name
+    std::filesystem::remove_all(volumes / "GARMIN");
+    Scanned();
+    EXPECT_EQ(document->Tracks().Numero(), 2);
+}
+
+TEST_F(Storage, SoftwareThatIsTooOldToTellItsMemoryIsListedForItsUpdate) {
+    Put(Plug(kBrisko) / "Druvel/RegInfo.ini", "devid=1234\nversion=2.02\nproduct=Brisko\n");
+    ASSERT_TRUE(Scanned());
+    EXPECT_EQ(Scanned()->Layout().name, "Druvel_Brisko");
+    view->Ejecuta_Comanda_Obj(CMD_UpdateDevice, nullptr);
+    EXPECT_THAT(messages, ElementsAre(HasSubstr("too old")));
 }
 
 TEST_F(Storage, SpeedCamerasAreReplacedOnlyByNewOnes) {

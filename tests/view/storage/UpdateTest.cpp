@@ -90,6 +90,17 @@ TEST_F(Update, AReinstallWithLittleRoomKeepsIdentityAndData) {
     EXPECT_FALSE(exists(unit / "Druvel/broken.dll"));
 }
 
+TEST_F(Update, EachUpdateInPlaceBringsItsAutorunFile) {
+    for (const char* text : {"first", "second"}) {
+        Installation installation = Unpacked();
+        Put(Path(installation.package) / "Druvel/temp/Nand flash/Autorun.inf", text);
+        installation.packageKb = 1LL << 50;
+        installation.version = 270;
+        EXPECT_TRUE(installation.Run(error, nullptr)) << error.c_str();
+        EXPECT_EQ(Text(unit / "Autorun.inf"), text);
+    }
+}
+
 TEST_F(Update, KilledAtAnyStepTheDeviceIsFoundAndComesBack) {
     KillWriterAtRandom(
         40, [&] { Unpacked().Run(error, nullptr); },
