@@ -47,7 +47,8 @@ protected:
         EXPECT_TRUE(
             Crea_Vectorial_Fast(Vectors(), file, Vectors().Proyeccion_Display(), params, {}, error, nullptr))
             << error.c_str();
-        if (const char* kept = std::getenv("PICTURES")) std::filesystem::copy(file.c_str(), kept, std::filesystem::copy_options::overwrite_existing);
+        if (const char* kept = std::getenv("PICTURES"))
+            std::filesystem::copy(file.c_str(), kept, std::filesystem::copy_options::overwrite_existing);
         Maps().Vacia();
         OpenMap(file);
         return file;
@@ -122,7 +123,8 @@ TEST_F(AddressMap, TheStatisticsOfAMapListTheIndexPartByPart) {
     Registro.SetModoProto(false);
     std::stringstream report;
     report << std::ifstream(raiz / "Quality/roads.xml").rdbuf();
-    EXPECT_THAT(report.str(), testing::AllOf(testing::HasSubstr("IndexAreas"), testing::HasSubstr("StreetIndex")));
+    EXPECT_THAT(report.str(),
+                testing::AllOf(testing::HasSubstr("IndexAreas"), testing::HasSubstr("StreetIndex")));
 }
 
 TEST_F(AddressMap, PlacesAndTownsGetTheirExactPositions) {

@@ -34,8 +34,8 @@ struct TIndiceGeoCodesMPVFCreator::State {
 
     TypeList prefixes, suffixes;
 
-    // Pieces of road on their way to their towns. Sources give them in any order, so they are handed over many
-    // at once and town by town: each alone would be far in memory from the one before.
+    // Pieces of road on their way to their towns. Sources give them in any order, so they are handed over
+    // many at once and town by town: each alone would be far in memory from the one before.
     struct WaitingPiece {
         TAreaAdmin_CRT* town;
         size_t name;  // where it begins in `waitingNames`
