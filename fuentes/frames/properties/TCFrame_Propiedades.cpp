@@ -1,5 +1,6 @@
 #include "frames/properties/TCFrame_Propiedades.h"
 
+#include "base/Platform.h"
 #include "base/System.h"
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
@@ -73,7 +74,8 @@ void TCFrame_Propiedades::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados
     const TElementoGPS* e = elemento;
     const bool removable =
         e && (e->Tipo() == OBJ_Baliza || e->Tipo() == OBJ_Balizas || e->Tipo() == OBJ_Track ||
-              e->Tipo() == OBJ_Ruta || e->Tipo() == OBJ_Conjunto || e->Tipo() == OBJ_Mapa);
+              e->Tipo() == OBJ_Ruta || e->Tipo() == OBJ_Conjunto || e->Tipo() == OBJ_Mapa ||
+              e->Tipo() == OBJ_Amigo || e->Tipo() == OBJ_Amigo_Mensaje);
     const auto* several = dynamic_cast<const TElementoGPSMultipleProps*>(e);
     const bool gone = (removable && !e->padre) || (several && !several->elems.Numero());
     ReInit(gone && !propio_ ? nullptr : elemento);
@@ -85,6 +87,15 @@ void TCFrame_Propiedades::Set_Seleccionado(TElementoGPS& e, long long) {
 
 void TCFrame_Propiedades::InvalidateAll(const TTipoInvalidate*) {
     if (frame) frame->Actualiza();
+}
+
+void TCFrame_Propiedades::NewPosition() {
+    constexpr double kBetweenReadingsMs = 900;
+    const TElementoGPS* e = elemento;
+    const bool live = e && (e->Tipo() == OBJ_Movil || e->Tipo() == OBJ_Navigation_Preview);
+    if (!live || editor.IsActive() || GetTickCountAdvD() - liveReadAt_ < kBetweenReadingsMs) return;
+    liveReadAt_ = GetTickCountAdvD();
+    Actu_Propiedades();
 }
 
 bool TCFrame_Propiedades::DoShowHint(DString& texto, TControl* control) {
