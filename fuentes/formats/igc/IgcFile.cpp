@@ -17,6 +17,7 @@
 namespace {
 
 constexpr std::string_view kOwn = "LXVG     ", kFormerOwn = "LVARNOGPS";  // of the same length
+constexpr std::string_view kPilotNote = "LPLT";
 constexpr int kShortestFix = 36, kUsualLineWidth = 2, kSecondsPerHour = 3600;
 enum KeptHeaders { Uninterpreted, Further };
 
@@ -301,6 +302,7 @@ private:
         return true;
     }
 
+    // The recorder's own data, often a line for each second, say nothing to a person.
     void ReadPointNote(const DString& line) {
         TPuntVol& point = track_.puntos.Last();
         const std::string_view own = OwnPart(line.Vista()), key = own.substr(0, 3), value = From(own, 3);
@@ -308,7 +310,7 @@ private:
             IgcPointReader::Lee_de_IGC_Extra(value, point);
         else if (key == "TRA" || key == "TTA")
             point.Lee_Contenedor(line, &track_, key == "TTA");
-        else if (!own.starts_with("VERSION"))
+        else if (own.empty() ? line.Vista().starts_with(kPilotNote) : !own.starts_with("VERSION"))
             AddLine(point.CreateDatosTramo().Nombre, key == "TRC" ? value : line.Vista().substr(1));
     }
 
