@@ -208,6 +208,20 @@ TEST_F(TrackFiles, GrowWhileTheTrackInMemoryIsThinned) {
     EXPECT_EQ(header.llegada_resumen.Segs1970(), kNoon + 43499);
 }
 
+TEST_F(TrackFiles, TakeThePilotsNotesOfAFlightButNotItsRecordersOwnData) {
+    std::ofstream((files / "flight.igc").Vista().data()) << "AFLA07\r\nHFDTE300518\r\n"
+                                                            "B1109544959230N01138790EA0044800530\r\n"
+                                                            "LFLA11095402ckdXRVOLW\r\n"
+                                                            "B1109564959230N01138800EA0044800530\r\n"
+                                                            "LPLTturned back\r\n"
+                                                            "B1109584959230N01138810EA0044800530\r\n";
+    const auto read = Open(files / "flight.igc");
+    ASSERT_EQ(read->NumeroPuntos(), 3);
+    EXPECT_FALSE(read->puntos[0].DatosTramo());
+    ASSERT_TRUE(read->puntos[1].DatosTramo());
+    EXPECT_STREQ(read->puntos[1].DatosTramo()->Nombre, "PLTturned back");
+}
+
 TEST_F(TrackFiles, GoOnGrowingWhenTheReceiversDateReplacesALaterOne) {
     for (const std::string extension : {"trk", "igc", "gpx"}) {
         TVolGPS live;
