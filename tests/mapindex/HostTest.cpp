@@ -154,6 +154,14 @@ TEST_F(Host, FitTrackKeepsItsAltitudes) {
     EXPECT_NEAR(back.puntos[1].Coord.alt, 600, 0.3);
 }
 
+// As that of a ride indoors.
+TEST_F(Host, AFitFileWithoutPositionsIsRefused) {
+    TVolGPS track(nullptr), back(nullptr);
+    ASSERT_TRUE(track.GravateComo(In("a.fit"), error, nullptr, nullptr)) << error.c_str();
+    EXPECT_FALSE(back.Lee(In("a.fit"), error, nullptr));
+    EXPECT_STREQ(error, "a.fit holds no positions.");
+}
+
 TEST_F(Host, WebTilesComeSideBySideUnderTheProgramsName) {
     constexpr int Tiles = 4, Side = 256;
     MakeGeoTiff("a.tif", "2 42 3 41");
