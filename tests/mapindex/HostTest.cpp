@@ -99,6 +99,12 @@ TEST_F(Host, GeoTiffOpensInItsPlaceAndIsWrittenInItsColours) {
     EXPECT_EQ(Run("gdallocationinfo -valonly d.tif 5 5"), "200\n100\n20\n");
 }
 
+TEST_F(Host, AnUnknownProjectionIsToldOnce) {
+    Run("gdal_create -outsize 8 8 -burn 1 -a_srs '+proj=cea +datum=WGS84' -a_ullr 0 80 80 0 a.tif");
+    EXPECT_FALSE(TMapa().Lee(In("a.tif"), error, nullptr));
+    EXPECT_STREQ(error, DString("Unknown projection\r\nmap=") << In("a.tif") << "\r\nProjection not found");
+}
+
 TEST_F(Host, ShapefileKeepsRingsAndRowsAndIsExported) {
     MakeShapefile("a.shp");
     TMapa map;
