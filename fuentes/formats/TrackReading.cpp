@@ -3,6 +3,7 @@
 #include "elements/attachments/TContenedor.h"
 #include "files/archives/Zip.h"
 #include "files/folders/TGestorArchivosTemporales.h"
+#include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
 #include "formats/PlugInTracks.h"
 #include "formats/gpx/TGestorGPXvarno.h"
@@ -58,8 +59,13 @@ bool Lee_Track_PlugIn(const Request& r) {
     if (ListaMapasPlugIn->EsFicheroTrack(r.name, false)) {
         TDataLoaderPlugIn loader = ReceiverOfPoints(r.track);
         DString igc;
-        return ListaMapasPlugIn->Lee_Track(r.name, igc, r.error, loader) &&
-               (!igc.strlen() || r.track.Set_IGC(igc, r.error, r.monitor));
+        if (!ListaMapasPlugIn->Lee_Track(r.name, igc, r.error, loader) ||
+            (igc.strlen() && !r.track.Set_IGC(igc, r.error, r.monitor)))
+            return false;
+        if (r.track.NumeroPuntos() > 0) return true;
+        r.error.Dsprintf(PtrIdiomaDef->Vuelos[20502],
+                         r.name.nom_fitx_ext().c_str());  // "%s holds no positions."
+        return false;
     }
     r.error = DString("Unknown file format opening track: ") << r.name;
     return false;

@@ -99,6 +99,12 @@ TEST_F(Host, GeoTiffOpensInItsPlaceAndIsWrittenInItsColours) {
     EXPECT_EQ(Run("gdallocationinfo -valonly d.tif 5 5"), "200\n100\n20\n");
 }
 
+TEST_F(Host, AnUnknownProjectionIsToldOnce) {
+    Run("gdal_create -outsize 8 8 -burn 1 -a_srs '+proj=cea +datum=WGS84' -a_ullr 0 80 80 0 a.tif");
+    EXPECT_FALSE(TMapa().Lee(In("a.tif"), error, nullptr));
+    EXPECT_STREQ(error, DString("Unknown projection\r\nmap=") << In("a.tif") << "\r\nProjection not found");
+}
+
 TEST_F(Host, ShapefileKeepsRingsAndRowsAndIsExported) {
     MakeShapefile("a.shp");
     TMapa map;
@@ -152,6 +158,14 @@ TEST_F(Host, FitTrackKeepsItsAltitudes) {
     ASSERT_EQ(back.NumeroPuntos(), 2);
     EXPECT_NEAR(back.puntos[1].Coord.Lat(), 41.01, 1e-6);
     EXPECT_NEAR(back.puntos[1].Coord.alt, 600, 0.3);
+}
+
+// As that of a ride indoors.
+TEST_F(Host, AFitFileWithoutPositionsIsRefused) {
+    TVolGPS track(nullptr), back(nullptr);
+    ASSERT_TRUE(track.GravateComo(In("a.fit"), error, nullptr, nullptr)) << error.c_str();
+    EXPECT_FALSE(back.Lee(In("a.fit"), error, nullptr));
+    EXPECT_STREQ(error, "a.fit holds no positions.");
 }
 
 TEST_F(Host, WebTilesComeSideBySideUnderTheProgramsName) {

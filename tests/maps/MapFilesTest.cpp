@@ -58,8 +58,8 @@ TEST_F(MapFiles, WorldFilesPutPixelsWhereGdalDoes) {
         Import(map, "scan.jpg");
         ASSERT_WORKS(map.GravateComo(files / "ours.jgw", error, nullptr, nullptr));
         Run("cp scan.jpg ours.jpg");
-        for (const char* image : {"scan.jpg", "ours.jpg"}) {  // GDAL counts from the pixel's corner
-            const vector2D wanted = GdalDegrees(std::string("-s_srs ") + c.system + " " + image, 450.5, 100.5);
+        for (const char* image : {"scan.jpg", "ours.jpg"}) {
+            const vector2D wanted = GdalDegrees(std::string("-s_srs ") + c.system + " " + image, 450, 100);
             EXPECT_TRUE(Cerca(Degrees(map, 450, 100), wanted.x, wanted.y, c.tolerance)) << image;
         }
     }

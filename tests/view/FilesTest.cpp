@@ -57,6 +57,17 @@ TEST_F(ViewFiles, AFileIsOpenedOnceAndFailuresShareOneMessage) {
     EXPECT_EQ(document->Tracks().Numero(), 1);
 }
 
+TEST_F(ViewFiles, ARefusalSaysWhy) {
+    for (const auto& [name, text] : {std::pair{"plan.dxf", "plan.dxf: No plug-in for DXF files is installed."},
+                                     {"egg.wrl", "Unknown kind of file: egg.wrl"},
+                                     {"capabilities.xml", "Unknown kind of file: capabilities.xml"}}) {
+        std::ofstream(docs / name) << "text";
+        messages.clear();
+        EXPECT_FALSE(view->Abre_Archivo((docs / name).c_str()));
+        EXPECT_EQ(messages, std::vector<std::string>{text});
+    }
+}
+
 TEST_F(ViewFiles, ClosingAChangedFileAsksAndCanBeUndone) {
     TBalizas& file = Show<TBalizas>(SavedWaypoints("places.wpt"));
     AddWaypoint(file, "D", 2, 41);

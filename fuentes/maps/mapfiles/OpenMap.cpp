@@ -46,11 +46,6 @@ bool Refuse(DString& error, const DString& text) {
     return false;
 }
 
-DString UnknownProjection(const TStringNomFitx& file, const DString& reason) {
-    return DString(PtrIdiomaDef->Mapas[76]) << "\r\nmap=" << file << "\r\n"
-                                            << reason;  // "Unknown projection"
-}
-
 bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitorProc* monitor,
                 bool headerOnly, const char* options) {
     if (file.es_extension("IMP")) {
@@ -59,8 +54,7 @@ bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitor
     }
     if (FormatosPlugIn.EsFicheroMapa(file)) {
         bool projectionKnown = true;
-        const bool read = map.Lee_Chart_PlugIn(file, error, projectionKnown);
-        return projectionKnown ? read : Refuse(error, UnknownProjection(file, error));
+        return map.Lee_Chart_PlugIn(file, error, projectionKnown) && projectionKnown;
     }
     if (file.es_extension("MAP")) return map.Lee_Chart_OZI(file, error);
     if (file.es_extension("HMAP")) return map.Lee_Mapa_HMAP(file, error, headerOnly);

@@ -15,6 +15,9 @@ struct WorldFileKind {
 constexpr WorldFileKind WorldFiles[] = {{"sdw", "sid"}, {"TFW", "tif"},  {"TIFW", "tif"}, {"JGW", "jpg"}, {"BPW", "BMP"},
                                         {"JPGW", "jpg"}, {"rsw", "rs"}, {"pgw", "png"},  {"wld", "tif"}};
 
+// World files tell where the first pixel's centre lies; the program counts from its corner.
+constexpr double PixelCentre = 0.5;
+
 TStringNomFitx SideFileName(const TStringNomFitx& file, const char* extension) {
     TStringNomFitx name = file;
     if (!FindSideFile(file, extension, name)) name.Cambia_Ext(extension);
@@ -57,7 +60,8 @@ bool TMapa::Lee_Calibracion_TFW(const TStringNomFitx& name, DString& error, int 
         file.get_linea(line);
         number = line.atof(true);
     }
-    Crea_Puntos_De_Matrix(n[0], n[1], n[2], n[3], n[4], n[5], width, height);
+    const auto& [a, d, b, e, x, y] = n;
+    Crea_Puntos_De_Matrix(a, d, b, e, x - (a + b) * PixelCentre, y - (d + e) * PixelCentre, width, height);
     imageWidth = imageHeight = -1;
     DString ignored;
     Lee_Mapa_Prj(name, ignored);
@@ -119,7 +123,8 @@ bool TMapa::Gravate_TFW(const TStringNomFitx& target, DString& error) {
     }
     TFicheroZKV file;
     if (!file.Abre(target, WriteText | TFicheroZKV::MF_SinBOM, &error)) return false;
-    for (double number : {m.m[0][0], m.m[1][0], m.m[0][1], m.m[1][1], m.m[0][2], m.m[1][2]})
+    const vector2D first = m * vector2D(PixelCentre, PixelCentre);
+    for (double number : {m.m[0][0], m.m[1][0], m.m[0][1], m.m[1][1], first.x, first.y})
         file.fprintf("%.15f\r\n", number);
     return file.CierraEx(true, &error);
 }

@@ -18,6 +18,7 @@
 #include "elements/lifetime/RefElemento.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
+#include "mapindex/import/DrawingFiles.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/services/TThreadPitidos.h"
@@ -231,8 +232,8 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
         ThreadPitidos->Ejecuta_WAV(file.name);
     } else if ((file.name.es_extension("ASC") || file.name.es_extension("AGR")) && !Has("/passive")) {
         view_.Post_Ejecuta_Comanda_ObjD(CMD_ImportElevations, file.name);
-    } else if (file.kind == OBJ_Ninguno) {
-        file.error = DString(PtrIdiomaDef->Mapas[24]) << " " << name;
+    } else if (NeedsMissingPlugIn(file.name)) {
+        file.error = GetErrorAcad(file.name);
     } else if (file.kind == OBJ_Texto) {
         Ejecuta_Visor_Textos_Contenedor(file.name, file.error);
     } else if ((file.kind == OBJ_Video || file.kind == OBJ_Sonido) && !Has("/passive")) {
@@ -242,7 +243,7 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
     } else if (file.kind == OBJ_Quality) {
         Ejecuta_Control_Calidad(view_, file.name);
     } else if (file.kind != OBJ_Rds) {
-        file.error = WithName(PtrIdiomaDef->DudazUZI[910], name);
+        file.error = DString(PtrIdiomaDef->Mapas[24]) << " " << name;  // "Unknown kind of file:"
     }
 }
 
