@@ -88,7 +88,8 @@ TEST(HeightColours, AHoleIsNeitherSeaNorAStepInTheGround) {
     const bool shadesMaps = Config->Mapa.DrawMapsShadingRelief;
     Config->Mapa.DrawMapsShadingRelief = false;
     TFiltroDibDem filter(180);
-    ASSERT_TRUE(filter.Aplica_Filtro(heights, picture, nullptr, 1, nullptr, TCeldaRaster_BASE::Filtered, nullptr));
+    ASSERT_TRUE(
+        filter.Aplica_Filtro(heights, picture, nullptr, 1, nullptr, TCeldaRaster_BASE::Filtered, nullptr));
     Config->Mapa.DrawMapsShadingRelief = shadesMaps;
     const auto pixel = [&](int x, int y) { return reinterpret_cast<uint16_t*>(picture.mem->Row(y))[x]; };
     EXPECT_EQ(pixel(Hole, Hole) >> 11, pixel(Hole, Hole) & 31) << "grey has as much red as blue";

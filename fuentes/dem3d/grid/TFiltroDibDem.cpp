@@ -174,7 +174,8 @@ void TFiltroDibDemBase::DrawContours(std::span<const int16_t> steps, TDibIG** ne
             const std::optional<int> below = bottom ? beyond(SIDE_Below, x, 0) : row[x + width];
             const std::optional<int> left = x == 0 ? beyond(SIDE_Left, 0, y) : row[x - 1];
             const std::optional<int> right = x == width - 1 ? beyond(SIDE_Right, 0, y) : row[x + 1];
-            if (row[x] != HoleStep && above && below && left && right && row[x] > std::min({*above, *below, *left, *right}))
+            if (row[x] != HoleStep && above && below && left && right &&
+                row[x] > std::min({*above, *below, *left, *right}))
                 reinterpret_cast<uint16_t*>(result.mem->Row(y))[x] = 0;
         }
     }
