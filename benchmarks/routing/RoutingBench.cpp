@@ -70,7 +70,7 @@ void Creating(benchmark::State& state) {
 }
 BENCHMARK(Creating)->Arg(100)->Arg(316)->Unit(benchmark::kMillisecond);
 
-// Items are settled nodes; here a node is settled once for each way to it.
+// Items are settled nodes; here a node is settled once for each way to it that leads on.
 void Search(benchmark::State& state) {
     Town& town = Town::Of(int(state.range()));
     TRedMapaRedes networks(town.maps);

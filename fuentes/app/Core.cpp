@@ -12,6 +12,7 @@
 #include "frames/map/TFrame_Transparencia.h"
 #include "frames/photos/TFrame_Lista_Fotos.h"
 #include "frames/photos/TFrame_Media.h"
+#include "frames/properties/TCFrame_Propiedades.h"
 #include "frames/simulator/TFrame_Control_Simulador.h"
 #include "frames/web/TCFrame_Web_Navigator.h"
 #include "settings/TConfig.h"
@@ -78,6 +79,7 @@ void Connect(TVisor_VarnoGPS& view, MyFrame& window) {
     w.OnMuestraVisorCampos = [&] { window.Ejecuta_Comanda(CMD_LiveData, ""); };
     w.onNewPosition = [&] {
         if (auto* dashboard = window.Frames().Find<TCFrame_Visor_Campos>()) dashboard->frame->Actualiza();
+        if (auto* properties = window.Frames().Find<TCFrame_Propiedades>()) properties->NewPosition();
     };
     if (Registro.EsModoProto())
         w.onMuestraSimOnRoad = [&] { TCFrame_Simulador::Muestra_Simulador_OnRoad(view, nullptr, true); };

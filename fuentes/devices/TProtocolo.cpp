@@ -102,6 +102,8 @@ bool TProtocolo::Admits(DeviceOrder order, TPuertoCom* port) {
             return Admites_Apagar(port);
         case ORDER_SetComputerClock:
             return Admites_PonerEnHora();
+        case ORDER_SendDate:
+            return Can(kSetClock);
         case ORDER_Live:
             return Admites_MovingMap();
         case ORDER_ReadControlPanel:

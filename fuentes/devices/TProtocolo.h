@@ -53,6 +53,7 @@ public:
         kDiagnosis = 1 << 13,
         kServer = 1 << 14,  // it answers requests
         kUsb = 1 << 15,
+        kSetClock = 1 << 16,  // its own
         kAllTransfers = kDownloadTracks | kSendTracks | kDownloadWaypoints | kSendWaypoints |
                         kDownloadRoutes | kSendRoutes,
     };

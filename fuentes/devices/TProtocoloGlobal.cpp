@@ -56,7 +56,7 @@ void ShowTurn(TEventoGPSMonitor& monitor, const TProtocolo& candidate, const TPu
 }  // namespace
 
 TProtocoloGlobal::TProtocoloGlobal()
-    : TProtocolo("Auto-Detect", "Auto", kVersion | kLive | kAllTransfers | kServer),
+    : TProtocolo("Auto-Detect", "Auto", kVersion | kLive | kAllTransfers | kServer | kSetClock),
       live_(Make<TProtocoloGarmin, TProtocoloNMEA, TProtocolo_Sirf>()),
       transferring_(Make<TProtocoloGarmin, TProtocoloMLR, TProtocoloMagellan>()) {}
 

@@ -84,7 +84,9 @@ TEST_F(Garmins, OldAndNewGiveBackWhatTheyWereSent) {
         ExpectPlacesAndRouteToComeBack();
         TVolGPS* track = NewTrack("Morning walk.trk", 6);
         track->puntos[3].Estado.joined = false;
-        ASSERT_TRUE(SendTrack(track) && GetTracks() && Protocolo.Apagar_GPS()) << Said();
+        ASSERT_TRUE(SendTrack(track) && GetTracks() &&
+                    Protocolo.Enviar_Fecha(TTempsUTC(2023, 6, 1, 12, 1, 2)) && Protocolo.Apagar_GPS())
+            << Said();
 
         ASSERT_EQ(tracks.Numero(), 1);
         const PointBlock& points = tracks[0].puntos;
@@ -97,6 +99,7 @@ TEST_F(Garmins, OldAndNewGiveBackWhatTheyWereSent) {
         Garmin after = device.Now();
         EXPECT_EQ(after.miscounts, 0);
         EXPECT_EQ(after.stored[4].size(), old ? 4u : 6u);  // with links
+        EXPECT_EQ(after.clock, "\6\1\xE7\7\xC\0\1\2"s);
         EXPECT_EQ(after.commands.back(), 8);
     }
 }

@@ -26,8 +26,8 @@ TEST_F(Transfers, AMagellanGivesBackWhatItWasSentAndTellsALoss) {
 
 TEST_F(Transfers, AMagellansOwnRoutesHaveSymbolsAndNoName) {
     StandIn<Magellan> unit(
-        {{"PMGNWPL,4100.000,N,00200.000,E,5,M,A1,,a", "PMGNWPL,4200.000,N,00200.000,E,5,M,B1,,a"},
-         {"PMGNRTE,2,2,c,9,B1,a", "PMGNRTE,2,1,c,3,A1,a,B1,a", "PMGNRTE,2,2,c,3,A1,a"}});
+        {{"PMGNWPL,4100.000,N,00200.000,E,5,M,A1,,a", "PMGNWPL,4200.000,N,00200.000,E,5,M,B,,b"},
+         {"PMGNRTE,2,2,c,9,B,b", "PMGNRTE,2,1,c,3,A1,b,B,b", "PMGNRTE,2,2,c,3,A1,ac"}});
     Plug(unit.Path(), "Magellan");
     ASSERT_TRUE(Protocolo.Bajar_Ruta(routes)) << Said();
     ASSERT_EQ(routes.Numero(), 1);
@@ -134,6 +134,23 @@ TEST_F(Transfers, AnAircotecsMessagesMayHoldAnyByte) {
     ASSERT_TRUE(Protocolo.Bajar_Ruta(routes)) << Said();
     ExpectThePlaces(routes[0], 30);
     EXPECT_EQ(routes[0][2].Coord.alt, 522);
+}
+
+// It sends them one by one, as the pilot picks them.
+TEST_F(Transfers, ACancelEndsTheWaypointsOfAnAircotecAndKeepsThem) {
+    StandIn<Aircotec> taking;
+    Plug(taking.Path(), "Aircotec TOP Navigator TNCOM");
+    ASSERT_TRUE(Protocolo.Enviar_Balizas(places)) << Said();
+    StandIn<Aircotec> giving({taking.Now().messages, true});
+    Plug(giving.Path(), "Aircotec TOP Navigator TNCOM");
+    TMonitorProc progress;
+    const std::jthread pilot([&] {
+        while (giving.Now().sent < 3) {
+        }
+        progress.Cancelar();
+    });
+    ASSERT_TRUE(Protocolo.Bajar_Balizas(files, &progress)) << Said();
+    ExpectThePlaces(files[0], 30);
 }
 
 TEST_F(Transfers, AnAircotecSendsItsFlightInEitherForm) {

@@ -12,6 +12,7 @@
 #include "frames/dashboard/TileGrid.h"
 #include "frames/shell/Appearance.h"
 #include "navigation/LiveFields.h"
+#include "navigation/fleet/TControlFlota.h"
 #include "settings/TConfig.h"
 #include "support/WithForms.h"
 #include "vcl/controls/TextControls.h"
@@ -145,7 +146,11 @@ TEST_F(Dashboard, ATileIsRedBeyondItsLimitAndSoundsOnce) {
         form.maximum.edit->Text = "100";
         Press(form, "BotOk");
     });
+    TControlFlota& fleet = view->Datos().Flota();
+    EXPECT_FALSE(fleet.Busca_Alarma(CAMPO_Speed));
     board->tiles[0]->MenuVisorAlarmasClick(nullptr);
+    const TAlarmaCampo* const watched = fleet.Busca_Alarma(CAMPO_Speed);  // also without the panel
+    EXPECT_TRUE(watched && watched->HasLimit());
     board->Init();  // from the settings
     TFrame_Visor_Campo& tile = *board->tiles[0];
     for (const double speed : {100.0, 100.1, 120.0}) {

@@ -1,4 +1,5 @@
 #include <fstream>
+#include <random>
 #include <thread>
 
 #include "WithRoads.h"
@@ -6,6 +7,7 @@
 #include "elements/fields/TValCampo.h"
 #include "geocoding/TListaGeoCodes.h"
 #include "routing/search/TAlternativasRuta.h"
+#include "routing/search/TArbolCandidatos.h"
 #include "routing/search/TThreadDetallado.h"
 #include "routing/search/TThreadRouting.h"
 
@@ -16,6 +18,27 @@ constexpr float East = std::numbers::pi / 2, West = 3 * East;
 
 void WaitFor(const RoutingWorker& worker) {
     while (worker.Busy()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+}
+
+TEST(Candidates, TheCheapestComesFirstAndOfEqualOnesTheEarliest) {
+    TArbolCandidatos candidates;
+    std::multimap<float, int> expected;  // keeps equal ones in their order
+    std::mt19937 random(8);
+    float cost = 0;
+    for (int number = 0; number < 5000; number++) {
+        const float next = cost + float(random() % 300);
+        candidates.Anyade(next, number), expected.emplace(next, number);
+        if (random() % 3 == 0) continue;
+        const auto taken = candidates.Saca_Menor();
+        ASSERT_EQ(std::pair(taken.cost, taken.number), std::pair(expected.begin()->first, expected.begin()->second));
+        expected.erase(expected.begin());
+        cost = taken.cost;
+    }
+    while (!expected.empty()) {
+        ASSERT_EQ(candidates.Saca_Menor().number, expected.begin()->second);
+        expected.erase(expected.begin());
+    }
+    EXPECT_TRUE(candidates.Empty());
 }
 
 TEST_F(Search, EachWishGetsItsOwnRoad) {

@@ -1,6 +1,9 @@
+#include <fstream>
+#include <sstream>
 #include <thread>
 
 #include "geocoding/TListaGeoCodes.h"
+#include "navigation/services/TKelmLogger.h"
 #include "routing/creation/TRedCreator.h"
 #include "routing/network/TRedesMapa.h"
 #include "routing/search/TThreadRouting.h"
@@ -130,6 +133,22 @@ TEST_F(Guidance, ATargetBearsItsOwnNameAndMayBeClosed) {
     ASSERT_TRUE(view->CloseFile(file));
     Go({0, 120}), Paint();
     EXPECT_FALSE(Own().Navegacion_Activada());
+}
+
+TEST_F(Guidance, TheJourneyLogTellsItsStartAndWhatWasSwitched) {
+    KelmLogger->InitLogger();
+    Stand({0, 0});
+    Moving_Map_Goto_Coords(*view, At({0, 900}), "Hut");
+    Run(CMD_EndNavigation);
+    KelmLogger->Close();
+
+    TStringNomFitx folder;
+    folder.Set_Path_AppData();
+    std::stringstream log;
+    for (const auto& file : std::filesystem::directory_iterator(Path(folder.c_str()) / "log"))
+        log << std::ifstream(file.path()).rdbuf();
+    EXPECT_THAT(log.str(), testing::ContainsRegex("J JOU[0-9]+ Y "));
+    EXPECT_THAT(log.str(), testing::HasSubstr("F 0235v1"));
 }
 
 // ---- On the roads: five streets each way, 500 m apart

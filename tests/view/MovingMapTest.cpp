@@ -95,6 +95,21 @@ TEST_F(Receiver, FixesWaitWhileAJobHoldsTheRecording) {
     EXPECT_FALSE(Fleet().EsActivo());
 }
 
+TEST_F(Receiver, FixesThatWaitForAJobOutliveTheCable) {
+    ConnectAndRecord();
+    const int before = Recording().NumeroPuntos();
+    int rounds = 0;
+    {
+        const TThreadBlockElem job(Recording(), false, "test");
+        Send(20);
+        Until([&] { return ++rounds > 50; });
+        cable.Unplug();
+        Until([&] { return ++rounds > 100; });
+    }
+    EXPECT_TRUE(Until([&] { return !Fleet().EsActivo(); }));
+    EXPECT_GE(Recording().NumeroPuntos(), before + 19);
+}
+
 // ---- Recording
 
 TEST_F(MovingMap, APauseLeavesAGapAndTheTotalOutlivesTheProgram) {

@@ -83,7 +83,7 @@ void Pregunta_Datos_Actual_PVT(TDatosGPSActual& fix, TPuertoCom& port, TEventoGP
 }  // namespace
 
 TProtocoloGarmin::TProtocoloGarmin()
-    : TProtocolo(kName, "GAR", kVersion | kLive | kAllTransfers | kDiagnosis | kServer | kUsb) {
+    : TProtocolo(kName, "GAR", kVersion | kLive | kAllTransfers | kDiagnosis | kServer | kUsb | kSetClock) {
     SetSpeeds({kBaud}, kBaud);
 }
 

@@ -34,8 +34,9 @@ bool IsCommand(const TComandaNMEA& sentence, std::string_view name) {
 // Units give each waypoint of a route with its symbol; this program gives the route's name and no symbols.
 bool HasRouteName(const TComandaNMEA& sentence, const TBalizas& known) {
     constexpr int kFirstNameWord = 5;
+    const char* second = sentence.words[kFirstNameWord + 1];
     return known.Busca(sentence.words[kFirstNameWord]) < 0 ||
-           known.Busca(sentence.words[kFirstNameWord + 1]) >= 0;
+           (known.Busca(second) >= 0 && !TComandaNMEA::IsMagellanSymbol(second));
 }
 
 std::vector<TStringNomFitx> RequireFiles(const MagellanDisk::Folder& folder, const char* noneText) {

@@ -76,9 +76,19 @@ void TComandaNMEA::Lee_Ruta_Mag(TRuta& route, const TBalizasBase& known, int& to
     if (std::string_view(words[3]) != "c") return;
     route.number = ParseInt(words[4]);
     route.nombre = PlainFileName(words[named ? 5 : 4]);
-    for (int word = named ? 6 : 5; word < words.Numero; word++)
-        if (const DString name = TrimmedText(words[word]); name != "a")
-            AppendKnown(route, known, name, "NMEA-Mag: Baliza de ruta no encontrada");
+    bool afterName = false;
+    for (int word = named ? 6 : 5; word < words.Numero; word++) {
+        const DString name = TrimmedText(words[word]);
+        const bool isSymbol = name == "a" || (afterName && IsMagellanSymbol(name.Vista()));
+        if (!isSymbol) AppendKnown(route, known, name, "NMEA-Mag: Baliza de ruta no encontrada");
+        afterName = !isSymbol;
+    }
+}
+
+bool TComandaNMEA::IsMagellanSymbol(std::string_view word) {
+    constexpr size_t kLongestCode = 2;
+    return !word.empty() && word.size() <= kLongestCode &&
+           std::ranges::all_of(word, [](char c) { return c >= 'a' && c <= 'z'; });
 }
 
 void TComandaNMEA::Pon_Baliza_Mag(const TBaliza& waypoint) {

@@ -87,6 +87,7 @@ public:
     void Lee_Baliza_Mag(TBaliza& waypoint) const;
     void Lee_Punt_Track_Mag(TPuntVol& point) const;
     void Lee_Ruta_Mag(TRuta& route, const TBalizasBase& known, int& total, int& index, bool named) const;
+    static bool IsMagellanSymbol(std::string_view word);  // the code behind a route's waypoint: "a" to "ap"
     void Pon_Baliza_Mag(const TBaliza& waypoint);
     void Pon_Punt_Track_Mag(const TPuntVol& point, bool withNameField = false);  // files have that field
     void Pon_Ruta_Mag(const TRuta& route, int total, int index);

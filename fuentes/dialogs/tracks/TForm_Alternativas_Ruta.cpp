@@ -1,7 +1,7 @@
 #include "dialogs/tracks/TForm_Alternativas_Ruta.h"
 
-
 #include "vcl/lists/Lists.h"
+#include "vcl/toolkit/TopWindows.h"
 
 void TForm_Alternativas_Ruta::DeclareControls() {
     Find(ListBoxAlternativas, "ListBoxAlternativas");
@@ -16,9 +16,18 @@ void TForm_Alternativas_Ruta::Activa(const VectorS<DString>& alternatives, int s
         items.BeginUpdate();
         for (const DString& text : alternatives) items.Add(text);
         items.EndUpdate();
+        const bool appears = !IsShown();
         Show();
+        if (appears) LeaveMapFree();
     }
     if (selected >= 0 && selected < items.GetCount()) ListBoxAlternativas->ItemIndex = selected;
+}
+
+// The junction is in the middle of the map.
+void TForm_Alternativas_Ruta::LeaveMapFree() {
+    if (!GetParent()) return;
+    const wxSize size = GetSize();
+    Move(PulledIntoScreens({GetParent()->GetScreenRect().GetBottomRight() - size, size}, *GetParent()));
 }
 
 void TForm_Alternativas_Ruta::ListBoxAlternativasClick(TvclObject*) {

@@ -17,6 +17,7 @@ public:
     TListBox* ListBoxAlternativas = nullptr;
 
 private:
+    void LeaveMapFree();
     void ListBoxAlternativasClick(TvclObject*);
     void ListBoxAlternativasDblClick(TvclObject*);
 };

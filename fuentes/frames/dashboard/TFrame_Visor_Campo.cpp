@@ -151,7 +151,10 @@ void TFrame_Visor_Campo::MenuVisorCopiarClick(TvclObject*) { Clipboard_SetTextBu
 void TFrame_Visor_Campo::MenuVisorAlarmasClick(TvclObject*) {
     const wxWeakRef<wxWindow> alive = this;
     TForm_Alarmas_Campos().Ejecuta(alarm_, field, true);
-    if (alive) Actualiza();
+    if (!alive) return;
+    TAlarmaCampo& ofFleet = view_.Datos().Flota().Busca_o_Crea_Alarma(field);  // also heard without this panel
+    if (ofFleet.command == TAlarmaCampo::kNoCommand) ofFleet.LeeConfig(field);
+    Actualiza();
 }
 
 void TFrame_Visor_Campo::MenuVisorResetearValorClick(TvclObject*) {

@@ -1,5 +1,6 @@
 #include "frames/properties/TCFrame_Propiedades.h"
 
+#include "base/Platform.h"
 #include "base/System.h"
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
@@ -85,6 +86,15 @@ void TCFrame_Propiedades::Set_Seleccionado(TElementoGPS& e, long long) {
 
 void TCFrame_Propiedades::InvalidateAll(const TTipoInvalidate*) {
     if (frame) frame->Actualiza();
+}
+
+void TCFrame_Propiedades::NewPosition() {
+    constexpr double kBetweenReadingsMs = 900;
+    const TElementoGPS* e = elemento;
+    const bool live = e && (e->Tipo() == OBJ_Movil || e->Tipo() == OBJ_Navigation_Preview);
+    if (!live || editor.IsActive() || GetTickCountAdvD() - liveReadAt_ < kBetweenReadingsMs) return;
+    liveReadAt_ = GetTickCountAdvD();
+    Actu_Propiedades();
 }
 
 bool TCFrame_Propiedades::DoShowHint(DString& texto, TControl* control) {

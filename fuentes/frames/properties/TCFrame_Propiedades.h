@@ -27,6 +27,7 @@ public:
     void ReInit(TElementoGPS* e);  // shows another element; null: none
     void EndEditors() { editor.ControlExit(); }
     void Actu_Propiedades(int campo = -1);  // reads all values again; selects that field, -1: the same one
+    void NewPosition();                     // of a live receiver: its values are read again, once a second
 
     void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados que) override;
     void Set_Seleccionado(TElementoGPS& e, long long sub) override;
@@ -74,4 +75,5 @@ private:
 
     TCampos expandidos_;  // the groups that are open, also the next time
     bool propio_ = false;
+    double liveReadAt_ = 0;  // tick count
 };

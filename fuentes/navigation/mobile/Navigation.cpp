@@ -90,7 +90,7 @@ void TDatosMovilMovingMap::Navegacion_Cambia_Baliza(int skip) {
     else if (!Ruta_Nav && skip)
         return;
     Indice_Ruta = std::max(Indice_Ruta, -1.0f);
-    if (skip) Tick_Busqueda = GetTickCountAdv() + kNoWideSearchMs;
+    if (skip) Tick_Busqueda = std::max(GetTickCountAdv(), 1u);
     Calcula_Navegacion(skip);
 }
 
@@ -182,7 +182,7 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
     const double away = std::exchange(Dist_A_Ruta, -1);
     const bool near = away >= 0 && away <= kNearRadius;
     const bool widest = !near && (mucho_mas++ % kWidestEvery == 0 || away < 0);
-    const bool mayLookAhead = int(GetTickCountAdv() - Tick_Busqueda) >= 0;
+    const bool mayLookAhead = !Tick_Busqueda || GetTickCountAdv() - Tick_Busqueda >= kNoWideSearchMs;
     const int window = !mayLookAhead ? kThisLeg : widest ? kWholeLine : kThreeLegs;
     const int legBefore = int(std::floor(Indice_Ruta));
 

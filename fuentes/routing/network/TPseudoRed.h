@@ -31,7 +31,9 @@ public:
     bool JoinDirectly(bool ignoreOneWay);
     void Reset();
 
+    bool IsCopy(int id) const { return id >= 0 && std::ranges::count(points_[1].nodes, id); }
     const Node* GetNodo(int id) const {  // null: the network's own counts
+        if (id >= 0 && !IsCopy(id)) return nullptr;
         for (const Node& node : nodes_)
             if (node.id == id) return &node;
         return id == Junction ? &junction : nullptr;

@@ -35,13 +35,6 @@ int LineType(int layer, const TUnion2& link) {
     }
 }
 
-DString WayText(int number, const TPolilineaCoords& line, int speedCode) {
-    const double km = line.longitud / 1000;
-    DString text;
-    text.Dsprintf("%d: (%.*f Km) ", number, km < 0.1 ? 3 : km < 1 ? 2 : 1, km);
-    return text << line.nombre << "  (" << speedCode * KmhPerSpeedCode << "Km/h)";
-}
-
 }  // namespace
 
 TRedMapaRedes::TRedMapaRedes(TCjtoCharts& maps) : maps_(maps) { Refresh(); }
@@ -138,6 +131,7 @@ void TRedMapaRedes::Forget() {
     pseudo.Reset();
     members_ = {};
     cells_.clear();
+    lastCell_ = nullptr;
     start_ = end_ = nullptr;
     monitor_ = nullptr;
 }
@@ -181,15 +175,16 @@ auto TRedMapaRedes::MaskRedNodo(int id) -> Member& {
     return members_[id >> NodeBits];
 }
 
-auto TRedMapaRedes::CellOf(int id) -> TUsadosCelda& {
+auto TRedMapaRedes::FindCell(int id) -> TUsadosCelda& {
     Member& member = MaskRedNodo(id);
     const int cell = member.network->BuscaCeldaNodo(id);
     if (cell < 0) throw TXErrorRouting();
     if (member.cells.empty()) member.cells.resize(member.network->CellCount());
     if (!member.cells[cell]) {
         Check();
-        member.cells[cell] =
-            &cells_.emplace_back(TUsadosCelda{member.network->Carga(cell), member.network, {}, {}});
+        const HeldNodes data = member.network->Carga(cell);
+        member.cells[cell] = &cells_.emplace_back(
+            TUsadosCelda{data, member.network, SetMaskNodos(data->firstNode, *member.network), {}, {}});
     }
     return *member.cells[cell];
 }
@@ -208,6 +203,10 @@ int TRedMapaRedes::GetNodo3(int id, TNodoMapa3& view) {
 }
 
 TPointIG TRedMapaRedes::GetNodoCoordsI(int id) {
+    if (id >= 0) {
+        const TDataCeldaNodos& data = *CellOf(id).data;
+        return data.places[(id & NodeMask) - data.firstNode];
+    }
     TNodoMapa3 view;
     GetNodo3(id, view);
     return view.place;
@@ -277,7 +276,8 @@ void TRedMapaRedes::GetAlternativasNodo(int id, TAlternativasRuta& ways, bool al
         way->Polilinea.Vertices().back() = way->Nodo_Fin = GetNodoCoords(way->Id_Nodo);
         way->Polilinea.VerticesChanged();
         way->Polilinea.Calcula_Longitud();
-        way->Texto = WayText(i + 1, way->Polilinea, view.vecinos_speed(i));
+        way->Texto << i + 1 << ": (" << way->Kilometres() << " Km) " << way->Polilinea.nombre << "  ("
+                   << view.vecinos_speed(i) * KmhPerSpeedCode << "Km/h)";
         way->category = view.vecinos_cat(i);
         way->Senyal = vecinos_signpost(view, i);
         ways.Alternativas.Anyade(way.release());

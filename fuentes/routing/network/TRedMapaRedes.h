@@ -39,6 +39,7 @@ public:
     struct TUsadosCelda {
         HeldNodes data;
         TRedMapa* network = nullptr;
+        int firstId = 0;              // the joined id of its first node
         std::vector<float> cheapest;  // for each entry: the lowest cost at which the search got through it
         std::vector<bool> closed;     // for each node: the search is done with it
     };
@@ -81,7 +82,10 @@ public:
                                         : SetMaskNodos(view.entries[i].node, *view.network);
     }
     int EntryTo(const TNodoMapa3& view, int id, int segment);  // by that line if there is one; -1: none
-    TUsadosCelda& CellOf(int id);                              // of a real node
+    TUsadosCelda& CellOf(int id) {                             // of a real node
+        const bool same = lastCell_ && unsigned(id - lastCell_->firstId) < lastCell_->data->places.size();
+        return same ? *lastCell_ : *(lastCell_ = &FindCell(id));
+    }
     void Reset_Usados();
 
     // ---- Roads ----
@@ -111,6 +115,7 @@ private:
     static OpenMap Describe(TMapa& map);
     TRedesMapa* Open(const std::function<TMapa*()>& open, const TMonitorProc* monitor);
     Member& MaskRedNodo(int id);
+    TUsadosCelda& FindCell(int id);
     TRedMapa* CargaMapa_idInternacional(int id);
     int AcrossBorder(const TNodoMapa3& view);
     void AnyadeNodoPj(int id, std::vector<int>& members, int excluded);
@@ -123,4 +128,5 @@ private:
     const TMonitorProc* monitor_ = nullptr;
     std::array<Member, MapIds> members_;  // by international id; 0: a network without one
     std::deque<TUsadosCelda> cells_;
+    TUsadosCelda* lastCell_ = nullptr;
 };

@@ -9,6 +9,11 @@
 
 // ---- One road
 
+DString TAlternativaRuta::Kilometres() const {
+    const double km = Polilinea.longitud / 1000;
+    return DString().Dsprintf("%.*f", km < 0.1 ? 3 : km < 1 ? 2 : 1, km);
+}
+
 // The arrow points at where the road is some way ahead, not along its first bend.
 bool TAlternativaRuta::Calcula_PuntFin(IDCcoord& idc, TPointIG& start, TPointIG& tip) const {
     constexpr double AheadPixels = 100, AheadMetres = 100, ArrowPixels = 40;

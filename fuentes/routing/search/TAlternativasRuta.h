@@ -11,6 +11,7 @@ struct TAlternativaRuta {
     bool preferred = false;
     DString Senyal;  // its signpost
 
+    DString Kilometres() const;  // how long the road is, with more decimals for a short one
     void Pinta(IDCcoord& idc, bool highlighted);
     bool Calcula_PuntFin(IDCcoord& idc, TPointIG& start, TPointIG& tip) const;  // of its arrow; false: none
 };

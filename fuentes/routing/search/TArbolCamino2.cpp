@@ -10,7 +10,7 @@ namespace {
 
 enum Vehicle : int { OnFoot, Bicycle, Car };
 constexpr int TopSpeedsKmh[] = {5, 20, 160, 80, 80};
-constexpr float Settled = -1;  // as the cheapest cost
+constexpr float Settled = -1;  // as the cheapest cost: no arrival gets through any more
 
 // Metres, roughly and quickly.
 int Estimate(TPointIG p, TPointIG q) {
@@ -70,8 +70,8 @@ void TArbolCamino2::SetOrigen(int start, int end, const Pass& pass) {
     live_ = mostLive_ = 1;
     TNodoMapa3 view;
     networks_.GetNodo3(start, view);
-    if (!Anyade_Candidatos_Vecinos(0, view, pass.heading) && pass.heading >= 0)
-        Anyade_Candidatos_Vecinos(0, view, TDadesCamiCurt::NoHeading);
+    if (!Anyade_Candidatos_Vecinos(0, 0, view, pass.heading) && pass.heading >= 0)
+        Anyade_Candidatos_Vecinos(0, 0, view, TDadesCamiCurt::NoHeading);
 }
 
 // ---- What was visited
@@ -183,42 +183,69 @@ int TArbolCamino2::Distancia_Via_Actual_Config(int metres, int speedCode, int pe
 
 // ---- Growing
 
+TArbolCamino2::Road::Road(const TNodoMapa3& view, int entry)
+    : link(view.Link(entry)), speedCode(view.vecinos_speed(entry)), crossing(view.entries[entry].otherMap) {
+    if (crossing) link.category = ROAD_Highway, link.layerCategory = 0, link.toll = false, speedCode = 1;
+}
+
+// False when all ways on from a node were found at no higher cost, but for the one back.
+bool TArbolCamino2::LeadsOn(int node, int previous, float cost) {
+    if (std::min(node, previous) < 0 || node == end_ || networks_.pseudo.IsCopy(node)) return true;
+    const TRedMapaRedes::TUsadosCelda& cell = networks_.CellOf(node);
+    if (cell.cheapest.empty()) return true;
+    const TDataCeldaNodos& data = *cell.data;
+    const int i = (node & NodeMask) - data.firstNode;
+    for (uint32_t entry = data.firstEntry[i]; entry < data.firstEntry[i + 1]; entry++)
+        if (cell.cheapest[entry] > cost &&
+            (data.entries[entry].otherMap ||
+             TRedMapaRedes::SetMaskNodos(data.entries[entry].node, *cell.network) != previous))
+            return true;
+    return false;
+}
+
 // An arrival that costs no less than a like one would never be settled, and isn't kept.
-bool TArbolCamino2::Anyade_Candidato(int element, const TNodoMapa3& view, int entry, int neighbour,
+bool TArbolCamino2::Anyade_Candidato(int element, float cost, const TNodoMapa3& view, int entry, int neighbour,
                                      float* cheapest) {
     constexpr int FewBranches = 50;
     const TElemArbolCamino2& from = elements_[element];
-    const bool crossing = view.entries[entry].otherMap;
-    TUnion2 link = view.Link(entry);
-    int speedCode = view.vecinos_speed(entry);
-    if (crossing) link.category = ROAD_Highway, link.layerCategory = 0, link.toll = false, speedCode = 1;
+    Road road(view, entry);
+    TUnion2& link = road.link;
     // Who starts or ends on a road has chosen it.
     if (view.id < 0 || neighbour < 0) link.category = ROAD_Street, link.toll = false;
-    const Standing standing = pass_.corridor  ? WithinCorridor(neighbour, link, crossing)
+    const Standing standing = pass_.corridor  ? WithinCorridor(neighbour, link, road.crossing)
                               : ellipseLimit_ ? WithinEllipse(from, neighbour, link)
                                               : Standing();
     if (!standing.usable) return false;
 
-    const int8_t signedSpeed = int8_t(speedCode);
-    int permission = Permiso_Via_Actual_Config(speedCode, link.category, from.layerCategory, link.toll);
+    int permission = Permiso_Via_Actual_Config(road.speedCode, link.category, from.layerCategory, link.toll);
+    if (permission == Forbidden && cheapest && view.network->detailed) *cheapest = Settled;
     if (permission == Forbidden || (permission == Avoided && !standing.nearEnd && branches_ > FewBranches))
         return false;
     if (standing.nearEnds && standing.main && permission > 0) permission++;
-    const float cost =
-        from.cost + Distancia_Via_Actual_Config(link.Metres(), speedCode, permission, standing.nearEnd);
+    cost += Distancia_Via_Actual_Config(link.Metres(), road.speedCode, permission, standing.nearEnd);
     mainRoads_ += standing.main;
     if (cheapest && cost >= *cheapest) return false;
+    if (cheapest && view.network->detailed && !LeadsOn(neighbour, view.id, cost)) {
+        candidates_.Anyade(cost, ~element);  // until its turn comes, the branch counts as alive
+        return *cheapest = Settled, true;
+    }
     if (cheapest) *cheapest = cost;
 
-    candidates_.Anyade(cost, int(elements_.size()));
-    const int segment = link.segment;
-    elements_.push_back({cheapest, element, neighbour, segment, link.Metres(), cost, 0, 0,
-                         int8_t(link.layerCategory), signedSpeed,
-                         int8_t(standing.nearEnd && permission < 0 ? permission - 1 : 0)});
+    if (free_.empty()) free_.push_back(int(elements_.size())), elements_.emplace_back();
+    const int number = free_.back();
+    free_.pop_back();
+    candidates_.Anyade(cost, number);
+    elements_[number] = {.cheapest = cheapest,
+                         .parent = element,
+                         .node = neighbour,
+                         .segment = int(link.segment),
+                         .entry = uint8_t(entry),
+                         .layerCategory = uint8_t(link.layerCategory),
+                         .permissionCode = int8_t(standing.nearEnd && permission < 0 ? permission - 1 : 0)};
     return true;
 }
 
-int TArbolCamino2::Anyade_Candidatos_Vecinos(int element, const TNodoMapa3& view, float heading) {
+int TArbolCamino2::Anyade_Candidatos_Vecinos(int element, float cost, const TNodoMapa3& view, float heading) {
     constexpr double WidestTurn = std::numbers::pi / 2;
     const int parent = elements_[element].parent, previous = parent < 0 ? NoNode : elements_[parent].node;
     const bool byLinks = view.network->detailed, fromStart = previous == TPseudoRed::Start;
@@ -228,14 +255,14 @@ int TArbolCamino2::Anyade_Candidatos_Vecinos(int element, const TNodoMapa3& view
     float* const ofEntries = byLinks ? CheapestOf(view.id, true) : nullptr;
     int added = 0;
     for (int i = 0; i < view.Numero(); i++) {
-        if (i == arrival || (ofEntries && ofEntries[i] == Settled)) continue;
+        if (i == arrival || (ofEntries && ofEntries[i] <= cost)) continue;
         const int neighbour = networks_.vecinos_nodeEx(view, i);
         if (neighbour == NoNode || neighbour == previous || NodoUsado(neighbour) ||
             (arrival >= 0 && view.GetPermisos(arrival, i) == TURN_Forbidden) ||
             (heading >= 0 &&
              std::abs(Diferencia_Rumbos(networks_.vecinos_rumbo_nom(view, i).heading, heading)) > WidestTurn))
             continue;
-        added += Anyade_Candidato(element, view, i, neighbour,
+        added += Anyade_Candidato(element, cost, view, i, neighbour,
                                   ofEntries ? ofEntries + i
                                   : byLinks ? nullptr
                                             : CheapestOf(neighbour, false));
@@ -243,10 +270,11 @@ int TArbolCamino2::Anyade_Candidatos_Vecinos(int element, const TNodoMapa3& view
     return elements_[element].pending = int8_t(added);
 }
 
-// Branches that lead nowhere no longer count as alive.
+// Branches that lead nowhere are forgotten, so that even a long search stays in the processor's cache.
 void TArbolCamino2::Purga_Elemento(int element) {
     while (elements_[element].parent >= 0 && !elements_[element].children && !elements_[element].pending) {
         live_--;
+        free_.push_back(element);
         element = elements_[element].parent;
         branches_ -= elements_[element].children-- > 1;
     }
@@ -255,26 +283,33 @@ void TArbolCamino2::Purga_Elemento(int element) {
 int TArbolCamino2::Obten_Siguiente_Nodo() {
     constexpr int DetourMetres = 200000;
     while (!candidates_.Empty()) {
-        const int element = candidates_.Saca_Menor();
+        const auto [cost, element] = candidates_.Saca_Menor();
+        if (element < 0) {  // an arrival that leads nowhere
+            mostLive_ = std::max(mostLive_, live_ + 1);
+            elements_[~element].pending--;
+            Purga_Elemento(~element);
+            continue;
+        }
         const TElemArbolCamino2 arrival = elements_[element];
         elements_[arrival.parent].pending--;
-        if (arrival.cheapest && *arrival.cheapest != arrival.cost) {
+        if (arrival.cheapest && *arrival.cheapest != cost) {
+            free_.push_back(element);
             Purga_Elemento(arrival.parent);
             continue;
         }
         if (arrival.cheapest) *arrival.cheapest = Settled;
-        last_ = element;
-        if (arrival.node == end_) return end_;
+        if (arrival.node == end_) return last_ = element, end_;
 
         TNodoMapa3 view;
         networks_.GetNodo3(arrival.node, view);
         if (const int estimate = Estimate(view.place, endPlace_); estimate < remaining_)
             remaining_ = estimate, farLimit_ = estimate + DetourMetres;
         mostLive_ = std::max(mostLive_, ++live_);
-        if (Anyade_Candidatos_Vecinos(element, view, TDadesCamiCurt::NoHeading)) {
+        if (Anyade_Candidatos_Vecinos(element, cost, view, TDadesCamiCurt::NoHeading)) {
             branches_ += ++elements_[arrival.parent].children > 1;
         } else {
             live_--;
+            free_.push_back(element);
             Purga_Elemento(arrival.parent);
         }
         return arrival.node;
@@ -287,14 +322,18 @@ int TArbolCamino2::Retorna_Camino_A(TRutaOnRoad& path) const {
     constexpr float KmhPerMetreSecond = 3.6f;
     const int fingerprint = networks_.StartNetwork().Fingerprint();
     int lowest = 0;
-    for (int i = last_; i >= 0; i = elements_[i].parent) {
+    for (int i = last_; i > 0; i = elements_[i].parent) {
         const TElemArbolCamino2& arrival = elements_[i];
-        const int kmh = std::min(arrival.speedCode ? arrival.speedCode * KmhPerSpeedCode : UnknownSpeedKmh,
-                                 rules_.topSpeedKmh);
-        path.Anyade(arrival.node, arrival.segment, float(arrival.length), kmh / KmhPerMetreSecond,
-                    arrival.layerCategory, fingerprint);
+        TNodoMapa3 view;
+        networks_.GetNodo3(elements_[arrival.parent].node, view);
+        const Road road(view, arrival.entry);
+        const int kmh = road.speedCode ? road.speedCode * KmhPerSpeedCode : UnknownSpeedKmh;
+        path.Anyade(arrival.node, arrival.segment, float(road.link.Metres()),
+                    std::min(kmh, rules_.topSpeedKmh) / KmhPerMetreSecond, arrival.layerCategory, fingerprint);
         lowest = std::min<int>(lowest, arrival.permissionCode);
     }
+    path.Anyade(elements_[0].node, -1, 0, std::min(UnknownSpeedKmh, rules_.topSpeedKmh) / KmhPerMetreSecond, 0,
+                fingerprint);
     path.Invierte();
     return lowest;
 }

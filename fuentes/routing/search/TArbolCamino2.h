@@ -36,7 +36,7 @@ public:
 
     void SetOrigen(int start, int end, const Pass& pass);
     int Obten_Siguiente_Nodo();  // NoNode: none is left
-    // The path to the node that was settled last. Below 0: near the end it uses roads that are avoided.
+    // The path to the end, once that is settled. Below 0: near the end it uses roads that are avoided.
     int Retorna_Camino_A(TRutaOnRoad& path) const;
 
     // Estimates in metres: from start to end, and from the nearest node so far.
@@ -47,13 +47,24 @@ private:
     // Positive permissions are ranks, 4 for the most important roads.
     enum Permission : int { Avoided = -3, AvoidedToll, Unsuitable, Forbidden };
 
-    // An arrival at a node.
+    // An arrival at a node. A search makes millions of them, so what the road out of the parent's node tells
+    // isn't kept here.
     struct TElemArbolCamino2 {
         float* cheapest = nullptr;  // of all arrivals like this one; may be null
-        int parent = -1, node = NoNode, segment = -1, length = 0;
-        float cost = 0;
+        int parent = -1, node = NoNode, segment = -1;
         int8_t children = 0, pending = 0;  // that were settled and kept; that wait
-        int8_t layerCategory = 0, speedCode = 0, permissionCode = 0;
+        uint8_t entry : 4 = 0;             // of the parent's node
+        uint8_t layerCategory : 4 = 0;
+        int8_t permissionCode = 0;
+    };
+
+    // A way out of a node, as the search takes it.
+    struct Road {
+        Road(const TNodoMapa3& view, int entry);
+
+        TUnion2 link;
+        int speedCode;
+        bool crossing;  // into another map
     };
 
     // Where a neighbour lies, by the pruning rules.
@@ -69,8 +80,10 @@ private:
     };
 
     void SetBoxes(const TPuntoCoord& start, const TPuntoCoord& end);
-    int Anyade_Candidatos_Vecinos(int element, const TNodoMapa3& view, float heading);
-    bool Anyade_Candidato(int element, const TNodoMapa3& view, int entry, int neighbour, float* cheapest);
+    int Anyade_Candidatos_Vecinos(int element, float cost, const TNodoMapa3& view, float heading);
+    bool Anyade_Candidato(int element, float cost, const TNodoMapa3& view, int entry, int neighbour,
+                          float* cheapest);
+    bool LeadsOn(int node, int previous, float cost);
     float* CheapestOf(int id, bool ofEntries);
     Standing WithinEllipse(const TElemArbolCamino2& from, int neighbour, const TUnion2& link);
     Standing WithinCorridor(int neighbour, const TUnion2& link, bool crossing);
@@ -84,7 +97,8 @@ private:
     const RoutingRules rules_;
     Pass pass_;
     TArbolCandidatos candidates_;
-    std::vector<TElemArbolCamino2> elements_;
+    std::vector<TElemArbolCamino2> elements_;  // the start is the first
+    std::vector<int> free_;                    // those that are no longer needed
 
     int end_ = NoNode, last_ = 0;
     TPointIG startPlace_, endPlace_;

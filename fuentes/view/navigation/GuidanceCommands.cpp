@@ -7,6 +7,7 @@
 #include "document/collections/TVecBalizas.h"
 #include "document/collections/TVecVuelos.h"
 #include "geocoding/TGeoCode.h"
+#include "navigation/services/TKelmLogger.h"
 #include "routing/search/TDadesCamiCurt.h"
 #include "view/Messages.h"
 #include "view/commands/PlayCommands.h"
@@ -232,7 +233,10 @@ CommandRows GuidanceCommands() {
         ViewRow(CMD_Arrival, Click_Command_Vistas_EndOfNavigation),
         ViewRow(
             CMD_EndNavigation,
-            [](TVisor_VarnoGPS& view) { Click_Command_MovingMap_Cancel_Navigation(view, true, true); },
+            [](TVisor_VarnoGPS& view) {
+                KelmLogger->LogFunctionOnOff(true, CMD_EndNavigation, false);
+                Click_Command_MovingMap_Cancel_Navigation(view, true, true);
+            },
             [](Call call) {
                 const Mobile* const mobile = SelectedMobile(call.view);
                 return CommandState{mobile && (mobile->Navegacion_Activada() || mobile->Is_Training())};

@@ -146,7 +146,8 @@ void StartStopMovingMap_Save_Batteries(TVisor_VarnoGPS& view) {
     }
 }
 
-void TakeFixes(TVisor_VarnoGPS& view, int port) {
+// False: some wait for a job to end, and will be taken then.
+bool TakeFixes(TVisor_VarnoGPS& view, int port) {
     TControlFlota& fleet = Fleet(view);
     const GpsState before = fleet.GetEstadoGPS();
     bool dataChanged = false, selectedMoved = false;
@@ -173,6 +174,7 @@ void TakeFixes(TVisor_VarnoGPS& view, int port) {
     if (selectedMoved && IsOnRoad() && Config->TiempoReal.Animate_Extrapolating) view.StartTimerPlay(true);
     view.Tool<StatusTexts>().Actu_Barra_Status_MovingMap();
     RepaintWhenDue(view);
+    return taken != TControlFlota::Taken::Held;
 }
 
 void PortHasFailed(TVisor_VarnoGPS& view, int port) {
@@ -306,7 +308,9 @@ bool Cierra_Movil(TVisor_VarnoGPS& view, const char* id) {
 void MsgTiempoReal(TVisor_VarnoGPS& view, unsigned code, unsigned port) {
     if (port >= PORT_Count) return;
     try {
-        if (code == LIVE_Position || code == LIVE_Error) TakeFixes(view, int(port));
+        const bool held = (code == LIVE_Position || code == LIVE_Error) && !TakeFixes(view, int(port));
+        if (code == LIVE_Error && held)  // closing the port would lose them
+            return view.Post([&view, code, port] { MsgTiempoReal(view, code, port); }, kRetryMs);
         if (code == LIVE_Error) PortHasFailed(view, int(port));
         if (code == LIVE_DataChanged) view.Datos_Modificados(nullptr);
         if (code == LIVE_SaveFailed)  // "The recording can't be saved. ..."
@@ -451,9 +455,11 @@ void Pinta_TiemposDesplazarMovingMap(IDC_VarnoGPS& dc, const TPointIG& at) {
 void PaintMovingMapState(TVisor_VarnoGPS& view, IDC_VarnoGPS& dc) {
     constexpr int kBarWidth = 100;
     const TPointIG kBar(5, 50), kCountdown(5, 80);
+    const TRectIG kPorts(5, 100, 65, 148);
     if (const TThreadRouting* thread = view.Datos().Mapas().routingThread.get(); thread && thread->Busy())
         Pinta_Monitor(dc, "Recalc... ", *thread, kBar, kBarWidth);
     if (view.Datos().ancla_camara) Pinta_TiemposDesplazarMovingMap(dc, kCountdown);
+    Fleet(view).Pinta_Icono_Estado(dc, kPorts);
 }
 
 // ---- The document's life

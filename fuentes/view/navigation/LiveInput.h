@@ -47,7 +47,7 @@ bool IsOkToRepaint(TVisor_VarnoGPS& view);
 double Tiempo_Repintados_Recomendado(TVisor_VarnoGPS& view);  // seconds
 bool Puedo_Repintar_Ahora(TVisor_VarnoGPS& view);
 
-// For the developer: how far a new route is, and the seconds until the view follows again.
+// For the developer: how far a new route is, the seconds until the view follows again, and the ports' state.
 void PaintMovingMapState(TVisor_VarnoGPS& view, IDC_VarnoGPS& dc);
 
 // ---- The document's life

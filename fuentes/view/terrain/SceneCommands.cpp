@@ -9,6 +9,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
+#include "navigation/services/TKelmLogger.h"
 #include "settings/TConfig.h"
 #include "view/ViewAnimator.h"
 #include "view/WindowCallbacks.h"
@@ -74,6 +75,7 @@ void Click_Command_Vistas_3D(CommandCall& call) {
         steps == STEPS_All)
         wanted = named ? MODE_Tilted : MODE_Flat;
     if (wanted == shown) return;
+    KelmLogger->LogNavigationMode(wanted);
     SetViewMode(view, wanted);
     view.InvalidateAll();
     view.Actu_Checks_Global();

@@ -175,6 +175,7 @@ void Garmin::Step(Line& line) {
     if (kCommandFor.contains(id)) stored[kCommandFor.at(id)].emplace_back(id, data), announced--;
     if (id == 27) announced = uint8_t(data[0]) + 256 * uint8_t(data[1]);
     if (id == 12) miscounts += announced != 0;
+    if (id == 14) clock = data;
     if (id == 10) Obey(line, data[0]);
     if (id != 254) return;
     std::string list;

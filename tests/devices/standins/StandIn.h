@@ -95,6 +95,7 @@ struct Garmin {
     std::vector<int> commands = {};
     int baud = 9600, miscounts = 0, announced = 0, second = 0;
     bool streaming = false;
+    std::string clock = {};  // as it was set
 
     void Step(Line& line);
     void Obey(Line& line, int command);
