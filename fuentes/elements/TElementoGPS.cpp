@@ -54,7 +54,8 @@ void TElementoGPS::Destroying(TElementoGPS* e) {
 }
 
 void TElementoGPS::DesvinculaLink(TElementoGPS*) {
-    if (!IsFile() || TFitxUtils::Verifica_Existencia_Archivo(nombre)) return;
+    const bool fromWeb = nombre.strstr("://") > 0;  // it hasn't gone with a device
+    if (!IsFile() || fromWeb || TFitxUtils::Verifica_Existencia_Archivo(nombre)) return;
     if (Modificado())
         bits.nuevo = true;  // it stays, and asks for a name when it is saved
     else

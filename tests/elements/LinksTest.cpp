@@ -51,6 +51,20 @@ TEST(Links, APartnerMayDieWhenItIsTold) {
     EXPECT_EQ(b.desvinculados.size(), 3u);
 }
 
+TEST(Links, AFileClosesWhenItsDeviceGoesButNotOneFromTheWeb) {
+    struct Opened : TElementoGPS {
+        explicit Opened(const char* name) : TElementoGPS(OBJ_Track, nullptr) { nombre = name; }
+        bool IsFile() const override { return true; }
+        bool UnLoad() override { return closed = true; }
+        bool closed = false;
+    } onDevice("/media/gone/a.gpx"), fromWeb("https://example.org/a.gpx");
+    TestElement folder("folder");
+    for (Opened* each : {&onDevice, &fromWeb}) Links::Linka(&folder, each);
+    Links::Deleted(&folder);
+    EXPECT_TRUE(onDevice.closed);
+    EXPECT_FALSE(fromWeb.closed);
+}
+
 TEST(Numeros, PassToTheCopyThatTakesTheElementsPlace) {
     auto a = std::make_unique<TestElement>("a");
     const TNumeroElem n = Numero_Elemento(a.get());

@@ -130,6 +130,22 @@ TEST_F(Index, FindsStreetsAndTheirHouses) {
     }
 }
 
+TEST_F(Index, TakesAStreetAsItStandsOnAnEnvelope) {
+    Area(1, 0, 0, "UK"), Area(2, 1, 8, "Bath"), Area(3, 1, 8, "Wells"), Area(4, 0, 0, "Spain"),
+        Area(5, 4, 8, "Port");
+    for (const int town : {2, 3, 5}) Street(town, "Major", town, 3.1, {1, 9, 0, 0}, "Calle", "17130");
+    Street(3, "Major", 9, 3.1, {1, 9, 0, 0}, "Plaza");
+    StreetPiece piece;
+    piece.name = "High", piece.suffix = "Street", piece.segment.segment = 10;
+    ASSERT_TRUE(builder.Anyade_Tramo(piece, 3, 3, true));
+    Finish();
+    for (const auto& [typed, address] : {std::pair{"street=calle maj", "UK,Wells (17130),Calle Major"},
+                                         {"street=High Street", "UK,Wells (17130),High Street"}})
+        EXPECT_THAT(Find(std::string("country=UK;postcode=17130;city=Wells;") + typed), ElementsAre(address));
+    EXPECT_THAT(Find("country=Spain;postcode=17130;street=major"),
+                ElementsAre("Spain,Port (17130),Calle Major"));
+}
+
 TEST_F(Index, NamesTheAddressOfAPlace) {
     Coast(), Finish();
     const TPuntoCoord inTwoTowns = Degrees(3.105, 42.105);

@@ -3,6 +3,7 @@
 
 #include "../routing/WithRoads.h"
 #include "Searches.h"
+#include "base/TRegistroUsuario.h"
 #include "geocoding/index/TAreaElemGPS.h"
 #include "polylines/layers/TCapasPolilineasMain.h"
 #include "vectormaps/writer/Conversion.h"
@@ -46,7 +47,8 @@ protected:
         EXPECT_TRUE(
             Crea_Vectorial_Fast(Vectors(), file, Vectors().Proyeccion_Display(), params, {}, error, nullptr))
             << error.c_str();
-        if (const char* kept = std::getenv("PICTURES")) std::filesystem::copy(file.c_str(), kept, std::filesystem::copy_options::overwrite_existing);
+        if (const char* kept = std::getenv("PICTURES"))
+            std::filesystem::copy(file.c_str(), kept, std::filesystem::copy_options::overwrite_existing);
         Maps().Vacia();
         OpenMap(file);
         return file;
@@ -112,6 +114,17 @@ TEST_F(AddressMap, APositionHasItsRoadsData) {
     EXPECT_EQ(TextOf(here), "Liechtenstein,Vaduz");
     EXPECT_FALSE(document->Coords_a_Geocode(At({100, 250}), 50, here));
     EXPECT_EQ(TextOf(here), "");
+}
+
+TEST_F(AddressMap, TheStatisticsOfAMapListTheIndexPartByPart) {
+    Vaduz(), BuildIndex();
+    Registro.SetModoProto(true);
+    Convert();
+    Registro.SetModoProto(false);
+    std::stringstream report;
+    report << std::ifstream(raiz / "Quality/roads.xml").rdbuf();
+    EXPECT_THAT(report.str(),
+                testing::AllOf(testing::HasSubstr("IndexAreas"), testing::HasSubstr("StreetIndex")));
 }
 
 TEST_F(AddressMap, PlacesAndTownsGetTheirExactPositions) {

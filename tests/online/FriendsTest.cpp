@@ -209,10 +209,21 @@ TEST_F(FriendsService, FilesTravelWithMessagesAndAreShared) {
     TElementoGPS& shared = Children(friends.myself)[0];
     EXPECT_THAT(Names(shared), ElementsAre("walk é.gpx"));
     const TStringNomFitx address = Children(shared)[0].nombre;
+    ASSERT_TRUE(Children(shared)[0].Load());
+    EXPECT_THAT(view.openedWith, testing::HasSubstr("/passive"));  // a script doesn't run
     ASSERT_TRUE(friends.StopShareFile(address, error)) << error.c_str();
     EXPECT_EQ(friends.own.sharedFiles, 0);
     EXPECT_FALSE(friends.StopShareFile(address, error));
     EXPECT_STREQ(error, "There is no such file");
+}
+
+TEST_F(FriendsService, AUserCanLeaveWithoutHavingConnected) {
+    friends.own = {};  // as after a start
+    ASSERT_TRUE(friends.Unregister(2, error)) << error.c_str();
+    EXPECT_STREQ(Config->GPRS.GPRS_Sending_Email.d_str(), "");
+    int number = 0;
+    EXPECT_FALSE(service.wLogin("+34600100200", error, number));
+    EXPECT_EQ(number, FRIENDS_UserUnknown);
 }
 
 TEST_F(FriendsService, TheOwnDataChangesOnlyWhenTheServiceAgrees) {
@@ -258,6 +269,16 @@ TEST_F(WithFriends, AnUnreadableReplyChangesNothing) {
     int number = 0;
     EXPECT_FALSE(service.wLogin("+34600", error, number));
     EXPECT_THAT(error.c_str(), HasSubstr("[GPRS] GPRS_Friends_Sending_Host__"));
+}
+
+TEST_F(WithFriends, AnEmptyListEndsTheWaitForIt) {
+    friends.Set_vFriend_MessageLoadingFriends();
+    const int before = friends.friendsVersion;
+    FriendsNews nobody;
+    nobody.friends.emplace();
+    friends.Merge(std::move(nobody), false);
+    EXPECT_GT(friends.friendsVersion, before);  // which the views look at
+    EXPECT_EQ(Children(friends).Numero(), 1);   // the user
 }
 
 TEST_F(WithFriends, PositionsOffTheEarthAreDropped) {

@@ -18,12 +18,15 @@ struct StandInView : TElementoGPS, OnlineHost {
     }
     void ShowWebPage(const char* address) override { shown.push_back(address); }
     void PostCommand(int id, const DString& options) override { commands.emplace_back(id, options.c_str()); }
-    TElementoGPS* LoadElement(TStringNomFitx& name, TElementoGPS*, const char*, TElementoGPS*) override {
+    TElementoGPS* LoadElement(TStringNomFitx& name, TElementoGPS*, const char* options,
+                              TElementoGPS*) override {
         shown.push_back(name.c_str());
+        openedWith = options;
         return &opened;
     }
 
     std::vector<std::string> shown;
+    std::string openedWith;  // the options of the last file
     std::vector<std::pair<int, std::string>> commands;
     TElementoGPS opened{OBJ_Track, nullptr};
 };

@@ -71,8 +71,8 @@ TForm_Buscar_Prox::TForm_Buscar_Prox() : painter_(std::make_unique<TFileThumbPai
     }
     ListViewObjs->SmallImages = ImageListKinds;
 
-    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 31},
-                                                   {PtrIdiomaDef->Windows[18], 18},
+    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 28},
+                                                   {PtrIdiomaDef->Windows[18], 16},
                                                    {PtrIdiomaDef->DudazUZI[35], 12},
                                                    {PtrIdiomaDef->Balizas[55], 11}};
     ListViewObjs->DeleteAllColumns();

@@ -74,7 +74,8 @@ void TCFrame_Propiedades::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados
     const TElementoGPS* e = elemento;
     const bool removable =
         e && (e->Tipo() == OBJ_Baliza || e->Tipo() == OBJ_Balizas || e->Tipo() == OBJ_Track ||
-              e->Tipo() == OBJ_Ruta || e->Tipo() == OBJ_Conjunto || e->Tipo() == OBJ_Mapa);
+              e->Tipo() == OBJ_Ruta || e->Tipo() == OBJ_Conjunto || e->Tipo() == OBJ_Mapa ||
+              e->Tipo() == OBJ_Amigo || e->Tipo() == OBJ_Amigo_Mensaje);
     const auto* several = dynamic_cast<const TElementoGPSMultipleProps*>(e);
     const bool gone = (removable && !e->padre) || (several && !several->elems.Numero());
     ReInit(gone && !propio_ ? nullptr : elemento);

@@ -172,8 +172,9 @@ void TFrame_Arbol_Datos::TreeViewA_OnChecked(TTreeNodeAdv& n, bool exclusivo) {
         nodo.Set_Check(suyo.bits.visible ? TTreeNodeAdv::Marcado : TTreeNodeAdv::Vacio);
     };
     if (!exclusivo) {
+        const RefElemento shown = e;  // a file is read, and the tree may be made anew meanwhile
         e->Modifica_Visible(!e->bits.visible);
-        marca(n, *e);
+        if (TTreeNodeAdv* node = shown ? panel_.Busca_Nodo(shown) : nullptr) marca(*node, *shown);
     } else if (const TTreeNodeAdv* padre = n.iGetParent()) {
         bool otro = false;
         for (const auto& h : padre->Hijos())

@@ -182,6 +182,7 @@ void Creator::Remove(TAreaAdmin_CRT& area) {
 }
 
 void Creator::BorraArea(long long id) {
+    HandOverStreets();
     if (TAreaAdmin_CRT* area = id ? Busca_Area_Id64(id, DeepestLevel) : nullptr) Remove(*area);
 }
 
@@ -226,7 +227,10 @@ bool Creator::Get_Orderpath_Coords(const TPuntoCoord& point, DString& path) cons
 
 // ---- Cleaning
 
-void Creator::Borra_Barrios(bool all, int level) { DropParts(*root_, all, level); }
+void Creator::Borra_Barrios(bool all, int level) {
+    HandOverStreets();
+    DropParts(*root_, all, level);
+}
 
 void Creator::DropParts(TAreaAdmin_CRT& area, bool all, int level) {
     if (area.children.empty()) return;
@@ -240,7 +244,10 @@ void Creator::DropParts(TAreaAdmin_CRT& area, bool all, int level) {
     area.level = std::max<int>(area.level, CityLevel);
 }
 
-void Creator::CleanAdministrativeTree() { DropEmpty(*root_); }
+void Creator::CleanAdministrativeTree() {
+    HandOverStreets();
+    DropEmpty(*root_);
+}
 
 void Creator::DropEmpty(TAreaAdmin_CRT& area) {
     ForEachChild(area, [&](TAreaAdmin_CRT& child) {
@@ -251,7 +258,10 @@ void Creator::DropEmpty(TAreaAdmin_CRT& area) {
     });
 }
 
-void Creator::UnificaEstructura() { MergeNamesakes(*root_); }
+void Creator::UnificaEstructura() {
+    HandOverStreets();
+    MergeNamesakes(*root_);
+}
 
 // A town takes in a district of its own name, whose parts then come last in the same pass.
 void Creator::MergeNamesakes(TAreaAdmin_CRT& area) {

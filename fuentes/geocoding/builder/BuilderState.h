@@ -33,6 +33,20 @@ struct TIndiceGeoCodesMPVFCreator::State {
     std::unordered_map<std::string, TAreaAdmin_CRT*> byCode;  // emptied by each change of the tree
 
     TypeList prefixes, suffixes;
+
+    // Pieces of road on their way to their towns. Sources give them in any order, so they are handed over
+    // many at once and town by town: each alone would be far in memory from the one before.
+    struct WaitingPiece {
+        TAreaAdmin_CRT* town;
+        size_t name;  // where it begins in `waitingNames`
+        int16_t prefix, suffix;
+        TTramoCalle_v2 segment;
+        TRectCoordf extent;
+    };
+    static constexpr size_t MostWaiting = 1 << 18;
+    std::vector<WaitingPiece> waiting;
+    std::string waitingNames;  // each with its zero
+
     PlaceCollection places;
 
     bool compiled = false;

@@ -107,12 +107,16 @@ bool Creator::AddToTowns(const StreetPiece& piece, TAreaAdmin_CRT* first, TAreaA
     first = toGreatCity(first, true);
     second = toGreatCity(second, twoTowns);
 
-    const StreetName name{InIndexPage(piece.name).c_str(),
-                          state_->prefixes.BuscaTipoAdd(InIndexPage(piece.prefix).Vista()),
-                          state_->suffixes.BuscaTipoAdd(suffix.Vista())};
-    first->Anyade_Tramo(name, piece.segment, piece.extent);
-    if (second != first && state_->flags & StreetsInBothAreas)
-        second->Anyade_Tramo(name, piece.segment, piece.extent);
+    State& state = *state_;
+    state.waiting.push_back({first, state.waitingNames.size(),
+                             state.prefixes.BuscaTipoAdd(InIndexPage(piece.prefix).Vista()),
+                             state.suffixes.BuscaTipoAdd(suffix.Vista()), piece.segment, piece.extent});
+    state.waitingNames.append(InIndexPage(piece.name).Vista()).push_back('\0');
+    if (second != first && state.flags & StreetsInBothAreas) {
+        state.waiting.push_back(state.waiting.back());
+        state.waiting.back().town = second;
+    }
+    if (state.waiting.size() >= State::MostWaiting) HandOverStreets();
 
     const auto addPostcode = [&](TAreaAdmin_CRT& town, const DString& postcode) {
         if (!postcode.strlen()) return;
@@ -124,6 +128,20 @@ bool Creator::AddToTowns(const StreetPiece& piece, TAreaAdmin_CRT* first, TAreaA
     if (second != first && piece.secondPostcode != piece.firstPostcode)
         addPostcode(*second, piece.secondPostcode);
     return true;
+}
+
+void Creator::HandOverStreets() {
+    State& state = *state_;
+    std::vector<std::pair<TAreaAdmin_CRT*, size_t>> order;  // in a town, that of their arrival
+    order.reserve(state.waiting.size());
+    for (const State::WaitingPiece& piece : state.waiting) order.emplace_back(piece.town, order.size());
+    std::ranges::sort(order);
+    for (const auto& [town, i] : order) {
+        const State::WaitingPiece& piece = state.waiting[i];
+        town->Anyade_Tramo({&state.waitingNames[piece.name], piece.prefix, piece.suffix}, piece.segment,
+                           piece.extent);
+    }
+    state.waiting.clear(), state.waitingNames.clear();
 }
 
 // ---- Places
@@ -155,6 +173,7 @@ void Creator::AddPOIs(TMapa& map, TMonitorProc& monitor, bool byLayer) {
 bool Creator::Crea_Estructura_Compilada(DString& error, int indexVersion) {
     if (indexVersion > Newest) return error << "err2 " << indexVersion << ',' << int(Newest), false;
     if (state_->compiled) return true;
+    HandOverStreets();
     version = indexVersion > 0 ? indexVersion : Usual;
     const DString addition = InIndexPage(countryNameAddition);
     for (TAreaAdmin_CRT& country : root_->children) {
@@ -171,6 +190,7 @@ bool Creator::Crea_Estructura_Compilada(DString& error, int indexVersion) {
     state_->compiled = true;
     state_->byId = state_->byOtherId = state_->byIdEnd = {};
     state_->byCode = {};
+    state_->waiting = {}, state_->waitingNames = {};
     root_ = std::make_unique<TAreaAdmin_CRT>();
     return true;
 }

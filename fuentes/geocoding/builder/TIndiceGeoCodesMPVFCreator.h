@@ -113,6 +113,7 @@ private:
     void DropEmpty(TAreaAdmin_CRT& area);
     void MergeNamesakes(TAreaAdmin_CRT& area);
     bool AddToTowns(const StreetPiece& piece, TAreaAdmin_CRT* first, TAreaAdmin_CRT* second);
+    void HandOverStreets();  // before anything looks at a town's streets, or removes one
     void CompileOnce();
 
     std::unique_ptr<TAreaAdmin_CRT> root_;

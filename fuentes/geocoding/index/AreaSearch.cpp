@@ -134,12 +134,14 @@ int AddressSearch::Busca_Area_Nom2() {
 // A key may be only the end of a name: the town that has just that name wins over the others.
 int AddressSearch::Busca_Area_Nom() {
     const AreaTable& areas = tables_.Areas();
-    if (query_.postcode.strlen())
-        if (const int area = tables_.Postcodes().BuscaAreaPorPostCode(query_.postcode.Vista());
-            area >= 0 && InCountry(area))
-            return areas.TownOf(area);
     const std::string words = KeyWords(Normalised(query_.city.Vista()));
     const auto isNamedSo = [&](int area) { return KeyWords(Normalised(areas.Name(area))) == words; };
+    if (query_.postcode.strlen()) {
+        std::vector<int> sharing = tables_.Postcodes().AreasWith(query_.postcode.Vista());
+        std::erase_if(sharing, [&](int area) { return !InCountry(area); });
+        const auto named = std::ranges::find_if(sharing, isNamedSo);
+        if (!sharing.empty()) return areas.TownOf(named == sharing.end() ? sharing[0] : *named);
+    }
     std::vector<int> candidates;
     if (tables_.areaTree >= 0) {
         SearchData search(AreaIdx, tables_.version >= WithPackedItems, 0, index_.Codepage());

@@ -25,8 +25,14 @@ std::string_view PostcodeTable::BuscaPostCodePorArea(int area) const {
     return first != byArea_.end() && areas_[*first] == area ? Text(*first) : "";
 }
 
+std::vector<int> PostcodeTable::AreasWith(std::string_view postcode) const {
+    std::vector<int> areas;
+    for (const int entry : std::ranges::equal_range(byText_, postcode, {}, [&](int e) { return Text(e); }))
+        areas.push_back(areas_[entry]);
+    return areas;
+}
+
 int PostcodeTable::BuscaAreaPorPostCode(std::string_view postcode) const {
-    const auto first =
-        std::ranges::lower_bound(byText_, postcode, {}, [&](int entry) { return Text(entry); });
-    return first != byText_.end() && Text(*first) == postcode ? areas_[*first] : -1;
+    const std::vector<int> areas = AreasWith(postcode);
+    return areas.empty() ? -1 : areas[0];
 }

@@ -58,6 +58,34 @@ void AddressSearch::MatchStreets(const IndexTables::HeldGroup& group, int town, 
     }
 }
 
+auto AddressSearch::FindStreets(int town, std::string_view typed, int prefix, int suffix) -> StreetMatches {
+    StreetMatches matches{prefix, suffix, NextCharacters(index_.Codepage())};
+    const auto [first, end] = tables_.GroupsOf(town);
+    for (int group = first; group < end; group++)
+        MatchStreets(tables_.LoadCache(group), town, typed, matches);
+    return matches;
+}
+
+// Streets are kept by their bare names, but people also type "Calle Mayor" or "High Street".
+auto AddressSearch::FindStreetsWithType(int town, std::string_view typed) -> StreetMatches {
+    const auto& [prefixes, suffixes] = tables_.Types();
+    for (int i = 0; i < std::ssize(prefixes); i++) {
+        std::string type = Normalised(prefixes[i]);
+        if (!type.empty() && !type.ends_with('\'')) type += ' ';
+        if (type.empty() || type.size() >= typed.size() || !typed.starts_with(type)) continue;
+        if (StreetMatches found = FindStreets(town, typed.substr(type.size()), i, -1); found.count)
+            return found;
+    }
+    for (int i = 0; i < std::ssize(suffixes); i++) {
+        const std::string type = ' ' + Normalised(suffixes[i]);
+        if (type.size() < 2 || type.size() >= typed.size() || !typed.ends_with(type)) continue;
+        if (StreetMatches found = FindStreets(town, typed.substr(0, typed.size() - type.size()), -1, i);
+            found.count)
+            return found;
+    }
+    return {-1, -1, NextCharacters(index_.Codepage())};
+}
+
 TGeoCode AddressSearch::StreetAddress(const TCalleCMP& street, int town) {
     const AreaTable& areas = tables_.Areas();
     TGeoCode result = query_;
@@ -106,12 +134,10 @@ int AddressSearch::Busca_Tramo_por_cruce(const TCalleCMP& street, int town) {
 int AddressSearch::Busca_Calles(int town) {
     const std::string typed =
         Normalised((query_.street_short.strlen() ? query_.street_short : query_.street).Vista());
-    StreetMatches matches{BuscaTipo(tables_.Types().prefixes, query_.prefix),
-                          BuscaTipo(tables_.Types().suffixes, query_.suffix),
-                          NextCharacters(index_.Codepage())};
-    const auto [first, end] = tables_.GroupsOf(town);
-    for (int group = first; group < end; group++)
-        MatchStreets(tables_.LoadCache(group), town, typed, matches);
+    const int prefix = BuscaTipo(tables_.Types().prefixes, query_.prefix),
+              suffix = BuscaTipo(tables_.Types().suffixes, query_.suffix);
+    StreetMatches matches = FindStreets(town, typed, prefix, suffix);
+    if (!matches.count && prefix < 0 && suffix < 0) matches = FindStreetsWithType(town, typed);
     next = matches.next.Text();
     if (query_.crossing.strlen() && !matches.whole.empty())
         return Busca_Tramo_por_cruce(matches.whole[0], town);

@@ -8,8 +8,8 @@ public:
     using TIndiceGeoCodesMPVFCreator::TIndiceGeoCodesMPVFCreator;
 
     bool HasGeocoginfInformation(TMapaVectorial& map) override {
- return administrativeTree.strlen() || TIndiceGeoCodesMPVFCreator::HasGeocoginfInformation(map);
- }
+        return administrativeTree.strlen() || TIndiceGeoCodesMPVFCreator::HasGeocoginfInformation(map);
+    }
     bool CreateAdministrativeTree(TMonitorProc& monitor, TMapaVectorial* map) override;
 
     DString administrativeTree;  // the names of the maps with their levels, from the top: "land|0,towns|8"

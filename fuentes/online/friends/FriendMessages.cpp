@@ -126,6 +126,7 @@ void TFriends::MessageSent(int localId, int serverId, const DString& error) {
     } else {
         message.status = MSG_Failed;
         message.errorText = error;
+        ActuChats(0);  // one with a file isn't in its chat yet
     }
     messagesVersion++;
 }

@@ -11,6 +11,7 @@
 #include "online/friends/ChatLook.h"
 #include "online/friends/TFriendChat.h"
 #include "online/friends/TFriends.h"
+#include "online/friends/TManagerCita.h"
 
 namespace {
 
@@ -77,10 +78,16 @@ TDibIG* TFrMessage::GetFriendIcon() const {
 void TFrMessage::PrepareText() {
     if (std::exchange(prepared_, true)) return;
     rich_ = link_ = "";
-    if (!richtext::IsRich(text))
-        FlatStringToRTFwithLinks(text, rich_, link_);
-    else
-        richtext::AppendText(rich_ = richtext::Marker, text.Vista());
+    const DString said = Readable();
+    if (richtext::IsRich(said))
+        richtext::AppendText(rich_ = richtext::Marker, said.Vista());
+    else if (!FlatStringToRTFwithLinks(said, rich_, link_) && !(said == text))
+        rich_ = said;
+}
+
+DString TFrMessage::Readable() const {
+    const DString appointment = type == MSG_Appointment ? TManagerCita::Readable(text) : DString();
+    return appointment.strlen() ? appointment : text;
 }
 
 bool TFrMessage::GetAtached(DString& address, bool& remote) {
@@ -93,7 +100,8 @@ bool TFrMessage::GetAtached(DString& address, bool& remote) {
 
 void TFrMessage::Nom__Elemento(DString& name) {
     name = outgoing ? ".        " : "";
-    name << text;
+    name << Readable();
+    for (const char lineEnd : {'\r', '\n'}) name.Sustituye(lineEnd, ' ');
     if (!IsUnread()) return;
     if (status <= MSG_Created) name << "#";
     name << "*";

@@ -50,6 +50,7 @@ private:
     friend class TFriendChat;
     struct Layout;
 
+    DString Readable() const;  // the text, or what an appointment says
     void PrepareText();
     void PaintText(IDC& dc, const Layout& l);
     void PaintAttachment(IDC& dc, const Layout& l);
@@ -58,7 +59,8 @@ private:
 
     TFriends* const friends_;
     bool prepared_ = false;
-    DString rich_, link_;  // the text with its first web address marked, and that address
+    DString rich_;  // what the bubble says, with its first web address marked; empty: the text
+    DString link_;  // that address
     std::array<TRectIG, 3> linkAreas_;
     int place_ = -1, height_ = 0, heightKey_ = 0;  // in its chat
 };

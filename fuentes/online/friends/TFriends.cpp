@@ -270,6 +270,11 @@ bool TFriends::SendInvitation(const DString& address, DString& error, DString& t
 }
 
 bool TFriends::Unregister(int mode, DString& error) {
+    if (mode > 0 && !own.id) {  // only a login tells it
+        int number = FRIENDS_Ok;
+        Service().Desconectado();
+        if (!Service().wLogin(Config->GPRS.GPRS_Sending_Email.d_str(), error, number)) return false;
+    }
     if (mode > 0 && !Service().wUnregister(mode, error)) return false;
     Config->GPRS.GPRS_Sending_Email = "";
     Config->GPRS.GPRS_Sending_Config_Ok = false;
@@ -335,7 +340,7 @@ void TFriends::Merge(FriendsNews news, bool continuing) {
 }
 
 void TFriends::MergeFriends(std::vector<FriendRecord> list, bool continuing) {
-    bool listChanged = false;
+    bool listChanged = !loaded_;  // even an empty one is news
     for (TFriend& person : friends_) person.missing = true;
     for (const FriendRecord& record : list) {
         TFriend*& person = friendById_[record.id];

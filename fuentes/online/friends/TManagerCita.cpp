@@ -7,6 +7,15 @@
 #include "online/friends/FriendFields.h"
 #include "online/friends/TFriends.h"
 
+namespace {
+
+constexpr int kWgs84 = 0, kInternalDatum = -1;
+
+// What stands before the parts of an appointment that is sent.
+constexpr char kWhere[] = "\r\npos:", kWhen[] = "\r\ntime:", kComment[] = "\r\ntext:";
+
+}  // namespace
+
 TManagerCita& TManagerCita::GetGlobalManagerCita() {
     static TElementoGPS_Singleton* known = nullptr;  // deleted with all of its kind
     if (!known || !Singletons_Verifica_Objeto(known)) known = new TManagerCita;
@@ -31,13 +40,39 @@ std::vector<TFriend*> TManagerCita::Invited() const {
 }
 
 bool TManagerCita::CodificaTx(DString& text, const TFriend& receiver) const {
+    TPuntoCoord sent = place.position;
     TPuntoGrados degrees;
-    if (Invited().empty() || !place.position.Rellenado() || !place.position.A_Grados(degrees)) return false;
+    if (Invited().empty() || !sent.Rellenado()) return false;
+    sent.Convierte_Datum(kInternalDatum, kWgs84);
+    if (!sent.A_Grados(degrees)) return false;
     DString where, when;
     degrees.A_Str_IGC(where);
     time.A_str_GPX(when);
-    text << "to:" << receiver.id << "\r\npos:" << where << "\r\ntime:" << when << "\r\ntext:" << comment;
+    text << "to:" << receiver.id << kWhere << where << kWhen << when << kComment << comment;
     return true;
+}
+
+DString TManagerCita::Readable(const DString& text) {
+    const std::string_view whole = text.Vista();
+    const size_t where = whole.find(kWhere), when = whole.find(kWhen), comment = whole.find(kComment);
+    if (where > when || when > comment || comment == whole.npos) return {};
+    const auto between = [&](size_t from, std::string_view key, size_t to) {
+        return std::string(whole.substr(from + key.size(), to - from - key.size()));
+    };
+    TPuntoGrados degrees;
+    TTempsUTC time;
+    DString error, place, shown;
+    if (!degrees.Lee_IGC(between(where, kWhere, when).c_str(), error) ||
+        !Lee_Temps_GPX(between(when, kWhen, comment).c_str(), time) || !time.Es_Valido())
+        return {};
+    TPuntoCoord position(degrees);
+    position.Convierte_Datum(kWgs84, kInternalDatum);
+    position.Coord_a_String(place);
+    TTempsLocal(time).A_str_aaaa_mm_dd_hora(shown, false);
+    shown << "\n" << place;
+    if (const std::string said = between(comment, kComment, whole.size()); !said.empty())
+        shown << "\n" << said.c_str();
+    return shown;
 }
 
 // ---- As a property sheet

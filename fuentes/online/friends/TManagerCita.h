@@ -23,6 +23,8 @@ public:
     // Appends what `receiver` gets: one message goes to each who is invited. False: nobody is, or the place
     // has no position.
     bool CodificaTx(DString& text, const TFriend& receiver) const;
+    // Such a text as people read it: when, where and the comment. Empty: it is none.
+    static DString Readable(const DString& text);
 
     void Obten_Campos_Props(TCampos& fields) override;
     bool Campo_Global_Editable(TEnumCampo) const override { return true; }

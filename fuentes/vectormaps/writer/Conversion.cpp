@@ -40,7 +40,7 @@ void SaveStatistics(const TMapStats& stats, const TStringNomFitx& target) {
     report << "/Quality";
     std::error_code failure;
     std::filesystem::create_directories(report.c_str(), failure);
-    report << '/' << target.nom_fitx_sinext() << ".xml";
+    report << (DString(target.nom_fitx_sinext()) << ".xml");
     if (TFicheroZKV file; file.Abre(report, file.MF_Escribe | file.MF_Texto)) stats.ToXML(file, false);
 }
 

@@ -339,10 +339,14 @@ void TMapaVectorialFastCreator::WriteAddressIndex(TFicheroZKV& file) const {
     file << uint8_t(builder ? mpvf::IndexAndPlaces : mpvf::IndexOnly);
     const long long start = file.PosActual64();
     file.Skip((builder ? 2 : 1) * sizeof(int));
-    Measured(stats, {"Geocoding", "Index"}, file, [&] { addressIndex->Guarda_Fitx(file); });
+    const auto partsOf = [&](const char* section) {
+        return stats ? stats->Get("Geocoding", true).Get(section, true).ForSeries() : FuncStats();
+    };
+    Measured(stats, {"Geocoding", "Index"}, file, [&] { addressIndex->Guarda_Fitx(file, partsOf("Index")); });
     const int places = file.PosActual();
     if (builder)
-        Measured(stats, {"Geocoding", "POIs"}, file, [&] { builder->Guarda_Fitx_POIs(file, rect_); });
+        Measured(stats, {"Geocoding", "POIs"}, file,
+                 [&] { builder->Guarda_Fitx_POIs(file, rect_, partsOf("POIs")); });
     const long long end = file.PosActual64();
     file.Posicionate64(start);
     file << int(end - start);

@@ -7,6 +7,7 @@
 #include "dialogs/TForm_InputDialog.h"
 #include "online/tracking/TProtocolo_VTR_Broadcast.h"
 #include "settings/HostSettings.h"
+#include "view/attachments/Attachments.h"
 #include "view/navigation/LiveInput.h"
 #include "view/navigation/LiveParts.h"
 #include "view/online/FriendsService.h"
@@ -45,10 +46,10 @@ struct BroadcastSettings {
     ~BroadcastSettings() { Restore(); }
 };
 
+TStringNomFitx SponsorPicture() { return TStringNomFitx(TStringNomFitx::Ret_Path_Cache()) << "sponsor.png"; }
+
 bool DownloadSponsor() {
-    TStringNomFitx file = "sponsor.png";
-    file = TStringNomFitx(TStringNomFitx::Ret_Path_Cache()) << file;
-    return TForm_Esperar_URL().Descarga_URL(HostAddress(HOST_Live) << "/sponsor.png", file,
+    return TForm_Esperar_URL().Descarga_URL(HostAddress(HOST_Live) << "/sponsor.png", SponsorPicture(),
                                             "Downloading sponsor image.");
 }
 
@@ -91,10 +92,13 @@ void Click_Command_MovingMap_Activar_VTR_Amigos(CommandCall& call) {
     const DString param = call.param;
     const TPalabrasStr words(param, ",");
     if (!words.Numero) return;
-    if (call.id == CMD_SendMyPositionToFriends && !DownloadSponsor()) return;
+    const bool withSponsor = call.id == CMD_SendMyPositionToFriends;
+    if (withSponsor && !DownloadSponsor()) return;
     const DString page = words[1];
     page.strlen() ? view.Start_Web_Navigator(page) : view.Cierra_Frame_Web();
     Activa_VTR_Amigos(view, words[0] == DString(kNoChannel) ? DString() : DString(words[0]));
+    if (DString error; withSponsor && !Ejecuta_Visor_Fotos_Contenedor(view, nullptr, SponsorPicture(), error))
+        view.ShowError(error);
 }
 
 CommandState IsOn(const CommandCall& call) { return {true, Fleet(call.view).Port(PORT_Friends) != nullptr}; }
