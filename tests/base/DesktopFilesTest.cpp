@@ -72,9 +72,13 @@ TEST(UrlScheme, StartsTheProgramWithTheAddress) {
     EXPECT_EQ(Output("grep -c 'mine\\|vi.desktop' " + Home("XDG_CONFIG_HOME") + "/mimeapps.list"), "2\n");
 
     const std::string address = "varnotest:a+b/c==;$(touch x)&'";
-    EXPECT_EQ(Output("gio open \"varnotest:a+b/c==;\\$(touch x)&'\" 2>&1"), "");
-    EXPECT_EQ(Output("for i in $(seq 50); do [ -e " + said + " ] && break; sleep .1; done; cat " + said),
-              address);
+    for (const char* opener : {"gio open", "XDG_CURRENT_DESKTOP= DISPLAY=:0 xdg-open"}) {
+        EXPECT_EQ(Output(opener + std::string(" \"varnotest:a+b/c==;\\$(touch x)&'\" 2>&1")), "");
+        EXPECT_EQ(Output("for i in $(seq 50); do [ -e " + said + " ] && break; sleep .1; done; cat " + said +
+                         "; rm " + said),
+                  address)
+            << opener;
+    }
 }
 
 }  // namespace

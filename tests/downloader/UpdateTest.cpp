@@ -1,5 +1,6 @@
 #include "WithService.h"
 
+#include "base/FolderServices.h"
 #include "files/archives/TZipWrite.h"
 #include "install/Programs.h"
 
@@ -36,6 +37,12 @@ TEST_F(Updating, ANewerProgramRunsInPlaceOfTheShippedOne) {
     auto overHttp = utils->update;
     overHttp.url.Sustituye("https:", "http:");
     EXPECT_FALSE(client->Auto_Update(overHttp, error, nullptr));
+    {
+        const auto other = FolderLock::TryLock((home / "cache/VarnoGPSDownloader/viwdata").c_str());
+        ASSERT_TRUE(other);
+        EXPECT_FALSE(client->Auto_Update(utils->update, error, nullptr));
+        EXPECT_FALSE(Has(copy));
+    }
     ASSERT_TRUE(client->Auto_Update(utils->update, error, nullptr)) << error.c_str();
     EXPECT_EQ(downloader::SecondProgram().c_str(), (home / copy).string());
 

@@ -158,15 +158,19 @@ void RunningProgram::Picture(const char* name) {
             abort();
 }
 
-void RunningProgram::Close() const {
+void RunningProgram::Close() {
+    closing_ = true;
     if (system((std::string("wmctrl -c ") + Title).c_str()) != 0) abort();
 }
 
+// The toolkit drops the click on the title bar while a modal window is about to open or to go.
 int RunningProgram::WaitForExit(int ms) {
+    constexpr int kStep = 10, kCloseAgain = 5000;
     int status = 0;
-    for (; waitpid(pid_, &status, WNOHANG) == 0; ms -= 10) {
-        if (ms < 0) return -1;
-        Sleep(10);
+    for (int waited = 0; waitpid(pid_, &status, WNOHANG) == 0; waited += kStep) {
+        if (waited > ms) return -1;
+        if (closing_ && waited % kCloseAgain == kCloseAgain - kStep && !Windows().empty()) Close();
+        Sleep(kStep);
     }
     const int group = pid_;
     pid_ = -1;

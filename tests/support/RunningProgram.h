@@ -36,11 +36,12 @@ public:
     static bool WaitUntil(const std::function<bool()>& done, int ms = 20000);
     static void Picture(const char* name);  // NAME.png into the folder in PICTURES
 
-    void Close() const;               // by the window manager
+    void Close();               // by the window manager
     void Signal(int number) const;
     int WaitForExit(int ms = 30000);  // the exit code; -1: it still runs, or died by a signal
     bool LeftProcesses() const;       // a process that it started still runs
 
 private:
     int pid_ = -1, group_ = -1;
+    bool closing_ = false;
 };

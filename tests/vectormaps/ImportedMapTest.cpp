@@ -120,4 +120,17 @@ TEST_F(WithFeatures, APieceOfAFilteredShapefileHasItsRows) {
                                testing::HasSubstr("47.2")));
 }
 
+TEST_F(WithFeatures, AMapThatWasOnlyOpenedHasNotChanged) {
+    const std::string object = "[POLYLINE]\nType=0x1\nData0=(41.0,2.0),(41.1,2.1)\n[END]\n";
+    files.Pon("town.mp", "[IMG ID]\nID=1\nName=Town\n[END-IMG ID]\n" + object);
+    ListaMapasPlugIn->Init("", "", error);
+    TMapa map;
+    ASSERT_TRUE(map.Lee(files / "town.mp", error, nullptr) && map.Crea__TDib(error, false, nullptr, nullptr))
+        << error.c_str();
+    ASSERT_EQ(map.GetMapaVectorialEd()->Numero(), 1);
+    EXPECT_FALSE(map.Modificado());
+    map.GetMapaVectorialEd()->features[0].TeModifique();
+    EXPECT_TRUE(map.Modificado());
+}
+
 }  // namespace

@@ -90,7 +90,10 @@ bool TMapa::Set_Extremos_Mapa_Vectorial() {
 bool TMapa::Lee_Vectorial(DString& error, bool inBackground, TMonitorProc* monitor, bool report) {
     SetNewMapaVectorial();
     const auto read = [&](DString& reason, TMonitorProc* progress) {
-        return ReadVectors(*this, reason, progress, report);
+        const bool changed = bits.modificado;  // choosing its icons would mark it
+        const bool done = ReadVectors(*this, reason, progress, report);
+        bits.modificado = changed;
+        return done;
     };
     if (!RunLoading(vectorFile, read, error, inBackground && !vectorMap->EsFast(), monitor)) return false;
     vectorsLoaded_ = true;

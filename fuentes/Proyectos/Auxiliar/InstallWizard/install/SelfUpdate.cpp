@@ -1,4 +1,7 @@
 // The downloader keeps itself new.
+#include <filesystem>
+
+#include "base/FolderServices.h"
 #include "base/TMonitorProc.h"
 #include "base/TRegistra.h"
 #include "files/folders/SafePaths.h"
@@ -38,6 +41,14 @@ bool TManagerComm::Auto_Update(const TUpdateOffer& offer, DString& error, TMonit
     };
     if (!offer.url.Vista().starts_with("https://")) {
         RegistraComun(DString("TManagerComm::Auto_Update . not over https: ") << offer.url);
+        return false;
+    }
+    // Two at once would write the same files. This run then goes on with the programs that are there.
+    std::error_code missing;
+    TFitxUtils::Crea_Carpeta(workingFolder_.c_str());
+    const auto alone = FolderLock::TryLock(std::filesystem::canonical(workingFolder_, missing).c_str());
+    if (!alone) {
+        RegistraComun("TManagerComm::Auto_Update . another downloader is at work");
         return false;
     }
     // The first program's own package comes once for each version. There is only one digest: where it belongs
