@@ -356,15 +356,17 @@ bool TMapaVectorial::Punto_Interior(const TPuntoCoord& point, float tolerance) {
                                    : extent.lleno && extent.Punto_Interior(point);
 }
 
-// What lies below the terrain would not be seen. Airspaces and the like keep their height above it.
+// Vertices without an altitude get the ground's, or the terrain would hide them. All others keep their own,
+// which is saved with them.
 void TMapaVectorial::RaiseToGround(TAltServer& heights) {
     if (raised_ == features.Numero() || !heights.FillAltsHayDems() || !heights.RestartTimer()) return;
     bool complete = true;
     for (TPolilineaCoords& feature : features.lineas)
         for (TPuntoCoord& vertex : feature.Vertices()) {
+            if (vertex.alt != 0) continue;
             TPuntoCoord ground = vertex;
             int pending = 0;
-            if (heights.FillAltsCoord(ground, pending)) vertex.alt = std::max(vertex.alt, ground.alt);
+            if (heights.FillAltsCoord(ground, pending) && pending <= 0) vertex.alt = ground.alt;
             complete &= pending <= 0;
         }
     if (complete) raised_ = features.Numero();
