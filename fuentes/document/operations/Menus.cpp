@@ -93,7 +93,7 @@ void TDatos_VarnoGPS::SetMenuPopupEditMapaVectorial_Multiple(TVectorComandas& me
     Add(menu, {CMD_EditLine, CMD_DeleteLine});
     if (all == 2 && polygons == all) {
         TVectorComandas ways;
-        Add(ways, {CMD_JoinWithNearestLine, CMD_JoinAtBeginning, CMD_JoinAtEnd});
+        Add(ways, {CMD_UnitePolygons, CMD_CutOutPolygon, CMD_IntersectPolygons});
         menu.Anyade_Popup(join, ways);
         return;
     }

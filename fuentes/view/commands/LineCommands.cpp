@@ -220,9 +220,9 @@ void JoinAtNode(Editing& e, bool repeat) {
 }
 
 bool AskOperation(TComandasVarnoGPS id, int& operation) {
-    if (id == CMD_JoinWithNearestLine) return true;
-    if (id == CMD_JoinAtBeginning || id == CMD_JoinAtEnd) {
-        operation = id == CMD_JoinAtEnd ? POLY_Intersection : POLY_Difference;
+    if (id == CMD_UnitePolygons) return true;
+    if (id == CMD_CutOutPolygon || id == CMD_IntersectPolygons) {
+        operation = id == CMD_IntersectPolygons ? POLY_Intersection : POLY_Difference;
         return true;
     }
     VectorS<DString> operations;  // as PolygonOperation
@@ -383,8 +383,8 @@ CommandRows LineCommands() {
         LineRow(CMD_NewRiver, AnySet, [](Editing& e, CommandCall& call) { StartLine(e, call, POLIL__RIO); }),
         LineRow(CMD_ChangeElevationsInPolygon, CurrentLine, Click_Command_EditPol_Modificar_Dem_Poligono),
     };
-    for (const auto id : {CMD_JoinLineHere, CMD_JoinAllThatTouch, CMD_JoinWithNearestLine,
-                          CMD_JoinAtBeginning, CMD_JoinAtEnd})
+    for (const auto id : {CMD_JoinLineHere, CMD_JoinAllThatTouch, CMD_UnitePolygons,
+                          CMD_CutOutPolygon, CMD_IntersectPolygons})
         rows.push_back(LineRow(id, CurrentLine, Unir_Aqui));
     return rows;
 }
