@@ -136,15 +136,15 @@ void OpenGrid(const Input& in) {
         grid.Calcula_Altura_Proy({2.05, 41.05}, ALT_Bilinear, 0);
 }
 
-// Its heights and its projection stand beside it.
+// A file that the reader looks for in the same folder.
+void PutBeside(const Input& in, const char* name, std::string_view bytes) {
+    const std::filesystem::path file = std::filesystem::path(in.file.c_str()).replace_filename(name);
+    if (!exists(file)) std::ofstream(file, std::ios::binary) << bytes;
+}
+
 void OpenHeader(const Input& in) {
-    const std::filesystem::path header = in.file.c_str();
-    constexpr std::string_view Degrees = "Projection GEOGRAPHIC\nUnits DD\nDatum WGS84\nParameters\n";
-    constexpr size_t Heights = 101 * 101 * sizeof(float);
-    if (const auto side = std::filesystem::path(header).replace_extension("prj"); !exists(side)) {
-        std::ofstream(side) << Degrees;
-        std::ofstream(std::filesystem::path(header).replace_extension("bil")) << std::string(Heights, '\0');
-    }
+    PutBeside(in, "a.prj", "Projection GEOGRAPHIC\nUnits DD\nDatum WGS84\nParameters\n");
+    PutBeside(in, "a.bil", std::string(101 * 101 * sizeof(float), '\0'));
     OpenGrid(in);
 }
 
@@ -204,6 +204,7 @@ void OpenAreasOfMp(const Input& in) {
 }
 
 void OpenJob(const Input& in) {
+    PutBeside(in, "version.ini", "serieId=1\nnombre_fecha=ed1\nversion_mpvf=26\nmaps_path=sources\n");
     try {
         JobSettings job(in.file);
         job.LeeVersionIni();
