@@ -1,6 +1,8 @@
 // Every kind of file that the program saves is whole, the old one or the new one, however saving ends.
 #include <gmock/gmock.h>
 
+#include <regex>
+
 #include "WithDocument.h"
 #include "charts/photos/TJpegExif.h"
 #include "dem3d/grid/Tdem.h"
@@ -11,6 +13,7 @@
 #include "elements/fields/TCampos.h"
 #include "files/archives/TZipWrite.h"
 #include "files/markup/TGestorXML.h"
+#include "formats/dbf/TShapesDBFParser.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
 #include "geocoding/TListaGeoCodes.h"
@@ -19,8 +22,6 @@
 #include "support/KillWriter.h"
 #include "tracks/flight/TPolar.h"
 #include "vectormaps/TMapaVectorial.h"
-
-using testing::AnyOf;
 
 // One kind of file: makes data that grows with `size`, and saves it under the name.
 struct Saver {
@@ -79,6 +80,11 @@ protected:
         }
         vectors->Crea_Rects(nullptr);
         return SaveElement(map, file, error);
+    }
+    static bool SaveLayers(const TStringNomFitx& file, int size, DString& error) {
+        TCapasPolilineasMain layers;
+        for (int i = 0; i < size; i++) layers.Anyade("Roads", true, 0, &TColoresIG::Black, &TColoresIG::Black, 1, i);
+        return SaveElement(layers, file, error);
     }
     static void Paint(TDibIG& picture, int size) {
         picture.Crea(size, -200, 24, 321);
@@ -175,12 +181,42 @@ protected:
              for (int i = 0; i < size; i++) list.entries[list.entries.Anyade(new TGeoCode)].name = "Home";
              return SaveElement(list, file, error);
          }},
-        {"a.vlay",
+        {"a.vlay", SaveLayers},
+        {"a.vlayb", SaveLayers},
+        {"a.pol",
          [](const TStringNomFitx& file, int size, DString& error) {
-             TCapasPolilineasMain layers;
-             for (int i = 0; i < size; i++) layers.Anyade("Roads", true, 0, &TColoresIG::Black, &TColoresIG::Black, 1, i);
-             return SaveElement(layers, file, error);
+             TPolar polar;
+             for (int i = 0; i < size; i++) polar.points.push_back({float(i), -1});
+             return SaveElement(polar, file, error);
          }},
+        {"a.dbf",
+         [](const TStringNomFitx& file, int size, DString& error) {
+             TBalizas list;
+             Fill(list, size);
+             VectorP<TElementoGPS> elements(10, 10, false);
+             for (TBaliza& waypoint : list) elements.Anyade(waypoint);
+             TCampos fields;
+             fields.Anyade(CAMPO_WaypointName);
+             return TShapesDBFParser().Crea(file, fields, elements, error, nullptr);
+         }},
+        {"photo.jpg",
+         [this](const TStringNomFitx& file, int size, DString& error) {
+             const TStringNomFitx photo = (raiz / ("photo" + std::to_string(size) + ".jpg")).c_str();
+             TJpegExif tags;
+             if (!std::filesystem::exists(photo.c_str()) && !SavePicture(photo, size, error)) return false;
+             return tags.Abre(photo, error) && tags.GuardaCoordinates(Place(2, 41)) && tags.SaveCopy(photo, file, error);
+         }},
+        {"gps.ini",
+         [](const TStringNomFitx& file, int size, DString&) {
+             {
+                 TConfiguracion settings(file);
+                 TstringConfig text(true, "Section", "Key", settings, "");
+                 settings.Init();
+                 text = std::string(size_t(size), 'x').c_str();
+             }
+             return Lee(file.c_str()).size() > size_t(size);
+         },
+         ""},
         {"a.hipcolrs",
          [](const TStringNomFitx& file, int size, DString& error) {
              TColorVariableHipsometrico colours;
@@ -205,6 +241,7 @@ protected:
     }
     // Its bytes. The time of saving stands in some files: what these hold.
     static std::string Facts(const Path& file) {
+        if (file.filename() == "photo.jpg") return std::regex_replace(Lee(file), std::regex("[0-9]"), "0");
         if (!TStringNomFitx(file.c_str()).es_extension("gpx") && !file.extension().string().starts_with(".km")) return Lee(file);
         VectorP<TElementoGPS> elements(1, 1, true);
         DString facts;
