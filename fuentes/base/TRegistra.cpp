@@ -30,12 +30,13 @@ bool Parece_Clave(std::string_view trozo) {
            hay([](int c) { return std::isalpha(c); });
 }
 
-// An address without user, password and keys.
+// An address without user, password and keys. One without its server begins at its query.
 std::string Sin_Claves(std::string_view direccion) {
-    constexpr std::string_view tapado = "***";
-    const size_t inicio = std::string_view("://").size(),
-                 camino = std::min(direccion.find_first_of("/?#", inicio), direccion.size()),
-                 arroba = direccion.substr(0, camino).rfind('@');
+    constexpr std::string_view tapado = "***", separador_servidor = "://";
+    const size_t esquema = direccion.find(separador_servidor);
+    const size_t inicio = esquema == direccion.npos ? 0 : esquema + separador_servidor.size();
+    const size_t camino = std::min(direccion.find_first_of(inicio ? "/?#" : "?", inicio), direccion.size());
+    const size_t arroba = inicio ? direccion.substr(0, camino).rfind('@') : direccion.npos;
     std::string limpia(direccion.substr(0, arroba == direccion.npos ? camino : inicio));
     if (arroba != direccion.npos) (limpia += tapado) += direccion.substr(arroba, camino - arroba);
     std::string_view nombre;
@@ -54,11 +55,13 @@ std::string Sin_Claves(std::string_view direccion) {
 }
 
 void Tapa_Claves(std::string& linea) {
-    for (size_t hallado = 0; (hallado = linea.find("://", hallado)) != std::string::npos;) {
-        const size_t fin = std::min(linea.find_first_of(" \t\r\n\"'<>", hallado), linea.size());
-        const std::string limpia = Sin_Claves(std::string_view(linea).substr(hallado, fin - hallado));
-        linea.replace(hallado, fin - hallado, limpia);
-        hallado += limpia.size();
+    constexpr char limites[] = " \t\r\n\"'<>";
+    if (linea.find("://") == linea.npos && linea.find('?') == linea.npos) return;
+    for (size_t i = 0; (i = linea.find_first_not_of(limites, i)) != linea.npos;) {
+        const size_t fin = std::min(linea.find_first_of(limites, i), linea.size());
+        const std::string limpia = Sin_Claves(std::string_view(linea).substr(i, fin - i));
+        linea.replace(i, fin - i, limpia);
+        i += limpia.size();
     }
 }
 
