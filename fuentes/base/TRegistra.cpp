@@ -18,16 +18,19 @@ constinit std::mutex cierre_log;
 bool Es_Alguna(std::string_view nombre, std::initializer_list<std::string_view> claves) {
     std::string minusculas(nombre);
     std::ranges::transform(minusculas, minusculas.begin(), [](unsigned char c) { return std::tolower(c); });
-    return std::ranges::any_of(claves, [&](std::string_view c) { return minusculas.find(c) != std::string::npos; });
+    return std::ranges::any_of(claves,
+                               [&](std::string_view c) { return minusculas.find(c) != std::string::npos; });
 }
 
-// Long, of letters and digits without an order that a person would choose: the key of a service stands in its paths
-// too.
+// Long, of letters and digits without an order that a person would choose: the key of a service stands in its
+// paths too.
 bool Parece_Clave(std::string_view trozo) {
     constexpr size_t corta = 20;
-    const auto hay = [&](auto es) { return std::ranges::any_of(trozo, [&](unsigned char c) { return es(c) != 0; }); };
-    return trozo.size() >= corta && trozo.find('.') == trozo.npos && hay([](int c) { return std::isdigit(c); }) &&
-           hay([](int c) { return std::isalpha(c); });
+    const auto hay = [&](auto es) {
+        return std::ranges::any_of(trozo, [&](unsigned char c) { return es(c) != 0; });
+    };
+    return trozo.size() >= corta && trozo.find('.') == trozo.npos &&
+           hay([](int c) { return std::isdigit(c); }) && hay([](int c) { return std::isalpha(c); });
 }
 
 // An address without user, password and keys. One without its server begins at its query.
@@ -44,9 +47,10 @@ std::string Sin_Claves(std::string_view direccion) {
         const char separador = direccion[i++];
         const size_t fin = std::min(direccion.find_first_of("/?#&;=", i), direccion.size());
         const std::string_view trozo = direccion.substr(i, fin - i);
-        const bool secreto = (separador == '=' && Es_Alguna(nombre, {"key", "token", "pass", "pwd", "secret", "sig", "auth",
-                                                                     "sid", "session", "user", "usr", "login", "register"})) ||
-                             Parece_Clave(trozo);
+        const bool secreto =
+            (separador == '=' && Es_Alguna(nombre, {"key", "token", "pass", "pwd", "secret", "sig", "auth",
+                                                    "sid", "session", "user", "usr", "login", "register"})) ||
+            Parece_Clave(trozo);
         (limpia += separador) += secreto && !trozo.empty() ? tapado : trozo;
         if (separador != '=') nombre = trozo;
         i = fin;

@@ -156,7 +156,8 @@ struct FileEnd {
     }
     void PutBack(const TStringNomFitx& name) const {
         TFicheroZKV file;
-        if (file.Abre(name, kChangeInPlace) && file.Posicionate64(start) && file.PonTokenBin(bytes.data(), std::ssize(bytes)))
+        if (file.Abre(name, kChangeInPlace) && file.Posicionate64(start) &&
+            file.PonTokenBin(bytes.data(), std::ssize(bytes)))
             file.SetEndOfFile();
     }
 

@@ -83,7 +83,8 @@ protected:
     }
     static bool SaveLayers(const TStringNomFitx& file, int size, DString& error) {
         TCapasPolilineasMain layers;
-        for (int i = 0; i < size; i++) layers.Anyade("Roads", true, 0, &TColoresIG::Black, &TColoresIG::Black, 1, i);
+        for (int i = 0; i < size; i++)
+            layers.Anyade("Roads", true, 0, &TColoresIG::Black, &TColoresIG::Black, 1, i);
         return SaveElement(layers, file, error);
     }
     static void Paint(TDibIG& picture, int size) {
@@ -99,14 +100,20 @@ protected:
     // An image of its own in the temporary folder, placed on the ground.
     bool SaveMap(const TStringNomFitx& file, int size, DString& error) const {
         const std::string image = (raiz / ("scan" + std::to_string(size))).string();
-        if (!std::filesystem::exists(image + ".bmp") && !SavePicture((image + ".bmp").c_str(), size, error)) return false;
-        if (!std::filesystem::exists(image + ".imp")) Escribe(image + ".imp", "VarnoGPS MAP File\r\n<Header>\r\nVersion=2\r\nProjection=0,UTM,31,\r\nCoordinates=0\r\nDatum=WGS 84\r\n"
-                                "</Header>\r\n<Map>\r\nBitmapWidth=" + std::to_string(size) + "\r\nBitmapHeight=200\r\nBitmap=" +
-                                image + ".bmp\r\n</Map>\r\n<Calibration>\r\nP0=0,0,31T,400000,4600000\r\nP1=" +
-                                std::to_string(size) + ",200,31T,406000,4598000\r\n</Calibration>\r\n");
+        if (!std::filesystem::exists(image + ".bmp") && !SavePicture((image + ".bmp").c_str(), size, error))
+            return false;
+        if (!std::filesystem::exists(image + ".imp"))
+            Escribe(
+                image + ".imp",
+                "VarnoGPS MAP "
+                "File\r\n<Header>\r\nVersion=2\r\nProjection=0,UTM,31,\r\nCoordinates=0\r\nDatum=WGS 84\r\n"
+                "</Header>\r\n<Map>\r\nBitmapWidth=" +
+                    std::to_string(size) + "\r\nBitmapHeight=200\r\nBitmap=" + image +
+                    ".bmp\r\n</Map>\r\n<Calibration>\r\nP0=0,0,31T,400000,4600000\r\nP1=" +
+                    std::to_string(size) + ",200,31T,406000,4598000\r\n</Calibration>\r\n");
         TMapa map;
-        return map.Lee((image + ".imp").c_str(), error, nullptr) && map.LeeImagen(true, error, nullptr, nullptr) &&
-               SaveElement(map, file, error);
+        return map.Lee((image + ".imp").c_str(), error, nullptr) &&
+               map.LeeImagen(true, error, nullptr, nullptr) && SaveElement(map, file, error);
     }
     bool SaveHeights(const TStringNomFitx& file, int size, DString& error) const {
         const Path header = raiz / ("heights" + std::to_string(size) + ".hdr");
@@ -114,14 +121,17 @@ protected:
             std::string heights;
             for (int i = 0; i < size * 40; i++) (heights += char(i * i % 251)) += char(i % 7);
             Escribe(Path(header).replace_extension("bil"), heights);
-            Escribe(Path(header).replace_extension("prj"),
-                    "GEOGCS[\"GCS_WGS_1984\",DATUM[\"D_WGS_1984\",SPHEROID[\"WGS_1984\",6378137,298.257223563]],"
-                    "PRIMEM[\"Greenwich\",0],UNIT[\"Degree\",0.017453292519943295]]");
+            Escribe(
+                Path(header).replace_extension("prj"),
+                "GEOGCS[\"GCS_WGS_1984\",DATUM[\"D_WGS_1984\",SPHEROID[\"WGS_1984\",6378137,298.257223563]],"
+                "PRIMEM[\"Greenwich\",0],UNIT[\"Degree\",0.017453292519943295]]");
             Escribe(header, "BYTEORDER I\nLAYOUT BIL\nNROWS 40\nNCOLS " + std::to_string(size) +
-                                "\nNBANDS 1\nNBITS 16\nPIXELTYPE SIGNEDINT\nULXMAP 2\nULYMAP 41\nXDIM 0.001\nYDIM 0.001\nNODATA -9999\n");
+                                "\nNBANDS 1\nNBITS 16\nPIXELTYPE SIGNEDINT\nULXMAP 2\nULYMAP 41\nXDIM "
+                                "0.001\nYDIM 0.001\nNODATA -9999\n");
         }
         Tdem grid;
-        return grid.LeeEx(header.c_str(), error, nullptr, false, "/nofilter") && SaveElement(grid, file, error);
+        return grid.LeeEx(header.c_str(), error, nullptr, false, "/nofilter") &&
+               SaveElement(grid, file, error);
     }
 
     const std::vector<Saver> table = {
@@ -143,7 +153,8 @@ protected:
              const std::unique_ptr<TVolGPS> track(NewTrack("a.trk", size));
              TCampos fields;
              fields.Anyade(CAMPO_PointCoordinates);
-             ElemsIO.SetCallbackMessageBox([&](const char* text, const char*, int) { return error = text, ANSWER_Ok; });
+             ElemsIO.SetCallbackMessageBox(
+                 [&](const char* text, const char*, int) { return error = text, ANSWER_Ok; });
              return ElemsIO.Guarda_Elemento_CSV(file, *track, fields);
          }},
         {"a.wpt", SaveWaypoints<TBalizas>},
@@ -166,13 +177,17 @@ protected:
         {"a.imp", [this](const auto& file, int size, DString& error) { return SaveMap(file, size, error); }},
         {"a.map", [this](const auto& file, int size, DString& error) { return SaveMap(file, size, error); }},
         {"a.tfw", [this](const auto& file, int size, DString& error) { return SaveMap(file, size, error); }},
-        {"a.vdem", [this](const auto& file, int size, DString& error) { return SaveHeights(file, size, error); }},
-        {"a.hdr", [this](const auto& file, int size, DString& error) { return SaveHeights(file, size, error); }},
-        {"a.txt", [this](const auto& file, int size, DString& error) { return SaveHeights(file, size, error); }},
+        {"a.vdem",
+         [this](const auto& file, int size, DString& error) { return SaveHeights(file, size, error); }},
+        {"a.hdr",
+         [this](const auto& file, int size, DString& error) { return SaveHeights(file, size, error); }},
+        {"a.txt",
+         [this](const auto& file, int size, DString& error) { return SaveHeights(file, size, error); }},
         {"a.cjt",
          [this](const TStringNomFitx& file, int size, DString& error) {
              TPerfil workspace;
-             for (int i = 0; i < size; i++) workspace.tracks.emplace_back().name = (raiz / "member.trk").c_str();
+             for (int i = 0; i < size; i++)
+                 workspace.tracks.emplace_back().name = (raiz / "member.trk").c_str();
              return workspace.GravateComo(file, error);
          }},
         {"a.gwpt",
@@ -204,7 +219,8 @@ protected:
              const TStringNomFitx photo = (raiz / ("photo" + std::to_string(size) + ".jpg")).c_str();
              TJpegExif tags;
              if (!std::filesystem::exists(photo.c_str()) && !SavePicture(photo, size, error)) return false;
-             return tags.Abre(photo, error) && tags.GuardaCoordinates(Place(2, 41)) && tags.SaveCopy(photo, file, error);
+             return tags.Abre(photo, error) && tags.GuardaCoordinates(Place(2, 41)) &&
+                    tags.SaveCopy(photo, file, error);
          }},
         {"gps.ini",
          [](const TStringNomFitx& file, int size, DString&) {
@@ -228,7 +244,8 @@ protected:
              TZipWrite zip;
              std::string bytes;
              for (int i = 0; i < size * 50; i++) bytes += char(i * i % 251);
-             return zip.Create(file, error) && zip.AddFile("a", bytes.data(), int(bytes.size()), error) && zip.CloseCreate(&error);
+             return zip.Create(file, error) && zip.AddFile("a", bytes.data(), int(bytes.size()), error) &&
+                    zip.CloseCreate(&error);
          }},
     };
 
@@ -242,7 +259,9 @@ protected:
     // Its bytes. The time of saving stands in some files: what these hold.
     static std::string Facts(const Path& file) {
         if (file.filename() == "photo.jpg") return std::regex_replace(Lee(file), std::regex("[0-9]"), "0");
-        if (!TStringNomFitx(file.c_str()).es_extension("gpx") && !file.extension().string().starts_with(".km")) return Lee(file);
+        if (!TStringNomFitx(file.c_str()).es_extension("gpx") &&
+            !file.extension().string().starts_with(".km"))
+            return Lee(file);
         VectorP<TElementoGPS> elements(1, 1, true);
         DString facts;
         TGestorGPXvarno().Lee(file.c_str(), file.c_str(), elements, facts, nullptr);
@@ -272,7 +291,8 @@ TEST_F(Savers, KilledAtAnyMomentLeaveAWholeFileOrNone) {
         KillWriterAtRandom(kRounds, write, [&] {
             if (!std::filesystem::exists(file)) return;
             const std::string found = Facts(file);
-            EXPECT_TRUE(found == small || found == large) << found.size() << " of " << small.size() << " or " << large.size();
+            EXPECT_TRUE(found == small || found == large)
+                << found.size() << " of " << small.size() << " or " << large.size();
         });
     }
 }

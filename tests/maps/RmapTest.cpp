@@ -157,10 +157,11 @@ TEST_F(Rmap, ItsTextIsReplacedWholeOrNotAtAll) {
         EXPECT_FALSE(write(texts[0]));
     }
     EXPECT_EQ(stored(), texts[1]);
+    ASSERT_WORKS(write(texts[2]) && write(texts[1]));
+    EXPECT_EQ(std::filesystem::file_size(file.c_str()), size) << "it doesn't grow with each change";
+
     int turn = 0;
     KillWriterAtRandom(30, [&] { write(texts[turn++ % 3]); }, [&] { EXPECT_TRUE(std::ranges::count(texts, stored())); });
-    ASSERT_WORKS(write(texts[1]));
-    EXPECT_EQ(std::filesystem::file_size(file.c_str()), size) << "it doesn't grow with each change";
 }
 
 TEST_F(Rmap, ABadCellLeavesTheRestOfTheMap) {

@@ -309,7 +309,8 @@ bool TVisorVarnoGPSFormat::Guarda_Extra_Texto(const DString& text, DString& erro
         error = "Internal error, no pos_extra_data defined";
         return false;
     }
-    // Whatever stops it, the header names a whole section: first a copy behind all, then the one in its place.
+    // Whatever stops it, the header names a whole section: first a copy behind all, then the one in its
+    // place.
     const std::lock_guard lock(crit_fichero);
     const long long place = pos_extra_data, end = fichero.FileSize64();
     constexpr int SectionHead = 8;  // bytes: kind and length
@@ -318,7 +319,8 @@ bool TVisorVarnoGPSFormat::Guarda_Extra_Texto(const DString& text, DString& erro
     const auto writeAt = [&](long long position) {
         pos_extra_data = position;
         if (!OpenFile(false, &error) || !WriteExtraSection(text) || !closed()) return false;
-        return OpenFile(false, &error) && fichero.Posicionate64(pos_campo_extra) && (fichero << position, closed());
+        return OpenFile(false, &error) && fichero.Posicionate64(pos_campo_extra) &&
+               (fichero << position, closed());
     };
     const auto cutAt = [&](long long size) {
         if (OpenFile(false, nullptr) && fichero.Posicionate64(size)) fichero.SetEndOfFile();
