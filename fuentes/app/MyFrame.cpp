@@ -217,11 +217,14 @@ void MyFrame::FormCreate() {
     }
 }
 
-void MyFrame::ActivateSplash() {
-    const auto reopen = [this](int command) {
+bool MyFrame::ReopenPanels() {
+    return frames_->LeeDisposicion([this](int command) {
         if (command != CMD_Simulator3D) Ejecuta_Comanda(command, nullptr);  // that one would take off
-    };
-    if (!frames_->LeeDisposicion(reopen) && hay_formularios_) {
+    });
+}
+
+void MyFrame::ActivateSplash() {
+    if (!ReopenPanels() && hay_formularios_) {
         if (Config->Vistas.View_Tree) Ejecuta_Comanda(CMD_DataTree, nullptr);
         Ejecuta_Comanda(CMD_Properties, nullptr);
     }
@@ -255,6 +258,7 @@ void MyFrame::OnInicio(wxTimerEvent&) {
     if (avisos_.strlen()) Application_MessageBox(std::exchange(avisos_, ""), nullptr, MB_Error);
     bool cierra = false;
     nucleo_->AbreInicio(cierra);
+    if (frames_->Faltan()) ReopenPanels();  // those that had no data to show before
     if (cierra) Close();
 }
 
@@ -459,10 +463,10 @@ void MyFrame::OnClose(wxCloseEvent& e) {
         StopMovingMapUnasked(*Visor());
         SaveAutomaticWorkspace(*Visor());
     }
+    frames_->GuardaDisposicion();  // some panels close with the data that they show
     if ((!frames_->QueryClose() || !nucleo_->PuedeCerrar()) && e.CanVeto()) return e.Veto();
     beat_.Stop();
     GuardaPosicion();
-    frames_->GuardaDisposicion();
     Destroy();
 }
 

@@ -69,9 +69,9 @@ TEST_F(VentanaOpciones, ShowsAndFindsPages) {
     EXPECT_FALSE(ventana->arbol->Busca_Nodo(&Raiz()));
 }
 
-TEST_F(VentanaOpciones, ReadsTheMapsAnewWhenTheirFoldersChanged) {
+TEST_F(VentanaOpciones, ReadsTheFoldersAnewWhenTheyChanged) {
     int veces = 0;
-    OpcionesHooks.Busca_Mapas = [&] { veces++; };
+    visor->Window().onEjecutaComandaPost = [&](int command, const char*) { veces += command == CMD_ScanMapIndex; };
     Abre(nullptr);
     ventana->Close();
     EXPECT_FALSE(TForm_Opciones_New::Abierta());

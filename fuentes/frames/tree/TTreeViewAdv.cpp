@@ -209,8 +209,23 @@ void TTreeViewAdv::OnMouseDown(TvclObject*, TMouseButton boton, TShiftState tecl
 
 void TTreeViewAdv::OnMouseMove(TvclObject*, TShiftState teclas, int x, int y) {
     raton_ = {x, y};
-    if (TTreeNodeAdv* n = GetNodeAt(x, y); std::exchange(encima_, n) != n) Invalidate();
+    if (TTreeNodeAdv* n = GetNodeAt(x, y); std::exchange(encima_, n) != n) {
+        Invalidate();
+        Muestra_Entero(n);
+    }
     Raton(eOnMouseMove, teclas, x, y);
+}
+
+// A text that is cut off stands in a tip.
+void TTreeViewAdv::Muestra_Entero(TTreeNodeAdv* n) {
+    const wxString texto = n ? wxString(n->iGetText()) : wxString();
+    const wxFont letra = caja_->GetFont().Bold();
+    int ancho = 0, alto = 0;
+    caja_->GetTextExtent(texto, &ancho, &alto, nullptr, nullptr, &letra);
+    if (n && ancho > n->DisplayRect(TTreeNodeAdv::Texto).Ancho())
+        caja_->SetToolTip(texto);
+    else
+        caja_->UnsetToolTip();
 }
 
 void TTreeViewAdv::OnMouseUp(TvclObject*, TMouseButton boton, TShiftState teclas, int x, int y) {

@@ -149,6 +149,7 @@ private:
     void OnEditExit(TvclObject*) { Acaba_Edicion(true); }
     void OnEditKey(TvclObject*, unsigned short& tecla, TShiftState);
     void Acaba_Edicion(bool guarda);
+    void Muestra_Entero(TTreeNodeAdv* n);
     void Raton(eTipoEventos tipo, TShiftState teclas, int x, int y);  // to the plain tree
     bool Avisa(eTipoEventos tipo, TTreeNodeAdv* n, const DString& texto = {});
     void Pulsa(TTreeNodeAdv& n, TShiftState teclas);
