@@ -51,6 +51,9 @@ void TCFrame_Arbol_Datos::Construct() {
     frame = new TFrame_Arbol_Datos(this, *this);
     frame->arbol.seleccion_multiple = seleccion_multiple;
     frame->arbol.solo_lectura = solo_lectura;
+    frame->arbol.OnDescribe = [this](TTreeNodeAdv& n) {
+        if (TElementoGPS* e = n.iGetData()) Nodo_de(n, *e);
+    };
     Regenera_Todo();
 }
 
@@ -132,6 +135,10 @@ void TCFrame_Arbol_Datos::Nodo_de(TTreeNodeAdv& n, TElementoGPS& e) const {
 
 TTreeNodeAdv* TCFrame_Arbol_Datos::Anyade(TTreeNodeAdv* padre, TElementoGPS& e) {
     TTreeNodeAdv* n = frame->arbol.Anyade(padre, "", &e);
+    if (padre && int(padre->Hijos().size()) > TTreeViewAdv::pagina && !n->Expandido() && !e.bits.expandido) {
+        n->por_describir = true;
+        return n;
+    }
     Nodo_de(*n, e);
     if (n->con_hijos && !abiertos_.empty()) {
         const std::string sitio = Sitio(*n);
@@ -179,7 +186,7 @@ void TCFrame_Arbol_Datos::Regenera_Todo() {
 
 // Elements whose children are still the same only get their new texts.
 void TCFrame_Arbol_Datos::Actualiza(TTreeNodeAdv* n) {
-    TElementoGPS* e = n->iGetData();
+    TElementoGPS* e = n->por_describir ? nullptr : n->iGetData();
     if (!e) return;
     Nodo_de(*n, *e);
     if (!n->Expandido()) return frame->arbol.Vacia(n);  // read again when it is opened

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int sangria = 16, hueco = 4, lado_icono = 20, pagina = 500;
+constexpr int sangria = 16, hueco = 4, lado_icono = 20;
 constexpr double duracion = 140;     // of an animation, in milliseconds
 constexpr int espera_edicion = 500;  // a double click comes sooner
 enum {
@@ -110,7 +110,7 @@ TControl* TTreeViewAdv::GetVControl() const {
 }
 
 void TTreeViewAdv::Invalidate() {
-    if (caja_) caja_->Invalidate();
+    if (caja_ && !std::exchange(por_pintar_, true)) caja_->Invalidate();  // for very many nodes it would cost
 }
 
 void TTreeViewAdv::SetFocus() {
@@ -473,6 +473,7 @@ TTreeViewAdv::TSitios TTreeViewAdv::Sitios(const TFila& f) const {
 }
 
 void TTreeViewAdv::Pinta(TvclObject*) {
+    por_pintar_ = false;
     SkinVarnoGPS.InitPropiedades();
     Coloca();
     {
