@@ -114,6 +114,19 @@ private:
     MyFrame& ventana_;
 };
 
+// The window manager's borders are only known some time after the window is shown. With them, the window
+// would grow at each start.
+wxRect WithoutBorders(const wxFrame& window) {
+    wxSize size;
+    window.GTKDoGetSize(&size.x, &size.y);
+    return {window.GetPosition(), size};
+}
+
+wxSize WithBorders(const wxFrame& window, wxSize size) {
+    const auto& borders = window.m_decorSize;
+    return size + wxSize(borders.left + borders.right, borders.top + borders.bottom);
+}
+
 }  // namespace
 
 MyFrame::MyFrame() : MyFrame(LeePosicion()) {}
@@ -154,11 +167,11 @@ MyFrame::MyFrame(const Sitio& sitio)
     Bind(wxEVT_TIMER, &MyFrame::OnInicio, this, 3);
     Bind(wxEVT_CLOSE_WINDOW, &MyFrame::OnClose, this);
     Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
-        if (!IsMaximized() && !IsFullScreen() && !IsIconized()) normal_ = GetRect();
+        if (!IsMaximized() && !IsFullScreen() && !IsIconized()) normal_ = WithoutBorders(*this);
         e.Skip();
     });
     Bind(wxEVT_MOVE, [this](wxMoveEvent& e) {
-        if (!IsMaximized() && !IsFullScreen() && !IsIconized()) normal_ = GetRect();
+        if (!IsMaximized() && !IsFullScreen() && !IsIconized()) normal_ = WithoutBorders(*this);
         frames_->ParaCada([](TFrameFlotante& p) { p.FormMainMoved(); });
         e.Skip();
     });
@@ -475,7 +488,7 @@ void MyFrame::OnClose(wxCloseEvent& e) {
 void MyFrame::GuardaPosicion() {
     if (IsIconized() || IsFullScreen()) return;
     DString sitio;
-    const wxRect r = IsMaximized() ? normal_ : GetRect();
+    const wxRect r = IsMaximized() ? normal_ : WithoutBorders(*this);
     sitio << r.x << "," << r.y << "," << r.width << "," << r.height << "," << (IsMaximized() ? 1 : 0);
     Config->Windows.UIWindowBounds = sitio;
 }
@@ -508,8 +521,9 @@ void MyFrame::Pon_Posicion(const Sitio& sitio) {
             SetMinSize(FromDIP(wxSize(400, 300)));
             frames_->Levanta_Flotantes();
             if (sitio.maximizada || !sitio.elegido) return;
-            SetSize(r.x, r.y + 1, r.width, r.height);
-            SetSize(r);
+            const wxSize size = WithBorders(*this, r.GetSize());
+            SetSize({{r.x, r.y + 1}, size});
+            SetSize({r.GetPosition(), size});
         });
     });
     if (sitio.maximizada) Maximize();
