@@ -12,8 +12,8 @@ static wxString FirstThere(std::initializer_list<DString> folders) {
 
 bool SelectDirectory(void*, const char* message, DString& folder, const char* defaultPath) {
     wxDirDialog dialog(wxGetTopLevelParent(wxWindow::FindFocus()), DString(message),
-                       FirstThere({folder, defaultPath}), wxDD_DEFAULT_STYLE, wxDefaultPosition, wxDefaultSize,
-                       "wxDirCtrl");
+                       FirstThere({folder, defaultPath}), wxDD_DEFAULT_STYLE, wxDefaultPosition,
+                       wxDefaultSize, "wxDirCtrl");
     if (dialog.ShowModal() != wxID_OK) return false;
     folder = dialog.GetPath();
     return true;

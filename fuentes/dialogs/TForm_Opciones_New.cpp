@@ -2,8 +2,8 @@
 
 #include "commands/Commands.h"
 #include "files/translations/TIdiomaDef.h"
-#include "frames/tree/TCFrame_Arbol_Datos.h"
 #include "frames/properties/TCFrame_Propiedades.h"
+#include "frames/tree/TCFrame_Arbol_Datos.h"
 #include "settings/TConfig.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/controls/Panels.h"

@@ -7,7 +7,7 @@ using Run = RunningProgram;
 
 class Collector : public Journey {
 protected:
-    static constexpr int kFiles = 45;     // of three years, in three months each
+    static constexpr int kFiles = 45;  // of three years, in three months each
     static constexpr int kFoundByPlace = 7, kFoundByMonth = 43;
     static constexpr unsigned kRed = 0xE01010, kBlue = 0x1010E0;
 
@@ -32,7 +32,8 @@ protected:
         }
         const std::string colour = file == kFoundByPlace ? "224 16 16" : "16 16 224";
         Write(home / "tracks" / (Name(file) + (trk ? ".trk" : ".gpx")),
-              trk ? "\uFEFFB  UTF-8\r\nG  WGS 84\r\nU  1\r\nC  " + colour + " 4 -1 0 \"\" 0\r\n" + points + "F\r\n"
+              trk ? "\uFEFFB  UTF-8\r\nG  WGS 84\r\nU  1\r\nC  " + colour + " 4 -1 0 \"\" 0\r\n" + points +
+                        "F\r\n"
                   : "<gpx version='1.1'><trk><trkseg>" + points + "</trkseg></trk></gpx>");
     }
 
@@ -50,7 +51,9 @@ protected:
     static int RowsOfTree() {  // from its root to the last one, or to the graphs
         constexpr int kTop = 106, kHeight = 22, kBottom = 790;
         int rows = 0;
-        while (kTop + (rows + 1) * kHeight < kBottom && Run::Colours(20, kTop + rows * kHeight, 200, kHeight) > 4) rows++;
+        while (kTop + (rows + 1) * kHeight < kBottom &&
+               Run::Colours(20, kTop + rows * kHeight, 200, kHeight) > 4)
+            rows++;
         return rows;
     }
 };
@@ -63,7 +66,8 @@ TEST_F(Collector, FindsAndConvertsTracksAndComesBackToThem) {
     ASSERT_TRUE(WaitForWindow("Options"));
     ClickIn("Options", 100, 480);
     Run::Type("More tracks");
-    ASSERT_TRUE(Run::WaitUntil([] { return Run::Colours(480, 240, 460, 340) < 4; })) << "the only setting left";
+    ASSERT_TRUE(Run::WaitUntil([] { return Run::Colours(480, 240, 460, 340) < 4; }))
+        << "the only setting left";
     ClickIn("Options", 706, 54);
     ChooseFile("More tracks", home / "tracks");
     Run::Picture("collector-1-options");
@@ -71,11 +75,12 @@ TEST_F(Collector, FindsAndConvertsTracksAndComesBackToThem) {
     ASSERT_TRUE(Run::WaitUntil([] { return !IsShown("Options"); }));
 
     Write(home / "convert.vgs",
-          "folder = '" + home.string() + "/';\nfiles = VarnoGPS.DirScan(folder + 'tracks/*.*');\n"
-          "VarnoScript.CreateDirectory(folder + 'gpx');\n"
-          "for (i = 0; i < files.Count(); i++) {\n    file = files[i];\n"
-          "    track = VarnoGPS.Open(file, '/norecent');\n    name = file.FileNameNoEx();\n"
-          "    track.SaveAs(folder + 'gpx/' + name + '.gpx');\n    track.Close();\n};\n");
+          "folder = '" + home.string() +
+              "/';\nfiles = VarnoGPS.DirScan(folder + 'tracks/*.*');\n"
+              "VarnoScript.CreateDirectory(folder + 'gpx');\n"
+              "for (i = 0; i < files.Count(); i++) {\n    file = files[i];\n"
+              "    track = VarnoGPS.Open(file, '/norecent');\n    name = file.FileNameNoEx();\n"
+              "    track.SaveAs(folder + 'gpx/' + name + '.gpx');\n    track.Close();\n};\n");
     Do(CMD_RunScript);
     ChooseFile("Run a script", home / "convert.vgs");
     EXPECT_TRUE(Run::WaitUntil([&] { return Converted() == kFiles; })) << Converted();

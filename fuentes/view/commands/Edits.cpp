@@ -28,8 +28,8 @@ bool ChangeElement(TVisor_VarnoGPS& view, TElementoGPS& e, const std::function<b
 
 TStringNomFitx UnusedName(TVisor_VarnoGPS& view, const TStringNomFitx& wanted) {
     TStringNomFitx name = wanted;
-    for (int n = 2; TFitxUtils::Verifica_Existencia_Archivo(name) || view.Datos().Busca_Elemento_GPS_nom(name);
-         n++)
+    for (int n = 2;
+         TFitxUtils::Verifica_Existencia_Archivo(name) || view.Datos().Busca_Elemento_GPS_nom(name); n++)
         (name = wanted).StrcatNom(DString("-") << n);
     return name;
 }

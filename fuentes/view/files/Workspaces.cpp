@@ -91,7 +91,8 @@ void Complete(TPerfil::Files& list, const char* folder) {
 
 void ActuElemsVisiblePerfil(TDatos_VarnoGPS& document, const TPerfil::Files& list) {
     for (const TFitxPerfil& entry : list) {
-        if (entry.visible && entry.transparency == -1 && entry.hiddenMembers.empty() && !entry.colour.strlen())
+        if (entry.visible && entry.transparency == -1 && entry.hiddenMembers.empty() &&
+            !entry.colour.strlen())
             continue;
         TElementoGPS* e = document.Busca_Elemento_GPS_nom(entry.name);
         if (!e) continue;
