@@ -21,6 +21,7 @@
 #include "files/TFicheroZKV.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
+#include "frames/lists/TCFrame_Listas.h"
 #include "frames/map/MapCursors.h"
 #include "frames/shell/Appearance.h"
 #include "frames/toolbars/WindowToolbars.h"
@@ -113,6 +114,25 @@ public:
 private:
     MyFrame& ventana_;
 };
+
+// The list of all tracks, waypoint files, routes or maps comes back; those of a file's parts don't.
+constexpr const char *kPanels = "Panels", *kList = "List";
+
+int CommandOfList(const TCFrame_Listas* panel) {
+    const TElementoGPS* const listed = panel ? panel->list.Element() : nullptr;
+    switch (listed ? listed->Tipo() : OBJ_Ninguno) {
+        case OBJ_Cjto_Tracks:
+            return CMD_ListOfTracks;
+        case OBJ_Cjto_Balizas:
+            return CMD_ListOfWaypoints;
+        case OBJ_Cjto_Rutas:
+            return CMD_ListOfRoutes;
+        case OBJ_Cjto_Mapas:
+            return CMD_ListOfMaps;
+        default:
+            return 0;
+    }
+}
 
 // The window manager's borders are only known some time after the window is shown. With them, the window
 // would grow at each start.
@@ -232,7 +252,12 @@ void MyFrame::FormCreate() {
 
 bool MyFrame::ReopenPanels() {
     return frames_->LeeDisposicion([this](int command) {
-        if (command != CMD_Simulator3D) Ejecuta_Comanda(command, nullptr);  // that one would take off
+        if (command == CMD_ListOfPoints) {  // once there is something to list
+            DString list;
+            Config->GetValorStr(kPanels, kList, list);
+            command = Visor()->Tool<AutomaticSaving>().started ? list.atoi() : 0;
+        }
+        if (command && command != CMD_Simulator3D) Ejecuta_Comanda(command, nullptr);  // that one would take off
     });
 }
 
@@ -476,6 +501,7 @@ void MyFrame::OnClose(wxCloseEvent& e) {
         StopMovingMapUnasked(*Visor());
         SaveAutomaticWorkspace(*Visor());
     }
+    Config->SetValorStr(kPanels, kList, DString() << CommandOfList(frames_->Find<TCFrame_Listas>()));
     frames_->GuardaDisposicion();  // some panels close with the data that they show
     if ((!frames_->QueryClose() || !nucleo_->PuedeCerrar()) && e.CanVeto()) return e.Veto();
     beat_.Stop();
