@@ -257,7 +257,8 @@ bool MyFrame::ReopenPanels() {
             Config->GetValorStr(kPanels, kList, list);
             command = Visor()->Tool<AutomaticSaving>().started ? list.atoi() : 0;
         }
-        if (command && command != CMD_Simulator3D) Ejecuta_Comanda(command, nullptr);  // that one would take off
+        const bool takesOff = command == CMD_Simulator3D;
+        if (command && !takesOff) Ejecuta_Comanda(command, nullptr);
     });
 }
 
