@@ -161,6 +161,9 @@ private:
         return list[size_t(Below(int(std::size(list))))];
     }
 
+    std::pair<int, int> PointIn(const RunningProgram::Place& w) {  // what lies beside the screen gives its edge
+        return {std::max(w.x + Below(w.width), 0), std::max(w.y + Below(w.height), 0)};
+    }
     void Tell(const std::string& what);
     void GiveKeys();
     void Step();
@@ -235,7 +238,7 @@ void Player::Leave(Desktop::Window dialog) {
 }
 
 void Player::PlayIn(const RunningProgram::Place& w) {
-    const int x = w.x + Below(w.width), y = w.y + Below(w.height);
+    const auto [x, y] = PointIn(w);
     const std::string at = " at " + std::to_string(x) + "," + std::to_string(y);
     const int what = Below(100);
     if (what < 30 && w.id == main_) {
@@ -254,7 +257,7 @@ void Player::PlayIn(const RunningProgram::Place& w) {
         for (int i = 0; i < entry; i++) keys += "Down ";
         RunningProgram::Keys(keys + (Below(3) ? "Return" : "Right Return"));
     } else if (what < 70) {
-        const int toX = w.x + Below(w.width), toY = w.y + Below(w.height);
+        const auto [toX, toY] = PointIn(w);
         Tell("drag" + at + " to " + std::to_string(toX) + "," + std::to_string(toY));
         RunningProgram::Drag(x, y, toX, toY);
     } else if (what < 77) {
@@ -309,16 +312,21 @@ void Player::Step() {
     PlayIn(*place);
 }
 
-// As a user would, with whatever answer to its questions; if it then still runs, it is told to end.
+// As a user would, with whatever answer to its questions; if it then still runs, it is told to end, and asks only
+// whether it shall save.
 void Player::End(RunningProgram& program) {
     constexpr int kQuestions = 20;
     Tell("ends");
     desktop_.Close(main_);
     for (int i = 0; i < kQuestions && program.Runs(); i++) {
-        usleep(kPause);
         RunningProgram::Keys(Below(2) ? "Return" : "Escape");
+        usleep(kPause);
     }
     if (program.Runs()) program.Signal(SIGTERM);
+    for (int i = 0; i < kQuestions && program.Runs(); i++) {
+        usleep(kPause);
+        RunningProgram::Keys("Escape");
+    }
 }
 
 void Player::CheckLog() const {
