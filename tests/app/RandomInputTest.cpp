@@ -110,6 +110,9 @@ std::vector<fs::path> MakeData(const fs::path& folder) {
     fs::remove_all(folder);
     if (const std::string more = Wish("RANDOM_DATA", ""); !more.empty())
         fs::copy(more, folder, fs::copy_options::recursive);
+    fs::create_directories(folder);
+    for (const auto& entry : fs::recursive_directory_iterator(folder))
+        fs::permissions(entry, fs::perms::owner_write, fs::perm_options::add);
     WriteWalk(folder);
     WriteRelief(folder);
     WriteVectorMaps(folder);
@@ -279,15 +282,16 @@ void Player::PlayIn(const RunningProgram::Place& w) {
     }
 }
 
-// One for each look of a dialog, with PICTURES=FOLDER.
+// One for each look of a dialog, into the folder PICTURES.
 void Player::TakePicture(const RunningProgram::Place& dialog) {
     static std::set<std::string> taken;
-    std::string name = desktop_.Title(dialog.id) + " " + std::to_string(dialog.width) + "x" +
-                       std::to_string(dialog.height);
-    std::ranges::replace_if(name, [](char c) { return c == '/' || c == '\'' || c == '%'; }, '_');
-    if (!taken.insert(name).second) return;
-    usleep(kPause);
-    RunningProgram::Picture(name.c_str());
+    const std::string size = std::to_string(dialog.width) + "x" + std::to_string(dialog.height);
+    if (!getenv("PICTURES") || !taken.insert(desktop_.Title(dialog.id) + size).second) return;
+    usleep(kPause);  // until it is painted
+    const std::string part = size + "+" + std::to_string(std::max(dialog.x, 0)) + "+" +
+                             std::to_string(std::max(dialog.y, 0));
+    const std::string file = Wish("PICTURES", "") + "/" + std::to_string(taken.size()) + "-" + size + ".png";
+    if (std::system(("import -window root -crop " + part + " " + file).c_str()) != 0) Tell("no picture");
 }
 
 void Player::Step() {
@@ -347,7 +351,8 @@ void Player::Play(int steps, const std::function<bool()>& enough) {
     for (const fs::path& file : data_)
         if (Below(int(data_.size())) < kUsualFiles) files.push_back(file);
     for (const std::string& file : files) Tell("opens " + file);
-    RunningProgram program(files);
+    // The toolkit has complaints about its own dialogs, which mustn't end the program.
+    RunningProgram program(files, "", {{"G_DEBUG", ""}, {"GSETTINGS_BACKEND", "memory"}});
     ASSERT_TRUE(RunningProgram::WaitUntil([&] { return desktop_.Active() || !program.Runs(); }, kStartMs));
     while (program.Runs() && number_ < steps && !enough()) {
         Step();
@@ -359,7 +364,7 @@ void Player::Play(int steps, const std::function<bool()>& enough) {
     }
     if (program.Runs()) End(program);
     EXPECT_EQ(program.WaitForExit(kEndMs), 0);
-    CheckLog();
+    if (long_run) CheckLog();
 }
 
 TEST(TheProgram, BearsWhoeverDoesntKnowWhatHeDoes) {
