@@ -365,11 +365,12 @@ void ViewPainter::PaintData(IDC_VarnoGPS& dc) {
     Pinta_Vuelos(dc);
     PaintWaypoints(dc);
     Pinta_Rutas(dc);
+    // Last: a speed camera lies on the road, and so does the route.
+    if (TVecBalizasPOIs& pois = view_.Datos().POIs(); pois.bits.visible) pois.Pinta(dc);
 }
 
 void ViewPainter::PaintWaypoints(IDC_VarnoGPS& dc) {
     TDatos_VarnoGPS& document = view_.Datos();
-    if (document.POIs().bits.visible) document.POIs().Pinta(dc);
     TTElementoGPS_Sels sels;
     if (!dc.miniature) sels.multi = &document.seleccion.elems;
     sels.marcados = &document.borrando;

@@ -8,12 +8,16 @@
 #include "frames/dashboard/TFrame_Visor_Campo.h"
 #include "frames/dashboard/TileGrid.h"
 #include "frames/shell/MainWindow.h"
+#include "navigation/fleet/TControlFlota.h"
+#include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "settings/TConfig.h"
 #include "vcl/controls/TScrollBox.h"
 
 namespace {
 
 constexpr double kBeatMs = 4000;
+// What a driver looks at. Those that the user hasn't chosen himself come and go with the guidance.
+constexpr TEnumCampo kGuidanceFields[] = {CAMPO_NavSymbol, CAMPO_NavDescriptionOfNextPoint, CAMPO_NavDistanceToNextPoint};
 
 }  // namespace
 
@@ -33,10 +37,19 @@ void TFrame_Visor_Campos::DeclareControls() {
     DeclareEventVCL(&TFrame_Visor_Campos::PupupCamposSeleccionarClick, "TFrame_Visor_Campos::PupupCamposSeleccionarClick");
 }
 
+bool TFrame_Visor_Campos::IsGuided() const {
+    const TDatosMovilMovingMap* const mobile = view_.Datos().Flota().MovilSeleccionado();
+    return mobile && mobile->Navegacion_Ruteada && mobile->Ruta_Nav;
+}
+
 void TFrame_Visor_Campos::Init() {
     for (TFrame_Visor_Campo* tile : std::exchange(tiles, {})) delete tile;
-    TCampos fields;
     shownFields_ = Config->TiempoReal.Campos_Status_MovingMap2.GetValor();
+    guided_ = IsGuided();
+    TCampos chosen, fields;
+    chosen << shownFields_;
+    for (const TEnumCampo field : kGuidanceFields)
+        if (guided_ && chosen.Busca(field) < 0) fields.Anyade(field);
     fields << shownFields_;
     for (const TDatosCampo& each : fields)
         if (each.campo != CAMPO_View3DWhileMoving) tiles.push_back(new TFrame_Visor_Campo(PanelCampos, *this, view_, each.campo));
@@ -45,7 +58,7 @@ void TFrame_Visor_Campos::Init() {
 }
 
 void TFrame_Visor_Campos::FollowSettings() {
-    if (!(shownFields_ == Config->TiempoReal.Campos_Status_MovingMap2.GetValor())) Init();
+    if (guided_ != IsGuided() || !(shownFields_ == Config->TiempoReal.Campos_Status_MovingMap2.GetValor())) Init();
 }
 
 void TFrame_Visor_Campos::Actu_Paneles_Nocturno() {
@@ -87,6 +100,7 @@ void TFrame_Visor_Campos::Actualiza() {
 }
 
 void TFrame_Visor_Campos::TimerActuTimer(TvclObject*) {
+    FollowSettings();
     if (GetTickCountAdvD() - lastRefresh_ > kBeatMs) return Actualiza();
     for (TFrame_Visor_Campo* tile : tiles) tile->FollowsMouse() ? tile->Actualiza() : tile->PaintWhenDue();
 }
