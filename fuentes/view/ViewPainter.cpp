@@ -284,6 +284,7 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     PaintWaypoints(dc);
     tr2d = STEP_Routes;
     Pinta_Rutas(dc);
+    PaintPois(dc);
     if (!dc.miniature) view_.Datos().Mapas().mapIndex->Pintar_Marcos_Charts(dc);
     tr2d = STEP_Others;
     Libro_de_Vuelos().Pinta(dc);
@@ -365,8 +366,7 @@ void ViewPainter::PaintData(IDC_VarnoGPS& dc) {
     Pinta_Vuelos(dc);
     PaintWaypoints(dc);
     Pinta_Rutas(dc);
-    // Last: a speed camera lies on the road, and so does the route.
-    if (TVecBalizasPOIs& pois = view_.Datos().POIs(); pois.bits.visible) pois.Pinta(dc);
+    PaintPois(dc);
 }
 
 void ViewPainter::PaintWaypoints(IDC_VarnoGPS& dc) {
@@ -377,6 +377,12 @@ void ViewPainter::PaintWaypoints(IDC_VarnoGPS& dc) {
     VectorP<TElementoGPS> files(10, 10, false);
     document.GetElemsPintar(OBJ_Balizas, files);
     for (TElementoGPS& file : files) file.Pinta_Elemento(dc, nullptr, &sels);
+}
+
+// Over the routes: a speed camera stands on the road, as they do.
+void ViewPainter::PaintPois(IDCcoord& dc) {
+    TVecBalizasPOIs& pois = view_.Datos().POIs();
+    if (pois.bits.visible) pois.Pinta(dc);
 }
 
 void ViewPainter::Pinta_Rutas(IDCcoord& dc) {

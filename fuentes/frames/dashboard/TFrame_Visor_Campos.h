@@ -27,7 +27,8 @@ public:
     std::function<void()> onTilesChanged;
 
 private:
-    bool IsGuided() const;
+    enum class Guidance { None, Turns, TurnsAndSigns };
+    Guidance GuidanceNow() const;
     void Reubica();
     void TimerActuTimer(TvclObject*);
     void pPupupCamposSeleccionarClick(void*);
@@ -35,7 +36,7 @@ private:
     TScrollBox* PanelCampos = nullptr;
     TVisor_VarnoGPS& view_;
     DString shownFields_;     // the setting that the tiles were made from
-    bool guided_ = false;     // ... and whether the next turn is shown
+    Guidance guidance_ = Guidance::None;  // ... and for what of it they have tiles
     double lastRefresh_ = 0;  // tick count
 };
 
@@ -58,4 +59,5 @@ private:
     void MakeRoom();
 
     TVisor_VarnoGPS& view_;
+    int roomBefore_ = 0, grownTo_ = 0;  // its height, before and after it has made room for a tall tile
 };
