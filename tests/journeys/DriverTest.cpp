@@ -17,8 +17,8 @@ struct Spot {
     double Longitude() const { return 9 + east / (111195 * std::cos(47 * M_PI / 180)); }
 };
 
-// Main Street leads east. Church Road and, further on, East Street turn north to Hill Road, where number 5 is.
-constexpr Spot kStart{0, 0}, kCamera{550, 0}, kChurch{1000, 0}, kEast{1500, 0}, kHillWest{1000, 400}, kHillEast{1500, 400},
+// Main Street leads east. Church Road turns north to Hill Road, where number 5 is; East Street does so further on.
+constexpr Spot kStart{0, 0}, kCamera{550, 0}, kChurch{1000, 0}, kMissed{1120, 0}, kEast{1500, 0}, kHillWest{1000, 400}, kHillEast{1500, 400},
     kHouse{1250, 400};
 
 class Extract {
@@ -82,7 +82,7 @@ public:
 
 private:
     static constexpr double kMetresPerFix = 14;
-    static constexpr auto kBetweenFixes = std::chrono::milliseconds(60);
+    static constexpr auto kBetweenFixes = std::chrono::milliseconds(80);
 
     double Metres() const { return std::hypot(to_.east - at_.east, to_.north - at_.north); }
 
@@ -193,19 +193,20 @@ TEST_F(Driver, IsGuidedToAnAddressOnAMapOfHisOwn) {
     EXPECT_TRUE(Hears("turnleft"));
     RunningProgram::Picture("driver-turn");
     EXPECT_TRUE(RunningProgram::WaitUntil([&] { return car.Arrived(); }));
-    car.DriveTo(kEast);  // straight on
+    car.DriveTo(kMissed);
     EXPECT_TRUE(Hears("ruta recalculada"));
     RunningProgram::Picture("driver-new-route");
-    EXPECT_TRUE(RunningProgram::WaitUntil([&] { return car.Arrived(); }));
-    car.DriveTo(kHillEast);
-    EXPECT_TRUE(Hears("turnleft"));
-    EXPECT_TRUE(RunningProgram::WaitUntil([&] { return car.Arrived(); }));
+    for (const Spot corner : {kChurch, kHillWest}) {  // back, and up to the hill
+        car.DriveTo(corner);
+        EXPECT_TRUE(RunningProgram::WaitUntil([&] { return car.Arrived(); }));
+    }
+    EXPECT_TRUE(Hears("turnright"));
     car.DriveTo(kHouse);
     EXPECT_TRUE(Hears("arrive"));
     RunningProgram::Picture("driver-arrival");
     EXPECT_TRUE(RunningProgram::WaitUntil([&] { return exists(speaker) && file_size(speaker) > 0; }));
     RunningProgram::Keys("F9");
-    ASSERT_TRUE(Hears("discgps_en"));
+    ASSERT_TRUE(Hears("EndThread"));
     Quit();
 }
 
