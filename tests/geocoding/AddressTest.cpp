@@ -44,8 +44,9 @@ TEST_F(Addresses, ComeFromFreeTextWaypointsAndEachOther) {
 }
 
 TEST_F(Addresses, AreUnderstoodInAnyUsualOrder) {
-    const char* const typed[] = {"Vaduz, Gewerbeweg, 4",     "Vaduz, Gewerbeweg 4", "Gewerbeweg 4, Vaduz",
-                                 "4 Gewerbeweg, 9490 Vaduz", "Gewerbeweg, 4, Vaduz", "Gewerbeweg 4a Vaduz",
+    const char* const typed[] = {"Vaduz, Gewerbeweg, 4",       "Vaduz, Gewerbeweg 4",
+                                 "Gewerbeweg 4, Vaduz",        "4 Gewerbeweg, 9490 Vaduz",
+                                 "Gewerbeweg, 4, Vaduz",       "Gewerbeweg 4a Vaduz",
                                  "LI-9490 Vaduz Gewerbeweg 4", " Gewerbeweg 4 ; Vaduz , Liechtenstein"};
     for (const char* text : typed)
         EXPECT_TRUE(std::ranges::any_of(ReadTypedAddress(text), [](const TGeoCode& a) {

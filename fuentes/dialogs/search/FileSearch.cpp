@@ -85,10 +85,13 @@ void FindAddresses(TDatos_VarnoGPS& document, TGeoCode query, SearchKinds sort,
 // The first reading that leads anywhere counts. A street alone is sought in the town around the point.
 void FindTypedAddress(TDatos_VarnoGPS& document, const FileSearch::Question& question,
                       std::vector<FoundItem>& found) {
+    constexpr float kRoadsAround = 500;  // metres
     std::vector<TGeoCode> readings = ReadTypedAddress(question.name);
-    if (TGeoCode here; !readings.empty() && question.point.Rellenado() &&
-                       document.Coords_a_Geocode(question.point, 0, here, REVERSE_WithArea, 0, 0, -1) && here.city.strlen())
-        for (TGeoCode& nearby : ReadTypedAddress(DString(question.name) << ", " << here.city)) readings.push_back(std::move(nearby));
+    TGeoCode here;
+    if (question.point.Rellenado() &&
+        document.Coords_a_Geocode(question.point, kRoadsAround, here, REVERSE_WithArea) && here.city.strlen())
+        for (const TGeoCode& nearby : ReadTypedAddress(DString(question.name) << ", " << here.city))
+            readings.push_back(nearby);
     const size_t before = found.size();
     for (const TGeoCode& reading : readings) {
         if (found.size() > before) return;

@@ -63,7 +63,8 @@ int TownWithStreet(IndexTables& tables, const TPuntoCoord& point, DString name, 
             const char* const names = group->SearchNames(codepage).data();
             for (auto [street, last] = group->StreetsOf(area); street < last; street++) {
                 const std::string_view stored = names + group->NameStart(street);
-                if (stored.size() >= longest && !stored.empty() && (wanted.starts_with(stored) || wanted.ends_with(stored)))
+                if (stored.size() >= longest && !stored.empty() &&
+                    (wanted.starts_with(stored) || wanted.ends_with(stored)))
                     town = area, longest = stored.size();
             }
         }

@@ -1,8 +1,8 @@
 // The data fields of a mobile.
 #include "base/Platform.h"
+#include "document/collections/TVecRutas.h"
 #include "elements/fields/TDatosExtraCampos.h"
 #include "files/translations/TIdiomaDef.h"
-#include "document/collections/TVecRutas.h"
 #include "geocoding/TGeoCode.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/LiveFields.h"
@@ -530,7 +530,8 @@ bool TDatosMovilMovingMap::Values::DistanceToNotice(int slot) {
 // A route that only the navigation has made says nothing to the user: he knows where he is going.
 bool TDatosMovilMovingMap::Values::NavigatingTo() {
     if (TGeoCode end; m.Ruta_Nav && m.Ruta_Nav->nombre == TVecRutas::navigationName &&
-                      m.fleet.MovilSeleccionado() == &m && m.fleet.GetDestination(end) && end.A_StrTot(value.texto))
+                      m.fleet.MovilSeleccionado() == &m && m.fleet.GetDestination(end) &&
+                      end.A_StrTot(value.texto))
         return true;
     if (m.Ruta_Nav) return m.Ruta_Nav->Nom__Elemento(value.texto), true;
     if (m.Wpt_Destino) return m.Wpt_Destino->Nom__Elemento(value.texto), true;
