@@ -2,6 +2,8 @@
 
 #include <cstdlib>
 
+#include "base/LargeBlocks.h"
+
 // Nothing points to an ordinary point, so it is moved as plain bytes; that lets `realloc` grow a huge block
 // without a copy. The few that have a number or are blocked are moved as objects.
 namespace {
@@ -36,15 +38,18 @@ void PointBlock::Destroy(TPuntVol& point) {
 
 void PointBlock::Reallocate(int capacity) {
     const size_t bytes = size_t(capacity) * sizeof(TPuntVol);
-    const bool as_objects = std::any_of(begin(), end(), IsKnownByAddress);
-    void* room = as_objects ? std::malloc(bytes) : std::realloc(static_cast<void*>(points_), bytes);
+    bool asObjects = false, anyRare = false;
+    for (const TPuntVol& point : *this) asObjects |= IsKnownByAddress(point), anyRare |= point.rare_ != nullptr;
+    void* room = asObjects ? std::malloc(bytes) : std::realloc(static_cast<void*>(points_), bytes);
     if (!room) Error_Vectores_DG_i(2, 11);
-    if (as_objects) {
+    FillsSoon(room, bytes);
+    if (asObjects) {
         Relocate(points_, static_cast<TPuntVol*>(room), count_);
         std::free(points_);
     }
     points_ = static_cast<TPuntVol*>(room);
     capacity_ = capacity;
+    if (!anyRare) return;
     for (TPuntVol& point : *this)
         if (point.rare_) point.VectorQ_ReAllocked();
 }
@@ -53,7 +58,7 @@ void PointBlock::MakeRoom(int more) {
     const int64_t needed = int64_t{count_} + more;
     if (needed <= capacity_) return;
     if (needed > INT_MAX) Error_Vectores_DG_i(2, 11);
-    Reallocate(int(std::clamp<int64_t>(capacity_ * int64_t{3} / 2 + kLeastCapacity, needed, INT_MAX)));
+    Reallocate(int(std::clamp<int64_t>(capacity_ * int64_t{2} + kLeastCapacity, needed, INT_MAX)));
 }
 
 void PointBlock::Num_Maximo(int n, bool) {
