@@ -27,8 +27,10 @@ PaintedPictures::PaintedPictures(const RunningProgram::Place& window)
 PaintedPictures::~PaintedPictures() = default;
 
 PaintedPictures::Count PaintedPictures::CountUntilQuiet(std::chrono::milliseconds quiet) {
+    constexpr double kTicks = 1000;  // of the X server, a second
     Count count;
-    Clock::time_point first, last = Clock::now();
+    Time first = 0;
+    Clock::time_point last = Clock::now();
     while (Clock::now() - last < quiet) {
         pollfd waiting{ConnectionNumber(screen_->display), POLLIN, 0};
         if (!XPending(screen_->display)) poll(&waiting, 1, 1);
@@ -36,12 +38,12 @@ PaintedPictures::Count PaintedPictures::CountUntilQuiet(std::chrono::millisecond
             XEvent event;
             XNextEvent(screen_->display, &event);
             if (event.type != screen_->firstEvent + XDamageNotify) continue;
-            const XRectangle& area = reinterpret_cast<const XDamageNotifyEvent&>(event).area;
-            if (double(area.width) * area.height < least_) continue;
+            const auto& damage = reinterpret_cast<const XDamageNotifyEvent&>(event);
+            if (double(damage.area.width) * damage.area.height < least_) continue;
             last = Clock::now();
-            if (!count.pictures++) first = last;
+            if (!count.pictures++) first = damage.timestamp;
+            count.seconds = double(damage.timestamp - first) / kTicks;
         }
     }
-    if (count.pictures) count.seconds = std::chrono::duration<double>(last - first).count();
     return count;
 }

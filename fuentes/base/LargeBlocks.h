@@ -1,6 +1,10 @@
 #pragma once
 #include <cstddef>
 
-// Says that a block of memory will be filled soon, from its start on. The system then hands it out in large
-// pages where it has them, which spares a fault for every few kilobytes. Small blocks are left alone.
-void FillsSoon(void* block, size_t bytes);
+// Raw memory for blocks that may grow to hundreds of megabytes. A large one grows without being copied, has large
+// pages where the system offers them, and goes back to the system at once. Who holds a block remembers its size.
+
+// Keeps the contents, as far as they fit. Null for a `block` of 0 bytes. Answers null when there is no memory;
+// the old block then stays.
+void* ResizeBlock(void* block, size_t bytes, size_t newBytes);
+void FreeBlock(void* block, size_t bytes);

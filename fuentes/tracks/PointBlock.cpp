@@ -1,11 +1,9 @@
 #include "tracks/PointBlock.h"
 
-#include <cstdlib>
-
 #include "base/LargeBlocks.h"
 
-// Nothing points to an ordinary point, so it is moved as plain bytes; that lets `realloc` grow a huge block
-// without a copy. The few that have a number or are blocked are moved as objects.
+// Nothing points to an ordinary point, so it is moved as plain bytes; that lets a huge block grow without
+// a copy. The few that have a number or are blocked are moved as objects.
 namespace {
 
 constexpr int kLeastCapacity = 16;
@@ -37,15 +35,14 @@ void PointBlock::Destroy(TPuntVol& point) {
 }
 
 void PointBlock::Reallocate(int capacity) {
-    const size_t bytes = size_t(capacity) * sizeof(TPuntVol);
+    const size_t bytes = size_t(capacity) * sizeof(TPuntVol), oldBytes = size_t(capacity_) * sizeof(TPuntVol);
     bool asObjects = false, anyRare = false;
     for (const TPuntVol& point : *this) asObjects |= IsKnownByAddress(point), anyRare |= point.rare_ != nullptr;
-    void* room = asObjects ? std::malloc(bytes) : std::realloc(static_cast<void*>(points_), bytes);
+    void* const room = asObjects ? ResizeBlock(nullptr, 0, bytes) : ResizeBlock(points_, oldBytes, bytes);
     if (!room) Error_Vectores_DG_i(2, 11);
-    FillsSoon(room, bytes);
     if (asObjects) {
         Relocate(points_, static_cast<TPuntVol*>(room), count_);
-        std::free(points_);
+        FreeBlock(points_, oldBytes);
     }
     points_ = static_cast<TPuntVol*>(room);
     capacity_ = capacity;
@@ -143,8 +140,7 @@ void PointBlock::Merge(PointBlock& other, std::span<const int> before) {
 void PointBlock::Vacia() {
     TPuntVol* const old = std::exchange(points_, nullptr);
     for (TPuntVol& point : std::span(old, std::exchange(count_, 0))) Destroy(point);
-    std::free(old);
-    capacity_ = 0;
+    FreeBlock(old, size_t(std::exchange(capacity_, 0)) * sizeof(TPuntVol));
     layout_++;
 }
 
