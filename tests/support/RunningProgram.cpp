@@ -6,6 +6,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <cstdlib>
 #include <memory>
 #include <set>
@@ -145,8 +146,9 @@ void RunningProgram::Drag(int fromX, int fromY, int toX, int toY) {
 
 bool RunningProgram::WaitUntil(const std::function<bool()>& done, int ms) {
     constexpr int Pause = 25;
-    for (; !done(); ms -= Pause) {
-        if (ms < 0) return false;
+    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(ms);
+    while (!done()) {
+        if (std::chrono::steady_clock::now() > end) return false;
         Sleep(Pause);
     }
     return true;

@@ -1,0 +1,80 @@
+#include "support/Journey.h"
+
+#include <algorithm>
+#include <array>
+#include <fstream>
+#include <iterator>
+#include <string_view>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr std::string_view kKeys = "ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789";
+
+std::string KeyOf(size_t n, const char* with) { return with + std::string(1, kKeys[n % kKeys.size()]); }
+
+// More than one set of keys: the first with Ctrl+Alt+Shift, the second with Alt+Shift.
+std::string KeyInFile(size_t n) { return KeyOf(n, n < kKeys.size() ? "Ctrl+Alt+Shift+" : "Alt+Shift+"); }
+
+std::string KeyToPress(size_t n) {
+    std::string key = KeyOf(n, n < kKeys.size() ? "ctrl+alt+shift+" : "alt+shift+");
+    key.back() = static_cast<char>(std::tolower(static_cast<unsigned char>(key.back())));
+    return key;
+}
+
+}  // namespace
+
+void Journey::SetUp() {
+    fs::remove_all(settings);
+    fs::remove_all(home);
+    fs::create_directories(home);
+}
+
+void Journey::Start(const std::vector<std::string>& arguments, const std::vector<int>& commands) {
+    if (!fs::exists(settings / "gps.ini"))
+        Write(settings / "gps.ini", "[Windows]\nUIWindowBounds=0,0,1200,800,0\n" + ini);
+    commands_ = commands;
+    ASSERT_LE(commands.size(), 2 * kKeys.size());
+    std::string keys = Read(Path(BUILD_FOLDER) / "data/keys.vxml"), own;
+    for (size_t i = 0; i < commands.size(); i++)
+        own += "  <Item id=\"" + std::to_string(commands[i]) + "\" key=\"" + KeyInFile(i) + "\"/>\n";
+    Write(settings / "keys.vxml", keys.insert(keys.rfind("</Menu>"), own));
+    program = std::make_unique<RunningProgram>(arguments);
+    ASSERT_TRUE(WaitForWindow(RunningProgram::Title));
+}
+
+void Journey::Do(int command) const {
+    const auto found = std::ranges::find(commands_, command);
+    ASSERT_NE(found, commands_.end()) << "Start() has to know command " << command;
+    RunningProgram::Keys(KeyToPress(static_cast<size_t>(found - commands_.begin())));
+}
+
+void Journey::Quit() {
+    program->Close();
+    EXPECT_EQ(program->WaitForExit(), 0);
+    program.reset();
+}
+
+bool Journey::IsShown(const std::string& title) {
+    std::array<char, 4096> lines{};
+    std::unique_ptr<FILE, int (*)(FILE*)> list(popen("wmctrl -l", "r"), pclose);
+    while (list && fgets(lines.data(), lines.size(), list.get()))
+        if (std::string_view(lines.data()).find(title) != std::string_view::npos) return true;
+    return false;
+}
+
+bool Journey::WaitForWindow(const std::string& title, int ms) {
+    return RunningProgram::WaitUntil([&] { return IsShown(title); }, ms) &&
+           system(("wmctrl -a '" + title + "'").c_str()) == 0;
+}
+
+void Journey::Write(const Path& file, const std::string& text) {
+    fs::create_directories(file.parent_path());
+    std::ofstream(file, std::ios::binary) << text;
+}
+
+std::string Journey::Read(const Path& file) {
+    std::ifstream in(file, std::ios::binary);
+    return {std::istreambuf_iterator<char>(in), {}};
+}

@@ -1,0 +1,39 @@
+#pragma once
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "support/RunningProgram.h"
+
+// One person's way through the real program, from a fresh home folder: by commands, clicks and typing.
+// Look at its steps with PICTURES=FOLDER in the environment.
+class Journey : public testing::Test {
+protected:
+    using Path = std::filesystem::path;
+
+    void SetUp() override;  // no settings, and an empty folder `home` for the person's own files
+
+    // Starts the program, which fills the screen's left upper part: 1200 x 800. Commands that Do() shall
+    // give later are named in `commands`; each gets a key of the user's own, beside the usual ones.
+    void Start(const std::vector<std::string>& arguments = {}, const std::vector<int>& commands = {});
+    void Do(int command) const;  // a CMD_ of commands/comandas.def
+    void Quit();                 // by its title bar; expects a regular end
+
+    // Until a window whose title holds that text is on the screen; it gets the keys.
+    static bool WaitForWindow(const std::string& title, int ms = 30000);
+    static bool IsShown(const std::string& title);
+
+    static void Write(const Path& file, const std::string& text);
+    static std::string Read(const Path& file);  // "" when there is none
+
+    const Path home = Path(getenv("HOME")) / "mine";
+    const Path settings = Path(getenv("XDG_DATA_HOME")) / "VarnoGPS";  // with gps.ini and all the rest
+    std::string ini;  // lines for gps.ini before the first start: "[General]\nEdition=Ulsen\n"
+    std::unique_ptr<RunningProgram> program;
+
+private:
+    std::vector<int> commands_;
+};
