@@ -18,9 +18,7 @@
 
 namespace {
 
-constexpr struct {
-    double lon, lat;
-} Balzers{9.5025, 47.0665}, Ruggell{9.5265, 47.2385};
+constexpr struct { double lon, lat; } Balzers{9.5025, 47.0665}, Ruggell{9.5265, 47.2385};
 
 void Check(bool ok, const char* error) {
     if (!ok) throw std::runtime_error(error);
@@ -44,15 +42,17 @@ struct Extract {
         TMonitorProc monitor;
         {
             TMapa map(&maps);
-            Check(map.Lee(osm.c_str(), error, &monitor) && map.Crea__TDib(error, false, nullptr, nullptr), error);
+            Check(map.Lee(osm.c_str(), error, &monitor) && map.Crea__TDib(error, false, nullptr, nullptr),
+                  error);
             map.vectorMap->Crea_Rects(nullptr);
-            Check(TRedCreator().Crea_InformacionRed(map, map.vectorMap->GetRedesMapa()->GetRed(false), monitor,
-                                                    {.useIntersections = true}, error) &&
+            Check(TRedCreator().Crea_InformacionRed(map, map.vectorMap->GetRedesMapa()->GetRed(false),
+                                                    monitor, {.useIntersections = true}, error) &&
                       map.GravateComo(converted, error, &monitor, ""),
                   error);
         }
         auto* map = new TMapa(&maps);
-        Check(map->Lee(converted, error, &monitor) && maps.Anyade_Chart(map, error, &monitor, nullptr), error);
+        Check(map->Lee(converted, error, &monitor) && maps.Anyade_Chart(map, error, &monitor, nullptr),
+              error);
     }
     static Extract& Get() {
         static auto& extract = *new Extract;
@@ -91,8 +91,8 @@ void AcrossTheExtract_Routino(benchmark::State& state) {
     for (auto _ : state) {
         Routino_Waypoint* ends[2] = {Routino_FindWaypoint(database, car, Balzers.lat, Balzers.lon),
                                      Routino_FindWaypoint(database, car, Ruggell.lat, Ruggell.lon)};
-        Routino_Output* route = Routino_CalculateRoute(database, car, english, ends, 2,
-                                                       ROUTINO_ROUTE_QUICKEST | ROUTINO_ROUTE_LIST_HTML, nullptr);
+        Routino_Output* route = Routino_CalculateRoute(
+            database, car, english, ends, 2, ROUTINO_ROUTE_QUICKEST | ROUTINO_ROUTE_LIST_HTML, nullptr);
         if (!route) state.SkipWithError("no route");
         for (const Routino_Output* point = route; point; point = point->next) km = point->dist;
         Routino_DeleteRoute(route);

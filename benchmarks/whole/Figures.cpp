@@ -1,7 +1,8 @@
 // The figures that count most, in one table. The program is started as its user sees it, in a window of
 // 1920 x 1080. Whatever it is compared with is measured in turn with it, and of each the fastest run counts.
 //
-// IDLE_SECONDS=3600 watches the idle program for an hour. PICTURES=FOLDER leaves pictures of the scenes there.
+// IDLE_SECONDS=3600 watches the idle program for an hour. PICTURES=FOLDER leaves pictures of the scenes
+// there.
 #include <unistd.h>
 
 #include <algorithm>
@@ -78,7 +79,9 @@ void WaitUntilSettled(const RunningProgram& program) {
     for (int quiet = 0; quiet < kQuietSteps;) {
         const double before = UsageOf(program.Pid()).processorSeconds;
         std::this_thread::sleep_for(250ms);
-        quiet = UsageOf(program.Pid()).processorSeconds - before < kLittle && program.Windows().size() == 1 ? quiet + 1 : 0;
+        quiet = UsageOf(program.Pid()).processorSeconds - before < kLittle && program.Windows().size() == 1
+                    ? quiet + 1
+                    : 0;
     }
 }
 
@@ -87,7 +90,8 @@ std::string Sweep(int from, int to) {
     constexpr int kStep = 5;  // pixels in 4 ms
     std::string actions;
     for (int i = 0; i <= std::abs(to - from); i += kStep)
-        actions += " mousemove " + std::to_string(from + (to > from ? i : -i)) + " " + std::to_string(540 + i / 4) + " sleep 0.004";
+        actions += " mousemove " + std::to_string(from + (to > from ? i : -i)) + " " +
+                   std::to_string(540 + i / 4) + " sleep 0.004";
     return actions;
 }
 
@@ -118,10 +122,10 @@ Row Panning(const Scenery& scenery) {
     program.Picture("panned");
     Run("xdotool sleep 0.3 mouseup 1");
     return {"panning over 10 million track points and 100,000 waypoints",
-            Number(best, 1) + " pictures/s, " + Number(least, 1) + " ms for each; " + Number(usage.megabytes) + " MB", "60 pictures/s; 1600 MB",
-            best >= kPictures && usage.megabytes < kMegabytes};
+            Number(best, 1) + " pictures/s, " + Number(least, 1) + " ms for each; " +
+                Number(usage.megabytes) + " MB",
+            "60 pictures/s; 1600 MB", best >= kPictures && usage.megabytes < kMegabytes};
 }
-
 
 // The picture of the track stands in the middle of the window.
 bool ShowsTrack(unsigned colour) {
@@ -162,7 +166,8 @@ void StartAndOpen(const Scenery& scenery, std::vector<Row>& rows) {
         whole = std::min(whole, SecondsSince(begun));
         if (!i) program.Picture("gpx");
     }
-    rows.push_back({"start to the painted window, warm, with all plug-ins", Number(start, 2) + " s", "1 s", start < 1});
+    rows.push_back(
+        {"start to the painted window, warm, with all plug-ins", Number(start, 2) + " s", "1 s", start < 1});
     rows.push_back({"opening a GPX of a million points, until it is painted", Number(whole - start, 2) + " s",
                     "GDAL reads it in " + Number(gdal, 2) + " s", whole - start < gdal});
 }
@@ -179,7 +184,8 @@ Row ShowingHugeMap(const Scenery& scenery) {
     scene.view->Abre_Archivo(scenery.map.c_str(), nullptr, nullptr, OPEN_MakeVisible);
     for (bool repaint = true; std::exchange(repaint, false);) {
         scene.Paint();
-        while (scene.view->Tool<ViewPainter>().MapsPending(repaint) && !repaint) std::this_thread::sleep_for(1ms);
+        while (scene.view->Tool<ViewPainter>().MapsPending(repaint) && !repaint)
+            std::this_thread::sleep_for(1ms);
     }
     const double seconds = SecondsSince(start);
     const double cache = double(TVisorVarnoGPSFormat_Cache::Memoria_Usada_Cache()) / 1e6;
@@ -197,14 +203,15 @@ Row ShowingHugeMap(const Scenery& scenery) {
 std::map<std::string, double> Fastest(const std::string& room, const std::string& filter) {
     const std::string results = std::string(getenv("HOME")) + "/results.csv";
     Run(BUILD_FOLDER "/benchmarks/bench_" + room + " --benchmark_filter='" + filter +
-        "' --benchmark_repetitions=5 --benchmark_enable_random_interleaving=true --benchmark_format=csv >" + results +
-        " 2>/dev/null");
+        "' --benchmark_repetitions=5 --benchmark_enable_random_interleaving=true --benchmark_format=csv >" +
+        results + " 2>/dev/null");
     std::map<std::string, double> times;
     std::ifstream file(results);
     for (std::string line; std::getline(file, line);) {
         std::istringstream fields(line);
         std::string name, iterations, time;
-        std::getline(fields, name, ','), std::getline(fields, iterations, ','), std::getline(fields, time, ',');
+        std::getline(fields, name, ','), std::getline(fields, iterations, ','),
+            std::getline(fields, time, ',');
         if (name.size() < 2 || name[0] != '"') continue;
         const auto [known, isNew] = times.try_emplace(name.substr(1, name.size() - 2), 1e9);
         known->second = std::min(known->second, std::atof(time.c_str()));
@@ -216,7 +223,9 @@ Row Compared(const char* work, const std::string& room, const std::string& ours,
              const char* library, double share) {
     const auto times = Fastest(room, "^(" + ours + "|" + theirs + ")$");
     const double time = times.at(ours), target = times.at(theirs) * share;
-    return {work, Number(time, 2) + " ms", (share < 1 ? "half of " : "") + std::string(library) + ": " + Number(target, 2) + " ms", time <= target};
+    return {work, Number(time, 2) + " ms",
+            (share < 1 ? "half of " : "") + std::string(library) + ": " + Number(target, 2) + " ms",
+            time <= target};
 }
 
 // ---- The idle program, on a display of its own
@@ -231,7 +240,8 @@ void WatchIdle() {
     const int watched = seconds ? std::atoi(seconds) : 120;
     std::this_thread::sleep_for(std::chrono::seconds(watched));
     const Usage after = UsageOf(program.Pid());
-    std::cout << watched << " " << after.processorSeconds - before.processorSeconds << " " << after.megabytes - before.megabytes << "\n";
+    std::cout << watched << " " << after.processorSeconds - before.processorSeconds << " "
+              << after.megabytes - before.megabytes << "\n";
 }
 
 Row Idle(FILE* watcher) {
@@ -240,7 +250,9 @@ Row Idle(FILE* watcher) {
     double seconds = 0, grown = 0;
     const bool told = std::fscanf(watcher, "%d %lf %lf", &watched, &seconds, &grown) == 3;
     pclose(watcher);
-    return {"the idle program", Number(seconds, 2) + " s of the processor in " + std::to_string(watched) + " s; " + Number(grown, 1) + " MB more",
+    return {"the idle program",
+            Number(seconds, 2) + " s of the processor in " + std::to_string(watched) + " s; " +
+                Number(grown, 1) + " MB more",
             "next to nothing; no growth", told && seconds < kShare * watched && grown < kMegabytes};
 }
 
@@ -254,12 +266,15 @@ int main(int argc, char** argv) {
     StartAndOpen(scenery, rows);
     rows.push_back(ShowingHugeMap(scenery));
     rows.push_back(Panning(scenery));
-    rows.push_back(Compared("a picture of a town from a fast vector map", "vectormaps", "Paint/fast/5", "PaintWithMapnik/5", "Mapnik", 0.5));
-    rows.push_back(Compared("a route across the extract", "routing", "AcrossTheExtract", "AcrossTheExtract_Routino", "Routino", 1));
+    rows.push_back(Compared("a picture of a town from a fast vector map", "vectormaps", "Paint/fast/5",
+                            "PaintWithMapnik/5", "Mapnik", 0.5));
+    rows.push_back(Compared("a route across the extract", "routing", "AcrossTheExtract",
+                            "AcrossTheExtract_Routino", "Routino", 1));
     rows.push_back(Idle(idle));
 
     std::printf("%-63s%-48s%-34s\n", "work", "ours", "must reach");
     for (const Row& row : rows)
-        std::printf("%-63s%-48s%-34s%s\n", row.work.c_str(), row.ours.c_str(), row.target.c_str(), row.reached ? "reached" : "MISSED");
+        std::printf("%-63s%-48s%-34s%s\n", row.work.c_str(), row.ours.c_str(), row.target.c_str(),
+                    row.reached ? "reached" : "MISSED");
     return std::ranges::all_of(rows, &Row::reached) ? 0 : 1;
 }

@@ -57,7 +57,9 @@ std::vector<uint8_t> Cell(int column, int row) {
 // An rmap file whose levels share the cells of the motif: a map of any size, in a moment.
 void WriteMap(const fs::path& name) {
     std::ofstream file(name, std::ios::binary);
-    const auto put = [&](auto... values) { (file.write(reinterpret_cast<const char*>(&values), sizeof values), ...); };
+    const auto put = [&](auto... values) {
+        (file.write(reinterpret_cast<const char*>(&values), sizeof values), ...);
+    };
     std::vector<int> sides;
     for (int side = kSide; side >= kSmallestLevel; side = (side + 1) / 2) sides.push_back(side);
 
@@ -84,7 +86,8 @@ void WriteMap(const fs::path& name) {
             for (int column = 0; column < count; column++) put(cells[row % kMotif][column % kMotif]);
     }
     const std::string text =
-        "VarnoGPS MAP File\n<Header>\nVersion=2\nProjection=0,UTM,31,\nCoordinates=0\nDatum=WGS 84\n</Header>\n"
+        "VarnoGPS MAP File\n<Header>\nVersion=2\nProjection=0,UTM,31,\nCoordinates=0\nDatum=WGS "
+        "84\n</Header>\n"
         "<Map>\nBitmap=map.rmap\nBitmapWidth=200000\nBitmapHeight=200000\n</Map>\n"
         "<Calibration>\nP0=0,0,31T,300000,4700000\nP1=200000,200000,31T,500000,4500000\n</Calibration>\n";
     const long long textAt = file.tellp();
@@ -130,7 +133,8 @@ Scenery::Scenery(const fs::path& folder)
         MakeOnce(tracks.back(), [&](const fs::path& name) {
             WriteTrack(name, kPoints, [&](int) {
                 heading += between(-1, 1) / 6;
-                return TPuntoCoord(TPuntoGrados(lon += kStep * std::sin(heading), lat += kStep * std::cos(heading)));
+                return TPuntoCoord(
+                    TPuntoGrados(lon += kStep * std::sin(heading), lat += kStep * std::cos(heading)));
             });
         });
     }

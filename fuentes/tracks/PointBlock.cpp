@@ -37,7 +37,8 @@ void PointBlock::Destroy(TPuntVol& point) {
 void PointBlock::Reallocate(int capacity) {
     const size_t bytes = size_t(capacity) * sizeof(TPuntVol), oldBytes = size_t(capacity_) * sizeof(TPuntVol);
     bool asObjects = false, anyRare = false;
-    for (const TPuntVol& point : *this) asObjects |= IsKnownByAddress(point), anyRare |= point.rare_ != nullptr;
+    for (const TPuntVol& point : *this)
+        asObjects |= IsKnownByAddress(point), anyRare |= point.rare_ != nullptr;
     void* const room = asObjects ? ResizeBlock(nullptr, 0, bytes) : ResizeBlock(points_, oldBytes, bytes);
     if (!room) Error_Vectores_DG_i(2, 11);
     if (asObjects) {

@@ -60,8 +60,8 @@ TRectIG SymbolArea(const IDCcoord& dc) {
 
 // In painting order, unless they are only dots.
 std::vector<Shown> ShownOf(const TBalizas& file, const IDCcoord& dc) {
-    std::vector<Shown> shown = ShownAmong(Candidates(file, dc, ReachOfSymbols(dc)), dc, SymbolArea(dc),
-                                          file.HidesFoundGeocaches());
+    std::vector<Shown> shown =
+        ShownAmong(Candidates(file, dc, ReachOfSymbols(dc)), dc, SymbolArea(dc), file.HidesFoundGeocaches());
     if (shown.size() <= MostWithSymbols)
         std::ranges::sort(shown, {}, [&](const Shown& s) { return file.Busca(s.waypoint); });
     return shown;
@@ -71,8 +71,9 @@ double ScaleAtBottom(const IDCcoord& dc) { return dc.EscalaPuntY(dc.GetClientRec
 
 }  // namespace
 
-// What a long list shows where it has only room for dots. It is looked up once and then painted again and again
-// while the map is pushed: the waypoints themselves lie scattered in memory, and projecting them takes time.
+// What a long list shows where it has only room for dots. It is looked up once and then painted again and
+// again while the map is pushed: the waypoints themselves lie scattered in memory, and projecting them takes
+// time.
 struct TBalizas::Dots {
     struct Dot {
         vector2D place;  // projected
@@ -99,7 +100,8 @@ TBalizas::Dots::Dots(const TBalizas& file, const IDCcoord& dc, TTElementoGPS_Sel
         vector3D place;
         if (waypoint->VisibleNivZoom(scale) && !(hideFound && waypoint->IsGeocacheFound()) &&
             dc.Coord_a_Proy(waypoint->Coord, place))
-            dots.push_back({place.vec2D(), float(scale * waypoint->CalculaRadioPintar()), waypoint->TextColour(),
+            dots.push_back({place.vec2D(), float(scale * waypoint->CalculaRadioPintar()),
+                            waypoint->TextColour(),
                             sels && sels->GetSelMask(waypoint, -1) ? waypoint : nullptr});
     }
     pixels.resize(dots.size());
@@ -118,7 +120,8 @@ bool TBalizas::Dots::Paint(IDCcoord& dc, TTElementoGPS_Sels* sels) {
     for (size_t i = 0; i < dots.size(); i++) {
         if (!Reaches(pixels[i], dots[i].radius, area)) continue;
         if (TBaliza* const marked = dots[i].marked)
-            marked->Pinta2w(dc, pixels[i], TruncInt(dots[i].radius), false, false, sels ? sels->GetSelMask(marked, -1) : 0, true);
+            marked->Pinta2w(dc, pixels[i], TruncInt(dots[i].radius), false, false,
+                            sels ? sels->GetSelMask(marked, -1) : 0, true);
         else
             dc.SetPixel(pixels[i], dots[i].colour);
     }

@@ -27,9 +27,7 @@ public:
     static constexpr int kRim = 48;
 
     Sheet(const IDCcoord& view, const TRectIG& band, uint32_t colour)
-        : scale_(view.Escala()),
-          band_(band),
-          stride_(band.Ancho() + 2 * kRim) {
+        : scale_(view.Escala()), band_(band), stride_(band.Ancho() + 2 * kRim) {
         if (!spare_.empty()) pixels_ = std::move(spare_.back()), spare_.pop_back();
         pixels_.assign(size_t(stride_) * (band.Alto() + 2 * kRim), colour);
         screen_scale = view.screen_scale;
@@ -144,9 +142,14 @@ void TrackLayer::Picture::Survey(const IDCcoord& dc, std::span<const Item> items
         const BoxTree& boxes = track->Boxes();
         const double width = std::max(track->ancho, request.grosor) + std::max(request.grosor_extra, 0);
         const bool by_metres = track->ancho_metros > 0 || request.grosor_metros > 0;
-        tracks.push_back({boxes.Root(), by_metres ? INT_MAX : std::max(kWidestLine, TruncInt(kReachInWidths * width * dc.screen_scale) + kSymbols)});
+        tracks.push_back(
+            {boxes.Root(),
+             by_metres
+                 ? INT_MAX
+                 : std::max(kWidestLine, TruncInt(kReachInWidths * width * dc.screen_scale) + kSymbols)});
         boxes.Walk(
-            0, track->NumeroPuntos() - 1, [](const TrackBox& box, int, int) { return (box.flags & TrackBox::kWaypoint) != 0; },
+            0, track->NumeroPuntos() - 1,
+            [](const TrackBox& box, int, int) { return (box.flags & TrackBox::kWaypoint) != 0; },
             [&](const TrackBox&, int first, int last) {
                 for (int i = first; i <= last; i++)
                     if (track->puntos[i].Baliza()) waypoints.push_back({int(tracks.size()) - 1, i});
