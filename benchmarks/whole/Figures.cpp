@@ -122,7 +122,7 @@ Row Panning(const Scenery& scenery) {
     program.Picture("panned");
     Run("xdotool sleep 0.3 mouseup 1");
     return {"panning over 10 million track points and 100,000 waypoints",
-            Number(best, 1) + " pictures/s, " + Number(least, 1) + " ms for each; " +
+            Number(best, 1) + " pictures/s, " + Number(best > 0 ? least : 0, 1) + " ms for each; " +
                 Number(usage.megabytes) + " MB",
             "60 pictures/s; 1600 MB", best >= kPictures && usage.megabytes < kMegabytes};
 }
