@@ -21,6 +21,7 @@
 #include "polylines/feature/TPolilineaCoords.h"
 #include "polylines/layers/TCapasPolilineas.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/fields/FieldTexts.h"
 #include "waypoints/TBaliza.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
@@ -102,15 +103,11 @@ ColeccionDocumento Maps(TElementoGPS* parent) {
     return c;
 }
 
-// Nobody has judged a track from another program yet.
 bool AddTrack(TVecVuelos& all, TVolGPS& track, DString&) {
     if (!track.SoportaCategorias()) {
-        constexpr int walking = 4, flying = 21, notSet = -1;
         const bool flight = track.nombre.es_extension("igc") || track.nombre.es_extension("igz");
-        if (TCategoria* activity = track.Category(CAMPO_CategoryActivity)) *activity = flight ? flying : walking;
-        for (const TEnumCampo field : {CAMPO_CategoryDifficulty, CAMPO_CategoryRating, CAMPO_CategoryCircular})
-            if (TCategoria* judged = track.Category(field); judged->valor == TCategoria::Get_Default_Value(field))
-                judged->valor = notSet;
+        if (TCategoria* activity = track.Category(CAMPO_CategoryActivity))
+            *activity = flight ? kActivityFlying : kActivityWalking;
     }
     all.Anyade_Trk(track);
     return true;
