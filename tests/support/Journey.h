@@ -29,6 +29,8 @@ protected:
     // Types the name into the dialog for files with that title, and waits until it has gone.
     static void ChooseFile(const std::string& title, const Path& file);
 
+    static void ClickIn(const std::string& title, int x, int y, int times = 1);  // from the window's corner
+
     static void Write(const Path& file, const std::string& text);
     static std::string Read(const Path& file);  // "" when there is none
 

@@ -118,8 +118,7 @@ size_t RunningProgram::Colours(int x, int y, int width, int height) {
     return colours.size();
 }
 
-RunningProgram::Place RunningProgram::Where(unsigned rgb, int x, int y, int width, int height,
-                                            int tolerance) {
+RunningProgram::Place RunningProgram::Where(unsigned rgb, int x, int y, int width, int height, int tolerance) {
     const OwnedDisplay d = OpenScreen();
     XImage* image = d ? XGetImage(d.get(), DefaultRootWindow(d.get()), x, y, static_cast<unsigned>(width),
                                   static_cast<unsigned>(height), AllPlanes, ZPixmap)

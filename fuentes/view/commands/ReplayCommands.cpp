@@ -31,11 +31,11 @@ bool Guardar_WEB(TVisor_VarnoGPS& view, const TStringNomFitx& file, const TStrin
     return ExportView(view, picture, error) && page.Create(file, error);
 }
 
-// Called like the first track that it shows.
-TStringNomFitx ProposedPage(TVisor_VarnoGPS& view) {
+// After the first flight in it.
+TStringNomFitx ProposedName(TVisor_VarnoGPS& view) {
     for (const TVolGPS& track : view.Datos().Tracks())
-        if (IsShown(track)) return TStringNomFitx(DString(track.nombre.nom_fitx_sinext()) << ".html");
-    return {};
+        if (IsShown(track)) return track.nombre.nom_fitx_sinext() << ".html";
+    return "";
 }
 
 // The parameter may name the page. Its picture has the same name, which may be that of a photo.
@@ -44,7 +44,7 @@ void Click_Command_Archivo_Guardar_WEB(CommandCall& call) {
     if (call.view.Datos().GetAnimationTrack()) call.view.Ejecuta_Comanda(CMD_Stop);
     DString title, error;
     NomComanda(CMD_SaveAsWebPage, title);
-    TStringNomFitx file = *call.param ? TStringNomFitx(call.param) : ProposedPage(call.view);
+    TStringNomFitx file = *call.param ? TStringNomFitx(call.param) : ProposedName(call.view);
     if (!*call.param && !Get_Nombre_Archivo(TA_Html, file, GNA_Guardar, title)) return;
     TStringNomFitx picture = file;
     picture.Cambia_Ext("jpg");

@@ -40,6 +40,12 @@ TStringNomFitx AutomaticName() {
     return name;
 }
 
+TStringNomFitx AsideName() {
+    TStringNomFitx name = AutomaticName();
+    name.Cambia_Ext("cjtold");
+    return name;
+}
+
 using NamedMembers = std::vector<std::pair<std::string, TElementoGPS*>>;
 
 // Members are counted kind by kind, because saving a set sorts them so.
@@ -67,10 +73,10 @@ void List(TElementoGPS* collection, TPerfil::Files& list) {
     for (int i = 0; collection && i < collection->Numero(); i++) {
         TElementoGPS* e = collection->ElemN(i);
         if (!e || (e->padre && e->padre != collection)) continue;
-        if (const auto* track = dynamic_cast<TVolGPS*>(e);
-            track && (track->en_vivo || track->Vuelo_De_Libro()))
-            continue;
+        const auto* track = dynamic_cast<TVolGPS*>(e);
+        if (track && (track->en_vivo || track->Vuelo_De_Libro())) continue;
         list.push_back({e->nombre, bool(e->bits.visible)});
+        if (track) track->color.EncodeToString(list.back().colour);
         for (const auto& [name, member] : MembersOf(*e))
             if (!member->bits.visible) list.back().hiddenMembers.push_back(name);
         if (collection->IsActiveElem(*e)) std::swap(list.front(), list.back());
@@ -91,13 +97,17 @@ void Complete(TPerfil::Files& list, const char* folder) {
 
 void ActuElemsVisiblePerfil(TDatos_VarnoGPS& document, const TPerfil::Files& list) {
     for (const TFitxPerfil& entry : list) {
-        if (entry.visible && entry.transparency == -1 && entry.hiddenMembers.empty()) continue;
+        if (entry.visible && entry.transparency == -1 && entry.hiddenMembers.empty() &&
+            !entry.colour.strlen())
+            continue;
         TElementoGPS* e = document.Busca_Elemento_GPS_nom(entry.name);
         if (!e) continue;
         if (e->bits.visible != entry.visible) e->Modifica_Visible(entry.visible);
         const std::set hidden(entry.hiddenMembers.begin(), entry.hiddenMembers.end());
         for (const auto& [name, member] : MembersOf(*e))
             if (hidden.contains(name)) member->Modifica_Visible(false);
+        if (auto* track = dynamic_cast<TVolGPS*>(e); track && entry.colour.strlen())
+            track->color.DecodeFromString(entry.colour);
         if (auto* map = dynamic_cast<TMapa*>(e); map && entry.transparency >= 0) {
             map->opacity = std::min(entry.transparency, int(TMapa::Multiply));
             map->RecalcTransparente();
@@ -225,8 +235,8 @@ void OpenAutomaticWorkspace(TVisor_VarnoGPS& view) {
     TPerfil workspace;
     DString error;
     const bool read = workspace.Abre(name, error);
-    TStringNomFitx aside = name;
-    aside.Cambia_Ext(read ? "cjtold" : "cjtold_Err");
+    TStringNomFitx aside = AsideName();
+    if (!read) aside.Cambia_Ext("cjtold_Err");
     TFitxUtils::Move_File(name, aside);
     if (!read) return Warning_VarnoGPS(kWarningNotRead, error, 1);
     if (workspace.logBook.name.strlen()) {
@@ -236,8 +246,11 @@ void OpenAutomaticWorkspace(TVisor_VarnoGPS& view) {
     view.Abrir_Perfil(workspace, nullptr);
 }
 
-void SaveAutomaticWorkspace(TVisor_VarnoGPS& view) {
+DString SaveAutomaticWorkspace(TVisor_VarnoGPS& view) {
     DString error;
-    if (Config->Windows.Cargar_Ultimos_Objetos && !view.Guarda_Perfil(AutomaticName(), error))
-        Warning_VarnoGPS(kWarningNotSaved, error, 1);
+    if (!Config->Windows.Cargar_Ultimos_Objetos || view.Guarda_Perfil(AutomaticName(), error)) return {};
+    Warning_VarnoGPS(kWarningNotSaved, error, 1);
+    if (const TStringNomFitx name = AutomaticName(); !TFitxUtils::Verifica_Existencia_Archivo(name))
+        TFitxUtils::Move_File(AsideName(), name);  // better the last one than none
+    return error;
 }
