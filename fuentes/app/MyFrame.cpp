@@ -64,7 +64,8 @@ const MyFrame::Paso MyFrame::pasos[] = {
              const bool de_formularios = codigo / 1000 == 31;  // mistakes of the program's own forms
              if ((tipo != 1 && tipo != 3) || (de_formularios && !Registro.EsModoProto())) return;
              DString t;
-             t << texto << " (" << codigo << ")";
+             t << texto;
+             if (Registro.EsModoProto()) t << " (" << codigo << ")";
              wxTheApp->CallAfter([&v, t] { VentanaPrincipal == &v ? v.Estado(0, t) : void(); });
          };
          return true;

@@ -134,6 +134,14 @@ void TRegistroUsuario::ReadEdition() {
     edition_ = name.Strcmpi("Ulsen") == 0 ? Edition::Ulsen
                : name.Strcmpi("Vuz") == 0 ? Edition::Vuz
                                           : Edition::Perdo;
+    // Pilots see thermals, until they choose otherwise.
+    enum { UserSections, Thermals };
+    DString before;
+    Config->GetValorStr("General", "Edition_Before", before);
+    const bool flewBefore = before == "Ulsen";
+    if (flewBefore == EsVarnoGPS_Ulsen()) return;
+    Config->Tracks.TrackLegMode = flewBefore ? UserSections : Thermals;
+    Config->SetValorStr("General", "Edition_Before", flewBefore ? "" : "Ulsen");
 }
 
 bool TRegistroUsuario::GetDatosLogin(DString& login, DString& maquina) {
