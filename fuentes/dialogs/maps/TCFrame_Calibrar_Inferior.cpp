@@ -155,7 +155,7 @@ void TCFrame_Calibrar_Inferior::GetTitle(DString& title) {
 TFrame* TCFrame_Calibrar_Inferior::GetFrame() { return frame_; }
 
 void TCFrame_Calibrar_Inferior::GetRecomendedSizes(int& width, int& height) {
-    constexpr int lines_of_text = 18;  // tabs, four fields and the buttons
+    constexpr int lines_of_text = 17;  // tabs, a hint, four fields and the buttons
     const wxWindow& main = *wxTheApp->GetTopWindow();
     width = 0;
     height = main.ToDIP(main.GetCharHeight() * lines_of_text);
@@ -369,8 +369,10 @@ void TCFrame_Calibrar_Inferior::ProjectionChosen() {
 void TCFrame_Calibrar_Inferior::Calcula_datos_defecto() {
     constexpr char northern_band = 'T';
     if (!defaults.chosen) {
+        const EProyeccion code = projection_.Get_Proyeccion();
+        const bool printsDegrees = code == PROY_Mercator || code == PROY_Mercator_Elliptical;  // as sea charts do
         defaults.system =
-            projection_.Proyeccion_Con_Sistema_Publico() ? projection_.Get_Proyeccion() : PROY_LatLon;
+            projection_.Proyeccion_Con_Sistema_Publico() && !printsDegrees ? code : PROY_LatLon;
         if (defaults.system == PROY_UTM) defaults.zone = projection_.Get_Zona_UTM();
         if (!defaults.zone.letra) defaults.zone.letra = northern_band;
     }
