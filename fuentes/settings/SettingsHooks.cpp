@@ -47,10 +47,17 @@ static TintConfig* Unidad(TEnumTipoMagnitudes magnitud) {
     }
 }
 
+// Sailors read miles and knots until they choose otherwise.
+static int UsualUnit(TEnumTipoMagnitudes magnitude) {
+    if (!Registro.EsVarnoGPS_Vuz() || !Config->Units.Usar_Unidades_Marinas) return -1;
+    return magnitude == MAG_Distancia ? UNI_Milla_Nautica : magnitude == MAG_Velocidad ? UNI_Nudo : -1;
+}
+
 void Une_Ajustes(TConfig& config) {
     Unidades.Lee_Elegida = [](TEnumTipoMagnitudes m) {
         const TintConfig* u = Unidad(m);
-        return u ? u->GetValor() : -1;
+        const int chosen = u ? u->GetValor() : -1;
+        return chosen < 0 ? UsualUnit(m) : chosen;
     };
     Unidades.Guarda_Elegida = [](TEnumTipoMagnitudes m, TEnumUnidades unidad) {
         if (TintConfig* u = Unidad(m)) *u = unidad;

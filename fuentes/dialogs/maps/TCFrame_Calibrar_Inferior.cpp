@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "canvas/IDC_VarnoGPS.h"
+#include "commands/Commands.h"
 #include "dialogs/coordinates/TFrame_Proyecciones.h"
 #include "dialogs/maps/TFrame_Calibrar_Inferior.h"
 #include "dialogs/maps/TFrame_Calibrar_Punto.h"
@@ -177,6 +178,8 @@ void TCFrame_Calibrar_Inferior::Activate(TMapa& map, TVisor_VarnoGPS& view) {
     Set_Pagina_Activa(ProjectionPage);
 
     view.Aborta2();
+    if (view.idc.modo != MODE_Flat) view.Ejecuta_Comanda(CMD_View3D, false, "0");
+    view.idc.SetRumboVista(0);  // the image as it was scanned
     view.SetEstado(VIEW_Calibrating);
     view.Datos().Mapas().Set_Primario(&map);
     view.Tool<ViewMouse>().takesClicks = [this](const TPointIG& window) { Click(window); };
