@@ -86,11 +86,19 @@ protected:
         RunningProgram::Click(at.x, at.y);
     }
 
-    static void Calibrate(int tab, const Mark& mark, bool first) {
-        constexpr int kTabs = 532;
-        RunningProgram::Click(tab, kTabs);
+    // The panel of the calibration fills the window's lower part.
+    void ClickFromBottom(int x, int above) const {
+        const RunningProgram::Place window = program->Windows().at(0);
+        RunningProgram::Click(x, window.y + window.height - above);
+    }
+
+    void Calibrate(int tab, const Mark& mark, bool first) const {
+        constexpr int kTabs = 289;
+        ClickFromBottom(tab, kTabs);
+        const long bare = Count(mark.colour);
         Click(mark);
-        const Place place = PlaceOf(mark.pixel);  // the click has led to the field for the degrees
+        ASSERT_TRUE(RunningProgram::WaitUntil([&] { return Count(mark.colour) < bare; }));  // a cross lies on it
+        const Place place = PlaceOf(mark.pixel);  // the field for the degrees has the keys now
         RunningProgram::Type(Typed(place.latitude, first ? "N" : "") + "\t" + Typed(place.longitude, first ? "W" : ""));
     }
 
@@ -111,7 +119,7 @@ protected:
 
 TEST_F(Sailor, FollowsARouteOnAChartOfHisOwn) {
     constexpr int kFirstPoint = 227, kSecondPoint = 304;
-    constexpr Pixel kSave{1052, 773};
+    constexpr int kSave = 1050, kButtons = 48;
     constexpr unsigned kTrack = 0xFF0000;
     const Path data = Path(getenv("HOME")) / "Documents/VarnoGPS", scan = home / "scan.bmp", route = data / "waypoints/Passage.rte";
     ini = "[General]\nEdition=Vuz\n[Tracks]\nRecenter_Screen_Adding_WPT=0\n";
@@ -128,7 +136,7 @@ TEST_F(Sailor, FollowsARouteOnAChartOfHisOwn) {
     Calibrate(kFirstPoint, kIsland, true);
     Calibrate(kSecondPoint, kHarbour, false);
     RunningProgram::Picture("sailor-calibrated");
-    RunningProgram::Click(kSave.x, kSave.y);
+    ClickFromBottom(kSave, kButtons);
     ASSERT_TRUE(WaitForWindow("Save map as"));
     RunningProgram::Keys("Return");
     Confirm(2);

@@ -1,5 +1,7 @@
 #include "view/navigation/LiveInput.h"
 
+#include <algorithm>
+
 #include "base/Platform.h"
 #include "base/SerialDevices.h"
 #include "base/System.h"
@@ -62,6 +64,11 @@ struct LiveState {
 
 bool IsReceiverSet(int port) {
     return Config->puertos.Existe(port) && TConfigPuerto(Config->puertos[port]).Lee(port);
+}
+
+// Most likely a receiver. Built-in ports are there without one too.
+bool IsSerialDevicePlugged() {
+    return std::ranges::any_of(SerialDevices(), [](const std::string& path) { return !path.starts_with("/dev/ttyS"); });
 }
 
 bool RunsOnBattery() {
@@ -263,8 +270,7 @@ void Click_Command_MovingMap_Activar_GPS_2(TVisor_VarnoGPS& view) {
 
 void StartMovingMap_Silent(TVisor_VarnoGPS& view, bool on) {
     const bool open = Fleet(view).Port(PORT_Gps);
-    const bool hasReceiver = IsReceiverSet(PORT_Gps) || !SerialDevices().empty();
-    if (open != on && (open || (hasReceiver && !IsPortSimulated())))
+    if (open != on && (open || ((IsReceiverSet(PORT_Gps) || IsSerialDevicePlugged()) && !IsPortSimulated())))
         Inicia_Moving_Map(view, PORT_Gps, true);
 }
 
