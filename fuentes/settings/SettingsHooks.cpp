@@ -50,7 +50,8 @@ static TintConfig* Unidad(TEnumTipoMagnitudes magnitud) {
 // Sailors read miles and knots until they choose otherwise.
 static int UsualUnit(TEnumTipoMagnitudes magnitude) {
     if (!Registro.EsVarnoGPS_Vuz() || !Config->Units.Usar_Unidades_Marinas) return -1;
-    return magnitude == MAG_Distancia ? UNI_Milla_Nautica : magnitude == MAG_Velocidad ? UNI_Nudo : -1;
+    if (magnitude == MAG_Velocidad) return UNI_Nudo;
+    return magnitude == MAG_Distancia || magnitude == MAG_Radio ? UNI_Milla_Nautica : -1;
 }
 
 void Une_Ajustes(TConfig& config) {

@@ -181,9 +181,10 @@ TEST_F(Sailor, FollowsARouteOnAChartOfHisOwn) {
     program->Signal(SIGKILL);
     program->WaitForExit();
     Start();
-    EXPECT_TRUE(Shows(kTrack, 200));
+    EXPECT_TRUE(Shows(kTrack, 40));
     RunningProgram::Picture("sailor-again");
     Quit();
+    EXPECT_NE(Read(settings / "default.cjt").find(".TRK"), std::string::npos);  // it was open to the end
 }
 
 }  // namespace
