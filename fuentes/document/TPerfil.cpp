@@ -35,8 +35,13 @@ bool UnknownFormat(const TStringNomFitx& file, DString& error) {
     return false;
 }
 
+// Of those that can be opened again. One with a password isn't stored.
 bool IsAddress(const TStringNomFitx& name) {
-    return name.Vista().starts_with("http://") || name.Vista().starts_with("ecwp://");
+    const std::string_view address = name.Vista();
+    for (const std::string_view scheme : {"http://", "https://", "ecwp://"})
+        if (address.starts_with(scheme))
+            return address.substr(0, address.find_first_of("/?#", scheme.size())).find('@') == address.npos;
+    return false;
 }
 
 bool Exists(const TStringNomFitx& name) {

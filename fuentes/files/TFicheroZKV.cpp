@@ -132,7 +132,7 @@ bool TFicheroZKV::CierraEx(bool guardar, DString* error) {
     abierto_ = false;
     ini_ = cur_ = fin_ = tope_ = nullptr;
     base_ = 0;
-    if (!bien && error) {
+    if ((!bien || fallo_) && error) {
         *error << "Error writing file " << nombre_;
         if (motivo.strlen()) *error << ": " << motivo;
     }

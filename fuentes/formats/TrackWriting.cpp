@@ -146,6 +146,25 @@ bool GoBehindLastLine(TFicheroZKV& file) {
            (file.Posicionate64(start + static_cast<long long>(end) + 1) && file.SetEndOfFile());
 }
 
+// The end of a file, to be put back when appending to it fails: what has been written would be written again.
+struct FileEnd {
+    static constexpr long long kLongestChange = 4096;  // that appending makes to what is there
+
+    explicit FileEnd(TFicheroZKV& file) : start(std::max(file.FileSize64() - kLongestChange, 0LL)) {
+        bytes.resize(size_t(file.FileSize64() - start));
+        file.LeeBytesPos(start, bytes.data(), std::ssize(bytes));
+    }
+    void PutBack(const TStringNomFitx& name) const {
+        TFicheroZKV file;
+        if (file.Abre(name, kChangeInPlace) && file.Posicionate64(start) &&
+            file.PonTokenBin(bytes.data(), std::ssize(bytes)))
+            file.SetEndOfFile();
+    }
+
+    long long start;
+    std::string bytes;
+};
+
 // Into a file that is there: the new points, or at first all of the track behind what the file holds.
 bool Continue(TVolGPS& track, bool atFirst, DString& error) {
     const int first = atFirst ? 0 : FirstUnsavedPoint(track);
@@ -154,6 +173,7 @@ bool Continue(TVolGPS& track, bool atFirst, DString& error) {
     TFicheroZKV file;
     if (!file.Abre(track.nombre, kChangeInPlace, &error)) return false;
     file.Separador = 0;
+    const FileEnd before(file);
     const auto write = [&] {
         return !atFirst ? AppendLines(track, file, first)
                : trk    ? track.Guarda_TRK(file, nullptr)
@@ -166,7 +186,11 @@ bool Continue(TVolGPS& track, bool atFirst, DString& error) {
         written = trk ? write() : AppendSigned(track, file, write);
     const bool closed = file.CierraEx(true, &error);
     if (closed && !written) TFicheroZKV::ComposeStringError(error, kWriteText, track.nombre);
-    if (!closed || !written) return false;
+    if (!closed || !written) {
+        before.PutBack(track.nombre);
+        track.firma_en_curso = nullptr;  // it has seen the lines that are gone again
+        return false;
+    }
     if (atFirst) track.puntos_guardados++;  // as after thinning, only the file has all points
     if (trk && !atFirst) track.ActualizaResumen_TRK();
     return true;

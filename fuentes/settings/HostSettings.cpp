@@ -80,6 +80,8 @@ void BindHostSettings(TConfiguracion& store) {
         else
             Bound().push_back(std::make_unique<TstringConfig>(true, kSection, row.key, store, row.initial));
     }
+    // A plug-in reads it from the file.
+    Bound().push_back(std::make_unique<TCryptStringConfig>(true, "PlugIns", "AccessKey", store, "", true));
 }
 
 void EncipherHostSecrets() {

@@ -1,6 +1,7 @@
 #include "settings/SettingKinds.h"
 
 #include "files/codecs/TCryptZKV.h"
+#include "files/ini/StoredSecret.h"
 #include "settings/SettingsKey.h"
 
 TcoordConfig& TcoordConfig::operator=(const TPuntoCoord& p) {
@@ -55,9 +56,6 @@ void TModoOrdenarElems::Set(int campo, int sentido, TPuntoCoord* coords, int kin
     KindPos = kind;
 }
 
-// Stands before the clear text, so that a wrong key shows.
-static constexpr std::string_view marca = "VGPS";
-
 static TCryptZKV Cifrador() {
     TCryptZKV cifrador("TwoFish");
     cifrador.Carga_Llave(Llave_Ajustes().c_str());
@@ -72,7 +70,7 @@ void TCryptStringConfig::SetValorStr(const char* texto, bool escribir) {
     if (!escribir) {
         cifrado = texto;
     } else if (*texto) {
-        DString claro(marca.data(), marca.size());
+        DString claro(StoredSecretMark.data(), StoredSecretMark.size());
         if (!Cifrador().Encripta(claro << texto, cifrado)) return;
     }
     claro_ = "";
@@ -93,8 +91,8 @@ void TCryptStringConfig::DecryptVal() const {
     DString claro;
     if (!TCryptZKV::PareceCifrado(Valor)) {
         if (admite_claro_) claro_ = Valor;
-    } else if (Cifrador().Desencripta(Valor, claro) && claro.Vista().starts_with(marca)) {
-        claro_ = claro.SubString(marca.size());
+    } else if (Cifrador().Desencripta(Valor, claro) && claro.Vista().starts_with(StoredSecretMark)) {
+        claro_ = claro.SubString(StoredSecretMark.size());
     }
     if (!claro_.strlen()) const_cast<TCryptStringConfig*>(this)->Valor = "";
 }

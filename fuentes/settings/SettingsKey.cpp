@@ -30,20 +30,24 @@ static std::string Lee(const std::string& fichero) {
     return llave;
 }
 
-// Nobody else may read the file at any moment; another instance may do the same right now.
+// The key that stands in the file from now on. It gets its name when it is whole, and nobody else may read it at any
+// moment; another instance may do the same right now.
 static std::string Crea(const std::string& fichero) {
     std::error_code fallo;
     fs::remove(fichero, fallo);  // a short one, left by a full disk
     const std::string llave = Sortea();
-    FILE* f = std::fopen(fichero.c_str(), "wbx");
-    if (!f) {
-        const std::string otra = Lee(fichero);
-        return otra.size() == largo ? otra : llave;
+    const std::string parcial = fichero + "." + Sortea();
+    FILE* f = std::fopen(parcial.c_str(), "wbx");
+    if (!f) return llave;
+    fs::permissions(parcial, fs::perms::owner_read | fs::perms::owner_write, fallo);
+    const bool escrita = !fallo && std::fwrite(llave.data(), 1, largo, f) == largo;
+    if (std::fclose(f) == 0 && escrita) {
+        fs::create_hard_link(parcial, fichero, fallo);  // where there is one already, that one counts
+        if (fallo && !fs::exists(fichero)) fs::rename(parcial, fichero, fallo);  // cards know no links
     }
-    fs::permissions(fichero, fs::perms::owner_read | fs::perms::owner_write, fallo);
-    if (!fallo) std::fwrite(llave.data(), 1, largo, f);
-    std::fclose(f);
-    return llave;
+    fs::remove(parcial, fallo);
+    const std::string guardada = Lee(fichero);
+    return guardada.size() == largo ? guardada : llave;
 }
 
 const std::string& Llave_Ajustes() {

@@ -42,6 +42,16 @@ std::string NextLine(std::string_view& bytes) {
     return TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(line, wide ? Utf16 : EightBits), 0);
 }
 
+// False when there is a file that can't be read whole.
+bool ReadBytes(const TStringNomFitx& name, std::string& bytes) {
+    std::error_code missing;
+    if (!std::filesystem::exists(name.c_str(), missing)) return true;
+    TFicheroZKV file;
+    if (!file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario)) return false;
+    bytes.resize(size_t(file.FileSize64()));
+    return file.LeeHasta(bytes.data(), std::ssize(bytes)) == std::ssize(bytes);
+}
+
 }  // namespace
 
 TStringNomFitx TGeocache_Visits::GetFileName() {
@@ -71,10 +81,8 @@ void TGeocache_Visits::Refresh() {
     stamp_ = stamp;
     visits_.clear();
     lastWritten_.clear();
-    TFicheroZKV file;
-    if (!file.Abre(GetFileName(), TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario)) return;
-    std::string bytes(size_t(file.FileSize()), '\0');
-    file.LeeHasta(bytes.data(), std::ssize(bytes));
+    std::string bytes;
+    ReadBytes(GetFileName(), bytes);
     for (std::string_view rest = bytes; !rest.empty();) TakeLine(NextLine(rest));
 }
 
@@ -120,17 +128,15 @@ bool TGeocache_Visits::Modifica_Campo(const CDString& code, TEnumCampo field, co
 }
 
 bool TGeocache_Visits::Guarda_wpt(const std::string& code, const Visit& visit, DString& error) {
-    constexpr int InPlace = TFicheroZKV::MF_EnSitio | TFicheroZKV::MF_Binario;
-    std::error_code ignored;
-    const bool exists = std::filesystem::exists(GetFileName().c_str(), ignored);
-    TFicheroZKV file;
-    if (!file.Abre(GetFileName(), InPlace | (exists ? TFicheroZKV::MF_Lee : TFicheroZKV::MF_Escribe), &error))
-        return false;
-    if (std::exchange(lastWritten_, code) != code) lastOffset_ = file.FileSize64();
+    constexpr int Safely = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro;
+    std::string bytes;
+    if (!ReadBytes(GetFileName(), bytes)) return TFicheroZKV::ComposeStringError(error, Safely, GetFileName()), false;
+    if (std::exchange(lastWritten_, code) != code) lastOffset_ = std::ssize(bytes);
     const std::u16string line = TCodePageHelper::A_UTF16(
         code + "," + visit.date + "," + visit.status + ",\"" + visit.note + "\"\r\n", 0);
-    file.Posicionate64(lastOffset_);
-    file.PonTokenBin(line.data(), std::ssize(line) * sizeof line[0]);
-    file.SetEndOfFile();
-    return file.CierraEx(true, &error);
+    bytes.resize(size_t(lastOffset_));
+    bytes.append(reinterpret_cast<const char*>(line.data()), line.size() * sizeof line[0]);
+    TFicheroZKV file;
+    return file.Abre(GetFileName(), Safely, &error) &&
+           file.CierraEx(file.PonTokenBin(bytes.data(), std::ssize(bytes)), &error);
 }

@@ -52,6 +52,21 @@ TEST_F(TRegistraTest, KeepsLinesOfManyThreadsWhole) {
     EXPECT_EQ(lineas.count(std::string(50, 'c')), 200u);
 }
 
+TEST_F(TRegistraTest, HidesWhatOpensAccountsInAddresses) {
+    const std::pair<const char*, const char*> lines[] = {
+        {"HTTP 404 http://a/0/1/0.png", "HTTP 404 http://a/0/1/0.png"},
+        {"x https://ana:sesame@a:80/m?BBOX=1,2&api_key=5f&z=3 y", "x https://***@a:80/m?BBOX=1,2&api_key=***&z=3 y"},
+        {"\"ftp://a/v4/pk0eyJ1IjoiYWJjZGVmIn0/1.png\" https://b?Token=", "\"ftp://a/v4/***/1.png\" https://b?Token="},
+        {"MessageBox walk.gpx?token=5f: HTTP 404", "MessageBox walk.gpx?token=*** HTTP 404"},
+        {"Save /home/ana/key=1? a@b", "Save /home/ana/key=1? a@b"},
+        {"://", "://"}};
+    for (const auto& [line, logged] : lines) {
+        TRegistra(fichero.c_str())(line);
+        EXPECT_EQ(Lee(fichero), std::string(logged) + "\n");
+        fs::remove(fichero);
+    }
+}
+
 TEST_F(TRegistraTest, BeginsANewFileWhenItIsLong) {
     std::ofstream(fichero) << std::string(499990, 'x') << '\n';
     TRegistra registra(fichero.c_str());

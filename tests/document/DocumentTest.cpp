@@ -3,6 +3,7 @@
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS_PC.h"
 #include "document/TLoadedElements.h"
+#include "document/TPerfil.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
 #include "support/TestElement.h"
@@ -129,6 +130,18 @@ TEST_F(Documento, AnswersItsFields) {
     EXPECT_EQ(campo(19), "|0");
     datos->raton.Set_Grados(2, 41);
     EXPECT_NE(campo(0), "|0");
+}
+
+TEST_F(Documento, AWorkspaceKeepsAddressesButNoPassword) {
+    TPerfil stored, read;
+    DString error;
+    const std::string addresses[] = {"http://a.org/b@c.trk", "https://a.org/d.trk"};
+    for (const std::string& name : {addresses[0], addresses[1], std::string("http://ana:sesame@a.org/e.trk")})
+        stored.tracks.emplace_back().name = name.c_str();
+    const TStringNomFitx file = (raiz / "a.cjt").c_str();
+    ASSERT_TRUE(stored.GravateComo(file, error) && read.Abre(file, error)) << error.c_str();
+    ASSERT_EQ(read.tracks.size(), std::size(addresses));
+    for (size_t i = 0; i < std::size(addresses); i++) EXPECT_EQ(read.tracks[i].name, addresses[i].c_str());
 }
 
 TEST_F(Documento, RenamesAnElementWithItsFile) {

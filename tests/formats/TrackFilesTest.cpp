@@ -252,6 +252,28 @@ TEST_F(TrackFiles, AreContinuedByTheNextRecordingEvenAfterAPowerCut) {
     }
 }
 
+TEST_F(TrackFiles, GrowByEachPointOnceAfterAFullDisk) {
+    constexpr unsigned long kRoom = 100000;  // some of the new points still fit
+    for (const std::string extension : {"trk", "igc", "gpx"}) {
+        SCOPED_TRACE(extension);
+        TVolGPS live;
+        live.nombre = files / ("live." + extension);
+        FillStraight(live, 50, 10, 0, 0);
+        ASSERT_TRUE(live.GravateAppendReduciendo(error, 100000)) << error.c_str();
+        const std::string before = files.Lee("live." + extension);
+        FillStraight(live, 4000, 10, 500, 500);
+        {
+            const FullDisk full(kRoom);
+            EXPECT_FALSE(live.GravateAppendReduciendo(error, 100000));
+        }
+        EXPECT_THAT(Error(), HasSubstr("File too large"));
+        EXPECT_EQ(files.Lee("live." + extension), before);
+        error = "";
+        ASSERT_TRUE(live.GravateAppendReduciendo(error, 100000)) << error.c_str();
+        EXPECT_EQ(Open(live.nombre)->NumeroPuntos(), 4050);
+    }
+}
+
 TEST_F(TrackFiles, AreNamedByTheSettings) {
     FillStraight(track, 2, 100, 0, -86400);
     const auto named = [&](int naming, const char* onDevice) {

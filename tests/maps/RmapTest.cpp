@@ -2,6 +2,7 @@
 
 #include "WithMaps.h"
 #include "maps/rmap/TVisorVarnoGPSFormat.h"
+#include "support/KillWriter.h"
 #include "support/Mutations.h"
 
 namespace {
@@ -132,6 +133,35 @@ TEST_F(Rmap, AMapKeepsItsPlaceAsRmapAndAtHalfItsSize) {
         EXPECT_TRUE(Cerca(Degrees(saved, width, width * 2 / 3), corner.x, corner.y, 1e-6));
         EXPECT_TRUE(Shows(saved.GetColor(Ground(4500, 1000), nullptr), Sheet().At(450, 100))) << name;
     }
+}
+
+TEST_F(Rmap, ItsTextIsReplacedWholeOrNotAtAll) {
+    TDibIG dib;
+    Sheet().Fill(dib);
+    ASSERT_WORKS(TVisorVarnoGPSFormat().Crea(dib, file, error));
+    const std::string texts[] = {std::string(300'000, 'a'), std::string(20, 'b'), std::string(90'000, 'c')};
+    const auto write = [&](const std::string& text) {
+        TVisorVarnoGPSFormat map;
+        return map.Abre(file, error) && map.Guarda_Extra_Texto(text.c_str(), error);
+    };
+    const auto stored = [&] {
+        DString text;
+        TVisorVarnoGPSFormat map;
+        EXPECT_TRUE(map.Abre(file, error) && map.Lee_Extra_Texto(text, error)) << error.c_str();
+        return std::string(text.c_str());
+    };
+    ASSERT_WORKS(write(texts[1]));
+    const auto size = std::filesystem::file_size(file.c_str());
+    {
+        const FullDisk full(size + 100'000);
+        EXPECT_FALSE(write(texts[0]));
+    }
+    EXPECT_EQ(stored(), texts[1]);
+    ASSERT_WORKS(write(texts[2]) && write(texts[1]));
+    EXPECT_EQ(std::filesystem::file_size(file.c_str()), size) << "it doesn't grow with each change";
+
+    int turn = 0;
+    KillWriterAtRandom(30, [&] { write(texts[turn++ % 3]); }, [&] { EXPECT_TRUE(std::ranges::count(texts, stored())); });
 }
 
 TEST_F(Rmap, ABadCellLeavesTheRestOfTheMap) {

@@ -2,6 +2,7 @@
 #include <fstream>
 
 #include "document/TPerfil.h"
+#include "support/KillWriter.h"
 #include "support/Mutations.h"
 #include "view/WithController.h"
 #include "view/files/AutomaticWorkspace.h"
@@ -98,6 +99,21 @@ TEST_F(ViewFiles, TheNextStartFindsAllAsItWas) {
     EXPECT_LE(DistanciaTx(Pixel(Place(2.01, 41.01)), before), 2);
     EXPECT_EQ(document->Mapas().Numero(), 2);  // the world, and the web map
     EXPECT_TRUE(messages.empty());
+}
+
+TEST_F(ViewFiles, AFullDiskAtTheEndIsToldAndTheFormerWorkspaceStays) {
+    Launch();
+    Show<TVolGPS>(SavedTrack("a.trk"));
+    ASSERT_TRUE(view->Clear_All_b(true));
+    Launch();
+    Show<TVolGPS>(SavedTrack("b.trk"));
+    {
+        const FullDisk full(10);
+        EXPECT_TRUE(view->Clear_All_b(true));
+    }
+    EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("File too large")));
+    Launch();
+    EXPECT_EQ(Names(document->Tracks()), "a.trk");
 }
 
 TEST_F(ViewFiles, HiddenMembersOfASetStayHidden) {

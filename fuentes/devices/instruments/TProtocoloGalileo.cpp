@@ -1,11 +1,11 @@
 #include "devices/instruments/TProtocoloGalileo.h"
 
-#include <fstream>
-
+#include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
 #include "devices/TTracksDisp.h"
 #include "files/folders/SafePaths.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/FileWork.h"
 #include "formats/RecordText.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
@@ -42,7 +42,10 @@ void KeepCopy(const DString& igc) {
         file.Set_Path(folder);
     else
         file.Set_Path_Temp();
-    std::ofstream(file.c_str(), std::ios::binary) << igc.Vista();
+    DString error;
+    if (!SaveFile(file, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario, error,
+                  [&](TFicheroZKV& copy) { return copy.PonTokenBin(igc.c_str(), igc.strlen()); }))
+        RegistraComun(error);
 }
 
 }  // namespace

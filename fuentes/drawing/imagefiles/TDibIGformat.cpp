@@ -379,8 +379,12 @@ bool TDibIGformat::Guarda2(const TStringNomFitx& name, DString& error, TMonitorP
     ConvertDIB_16_24();
     ConvertDIB_48_24();
     if (name.es_extension("bmp")) {
-        if (SaveFile_BMP(name, monitor)) return true;
-        error = "Error saving the BMP file";
+        TFicheroZKV file;
+        if (GetBits() && !file.Abre(name, MODE_WRITE, &error, monitor)) return false;
+        const bool whole = GetBits() && Save_BMP_FicheroZKV(file, true, monitor);
+        if (whole && file.CierraEx(true, &error)) return true;
+        file.CierraEx(false, &error);
+        if (!error.strlen()) error = "Error saving the BMP file";
         return false;
     }
     if (By_PlugIn(name, true) || TVisorPngJpeg::Es_Extension(name))

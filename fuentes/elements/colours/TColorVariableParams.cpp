@@ -154,7 +154,7 @@ void TColorVariableParams::ColorFila(std::span<const int16_t> valores, TColorIG*
 bool TColorVariableParams::GuardaBin(const TStringNomFitx& nombre, DString& error) const {
     Entra entra(Cerrojo(*this));
     TFicheroZKV f;
-    if (!f.Abre(nombre, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario)) return false;
+    if (!f.Abre(nombre, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario, &error)) return false;
     f << 1 << minimo << maximo << degradado.Numero();
     for (const TColorDeg& d : degradado)
         f << (d.color.color & 0xFFFFFF) << d.absoluto << d.valor_abs << d.valor_rel;

@@ -94,30 +94,22 @@ bool TFitxUtils::Borra_Carpeta(const Nom& carpeta) {
 
 // Copying
 
-// Half a copy never gets the name. One on a device is on its disk before it counts: the cable is pulled next.
+// One on a device is on its disk before it counts: the cable is pulled next.
 static bool Copia_Datos(const Nom& de, const Nom& a, DString& error, TMonitorProc* monitor) {
-    const bool en_dispositivo = !Es_FTP(a) && Volumen_de_Path(Ruta_Disco(a).c_str()).strlen(),
-               aparte = !en_dispositivo && !Es_FTP(a) && access(Ruta_Disco(a).c_str(), F_OK) != 0;
-    Nom escrito = a;
-    if (aparte) escrito.Texto() << ".$$$";
+    const bool en_dispositivo = !Es_FTP(a) && Volumen_de_Path(Ruta_Disco(a).c_str()).strlen();
     TFicheroZKV origen, destino;
     if (!origen.Abre(de, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, nullptr, monitor))
         return error << "Can't open file to read " << de, false;
-    if (!destino.Abre(escrito, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario |
-                                   (en_dispositivo ? TFicheroZKV::MF_Seguro : 0)))
+    if (!destino.Abre(a, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario |
+                             (en_dispositivo ? TFicheroZKV::MF_Seguro : 0)))
         return error << "Can't open file to write " << a, false;
     const bool bien = origen.CopyFileData(destino, origen.FileSize64(), monitor);
-    if (!bien && TMonitorProc::HayStop(monitor))
-        error << cancelado;
-    else if (!bien)
-        error << "Error copying " << de << " to " << a;
-    const bool entero = destino.CierraEx(bien, bien ? &error : nullptr) && bien;
-    if (aparte && (!entero || !TFitxUtils::Move_File(escrito, a))) {
-        TFitxUtils::Delete_File(escrito);
-        if (entero) error << "Can't open file to write " << a;
-        return false;
+    DString motivo;
+    if (!destino.CierraEx(bien, &motivo) || !bien) {
+        if (TMonitorProc::HayStop(monitor)) motivo = cancelado;
+        if (!motivo.strlen()) motivo << "Error copying " << de << " to " << a;
+        return error << motivo, false;
     }
-    if (!entero) return false;
     std::error_code ec;  // a copy keeps the date
     const auto fecha = fs::last_write_time(Ruta_Disco(de), ec);
     if (!ec) fs::last_write_time(Ruta_Disco(a), fecha, ec);

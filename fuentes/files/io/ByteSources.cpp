@@ -77,15 +77,16 @@ bool TFuenteDisco::Abre(const std::string& ruta, int modo) {
 }
 
 bool TFuenteDisco::Abre_Nuevo() {
-    if (!existe_ && !seguro_) {
-        fd_ = ::open(destino_.c_str(), O_RDWR | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
-        return fd_ >= 0;
-    }
     if (char* real = realpath(destino_.c_str(), nullptr)) destino_ = real, std::free(real);
     temporal_ = destino_ + ".$$$";
     entrega_ = Entrega::Mueve;
     if (Abre_Temporal()) return true;
-    if (errno == EWOULDBLOCK || !existe_) return false;
+    if (errno == EWOULDBLOCK) return false;
+    if (!existe_) {  // there may be room for NAME, but not for the longer one
+        entrega_ = Entrega::Directa;
+        fd_ = ::open(destino_.c_str(), O_RDWR | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
+        return fd_ >= 0;
+    }
 
     const char* tmp = std::getenv("TMPDIR");
     temporal_ = std::string(tmp && *tmp ? tmp : "/tmp") + "/varnogpsXXXXXX";

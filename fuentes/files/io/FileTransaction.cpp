@@ -98,3 +98,13 @@ void FileTransaction::Discard() {
             if (!leftover.empty()) unlink(leftover.c_str());
     changes_.clear();
 }
+
+bool CloseStaged(TFicheroZKV& file, bool whole, const TStringNomFitx& target, DString& error) {
+    const TStringNomFitx staged = file.Nombre();
+    DString reason;
+    if (file.CierraEx(whole, &reason) && whole) return true;
+    if (!reason.strlen()) reason << "Error writing file " << staged;
+    reason.Sustituye(staged, target);
+    error << reason;
+    return false;
+}

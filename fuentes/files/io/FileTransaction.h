@@ -4,6 +4,8 @@
 
 #include "base/TStringNomFitx.h"
 
+class TFicheroZKV;
+
 // Replaces several files on disk together, or none: a shapefile's three, a grid and its header.
 //
 // Write each new file under the name that Stage gives, close it, then Commit. Until then the old files are
@@ -34,3 +36,6 @@ private:
 
     std::vector<Change> changes_;
 };
+
+// Closes a staged file. A failure's reason names the target, and is told without `whole` too.
+bool CloseStaged(TFicheroZKV& file, bool whole, const TStringNomFitx& target, DString& error);

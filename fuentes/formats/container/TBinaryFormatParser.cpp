@@ -180,16 +180,14 @@ bool TBinaryFormatParserSave::AddObject(TElementoGPS& object, DString& error) {
     bool written = s.block.PosActual() <= BlockBytes || !s.objects || s.Guarda_Block_BWPT(before);
     s.objects++;
     if (s.block.PosActual() > BlockBytes) written = written && s.Guarda_Block_BWPT(s.block.PosActual());
-    if (!written) TFicheroZKV::ComposeStringError(error, Writing, s.target);
-    return written;
+    return written || CloseStaged(s.file, false, s.target, error);
 }
 
 bool TBinaryFormatParserSave::EndSave(DString& error) {
     State& s = *state_;
     const bool written = !s.objects || s.Guarda_Block_BWPT(s.block.PosActual());
     s.file << EndMarker;
-    if (!s.file.CierraEx(written) || !written)
-        return TFicheroZKV::ComposeStringError(error, Writing, s.target), false;
+    if (!CloseStaged(s.file, written, s.target, error)) return false;
     return s.attachments.entries.empty() ? s.transaction.Commit(error) : s.WriteArchive(error);
 }
 

@@ -113,7 +113,9 @@ bool TVisorVarnoGPSFormat::ReadHeader(DString& error) {
     }
 
     int reserved, tileWidth, tileHeight, colours;
-    fichero >> width >> height >> bits_pixel >> reserved >> tileWidth >> tileHeight >> pos_extra_data >> colours;
+    fichero >> width >> height >> bits_pixel >> reserved >> tileWidth >> tileHeight;
+    pos_campo_extra = fichero.PosActual64();
+    fichero >> pos_extra_data >> colours;
     uint32_t palette[rmap::MaxPaletteColours];
     if (width <= 0 || height == 0 || height == INT_MIN || NColors(bits_pixel) < 0 || bits_pixel <= 0 ||
         !rmap::IsTileSize(tileWidth, tileHeight) || colours > rmap::MaxPaletteColours ||

@@ -168,10 +168,11 @@ bool TVisorVarnoGPSFormat::WriteCells(int number, const TRectIG& cells, const Ce
             positions.push_back(fichero.PosActual64());
             if (cell.record.empty()) error = cell.error;
             if (cell.record.empty() || !fichero.PonTokenBin(cell.record.data(), std::ssize(cell.record)))
-                return CannotWrite(nombre, error);
+                return CloseStaged(fichero, false, nombre, error);
         }
         fichero.Posicionate64(level.pos_tabla_celdas + 8 * (1LL * cells.top * level.ncells_x + cells.left + done));
-        if (!fichero.PonTokenBin(positions.data(), 8 * std::ssize(positions))) return CannotWrite(nombre, error);
+        if (!fichero.PonTokenBin(positions.data(), 8 * std::ssize(positions)))
+            return CloseStaged(fichero, false, nombre, error);
     }
     return true;
 }
@@ -269,9 +270,13 @@ bool TVisorVarnoGPSFormat::GeneraSubcapas(int lastLevel, DString& error, TMonito
 
 // ---- The end
 
+static DString StoredText(DString text, int version) {
+    text.ChangeCodepage(rmap::TextCodepage(version));
+    return text;
+}
+
 bool TVisorVarnoGPSFormat::WriteExtraSection(const DString& text) {
-    DString stored = text;
-    stored.ChangeCodepage(rmap::TextCodepage(version_rmap));
+    const DString stored = StoredText(text, version_rmap);
     if (!fichero.Posicionate64(pos_extra_data)) return false;
     fichero << rmap::TextSection << stored.strlen() + 1;
     return fichero.PonTokenBin(stored.c_str(), stored.strlen() + 1);
@@ -285,7 +290,7 @@ bool TVisorVarnoGPSFormat::Finaliza(DString& error, TMonitorProc* monitor) {
         fichero.Posicionate64(pos_campo_extra);
         fichero << pos_extra_data;
         WriteExtraSection(texto_final);
-        written = (fichero.CierraEx(true, &error) && staged_->Commit(error)) || CannotWrite(nombre, error);
+        written = CloseStaged(fichero, true, nombre, error) && staged_->Commit(error);
     }
     if (!written) {
         Deletea();
@@ -304,11 +309,34 @@ bool TVisorVarnoGPSFormat::Guarda_Extra_Texto(const DString& text, DString& erro
         error = "Internal error, no pos_extra_data defined";
         return false;
     }
+    // Whatever stops it, the header names a whole section: first a copy behind all, then the one in its
+    // place.
     const std::lock_guard lock(crit_fichero);
-    const bool written = pos_extra_data <= fichero.FileSize64() && WriteExtraSection(text);
-    if (fichero.CierraEx() && OpenFile(true, nullptr) && written) return true;
-    OpenFile(true, nullptr);
-    error = "File error saving extra_data";
+    const long long place = pos_extra_data, end = fichero.FileSize64();
+    constexpr int SectionHead = 8;  // bytes: kind and length
+    const long long placeEnd = place + SectionHead + StoredText(text, version_rmap).strlen() + 1;
+    const auto closed = [&] { return fichero.CierraEx(true, &error); };
+    const auto writeAt = [&](long long position) {
+        pos_extra_data = position;
+        if (!OpenFile(false, &error) || !WriteExtraSection(text) || !closed()) return false;
+        return OpenFile(false, &error) && fichero.Posicionate64(pos_campo_extra) &&
+               (fichero << position, closed());
+    };
+    const auto cutAt = [&](long long size) {
+        if (OpenFile(false, nullptr) && fichero.Posicionate64(size)) fichero.SetEndOfFile();
+    };
+    const bool written = place <= end && writeAt(std::max(end, placeEnd));
+    if (!written) {
+        pos_extra_data = place;
+        cutAt(end);
+    } else if (const long long copy = pos_extra_data; writeAt(place)) {
+        cutAt(placeEnd);
+    } else {
+        pos_extra_data = copy;
+        error = "";
+    }
+    if (OpenFile(true, nullptr) && written) return true;
+    if (!error.strlen()) error = "File error saving extra_data";
     return false;
 }
 

@@ -58,7 +58,7 @@ bool TiffWriter::Add(const TLinesPlugIn& lines, Progress progress, std::string& 
         if (depth_ == 24)
             for (size_t x = 0; x < width_; x++) std::swap(row[3 * x], row[3 * x + 2]);
         if (TIFFWriteScanline(file_, row.data(), rowsWritten_, 0) < 0)
-            return Fail(error, "Error in TIFFWriteScanline");
+            return Fail(error, file_.LastError("Error in TIFFWriteScanline"));
         rowsWritten_++;
         if (!progress.Advance()) return false;
     }

@@ -5,6 +5,7 @@
 #include "base/System.h"
 #include "base/ThisModule.h"
 #include "files/TFicheroZKV.h"
+#include "files/ini/StoredSecret.h"
 #include "files/ini/TTextoIni.h"
 
 std::optional<std::string> ReadWholeFile(const std::string& path, long long limit) {
@@ -22,11 +23,11 @@ std::string DataFile(const std::string& name) {
 }
 
 std::string Setting::Value() const {
-    const std::string userFile = std::string(Carpetas_del_Sistema().appdata) + "/gps.ini";
-    for (const std::string& file : {userFile, DataFile("gps.default")}) {
+    const std::string folder(Carpetas_del_Sistema().appdata);
+    for (const std::string& file : {folder + "/gps.ini", DataFile("gps.default")}) {
         const TTextoIni settings(ReadWholeFile(file).value_or(""));
         std::string room;
-        if (const char* value = settings.Lee(section, key, room)) return value;
+        if (const char* value = settings.Lee(section, key, room)) return ClearSecret(value, folder).c_str();
     }
     return standard;
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "base/DString.h"
 
 class TVisor_VarnoGPS;
 
@@ -13,4 +14,5 @@ struct AutomaticSaving {
 // It is put aside once it is read, so that a file that crashes the program isn't opened at every start.
 void OpenAutomaticWorkspace(TVisor_VarnoGPS& view);
 void OpenFactoryWorkspace(TVisor_VarnoGPS& view);
-void SaveAutomaticWorkspace(TVisor_VarnoGPS& view);  // if the settings ask for it; a failure is a warning
+// If the settings ask for it. A failure is a warning, and its reason the answer; the former one then stays.
+DString SaveAutomaticWorkspace(TVisor_VarnoGPS& view);

@@ -12,6 +12,7 @@
 #include "document/collections/TVecVuelos.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/Warning_VarnoGPS.h"
+#include "files/translations/TIdiomaDef.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "view/PendingDialogs.h"
 #include "view/TPilaZoomsPrevios.h"
@@ -139,7 +140,9 @@ void Clear_All_2(TVisor_VarnoGPS& view, bool closing) {
     EmptyMovingMap(view, closing);
     view.Tool<Removals>().Finish();
     view.Tool<BackgroundListing>().CancelAll();
-    if (closing) SaveAutomaticWorkspace(view);
+    if (closing)
+        if (const DString error = SaveAutomaticWorkspace(view); error.strlen())  // nobody will see the status line
+            ElemsIO.MessageBoxIO(error, PtrIdiomaDef->DudazUZI[1], MB_Error);
     if (!closing) view.Aborta2();
     document.seleccion.elems.Vacia();
     view.SetObjetoSeleccionado(nullptr, -1, false);

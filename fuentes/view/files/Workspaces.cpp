@@ -40,6 +40,12 @@ TStringNomFitx AutomaticName() {
     return name;
 }
 
+TStringNomFitx AsideName() {
+    TStringNomFitx name = AutomaticName();
+    name.Cambia_Ext("cjtold");
+    return name;
+}
+
 using NamedMembers = std::vector<std::pair<std::string, TElementoGPS*>>;
 
 // Members are counted kind by kind, because saving a set sorts them so.
@@ -225,8 +231,8 @@ void OpenAutomaticWorkspace(TVisor_VarnoGPS& view) {
     TPerfil workspace;
     DString error;
     const bool read = workspace.Abre(name, error);
-    TStringNomFitx aside = name;
-    aside.Cambia_Ext(read ? "cjtold" : "cjtold_Err");
+    TStringNomFitx aside = AsideName();
+    if (!read) aside.Cambia_Ext("cjtold_Err");
     TFitxUtils::Move_File(name, aside);
     if (!read) return Warning_VarnoGPS(kWarningNotRead, error, 1);
     if (workspace.logBook.name.strlen()) {
@@ -236,8 +242,11 @@ void OpenAutomaticWorkspace(TVisor_VarnoGPS& view) {
     view.Abrir_Perfil(workspace, nullptr);
 }
 
-void SaveAutomaticWorkspace(TVisor_VarnoGPS& view) {
+DString SaveAutomaticWorkspace(TVisor_VarnoGPS& view) {
     DString error;
-    if (Config->Windows.Cargar_Ultimos_Objetos && !view.Guarda_Perfil(AutomaticName(), error))
-        Warning_VarnoGPS(kWarningNotSaved, error, 1);
+    if (!Config->Windows.Cargar_Ultimos_Objetos || view.Guarda_Perfil(AutomaticName(), error)) return {};
+    Warning_VarnoGPS(kWarningNotSaved, error, 1);
+    if (const TStringNomFitx name = AutomaticName(); !TFitxUtils::Verifica_Existencia_Archivo(name))
+        TFitxUtils::Move_File(AsideName(), name);  // better the last one than none
+    return error;
 }

@@ -4,6 +4,7 @@
 #include "base/PropertyList.h"
 #include "base/System.h"
 #include "files/codecs/TCryptZKV.h"
+#include "files/ini/StoredSecret.h"
 #include "files/ini/TTextoIni.h"
 #include "install/BuildRecord.h"
 #include "net/NetOptions.h"
@@ -27,16 +28,14 @@ const std::vector<std::pair<const char*, const char*>>& Defaults() {
     return values;
 }
 
-TCryptZKV CipherWith(const std::string& key) {
+TCryptZKV OwnCipher() {
     TCryptZKV cipher("TwoFish");
-    cipher.Carga_Llave(key.c_str());
+    cipher.Carga_Llave(Llave_Ajustes().c_str());
     return cipher;
 }
-TCryptZKV OwnCipher() { return CipherWith(Llave_Ajustes()); }
 
 // As the main program has it in its settings, which are only read.
 ProxySettings MainProgramsProxy() {
-    constexpr std::string_view kMark = "VGPS";  // before its passwords
     const DevicePath folder = Carpetas_del_Sistema().appdata.c_str();
     const TTextoIni ini(SmallFile(Below(folder, "gps.ini")));
     const auto value = [&](const char* key) {
@@ -44,10 +43,8 @@ ProxySettings MainProgramsProxy() {
         const char* const text = ini.Lee("Internet", key, room);
         return DString(text ? text : "");
     };
-    DString password;
-    CipherWith(SmallFile(Below(folder, "gps.key"))).Desencripta(value("Proxy_Password"), password);
     return {value("Proxy_Name"), value("Proxy_Port").atoi(), value("Proxy_User"),
-            password.Vista().starts_with(kMark) ? password.SubString(int(kMark.size())) : DString()};
+            ClearSecret(value("Proxy_Password"), folder)};
 }
 
 TStringNomFitx File() {

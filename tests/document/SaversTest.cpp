@@ -1,0 +1,321 @@
+// Every kind of file that the program saves is whole, the old one or the new one, however saving ends.
+#include <gmock/gmock.h>
+
+#include <regex>
+
+#include "WithDocument.h"
+#include "charts/photos/TJpegExif.h"
+#include "dem3d/grid/Tdem.h"
+#include "document/TPerfil.h"
+#include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/colours/TColorVariableHipsometrico.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TCampos.h"
+#include "files/archives/TZipWrite.h"
+#include "files/markup/TGestorXML.h"
+#include "formats/dbf/TShapesDBFParser.h"
+#include "formats/gpx/TGestorGPXvarno.h"
+#include "formats/textimport/TSchemaImportDataGPS.h"
+#include "geocoding/TListaGeoCodes.h"
+#include "mapindex/host/TListaMapasPlugIn.h"
+#include "maps/element/TMapa.h"
+#include "support/KillWriter.h"
+#include "tracks/flight/TPolar.h"
+#include "vectormaps/TMapaVectorial.h"
+
+// One kind of file: makes data that grows with `size`, and saves it under the name.
+struct Saver {
+    const char* name;
+    std::function<bool(const TStringNomFitx& file, int size, DString& error)> save;
+    const char* reason = "File too large";  // what the error says; plug-ins can't always tell why
+};
+
+class Savers : public WithDocument {
+protected:
+    static constexpr int kSmall = 300, kLarge = 1000;
+    const Path folder = raiz / "saved";
+
+    void SetUp() override {
+        WithDocument::SetUp();
+        ListaMapasPlugIn->Init("", "", error);
+        std::filesystem::create_directories(folder);
+        Save(NewTrack("member.trk"), raiz / "member.trk");
+    }
+
+    static bool SaveElement(TElementoGPS& e, const TStringNomFitx& file, DString& error) {
+        return e.GravateComo(file, error, nullptr, nullptr);
+    }
+    static bool SaveTrack(const TStringNomFitx& file, int size, DString& error) {
+        const std::unique_ptr<TVolGPS> track(NewTrack("a.trk", size));
+        track->color = TColoresIG::Black;  // each new one has another
+        track->TeGuarde();
+        return SaveElement(*track, file, error);
+    }
+    static void Fill(TBalizasBase& list, int size) {
+        for (int i = 0; i < size; i++) AddWaypoint(list, "Hut", 2 + i * 1e-4, 41);
+    }
+    template <class List>
+    static bool SaveWaypoints(const TStringNomFitx& file, int size, DString& error) {
+        List list;
+        Fill(list, size);
+        return SaveElement(list, file, error);
+    }
+    static bool SaveSet(const TStringNomFitx& file, int size, DString& error) {
+        TBalizas list;
+        Fill(list, size);
+        VectorP<TElementoGPS> all(1, 1, false);
+        all.Anyade(list);
+        return TGestorGPXvarno().Guarda(file, all, error);
+    }
+    static bool SaveVectors(const TStringNomFitx& file, int size, DString& error) {
+        TMapa map;
+        TProyeccion utm;
+        const TRectCoord sheet(Place(2, 41), Place(2.2, 41.1));
+        if (!utm.Set_Proyeccion("UTM 31N")) return false;
+        TMapaVectorial* vectors = map.Crea_Mapa_Vectorial("town.mpv", error, &sheet, &utm);
+        for (int i = 0; i < size; i++) {
+            auto& road = vectors->features.NewFeature();
+            road.tipo = POLIL__LINEA;
+            for (const double east : {0.0, 0.1}) road.AddVertex(Place(2 + east, 41 + i * 1e-4));
+        }
+        vectors->Crea_Rects(nullptr);
+        return SaveElement(map, file, error);
+    }
+    static bool SaveLayers(const TStringNomFitx& file, int size, DString& error) {
+        TCapasPolilineasMain layers;
+        for (int i = 0; i < size; i++)
+            layers.Anyade("Roads", true, 0, &TColoresIG::Black, &TColoresIG::Black, 1, i);
+        return SaveElement(layers, file, error);
+    }
+    static void Paint(TDibIG& picture, int size) {
+        picture.Crea(size, -200, 24, 321);
+        for (int y = 0; y < 200; y++)
+            for (int x = 0; x < size; x++) picture.SetPixel(x, y, TColorIG(x * 37 % 256, y, x * y % 256), -1);
+    }
+    static bool SavePicture(const TStringNomFitx& file, int size, DString& error) {
+        TDibIGformat picture;
+        Paint(picture, size);
+        return picture.Guarda(file, error);
+    }
+    // An image of its own in the temporary folder, placed on the ground.
+    bool SaveMap(const TStringNomFitx& file, int size, DString& error) const {
+        const std::string image = (raiz / ("scan" + std::to_string(size))).string();
+        if (!std::filesystem::exists(image + ".bmp") && !SavePicture((image + ".bmp").c_str(), size, error))
+            return false;
+        if (!std::filesystem::exists(image + ".imp"))
+            Escribe(
+                image + ".imp",
+                "VarnoGPS MAP "
+                "File\r\n<Header>\r\nVersion=2\r\nProjection=0,UTM,31,\r\nCoordinates=0\r\nDatum=WGS 84\r\n"
+                "</Header>\r\n<Map>\r\nBitmapWidth=" +
+                    std::to_string(size) + "\r\nBitmapHeight=200\r\nBitmap=" + image +
+                    ".bmp\r\n</Map>\r\n<Calibration>\r\nP0=0,0,31T,400000,4600000\r\nP1=" +
+                    std::to_string(size) + ",200,31T,406000,4598000\r\n</Calibration>\r\n");
+        TMapa map;
+        return map.Lee((image + ".imp").c_str(), error, nullptr) &&
+               map.LeeImagen(true, error, nullptr, nullptr) && SaveElement(map, file, error);
+    }
+    bool SaveHeights(const TStringNomFitx& file, int size, DString& error) const {
+        const Path header = raiz / ("heights" + std::to_string(size) + ".hdr");
+        if (!std::filesystem::exists(header)) {
+            std::string heights;
+            for (int i = 0; i < size * 40; i++) (heights += char(i * i % 251)) += char(i % 7);
+            Escribe(Path(header).replace_extension("bil"), heights);
+            Escribe(
+                Path(header).replace_extension("prj"),
+                "GEOGCS[\"GCS_WGS_1984\",DATUM[\"D_WGS_1984\",SPHEROID[\"WGS_1984\",6378137,298.257223563]],"
+                "PRIMEM[\"Greenwich\",0],UNIT[\"Degree\",0.017453292519943295]]");
+            Escribe(header, "BYTEORDER I\nLAYOUT BIL\nNROWS 40\nNCOLS " + std::to_string(size) +
+                                "\nNBANDS 1\nNBITS 16\nPIXELTYPE SIGNEDINT\nULXMAP 2\nULYMAP 41\nXDIM "
+                                "0.001\nYDIM 0.001\nNODATA -9999\n");
+        }
+        Tdem grid;
+        return grid.LeeEx(header.c_str(), error, nullptr, false, "/nofilter") &&
+               SaveElement(grid, file, error);
+    }
+
+    const std::vector<Saver> table = {
+        {"a.trk", SaveTrack},
+        {"a.igc", SaveTrack},
+        {"a.btrk", SaveTrack},
+        {"a.plt", SaveTrack},
+        {"track.gpx", SaveTrack},
+        {"a.log", SaveTrack},
+        {"track.kml", SaveTrack},
+        {"track.kmz", SaveTrack},
+        {"a.tcx", SaveTrack},
+        {"a.nmea", SaveTrack},
+        {"a.json", SaveTrack},
+        {"a.border", SaveTrack},
+        {"a.fit", SaveTrack, "Error writing"},
+        {"a.csv",
+         [](const TStringNomFitx& file, int size, DString& error) {
+             const std::unique_ptr<TVolGPS> track(NewTrack("a.trk", size));
+             TCampos fields;
+             fields.Anyade(CAMPO_PointCoordinates);
+             ElemsIO.SetCallbackMessageBox(
+                 [&](const char* text, const char*, int) { return error = text, ANSWER_Ok; });
+             return ElemsIO.Guarda_Elemento_CSV(file, *track, fields);
+         }},
+        {"a.wpt", SaveWaypoints<TBalizas>},
+        {"a.bwpt", SaveWaypoints<TBalizas>},
+        {"waypoints.gpx", SaveWaypoints<TBalizas>},
+        {"a.upt", SaveWaypoints<TBalizas>},
+        {"a.rte", SaveWaypoints<TRuta>},
+        {"route.gpx", SaveWaypoints<TRuta>},
+        {"set.gpx", SaveSet},
+        {"set.kmz", SaveSet},
+        {"a.mpv", SaveVectors},
+        {"a.mpvf", SaveVectors},
+        {"a.shp", SaveVectors, "Error writing"},
+        {"a.bmp", SavePicture},
+        {"a.png", SavePicture},
+        {"a.jpg", SavePicture},
+        {"a.tif", SavePicture, "Write error"},
+        {"a.vbmp", SavePicture},
+        {"a.rmap", [this](const auto& file, int size, DString& error) { return SaveMap(file, size, error); }},
+        {"a.imp", [this](const auto& file, int size, DString& error) { return SaveMap(file, size, error); }},
+        {"a.map", [this](const auto& file, int size, DString& error) { return SaveMap(file, size, error); }},
+        {"a.tfw", [this](const auto& file, int size, DString& error) { return SaveMap(file, size, error); }},
+        {"a.vdem",
+         [this](const auto& file, int size, DString& error) { return SaveHeights(file, size, error); }},
+        {"a.hdr",
+         [this](const auto& file, int size, DString& error) { return SaveHeights(file, size, error); }},
+        {"a.txt",
+         [this](const auto& file, int size, DString& error) { return SaveHeights(file, size, error); }},
+        {"a.cjt",
+         [this](const TStringNomFitx& file, int size, DString& error) {
+             TPerfil workspace;
+             for (int i = 0; i < size; i++)
+                 workspace.tracks.emplace_back().name = (raiz / "member.trk").c_str();
+             return workspace.GravateComo(file, error);
+         }},
+        {"a.gwpt",
+         [](const TStringNomFitx& file, int size, DString& error) {
+             TListaGeoCodes list;
+             for (int i = 0; i < size; i++) list.entries[list.entries.Anyade(new TGeoCode)].name = "Home";
+             return SaveElement(list, file, error);
+         }},
+        {"a.vlay", SaveLayers},
+        {"a.vlayb", SaveLayers},
+        {"a.pol",
+         [](const TStringNomFitx& file, int size, DString& error) {
+             TPolar polar;
+             for (int i = 0; i < size; i++) polar.points.push_back({float(i), -1});
+             return SaveElement(polar, file, error);
+         }},
+        {"a.dbf",
+         [](const TStringNomFitx& file, int size, DString& error) {
+             TBalizas list;
+             Fill(list, size);
+             VectorP<TElementoGPS> elements(10, 10, false);
+             for (TBaliza& waypoint : list) elements.Anyade(waypoint);
+             TCampos fields;
+             fields.Anyade(CAMPO_WaypointName);
+             return TShapesDBFParser().Crea(file, fields, elements, error, nullptr);
+         }},
+        {"photo.jpg",
+         [this](const TStringNomFitx& file, int size, DString& error) {
+             const TStringNomFitx photo = (raiz / ("photo" + std::to_string(size) + ".jpg")).c_str();
+             TJpegExif tags;
+             if (!std::filesystem::exists(photo.c_str()) && !SavePicture(photo, size, error)) return false;
+             return tags.Abre(photo, error) && tags.GuardaCoordinates(Place(2, 41)) &&
+                    tags.SaveCopy(photo, file, error);
+         }},
+        {"gps.ini",
+         [](const TStringNomFitx& file, int size, DString&) {
+             {
+                 TConfiguracion settings(file);
+                 TstringConfig text(true, "Section", "Key", settings, "");
+                 settings.Init();
+                 text = std::string(size_t(size), 'x').c_str();
+             }
+             return Lee(file.c_str()).size() > size_t(size);
+         },
+         ""},
+        {"a.hipcolrs",
+         [](const TStringNomFitx& file, int size, DString& error) {
+             TColorVariableHipsometrico colours;
+             for (int i = 0; i < size; i++) colours.degradado.Anyade(new TColorDeg);
+             return colours.GuardaBin(file, error);
+         }},
+        {"a.zip",
+         [](const TStringNomFitx& file, int size, DString& error) {
+             TZipWrite zip;
+             std::string bytes;
+             for (int i = 0; i < size * 50; i++) bytes += char(i * i % 251);
+             return zip.Create(file, error) && zip.AddFile("a", bytes.data(), int(bytes.size()), error) &&
+                    zip.CloseCreate(&error);
+         }},
+    };
+
+    std::string Saved(const Saver& saver, int size) {
+        const Path file = raiz / "whole" / std::to_string(size) / saver.name;
+        std::filesystem::create_directories(file.parent_path());
+        error = "";
+        EXPECT_TRUE(saver.save(file.c_str(), size, error)) << error.c_str();
+        return Facts(file);
+    }
+    // Its bytes. The time of saving stands in some files: what these hold.
+    static std::string Facts(const Path& file) {
+        if (file.filename() == "photo.jpg") return std::regex_replace(Lee(file), std::regex("[0-9]"), "0");
+        if (!TStringNomFitx(file.c_str()).es_extension("gpx") &&
+            !file.extension().string().starts_with(".km"))
+            return Lee(file);
+        VectorP<TElementoGPS> elements(1, 1, true);
+        DString facts;
+        TGestorGPXvarno().Lee(file.c_str(), file.c_str(), elements, facts, nullptr);
+        for (TElementoGPS& e : elements) {
+            TRectCoord extents;
+            double west, south, east, north;
+            e.Incre_Extremos(extents), extents.Exporta_LatLon84(west, south, east, north);
+            facts << e.Tipo() << " " << west << " " << south << " " << east << " " << north << "\n";
+        }
+        return facts.c_str();
+    }
+};
+
+TEST_F(Savers, KilledAtAnyMomentLeaveAWholeFileOrNone) {
+    constexpr int kRounds = 12;
+    for (const Saver& saver : table) {
+        SCOPED_TRACE(saver.name);
+        const std::string small = Saved(saver, kSmall), large = Saved(saver, kLarge);
+        ASSERT_NE(small, large);
+        const Path file = folder / saver.name;
+        int turn = 0;
+        const auto write = [&] {
+            DString reason;
+            if (turn % 3 == 0) std::filesystem::remove(file);
+            if (!saver.save(file.c_str(), turn++ % 2 ? kSmall : kLarge, reason)) _exit(1);
+        };
+        KillWriterAtRandom(kRounds, write, [&] {
+            if (!std::filesystem::exists(file)) return;
+            const std::string found = Facts(file);
+            EXPECT_TRUE(found == small || found == large)
+                << found.size() << " of " << small.size() << " or " << large.size();
+        });
+    }
+}
+
+TEST_F(Savers, KeepTheOldFileOnAFullDiskAndSayWhy) {
+    for (const Saver& saver : table) {
+        SCOPED_TRACE(saver.name);
+        Saved(saver, kSmall);
+        const auto room = file_size(raiz / "whole" / std::to_string(kSmall) / saver.name) / 2;
+        const Path file = folder / saver.name;
+        for (const bool isNew : {true, false}) {
+            if (!isNew) Escribe(file, "old");
+            error = "";
+            {
+                const FullDisk full(room);
+                EXPECT_FALSE(saver.save(file.c_str(), kSmall, error));
+            }
+            EXPECT_THAT(error.c_str(), testing::HasSubstr(saver.reason));
+            EXPECT_EQ(std::filesystem::exists(file), !isNew);
+            EXPECT_EQ(Lee(file), isNew ? "" : "old");
+        }
+        std::filesystem::remove(file);
+        EXPECT_TRUE(std::filesystem::is_empty(folder)) << std::filesystem::directory_iterator(folder)->path();
+        std::filesystem::remove_all(folder), std::filesystem::create_directories(folder);
+    }
+}
