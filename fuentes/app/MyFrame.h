@@ -76,6 +76,7 @@ private:
     explicit MyFrame(const Sitio& sitio);
 
     void FormCreate();
+    bool ReopenPanels();  // false: it is the first start
     void Pon_Icono();
     void Crea_Menus();
     void OnMenuClick(wxCommandEvent& e);

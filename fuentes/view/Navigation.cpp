@@ -130,7 +130,7 @@ void TVisor_VarnoGPS::ZoomRect(TRectCoord area, float minimumSize, bool animated
     if (!area.lleno) return;
     if (minimumSize < 0) minimumSize = kUsualSize;
     if (area.Solo_1_Punto()) area.Expandete(minimumSize);
-    const float scale = float(1 / CalculaEscalaMpix_Rect(area, idc, minimumSize));
+    const float scale = float(kMargin / CalculaEscalaMpix_Rect(area, idc, minimumSize));
     if (animated && StartTransicionadorCoord(area.Centro(), scale, kKeepHeading)) return;
     Tool<FittedView>().Fit(idc, [this, area] { idc.Set_Rect_Vista(area, true); });
     Invalidate(nullptr);

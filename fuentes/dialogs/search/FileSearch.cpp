@@ -2,6 +2,8 @@
 
 #include <set>
 
+#include "base/TMonitorProc.h"
+#include "base/threads/Parallel.h"
 #include "base/threads/TProcesosLentos.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/filetypes/TElemsIO.h"
@@ -122,13 +124,13 @@ std::vector<FoundItem> FileSearch::Run(TDatos_VarnoGPS& document, const Question
 
 void FileSearch::FindWaypoints(const std::vector<TIndexElemRect>& files, const DString& name,
                                std::vector<FoundItem>& found, TMonitorProc* monitor) {
-    TMonitorProc::Start(monitor, int(files.size()));
+    ReadChanged(files, monitor);
     DString capitals;
     for (const TIndexElemRect& entry : files) {
-        if (found.size() >= kMostResults || TMonitorProc::HayStop(monitor)) return;
-        const std::vector<Waypoint>* waypoints = WaypointsOf(entry.file, monitor);
-        for (size_t i = 0; waypoints && i < waypoints->size() && found.size() < kMostResults; i++) {
-            const Waypoint& waypoint = (*waypoints)[i];
+        const auto file = known_.find(entry.file.c_str());
+        if (file == known_.end()) continue;
+        for (const Waypoint& waypoint : file->second.waypoints) {
+            if (found.size() >= kMostResults) return;
             (capitals = waypoint.text).A_Mayusculas();
             if (capitals.strstr(name) < 0) continue;
             FoundItem& item = found.emplace_back();
@@ -142,32 +144,47 @@ void FileSearch::FindWaypoints(const std::vector<TIndexElemRect>& files, const D
     }
 }
 
-// Null: the file is gone, or the user has cancelled.
-const std::vector<FileSearch::Waypoint>* FileSearch::WaypointsOf(const TStringNomFitx& file,
-                                                                 TMonitorProc* monitor) {
-    if (monitor) monitor->Detalle = file.nom_fitx_ext();
-    TMonitorProcHijo step(monitor, 1);
-    std::error_code gone;
-    KnownFile now{std::filesystem::last_write_time(file.c_str(), gone),
-                  std::filesystem::file_size(file.c_str(), gone),
-                  {}};
-    const auto before = known_.find(file.c_str());
-    if (gone) return nullptr;
-    if (before != known_.end() && before->second.changed == now.changed && before->second.size == now.size)
-        return &before->second.waypoints;
+// On all cores. After a cancel some are still unknown.
+void FileSearch::ReadChanged(const std::vector<TIndexElemRect>& files, TMonitorProc* monitor) {
+    std::vector<std::pair<std::string, KnownFile>> changed;
+    for (const TIndexElemRect& entry : files) {
+        std::error_code gone;
+        KnownFile now{std::filesystem::last_write_time(entry.file.c_str(), gone),
+                      std::filesystem::file_size(entry.file.c_str(), gone),
+                      {}};
+        const auto before = known_.find(entry.file.c_str());
+        if (!gone && before != known_.end() && before->second.changed == now.changed &&
+            before->second.size == now.size)
+            continue;
+        if (before != known_.end()) known_.erase(before);
+        if (!gone) changed.emplace_back(entry.file.c_str(), std::move(now));
+    }
+    std::vector<char> read(changed.size());
+    ParallelFor(
+        changed.size(),
+        [&](size_t i) {
+            auto& [name, file] = changed[i];
+            if (monitor) monitor->Detalle = TStringNomFitx(name.c_str()).nom_fitx_ext();
+            file.waypoints = WaypointsOf(name.c_str());
+            read[i] = true;
+        },
+        monitor);
+    for (size_t i = 0; i < changed.size(); i++)
+        if (read[i]) known_.insert(std::move(changed[i])), filesRead++;
+}
 
+std::vector<FileSearch::Waypoint> FileSearch::WaypointsOf(const TStringNomFitx& file) {
     const TElemsIO::Unattended askNothing;
     TBalizas read;
     DString error;
-    filesRead++;
-    if (!read.Lee(file, error, &step)) read.ClearWaypoints();
-    if (step.HayStop()) return nullptr;
-    now.waypoints.reserve(size_t(read.Numero()));
+    if (!read.Lee(file, error, nullptr)) return {};
+    std::vector<Waypoint> waypoints;
+    waypoints.reserve(size_t(read.Numero()));
     for (const TBaliza& waypoint : read) {
         DString text = waypoint.nombre;
         if (const char* description = waypoint.GetSubString(TBaliza::Description); *description)
             text << "  " << description;
-        now.waypoints.push_back({std::move(text), waypoint.Coord});
+        waypoints.push_back({std::move(text), waypoint.Coord});
     }
-    return &(known_[file.c_str()] = std::move(now)).waypoints;
+    return waypoints;
 }

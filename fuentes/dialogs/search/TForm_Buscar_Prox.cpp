@@ -178,6 +178,11 @@ void TForm_Buscar_Prox::Rellena_Lista(const FoundItem* chosen) {
         line->SubItems.Add(distance >= 0 ? LengthText(distance) : DString());
         if (&item == chosen) chosenLine = line;
     }
+    if (results_.empty()) {
+        TListItem* line = ListViewObjs->Items.Add();
+        line->Caption = PtrIdiomaDef->Menu[414];  // "Not found"
+        line->ImageIndex = -1;
+    }
     if (sortColumn_ >= 0) ListViewObjs->AlphaSort();
     ListViewObjs->Selected = chosenLine;
     ListViewObjsChange(nullptr, nullptr, {});
@@ -198,7 +203,7 @@ void TForm_Buscar_Prox::EditSearchNameKeyDown(TvclObject*, unsigned short& key, 
 
 const FoundItem* TForm_Buscar_Prox::Selected() const {
     const TListItem* line = ListViewObjs->Selected;
-    return line ? &ItemOf(line) : nullptr;
+    return line && line->Data ? &ItemOf(line) : nullptr;  // the line that says "Not found" is none
 }
 
 void TForm_Buscar_Prox::BotOkClick(TvclObject*) {

@@ -206,12 +206,14 @@ void Click_Command_Popup_SendTo_Other(CommandCall& call) {
             replaced += OnDisk(target);
     }
     if (replaced && !AskYesNo(PtrIdiomaDef->DudazUZI[21902])) return;  // "... Replace them?"
-    RunSlowJob(file->nombre.nom_fitx_ext(), [&](DString& error, TMonitorProc* monitor) {
+    const bool copied = RunSlowJob(file->nombre.nom_fitx_ext(), [&](DString& error, TMonitorProc* monitor) {
         FileTransaction all;
         for (const auto& [target, source] : copies)
             if (!TFitxUtils::Copy(source, all.Stage(target.c_str()), error, true, monitor)) return false;
         return all.Commit(error);
     });
+    if (copied && !*call.param)
+        ShowMessage(PtrIdiomaDef->Menu[1111], MB_Information);  // "It has been copied."
 }
 
 void Click_Command_Popup_Archivo_QuitarFavorito(CommandCall& call) {
