@@ -7,6 +7,7 @@
 #include "formats/FileWork.h"
 #include "formats/RecordText.h"
 #include "formats/TrackPoints.h"
+#include "formats/trk/TrkHeader.h"
 #include "tracks/TVolGPS.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/TGarminIcons.h"
@@ -107,6 +108,7 @@ public:
         : dialect_(dialect), elements_(elements) {}
 
     XmlOutcome Read(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {
+        file_ = file;
         TGestorXML parser;
         parser.Usuario = this;
         parser.EvNewItem = EvOnNewItemCJT;
@@ -120,7 +122,7 @@ public:
     }
 
 private:
-    enum Role : intptr_t { None, Track, Point, Sensors, Route, Waypoint, CoursePoint };
+    enum Role : intptr_t { None, Track, Extras, Point, Sensors, Route, Waypoint, CoursePoint };
 
     static Role RoleOf(void* object) { return Role(reinterpret_cast<intptr_t>(object)); }
 
@@ -150,6 +152,7 @@ private:
         if (point_) return None;
         if (parent == Track && name == "trkpt") return StartPoint();
         if (parent == Track && name == "trkseg") return StartSegment();
+        if (parent == Track && name == "extensions") return Extras;
         if (parent == Route && name == "rtept") return StartWaypoint(*route_);
         if (name == "trk") return StartTrack();
         if (name == "rte") return route_ = &Append<TRuta>(), Route;
@@ -178,6 +181,9 @@ private:
                 return PointReader::Lee_Subitem_GPX_Extensions(*point_, item);
             case Track:
                 if (!std::exchange(point_, nullptr)) track_->Lee_SubItem_XML(item, dialect_);
+                return;
+            case Extras:
+                if (item.Nombre == kEnteredTag) ReadEnteredRecords(*track_, item.Valor, file_);
                 return;
             case Route:
                 if (item.Nombre == "rtept") return EndWaypoint();
@@ -243,6 +249,7 @@ private:
     }
 
     const XmlDialect dialect_;
+    TStringNomFitx file_;
     VectorP<TElementoGPS>& elements_;
     std::vector<TElementoGPS*> made_;
 
@@ -307,6 +314,7 @@ bool TVolGPS::Lee_GPX(TItemXML& trk, DString&) {
         }
     };
     for (int i = 0; i < trk.Numero(); i++) {
+        if (trk[i].Nombre == "extensions") ReadEnteredRecords(*this, trk[i][kEnteredTag], nombre);
         if (Lee_SubItem_XML(trk[i], XmlDialect::Gpx) || trk[i].Nombre != "trkseg") continue;
         reader.StartSegment(*this);
         for (int k = 0; k < trk[i].Numero(); k++) readPoint(trk[i][k]);

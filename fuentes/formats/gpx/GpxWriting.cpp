@@ -8,6 +8,7 @@
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/gpx/XmlNames.h"
 #include "formats/gpx/XmlSink.h"
+#include "formats/trk/TrkHeader.h"
 #include "geo/plane/TRectIGd.h"
 #include "settings/HostSettings.h"
 #include "settings/TConfig.h"
@@ -20,6 +21,7 @@ namespace {
 
 constexpr const char* kGpx = "http://www.topografix.com/GPX/1/1";
 constexpr const char* kSchemaInstance = "http://www.w3.org/2001/XMLSchema-instance";
+constexpr const char* kOwnNamespace = "urn:varnogps:track";
 constexpr const char* kPointExtension = "http://www.garmin.com/xmlschemas/TrackPointExtension/v1";
 constexpr const char* kGpxSchemas =
     "http://www.topografix.com/GPX/1/1 http://www.topografix.com/GPX/1/1/gpx.xsd "
@@ -142,6 +144,9 @@ bool WriteTrack(XmlSink& xml, const TVolGPS& track, const TStringNomFitx& name, 
     texts.AddStr("name", NameForFile(name));
     if (track.comentarios.strlen()) texts.AddStr("desc", track.comentarios);
     if (track.enlace.strlen()) AddLink(texts, track.enlace, track.enlace);
+    TItemXML& entered = *texts.NewItem("extensions")->NewItem(kEnteredTag);
+    entered.AddStr("xmlns", kOwnNamespace, true);
+    entered.Valor = EnteredRecords(track);
     for (int i = 0; i < texts.Numero(); i++) xml.Item(texts[i]);
     xml.Open("trkseg");
     return Guarda_GPX_TrkSeg(xml, track.puntos.Bloque(), false, progress);
