@@ -13,6 +13,16 @@ if(VARNO_TSAN)
   add_compile_options(-fsanitize=thread -O1)
   add_link_options(-fsanitize=thread)
 endif()
+if(VARNO_FUZZ)
+  add_library(coverage STATIC ${PROJECT_SOURCE_DIR}/tests/fuzz/Coverage.cpp)  # before the options, to be without them
+  link_libraries(coverage)
+  # Of undefined behaviour only what damaged input can cause; the whole list doubles the time to build.
+  add_compile_options(-fsanitize=address,bounds,signed-integer-overflow,integer-divide-by-zero,shift-exponent
+    -fno-sanitize-recover=undefined -fsanitize-coverage=trace-pc,trace-cmp -fno-omit-frame-pointer -O1
+    -Wno-maybe-uninitialized)
+  add_compile_definitions(_GLIBCXX_ASSERTIONS)
+  add_link_options(-fsanitize=address,undefined)
+endif()
 if(VARNO_ASAN)
   add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer -O1)
   add_compile_options(-Wno-maybe-uninitialized)  # the checks' own code sets it off in std::regex

@@ -43,7 +43,7 @@ bool TStorageElementDruvel_VarnoGPS_PC::GetPathProgram(TTipoObjetoGPS kind, TStr
 }
 
 void TStorageElementDruvel_VarnoGPS_PC::Nom__Elemento(DString& text) {
-    text = document_ ? PtrIdiomaDef->DudazUZI[1] : nombre.c_str();
+    text = document_ ? PtrIdiomaDef->Menu[40050] : nombre.c_str();  // "This computer"
 }
 
 // The folders follow the settings.

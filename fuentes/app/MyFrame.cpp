@@ -14,6 +14,7 @@
 #include "commands/Keys.h"
 #include "dialogs/PropertyDialogs.h"
 #include "dialogs/TForm_Esperar_Proceso.h"
+#include "dialogs/TForm_Notificaciones.h"
 #include "dialogs/TForm_Opciones_New.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "drawing/text/TFontRender.h"
@@ -21,6 +22,7 @@
 #include "files/TFicheroZKV.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
+#include "frames/lists/TCFrame_Listas.h"
 #include "frames/map/MapCursors.h"
 #include "frames/shell/Appearance.h"
 #include "frames/toolbars/WindowToolbars.h"
@@ -31,6 +33,7 @@
 #include "vcl/input/DragAndDrop.h"
 #include "vcl/input/KeyCodes.h"
 #include "vcl/toolkit/ClipboardWatch.h"
+#include "view/MapScales.h"
 #include "view/TVisor_VarnoGPSwx.h"
 #include "view/WindowCallbacks.h"
 #include "view/files/AutomaticWorkspace.h"
@@ -63,7 +66,8 @@ const MyFrame::Paso MyFrame::pasos[] = {
              const bool de_formularios = codigo / 1000 == 31;  // mistakes of the program's own forms
              if ((tipo != 1 && tipo != 3) || (de_formularios && !Registro.EsModoProto())) return;
              DString t;
-             t << texto << " (" << codigo << ")";
+             t << texto;
+             if (Registro.EsModoProto()) t << " (" << codigo << ")";
              wxTheApp->CallAfter([&v, t] { VentanaPrincipal == &v ? v.Estado(0, t) : void(); });
          };
          return true;
@@ -114,6 +118,38 @@ private:
     MyFrame& ventana_;
 };
 
+// The list of all tracks, waypoint files, routes or maps comes back; those of a file's parts don't.
+constexpr const char *kPanels = "Panels", *kList = "List";
+
+int CommandOfList(const TCFrame_Listas* panel) {
+    const TElementoGPS* const listed = panel ? panel->list.Element() : nullptr;
+    switch (listed ? listed->Tipo() : OBJ_Ninguno) {
+        case OBJ_Cjto_Tracks:
+            return CMD_ListOfTracks;
+        case OBJ_Cjto_Balizas:
+            return CMD_ListOfWaypoints;
+        case OBJ_Cjto_Rutas:
+            return CMD_ListOfRoutes;
+        case OBJ_Cjto_Mapas:
+            return CMD_ListOfMaps;
+        default:
+            return 0;
+    }
+}
+
+// The window manager's borders are only known some time after the window is shown. With them, the window
+// would grow at each start.
+wxRect WithoutBorders(const wxFrame& window) {
+    wxSize size;
+    window.GTKDoGetSize(&size.x, &size.y);
+    return {window.GetPosition(), size};
+}
+
+wxSize WithBorders(const wxFrame& window, wxSize size) {
+    const auto& borders = window.m_decorSize;
+    return size + wxSize(borders.left + borders.right, borders.top + borders.bottom);
+}
+
 }  // namespace
 
 MyFrame::MyFrame() : MyFrame(LeePosicion()) {}
@@ -154,11 +190,11 @@ MyFrame::MyFrame(const Sitio& sitio)
     Bind(wxEVT_TIMER, &MyFrame::OnInicio, this, 3);
     Bind(wxEVT_CLOSE_WINDOW, &MyFrame::OnClose, this);
     Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
-        if (!IsMaximized() && !IsFullScreen() && !IsIconized()) normal_ = GetRect();
+        if (!IsMaximized() && !IsFullScreen() && !IsIconized()) normal_ = WithoutBorders(*this);
         e.Skip();
     });
     Bind(wxEVT_MOVE, [this](wxMoveEvent& e) {
-        if (!IsMaximized() && !IsFullScreen() && !IsIconized()) normal_ = GetRect();
+        if (!IsMaximized() && !IsFullScreen() && !IsIconized()) normal_ = WithoutBorders(*this);
         frames_->ParaCada([](TFrameFlotante& p) { p.FormMainMoved(); });
         e.Skip();
     });
@@ -217,11 +253,20 @@ void MyFrame::FormCreate() {
     }
 }
 
+bool MyFrame::ReopenPanels() {
+    return frames_->LeeDisposicion([this](int command) {
+        if (command == CMD_ListOfPoints) {  // once there is something to list
+            DString list;
+            Config->GetValorStr(kPanels, kList, list);
+            command = Visor()->Tool<AutomaticSaving>().started ? list.atoi() : 0;
+        }
+        const bool takesOff = command == CMD_Simulator3D;
+        if (command && !takesOff) Ejecuta_Comanda(command, nullptr);
+    });
+}
+
 void MyFrame::ActivateSplash() {
-    const auto reopen = [this](int command) {
-        if (command != CMD_Simulator3D) Ejecuta_Comanda(command, nullptr);  // that one would take off
-    };
-    if (!frames_->LeeDisposicion(reopen) && hay_formularios_) {
+    if (!ReopenPanels() && hay_formularios_) {
         if (Config->Vistas.View_Tree) Ejecuta_Comanda(CMD_DataTree, nullptr);
         Ejecuta_Comanda(CMD_Properties, nullptr);
     }
@@ -255,6 +300,7 @@ void MyFrame::OnInicio(wxTimerEvent&) {
     if (avisos_.strlen()) Application_MessageBox(std::exchange(avisos_, ""), nullptr, MB_Error);
     bool cierra = false;
     nucleo_->AbreInicio(cierra);
+    if (frames_->Faltan()) ReopenPanels();  // those that had no data to show before
     if (cierra) Close();
 }
 
@@ -364,7 +410,7 @@ TVisor_VarnoGPS* MyFrame::Visor() { return nucleo_ ? nucleo_->Visor() : nullptr;
 double MyFrame::GetEscalaMPix() { return Visor()->idc.EscalaMpix(); }
 
 double MyFrame::GetEscalaPorcent() {
-    const double own = Visor()->Visor2DVacio() ? 0 : Datos()->Mapas().Escala_Dib();
+    const double own = OwnScale(*Visor());
     return own > 0 ? Visor()->idc.Escala() / own : 1;
 }
 
@@ -418,7 +464,15 @@ int MyFrame::MessageBoxGPS(const char* texto, const char* titulo, int flags) {
 }
 
 int MyFrame::AlertPopup(const char* campo, const char* valor, const char* unidad, int) {
-    Estado(0, DString() << campo << ": " << valor << " " << unidad);
+    const DString aviso = DString() << campo << ": " << valor << " " << unidad;
+    Estado(0, aviso);
+    if (!hay_formularios_) return 0;
+    if (!noticias_) noticias_ = std::make_unique<TForm_Notificaciones>();
+    noticias_->Reset();
+    noticias_->title = campo;
+    noticias_->displayTime = Config->TiempoReal.PopupWake_Alert;
+    noticias_->AnyadeTexto(aviso);
+    noticias_->Start();
     return 0;
 }
 
@@ -459,10 +513,11 @@ void MyFrame::OnClose(wxCloseEvent& e) {
         StopMovingMapUnasked(*Visor());
         SaveAutomaticWorkspace(*Visor());
     }
+    Config->SetValorStr(kPanels, kList, DString() << CommandOfList(frames_->Find<TCFrame_Listas>()));
+    frames_->GuardaDisposicion();  // some panels close with the data that they show
     if ((!frames_->QueryClose() || !nucleo_->PuedeCerrar()) && e.CanVeto()) return e.Veto();
     beat_.Stop();
     GuardaPosicion();
-    frames_->GuardaDisposicion();
     Destroy();
 }
 
@@ -471,7 +526,7 @@ void MyFrame::OnClose(wxCloseEvent& e) {
 void MyFrame::GuardaPosicion() {
     if (IsIconized() || IsFullScreen()) return;
     DString sitio;
-    const wxRect r = IsMaximized() ? normal_ : GetRect();
+    const wxRect r = IsMaximized() ? normal_ : WithoutBorders(*this);
     sitio << r.x << "," << r.y << "," << r.width << "," << r.height << "," << (IsMaximized() ? 1 : 0);
     Config->Windows.UIWindowBounds = sitio;
 }
@@ -504,8 +559,9 @@ void MyFrame::Pon_Posicion(const Sitio& sitio) {
             SetMinSize(FromDIP(wxSize(400, 300)));
             frames_->Levanta_Flotantes();
             if (sitio.maximizada || !sitio.elegido) return;
-            SetSize(r.x, r.y + 1, r.width, r.height);
-            SetSize(r);
+            const wxSize size = WithBorders(*this, r.GetSize());
+            SetSize({{r.x, r.y + 1}, size});
+            SetSize({r.GetPosition(), size});
         });
     });
     if (sitio.maximizada) Maximize();

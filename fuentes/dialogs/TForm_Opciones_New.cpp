@@ -1,8 +1,9 @@
 #include "dialogs/TForm_Opciones_New.h"
 
+#include "commands/Commands.h"
 #include "files/translations/TIdiomaDef.h"
-#include "frames/tree/TCFrame_Arbol_Datos.h"
 #include "frames/properties/TCFrame_Propiedades.h"
+#include "frames/tree/TCFrame_Arbol_Datos.h"
 #include "settings/TConfig.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/controls/Panels.h"
@@ -21,6 +22,14 @@ void TForm_Opciones_New::Abre(TVisor_VarnoGPS& visor, const char* pagina) {
 }
 
 TForm_Opciones_New* TForm_Opciones_New::Abierta() { return unica && unica->IsShown() ? unica : nullptr; }
+
+static DString DataFolders() {
+    DString all;
+    const auto& folders = Config->Directorios;
+    for (const TConfigDirs* kind : {&folders.Maps2, &folders.Vuelos, &folders.Balizas, &folders.Rutas})
+        all << kind->Texto.d_str() << "|";
+    return all;
+}
 
 // Puts a panel of the main window into one of the form's.
 static void Pon_Panel(TFrameFlotante& panel, TPanel& sitio) {
@@ -84,7 +93,7 @@ void TForm_Opciones_New::Init(TVisor_VarnoGPS& visor, const char* pagina) {
     arbol->Init(visor_, primera);
     arbol->Selecciona_Elemento(*mostrada);
     propiedades->Init(mostrada, visor_, true);
-    opciones_->mapas_antes = Config->GetDirMapas(true);
+    folders_ = DataFolders();
     Show();
     Raise();
     TTopForms::Push(this);
@@ -131,8 +140,7 @@ int TForm_Opciones_New::Estado_Comanda(int id, const char* param) {
 
 void TForm_Opciones_New::FormClose(TvclObject*) {
     propiedades->EndEditors();
-    if (!(opciones_->mapas_antes == Config->GetDirMapas(true)) && OpcionesHooks.Busca_Mapas)
-        OpcionesHooks.Busca_Mapas();
+    if (!(folders_ == DataFolders())) visor_->Post_Ejecuta_Comanda_ObjD(CMD_ScanMapIndex);
     if (std::exchange(opciones_->reinicia_gps, false) && OpcionesHooks.Reinicia_GPS)
         OpcionesHooks.Reinicia_GPS();
     TTopForms::Pop(this);

@@ -52,5 +52,6 @@ private:
     TVisor_VarnoGPS* visor_ = nullptr;
     TConfigManagerMain* opciones_ = nullptr;
     RefElemento primera_;  // the page that the tree begins with
+    DString folders_;      // of maps and data when the window opened: a change reads them anew
     std::unique_ptr<TConfigManager> nothingFound_;  // a page whose title says so
 };

@@ -122,6 +122,7 @@ void Lee_Lista_xml(const TItemXML* item, TPerfil::Files& list) {
         TFitxPerfil& entry = list.emplace_back(file["name"]);
         if (*file["visible"]) entry.visible = std::atoi(file["visible"]) != 0;
         if (*file["transp"]) entry.transparency = std::atoi(file["transp"]);
+        entry.colour = file["color"];
         for (int k = 0; k < file.Numero(); k++)
             if (file.at(k)->Nombre.Vista() == "hidden")
                 entry.hiddenMembers.push_back((*file.at(k))["member"]);
@@ -144,6 +145,7 @@ void Guarda_Path_xml(TItemXML& list, const TFitxPerfil& entry) {
     file.AddStr("name", entry.name, true);
     if (!entry.visible) file.AddInt("visible", 0, true);
     if (entry.transparency != -1) file.AddInt("transp", entry.transparency, true);
+    if (entry.colour.strlen()) file.AddStr("color", entry.colour, true);
     for (const std::string& member : entry.hiddenMembers)
         file.NewItem("hidden")->AddStr("member", member.c_str(), true);
 }

@@ -15,6 +15,7 @@ struct TFitxPerfil {
     bool visible = true;
     int transparency = -1;                        // a map's opacity; -1: its own
     std::vector<std::string> hiddenMembers = {};  // of a set: "trk1" is its first track, at any depth
+    DString colour = {};                          // a track's, "#rrggbb": few formats keep it
 };
 
 // A workspace: which files are open, and how the view looks at them. See docs/workspaces.md.

@@ -7,6 +7,7 @@
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "view/FittedView.h"
+#include "view/MapScales.h"
 #include "view/TPilaZoomsPrevios.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/terrain/CameraGlide.h"
@@ -89,7 +90,7 @@ void TVisor_VarnoGPS::ZoomWheel(int amount, const TPointIG& p, float factor) {
 }
 
 void TVisor_VarnoGPS::SetEscalaPorc(double share) {
-    const double wanted = Visor2DVacio() ? 0 : Datos().Mapas().Escala_Dib() * share;
+    const double wanted = OwnScale(*this) * share;
     if (wanted < 1e-8) return;
     idc.ZoomProp(float(idc.Escala() / wanted), nullptr, true);
     idc.Actualiza_Scrolls();
@@ -129,7 +130,7 @@ void TVisor_VarnoGPS::ZoomRect(TRectCoord area, float minimumSize, bool animated
     if (!area.lleno) return;
     if (minimumSize < 0) minimumSize = kUsualSize;
     if (area.Solo_1_Punto()) area.Expandete(minimumSize);
-    const float scale = float(1 / CalculaEscalaMpix_Rect(area, idc, minimumSize));
+    const float scale = float(kMargin / CalculaEscalaMpix_Rect(area, idc, minimumSize));
     if (animated && StartTransicionadorCoord(area.Centro(), scale, kKeepHeading)) return;
     Tool<FittedView>().Fit(idc, [this, area] { idc.Set_Rect_Vista(area, true); });
     Invalidate(nullptr);

@@ -1,5 +1,6 @@
 #include "dialogs/TForm_Opciones_New.h"
 
+#include "commands/Commands.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/tree/TCFrame_Arbol_Datos.h"
 #include "frames/properties/TCFrame_Propiedades.h"
@@ -9,6 +10,7 @@
 #include "vcl/controls/TextControls.h"
 #include "support/WithWindows.h"
 #include "view/TVisor_VarnoGPSwx.h"
+#include "view/WindowCallbacks.h"
 #include "view/options/TCampoConfigRaro.h"
 #include "view/options/TConfigManager.h"
 
@@ -69,9 +71,11 @@ TEST_F(VentanaOpciones, ShowsAndFindsPages) {
     EXPECT_FALSE(ventana->arbol->Busca_Nodo(&Raiz()));
 }
 
-TEST_F(VentanaOpciones, ReadsTheMapsAnewWhenTheirFoldersChanged) {
+TEST_F(VentanaOpciones, ReadsTheFoldersAnewWhenTheyChanged) {
     int veces = 0;
-    OpcionesHooks.Busca_Mapas = [&] { veces++; };
+    visor->Window().onEjecutaComandaPost = [&](int command, const char*) {
+        veces += command == CMD_ScanMapIndex;
+    };
     Abre(nullptr);
     ventana->Close();
     EXPECT_FALSE(TForm_Opciones_New::Abierta());

@@ -5,7 +5,6 @@
 #include "formats/dbf/TParserDBF.h"
 #include "formats/dbf/TShapesDBFParser.h"
 #include "support/KillWriter.h"
-#include "support/Mutations.h"
 #include "waypoints/TBaliza.h"
 
 namespace {
@@ -206,17 +205,6 @@ TEST_F(Tables, GiveFeaturesTheirAttributesByTheTemplate) {
     view.record = 1;
     EXPECT_FALSE(view.GetOneWay(oneWay));
     EXPECT_EQ(shapes.NuevoDatosShape(view, 2), 2);
-}
-
-TEST_F(Tables, SurviveAnyDamage) {
-    Make("a.dbf", {"NAME", "CLASS"}, {{"a", "1"}, {"b", "2"}});
-    ForEachMutatedFile("a.dbf", files.Lee("a.dbf"), 400, [&](const TStringNomFitx& file) {
-        if (!table.Abre(file, error, false)) return;
-        for (int column = 0; column < table.columns.Numero(); column++)
-            Column(table, column), table.Cache_To_Ram(nullptr, -1);
-    });
-    ForEachMutatedFile("a.prt", kTemplate, 200,
-                       [](const TStringNomFitx& file) { TDatosPRT().Lee_PRT(file); });
 }
 
 }  // namespace

@@ -1,7 +1,6 @@
 // Files written by hand, as other programs and devices write them.
 #include "formats/WithFormats.h"
 #include "formats/text/TLectorTXTMapsource.h"
-#include "support/Mutations.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
 
@@ -185,21 +184,6 @@ TEST_F(TextFormats, MapSource) {
     const auto shifted =
         Open("b.txt", "Grid\tLat/Lon hddd.ddddd\nDatum\tEuropean 1950\nTrackpoint\tN41.0 E3.0\n");
     EXPECT_NEAR(Distancia(shifted->puntos[0].Coord, At(0, 0)), 160, 30);
-}
-
-TEST_F(TextFormats, SurviveAnyDamage) {
-    const auto read = [](const TStringNomFitx& file) {
-        DString ignored;
-        TVolGPS().Lee(file, ignored);
-    };
-    const char* aprs =
-        "A>B:!4903.50N/07201.75W-x\nA>B:=/5L!!<*e7>7P[\nA>S32U6T:`(_fn\"Oj/\nA>B:$GPGGA,1,2.0,N,3.0,E,1\n";
-    for (const auto& [name, text] : {std::pair("a.cmp", kCmp),
-                                     {"a.hrm", kHrm},
-                                     {"a.csv", kCsv},
-                                     {"a.txt", kMapSource},
-                                     {"a.aprs", aprs}})
-        ForEachMutatedFile(name, text, 150, read);
 }
 
 }  // namespace

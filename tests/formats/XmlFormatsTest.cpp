@@ -5,7 +5,6 @@
 #include "maps/element/TMapa.h"
 #include "maps/element/TVecSubMapas.h"
 #include "net/NetOptions.h"
-#include "support/Mutations.h"
 #include "support/TestServer.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
@@ -200,23 +199,6 @@ TEST_F(XmlFormats, LinksStayBelowTheFolderOrOnTheWebAndEnd) {
 
     const TElemsIO::Unattended preview;
     EXPECT_EQ(Read(file), "");
-}
-
-TEST_F(XmlFormats, SurviveAnyDamage) {
-    const auto read = [](const TStringNomFitx& file) {
-        VectorP<TElementoGPS> found;
-        DString ignored;
-        TGestorGPXvarno().Lee(file, file, found, ignored);
-    };
-    ForEachMutatedFile("a.kml", kKml, 300, read);
-    ForEachMutatedFile("a.gpx", "<gpx>" + Waypoint("A", "41", "3") + kRoute + kTrack + "</gpx>", 300, read);
-    // Tags within each other that don't belong there.
-    read(files.Pon("a.gpx",
-                   "<gpx><trk><trkpt><a><trk><trkpt/></trk></a></trkpt><trk><wpt><wpt/><name>x</name></wpt></"
-                   "trk></trk></gpx>"));
-    read(files.Pon("a.kml",
-                   "<kml><LineString><coordinates><a><LineString/></a>1,2</coordinates><b><Track/></b></"
-                   "LineString></kml>"));
 }
 
 }  // namespace

@@ -2,7 +2,6 @@
 #include "formats/WithFormats.h"
 #include "formats/zones/ZoneFiles.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
-#include "support/Mutations.h"
 
 namespace {
 
@@ -89,15 +88,6 @@ TEST_F(Zones, Gml) {
     ASSERT_TRUE(Lee_GML(features, header, files.Pon("a.gml", kGml), error, false, nullptr));
     EXPECT_STREQ(features[0].nombre, "N-340");
     EXPECT_THAT(features[0].Vertices(), ElementsAre(LiesAt(41.5, 2.1), LiesAt(41.6, 2.2)));
-}
-
-TEST_F(Zones, SurviveAnyDamage) {
-    for (const auto& format : {std::pair(&Lee_OpenAir, kAirspaces), {&Lee_DBX, kDbx}, {&Lee_GML, kGml}}) {
-        ForEachMutatedFile("zone", format.second, 200, [&](const TStringNomFitx& file) {
-            TCjtoPolilineasCoords read;
-            format.first(read, header, file, error, false, nullptr);
-        });
-    }
 }
 
 }  // namespace

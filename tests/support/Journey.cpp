@@ -42,6 +42,7 @@ void Journey::Start(const std::vector<std::string>& arguments, const std::vector
     Write(settings / "keys.vxml", keys.insert(keys.rfind("</Menu>"), own));
     program = std::make_unique<RunningProgram>(arguments);
     ASSERT_TRUE(WaitForWindow(RunningProgram::Title));
+    ASSERT_TRUE(RunningProgram::WaitUntil([] { return RunningProgram::Colours(300, 150, 500, 550) > 2; }, 60000));
 }
 
 void Journey::Do(int command) const {
@@ -67,6 +68,26 @@ bool Journey::IsShown(const std::string& title) {
 bool Journey::WaitForWindow(const std::string& title, int ms) {
     return RunningProgram::WaitUntil([&] { return IsShown(title); }, ms) &&
            system(("wmctrl -a '" + title + "'").c_str()) == 0;
+}
+
+void Journey::ChooseFile(const std::string& title, const Path& file) {
+    ASSERT_TRUE(WaitForWindow(title));
+    RunningProgram::Keys("ctrl+a");
+    RunningProgram::Type(file.string());
+    const auto gone = [&] { return !IsShown(title); };
+    for (int tries = 0; tries < 10; tries++) {  // the first Return may only close the list of proposals
+        RunningProgram::Keys("Return");
+        if (RunningProgram::WaitUntil(gone, 2000)) return;
+    }
+    FAIL() << title << " doesn't take " << file;
+}
+
+void Journey::ClickIn(const std::string& title, int x, int y, int times) {
+    ASSERT_EQ(system(("xdotool search --onlyvisible --name '" + title + "' mousemove --window %1 " +
+                      std::to_string(x) + " " + std::to_string(y) + " sleep 0.05 click --delay 60 --repeat " +
+                      std::to_string(times) + " 1")
+                         .c_str()),
+              0);
 }
 
 void Journey::Write(const Path& file, const std::string& text) {

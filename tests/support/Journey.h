@@ -16,8 +16,9 @@ protected:
 
     void SetUp() override;  // no settings, and an empty folder `home` for the person's own files
 
-    // Starts the program, which fills the screen's left upper part: 1200 x 800. Commands that Do() shall
-    // give later are named in `commands`; each gets a key of the user's own, beside the usual ones.
+    // Starts the program, which fills the screen's left upper part: 1200 x 800, and waits until it shows a map,
+    // though not yet what it is to open. Commands that Do() shall give later are named in `commands`; each gets
+    // a key of the user's own, beside the usual ones.
     void Start(const std::vector<std::string>& arguments = {}, const std::vector<int>& commands = {});
     void Do(int command) const;  // a CMD_ of commands/comandas.def
     void Quit();                 // by its title bar; expects a regular end
@@ -25,6 +26,10 @@ protected:
     // Until a window whose title holds that text is on the screen; it gets the keys.
     static bool WaitForWindow(const std::string& title, int ms = 30000);
     static bool IsShown(const std::string& title);
+    // Types the name into the dialog for files with that title, and waits until it has gone.
+    static void ChooseFile(const std::string& title, const Path& file);
+
+    static void ClickIn(const std::string& title, int x, int y, int times = 1);  // from the window's corner
 
     static void Write(const Path& file, const std::string& text);
     static std::string Read(const Path& file);  // "" when there is none

@@ -6,6 +6,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdlib>
 #include <memory>
@@ -84,11 +85,7 @@ std::vector<RunningProgram::Place> RunningProgram::Windows() const {
 }
 
 bool RunningProgram::WaitForWindows(size_t n, int ms) const {
-    for (; Windows().size() != n; ms -= 5) {
-        if (ms < 0) return false;
-        Sleep(5);
-    }
-    return true;
+    return WaitUntil([&] { return Windows().size() == n; }, ms);
 }
 
 unsigned RunningProgram::Pixel(int x, int y) {
@@ -119,6 +116,27 @@ size_t RunningProgram::Colours(int x, int y, int width, int height) {
         for (int j = 0; j < height; j++) colours.insert(XGetPixel(image, i, j));
     XDestroyImage(image);
     return colours.size();
+}
+
+RunningProgram::Place RunningProgram::Where(unsigned rgb, int x, int y, int width, int height, int tolerance) {
+    const OwnedDisplay d = OpenScreen();
+    XImage* image = d ? XGetImage(d.get(), DefaultRootWindow(d.get()), x, y, static_cast<unsigned>(width),
+                                  static_cast<unsigned>(height), AllPlanes, ZPixmap)
+                      : nullptr;
+    if (!image) return {};
+    int left = width, top = height, right = -1, bottom = -1;
+    const auto matches = [&](unsigned long pixel) {
+        for (const int shift : {0, 8, 16})
+            if (std::abs(int(pixel >> shift & 0xFF) - int(rgb >> shift & 0xFF)) > tolerance) return false;
+        return true;
+    };
+    for (int j = 0; j < height; j++)
+        for (int i = 0; i < width; i++)
+            if (matches(XGetPixel(image, i, j)))
+                left = std::min(left, i), right = std::max(right, i), top = std::min(top, j), bottom = j;
+    XDestroyImage(image);
+    if (right < 0) return {};
+    return {0, x + left, y + top, right - left + 1, bottom - top + 1};
 }
 
 void RunningProgram::Keys(const std::string& keys) { Drive("key --clearmodifiers " + keys); }
@@ -183,3 +201,8 @@ int RunningProgram::WaitForExit(int ms) {
 bool RunningProgram::LeftProcesses() const { return group_ > 0 && kill(-group_, 0) == 0; }
 
 void RunningProgram::Signal(int number) const { kill(pid_, number); }
+
+bool RunningProgram::Runs() const {
+    siginfo_t ended = {};
+    return pid_ > 0 && waitid(P_PID, unsigned(pid_), &ended, WEXITED | WNOHANG | WNOWAIT) == 0 && !ended.si_pid;
+}

@@ -27,6 +27,9 @@ public:
     static unsigned Pixel(int x, int y);                         // of the screen: 0xRRGGBB
     static std::vector<unsigned> Row(int x, int y, int width);   // a row of them
     static size_t Colours(int x, int y, int width, int height);  // how many different ones a part of it holds
+    // The smallest place on the screen that holds all pixels of a colour, ±`tolerance` in each channel; its
+    // width is 0 when there is none.
+    static Place Where(unsigned rgb, int x, int y, int width, int height, int tolerance = 0);
     static void Keys(const std::string& keys);                   // "ctrl+q", as xdotool names them
     static void Type(const std::string& text);
     enum Button { Left = 1, Middle, Right, WheelUp, WheelDown };
@@ -38,6 +41,8 @@ public:
 
     void Close();               // by the window manager
     void Signal(int number) const;
+    bool Runs() const;
+    int Pid() const { return pid_; }
     int WaitForExit(int ms = 30000);  // the exit code; -1: it still runs, or died by a signal
     bool LeftProcesses() const;       // a process that it started still runs
 

@@ -2,12 +2,14 @@
 
 #include <set>
 
+#include "base/TMonitorProc.h"
+#include "base/threads/Parallel.h"
 #include "base/threads/TProcesosLentos.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
-#include "geocoding/TGeoCode.h"
+#include "geocoding/TypedAddress.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "vectormaps/TMapaVectorialBase.h"
@@ -71,13 +73,31 @@ void FindAddresses(TDatos_VarnoGPS& document, TGeoCode query, SearchKinds sort,
         if (address.IsMoreMarker() || found.size() >= FileSearch::kMostResults) continue;
         DString text;
         address.A_StrTot(text);
-        if (!known.emplace(text, address.position.lon, address.position.lat).second) continue;
+        const DString& named = address.poi_name.strlen() ? address.poi_name : text;
+        if (!known.emplace(named, address.position.lon, address.position.lat).second) continue;
         FoundItem& item = found.emplace_back();
         item.file = FileOf(document, address);
         item.kind = OBJ_Direccion;
         item.sort = sort;
         item.name = text;
         if (address.position.Rellenado()) item.extent.Incrementa(address.position);
+    }
+}
+
+// The first reading that leads anywhere counts. A street alone is sought in the town around the point.
+void FindTypedAddress(TDatos_VarnoGPS& document, const FileSearch::Question& question,
+                      std::vector<FoundItem>& found) {
+    constexpr float kRoadsAround = 500;  // metres
+    std::vector<TGeoCode> readings = ReadTypedAddress(question.name);
+    TGeoCode here;
+    if (question.point.Rellenado() &&
+        document.Coords_a_Geocode(question.point, kRoadsAround, here, REVERSE_WithArea) && here.city.strlen())
+        for (const TGeoCode& nearby : ReadTypedAddress(DString(question.name) << ", " << here.city))
+            readings.push_back(nearby);
+    const size_t before = found.size();
+    for (const TGeoCode& reading : readings) {
+        if (found.size() > before) return;
+        FindAddresses(document, reading, FIND_Addresses, found);
     }
 }
 
@@ -110,8 +130,7 @@ std::vector<FoundItem> FileSearch::Run(TDatos_VarnoGPS& document, const Question
         Ejecuta_Proceso_Lento(func_Actu_Lista, &job, error, PtrIdiomaDef->DudazUZI[182],
                               PtrIdiomaDef->DudazUZI[1]);
     }
-    if (TGeoCode query; question.kinds & FIND_Addresses && query.ParseString(question.name))
-        FindAddresses(document, query, FIND_Addresses, found);
+    if (question.kinds & FIND_Addresses) FindTypedAddress(document, question, found);
     if (question.kinds & FIND_Places) {
         TGeoCode query;
         query.poi_name = question.name;
@@ -122,13 +141,13 @@ std::vector<FoundItem> FileSearch::Run(TDatos_VarnoGPS& document, const Question
 
 void FileSearch::FindWaypoints(const std::vector<TIndexElemRect>& files, const DString& name,
                                std::vector<FoundItem>& found, TMonitorProc* monitor) {
-    TMonitorProc::Start(monitor, int(files.size()));
+    ReadChanged(files, monitor);
     DString capitals;
     for (const TIndexElemRect& entry : files) {
-        if (found.size() >= kMostResults || TMonitorProc::HayStop(monitor)) return;
-        const std::vector<Waypoint>* waypoints = WaypointsOf(entry.file, monitor);
-        for (size_t i = 0; waypoints && i < waypoints->size() && found.size() < kMostResults; i++) {
-            const Waypoint& waypoint = (*waypoints)[i];
+        const auto file = known_.find(entry.file.c_str());
+        if (file == known_.end()) continue;
+        for (const Waypoint& waypoint : file->second.waypoints) {
+            if (found.size() >= kMostResults) return;
             (capitals = waypoint.text).A_Mayusculas();
             if (capitals.strstr(name) < 0) continue;
             FoundItem& item = found.emplace_back();
@@ -142,32 +161,47 @@ void FileSearch::FindWaypoints(const std::vector<TIndexElemRect>& files, const D
     }
 }
 
-// Null: the file is gone, or the user has cancelled.
-const std::vector<FileSearch::Waypoint>* FileSearch::WaypointsOf(const TStringNomFitx& file,
-                                                                 TMonitorProc* monitor) {
-    if (monitor) monitor->Detalle = file.nom_fitx_ext();
-    TMonitorProcHijo step(monitor, 1);
-    std::error_code gone;
-    KnownFile now{std::filesystem::last_write_time(file.c_str(), gone),
-                  std::filesystem::file_size(file.c_str(), gone),
-                  {}};
-    const auto before = known_.find(file.c_str());
-    if (gone) return nullptr;
-    if (before != known_.end() && before->second.changed == now.changed && before->second.size == now.size)
-        return &before->second.waypoints;
+// On all cores. After a cancel some are still unknown.
+void FileSearch::ReadChanged(const std::vector<TIndexElemRect>& files, TMonitorProc* monitor) {
+    std::vector<std::pair<std::string, KnownFile>> changed;
+    for (const TIndexElemRect& entry : files) {
+        std::error_code gone;
+        KnownFile now{std::filesystem::last_write_time(entry.file.c_str(), gone),
+                      std::filesystem::file_size(entry.file.c_str(), gone),
+                      {}};
+        const auto before = known_.find(entry.file.c_str());
+        if (!gone && before != known_.end() && before->second.changed == now.changed &&
+            before->second.size == now.size)
+            continue;
+        if (before != known_.end()) known_.erase(before);
+        if (!gone) changed.emplace_back(entry.file.c_str(), std::move(now));
+    }
+    std::vector<char> read(changed.size());
+    ParallelFor(
+        changed.size(),
+        [&](size_t i) {
+            auto& [name, file] = changed[i];
+            if (monitor) monitor->Detalle = TStringNomFitx(name.c_str()).nom_fitx_ext();
+            file.waypoints = WaypointsOf(name.c_str());
+            read[i] = true;
+        },
+        monitor);
+    for (size_t i = 0; i < changed.size(); i++)
+        if (read[i]) known_.insert(std::move(changed[i])), filesRead++;
+}
 
+std::vector<FileSearch::Waypoint> FileSearch::WaypointsOf(const TStringNomFitx& file) {
     const TElemsIO::Unattended askNothing;
     TBalizas read;
     DString error;
-    filesRead++;
-    if (!read.Lee(file, error, &step)) read.ClearWaypoints();
-    if (step.HayStop()) return nullptr;
-    now.waypoints.reserve(size_t(read.Numero()));
+    if (!read.Lee(file, error, nullptr)) return {};
+    std::vector<Waypoint> waypoints;
+    waypoints.reserve(size_t(read.Numero()));
     for (const TBaliza& waypoint : read) {
         DString text = waypoint.nombre;
         if (const char* description = waypoint.GetSubString(TBaliza::Description); *description)
             text << "  " << description;
-        now.waypoints.push_back({std::move(text), waypoint.Coord});
+        waypoints.push_back({std::move(text), waypoint.Coord});
     }
-    return &(known_[file.c_str()] = std::move(now)).waypoints;
+    return waypoints;
 }

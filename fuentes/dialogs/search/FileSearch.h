@@ -60,7 +60,8 @@ private:
         uintmax_t size = 0;
         std::vector<Waypoint> waypoints;
     };
-    const std::vector<Waypoint>* WaypointsOf(const TStringNomFitx& file, TMonitorProc* monitor);
+    void ReadChanged(const std::vector<TIndexElemRect>& files, TMonitorProc* monitor);
+    static std::vector<Waypoint> WaypointsOf(const TStringNomFitx& file);
 
     std::unordered_map<std::string, KnownFile> known_;
 };

@@ -71,9 +71,9 @@ TForm_Buscar_Prox::TForm_Buscar_Prox() : painter_(std::make_unique<TFileThumbPai
     }
     ListViewObjs->SmallImages = ImageListKinds;
 
-    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 28},
-                                                   {PtrIdiomaDef->Windows[18], 16},
-                                                   {PtrIdiomaDef->DudazUZI[35], 12},
+    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 44},
+                                                   {PtrIdiomaDef->Windows[18], 14},
+                                                   {PtrIdiomaDef->DudazUZI[35], 9},
                                                    {PtrIdiomaDef->Balizas[55], 11}};
     ListViewObjs->DeleteAllColumns();
     for (const auto& [title, letters] : columns)
@@ -178,6 +178,7 @@ void TForm_Buscar_Prox::Rellena_Lista(const FoundItem* chosen) {
         line->SubItems.Add(distance >= 0 ? LengthText(distance) : DString());
         if (&item == chosen) chosenLine = line;
     }
+    GetVCL_control<TLabel>("LabelNothing")->Visible = results_.empty();
     if (sortColumn_ >= 0) ListViewObjs->AlphaSort();
     ListViewObjs->Selected = chosenLine;
     ListViewObjsChange(nullptr, nullptr, {});
@@ -198,7 +199,7 @@ void TForm_Buscar_Prox::EditSearchNameKeyDown(TvclObject*, unsigned short& key, 
 
 const FoundItem* TForm_Buscar_Prox::Selected() const {
     const TListItem* line = ListViewObjs->Selected;
-    return line ? &ItemOf(line) : nullptr;
+    return line && line->Data ? &ItemOf(line) : nullptr;  // the line that says "Not found" is none
 }
 
 void TForm_Buscar_Prox::BotOkClick(TvclObject*) {

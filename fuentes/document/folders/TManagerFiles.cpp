@@ -348,9 +348,11 @@ bool TManagerFiles::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value
            TElementoGPS::Retorna_Val_Campo_Global2(field, value, p);
 }
 
+// Of other programs' files only the first point is read, which tells no figures.
 bool TManagerFiles::IsDescribed() const {
     const auto lock = Lock();
-    return tipo_nodo == NODE_File && tipo_objeto == OBJ_Track && (resumen || elem_propio);
+    return tipo_nodo == NODE_File && tipo_objeto == OBJ_Track &&
+           ((resumen && resumen->distancia != kUnknownTotal) || elem_propio);
 }
 
 bool TManagerFiles::SummaryFields(TCampos& fields) const {

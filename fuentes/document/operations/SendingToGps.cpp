@@ -20,11 +20,16 @@ bool MaySendAll(TDatos_VarnoGPS& document, int count, const char* question, cons
     return answer == ANSWER_Yes;
 }
 
+void TellWhenSent(TDatos_VarnoGPS& document, bool sent) {
+    if (sent)  // "It has been copied."
+        document.MessageBoxGPS(PtrIdiomaDef->Menu[1111], PtrIdiomaDef->DudazUZI[1], MB_Information);
+}
+
 }  // namespace
 
 void TDatos_VarnoGPS::Enviar_Balizas() {
     if (const TBalizas& file = *Balizas().BalizasUserC(); file.Numero())
-        Protocolo.Enviar_Balizas(file);
+        TellWhenSent(*this, Protocolo.Enviar_Balizas(file));
     else
         MessageBoxGPS(PtrIdiomaDef->Balizas[1], PtrIdiomaDef->DudazUZI[1],
                       MB_Error);  // "There are no waypoints"
@@ -45,6 +50,7 @@ void TDatos_VarnoGPS::Enviar_Rutas() {
         if (numbered.number < 0) numbered.number = i + 1;
         if (!Envia_Ruta_GPS(numbered)) return;
     }
+    TellWhenSent(*this, true);
 }
 
 void TDatos_VarnoGPS::Enviar_Tracks() {
@@ -52,5 +58,5 @@ void TDatos_VarnoGPS::Enviar_Tracks() {
     ObtenTodosElems_Trk(tracks);
     if (MaySendAll(*this, tracks.Numero(), PtrIdiomaDef->Comunicaciones[45],
                    PtrIdiomaDef->Comunicaciones[46]))
-        Protocolo.Envia_Vuelos(tracks);
+        TellWhenSent(*this, Protocolo.Envia_Vuelos(tracks));
 }

@@ -30,6 +30,12 @@ public:
         return (data.width > 0 && data.height > 0) || Fail();
     }
 
+    // What is left can hold so many pixels: a code of at least three bits stands for 4096 at most.
+    bool CanHold(const TDatosImagen& data) const {
+        constexpr int64_t MostPerByte = 4096 * 8 / 3;
+        return int64_t{data.width} * data.height <= std::ssize(rest_) * MostPerByte;
+    }
+
     bool ReadPixels(TDibIG& dib, TMonitorProc* monitor) {
         struct Pass {
             int first, step;
@@ -117,6 +123,10 @@ bool ReadGif(std::span<const uint8_t> file, TDibIG& dib, DString& error, TMonito
     GifReader reader(file, error);
     TDatosImagen data;
     if (!reader.ReadHeader(data)) return false;
+    if (!reader.CanHold(data)) {
+        error = "The GIF file ends early";
+        return false;
+    }
     if (!dib.Crea(data.width, -data.height, data.bits, data.bits <= 8 ? 0 : 321)) {
         error = "The picture is too large";
         return false;

@@ -326,7 +326,7 @@ bool TDibIGformat::Lee_RAS(const TStringNomFitx& name, DString& error, TMonitorP
     uint32_t palette[256];
     for (int i = 0; i < 256; i++) palette[i] = TColorIG(map[2][i], map[1][i], map[0][i]).color;
     int row = height ? int(length / height) : 0;
-    if (!height || width > INT32_MAX || height > INT32_MAX || NColors(int(depth)) < 0 ||
+    if (!width || !height || width > INT32_MAX || height > INT32_MAX || NColors(int(depth)) < 0 ||
         length > uint64_t(file.FileSize64() - file.PosActual64()) ||
         uint64_t(row) * 8 < uint64_t{width} * depth || row > ScanBytes(int(width), int(depth)))
         return fail("Wrong Size");

@@ -3,14 +3,14 @@
 #include <cstring>
 
 #include "drawing/bitmaps/TDibIG.h"
-#include "files/codecs/Compression.h"
 #include "files/TFicheroZKV.h"
+#include "files/codecs/Compression.h"
+#include "files/codecs/DeflateLimit.h"
 
 namespace {
 constexpr char SIGNATURE[] = "VarnoGPS Bitmap file";
 constexpr int SIGNATURE_SIZE = sizeof SIGNATURE - 1;
 constexpr short METHOD = 1;
-constexpr int MOST_PACKED = 1100;  // zlib packs no better than this
 
 struct TCabeceraVBMP {
     short version = 0;
@@ -31,8 +31,7 @@ struct TBloque {
 
     bool Read(TFicheroZKV& file) {
         file >> size >> packed;
-        return size >= 0 && packed >= 0 && packed <= file.FileSize64() - file.PosActual64() &&
-               size <= int64_t{packed} * MOST_PACKED + 1000;
+        return packed >= 0 && packed <= file.FileSize64() - file.PosActual64() && CanUnzipTo(packed, size);
     }
     bool Unpack(TFicheroZKV& file, void* to) const {
         auto bytes = std::make_unique_for_overwrite<unsigned char[]>(size_t(packed));

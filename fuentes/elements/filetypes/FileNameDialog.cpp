@@ -137,8 +137,11 @@ static bool Con_Toolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nom
     if (d.name.strchr('|') >= 0) d.name = "";
     d.folder = Carpeta_Inicial(f.carpeta);
     if (d.folder.strlen() && !TFitxUtils::Verifica_Existencia_Carpeta(d.folder)) {
-        DString aviso = "Folder does not exist: ";
-        Warning_VarnoGPS(36001, aviso << d.folder, 1);
+        // The program's own are only there when it brings files of that kind.
+        if (!TStringNomFitx(d.folder).Resta_Path(TStringNomFitx::Ret_Path_Exe())) {
+            DString aviso = "Folder does not exist: ";
+            Warning_VarnoGPS(36001, aviso << d.folder, 1);
+        }
         d.folder = "";
     }
 

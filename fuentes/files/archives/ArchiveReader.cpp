@@ -5,6 +5,7 @@
 #include "base/TTemps.h"
 #include "files/archives/MultiFileFormat.h"
 #include "files/archives/ZipCallbacks.h"
+#include "files/codecs/DeflateLimit.h"
 #include "files/codecs/UTF8.h"
 
 #include <archive.h>
@@ -129,9 +130,7 @@ private:
                 TTemps(t.tm_year, t.tm_mon + 1, t.tm_mday, t.tm_hour, t.tm_min, static_cast<float>(t.tm_sec)),
                 utc);
             e.Fecha = static_cast<long long>(utc.Segs1970());
-            // Deflate makes nothing more than 1032 times smaller.
-            if (e.Tamanyo < 0 || info.compressed_size > static_cast<ZPOS64_T>(total) ||
-                static_cast<ZPOS64_T>(e.Tamanyo) > info.compressed_size * 1032 + 1024)
+            if (info.compressed_size > static_cast<ZPOS64_T>(total) || !CanUnzipTo(e.Comprimido, e.Tamanyo))
                 throw "the zip directory is damaged";
             Anyade(d, std::move(e));
         }

@@ -6,6 +6,7 @@
 #include "elements/filetypes/TFicheroStreamElementoGPS.h"
 #include "elements/richtext/TVarnoRichTextFormatParser.h"
 #include "files/archives/TArchivoMultiple.h"
+#include "files/codecs/DeflateLimit.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/io/FileTransaction.h"
 #include "files/io/TFicheroZKVdatos.h"
@@ -18,7 +19,6 @@ namespace {
 constexpr char Magic[] = "VarnoGPS.BWPT", MainEntry[] = "main.data", BadBlock[] = "Error reading BWPT file";
 constexpr int UsualVersion = 10, NewestVersion = 11, BlockBytes = 65535;
 constexpr int EndMarker = 1, BlockMarker = 2, Zlib = 1, BinaryStream = 2;
-constexpr long long MostExpansion = 1040;  // of zlib
 constexpr int Reading = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario,
               Writing = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario;
 
@@ -224,7 +224,7 @@ bool TBinaryFormatParserRead::Lee_Block_BWPT(DString& error) {
     file_ >> reserved >> method >> packedLength >> length >> objectsLeft_;
     const bool plausible = marker == BlockMarker && packedLength > 0 &&
                            packedLength <= file_.FileSize64() - file_.PosActual64() &&
-                           length >= objectsLeft_ && length <= packedLength * MostExpansion &&
+                           length >= objectsLeft_ && CanUnzipTo(packedLength, length) &&
                            objectsLeft_ > 0;
     std::vector<unsigned char> packed(plausible ? packedLength : 0);
     block_.reset();

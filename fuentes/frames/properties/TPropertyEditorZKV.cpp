@@ -1,9 +1,8 @@
 #include "frames/properties/TPropertyEditorZKV.h"
 
-#include <wx/dirdlg.h>
-
 #include "base/System.h"
 #include "canvas/IDC_VarnoGPS.h"
+#include "dialogs/SelectDirectory.h"
 #include "dialogs/choosers/TForm_Seleccion_Campos.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/TElementoGPS.h"
@@ -242,9 +241,7 @@ bool TPropertyEditorZKV::Ejecuta_Dialogo(TValCampo& val) {
 bool TPropertyEditorZKV::Elige_Carpeta(TValCampo& val) {
     DString titulo;
     Nombre_Campo(campo_, titulo, 1);
-    wxDirDialog dialogo(padre_->Ventana(), titulo, val.texto);
-    if (dialogo.ShowModal() != wxID_OK) return false;
-    val.texto = dialogo.GetPath();
+    if (!SelectDirectory(nullptr, titulo, val.texto)) return false;
     Modifica_Campo_Global2(val, true);
     if (elemento_) elemento_->TeModifique();
     return true;

@@ -263,6 +263,10 @@ static std::vector<int> Numeros(const char* clave) {
     return v;
 }
 
+bool TGestorFormsPpal::Faltan() const {
+    return std::ranges::any_of(Numeros("Open"), [this](int comanda) { return !Busca(comanda); });
+}
+
 bool TGestorFormsPpal::LeeDisposicion(const std::function<void(int)>& abre) {
     for (const int comanda : Numeros("Known")) {
         DString sitio;

@@ -140,6 +140,7 @@ public:
     // Opens the panels that were open, by their commands. False: none was ever stored. An unreadable layout
     // is ignored.
     bool LeeDisposicion(const std::function<void(int comanda)>& abre);
+    bool Faltan() const;  // one of them isn't open
     wxAuiManager& Aui() { return aui_; }
 
 private:

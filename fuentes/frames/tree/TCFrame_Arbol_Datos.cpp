@@ -1,5 +1,7 @@
 #include "frames/tree/TCFrame_Arbol_Datos.h"
 
+#include <sstream>
+
 #include "commands/Commands.h"
 #include "commands/Keys.h"
 #include "document/TDatos_VarnoGPS.h"
@@ -45,9 +47,13 @@ void ListChildren(TElementoGPS& e, VectorP<TElementoGPS>& children, bool mayWait
 TCFrame_Arbol_Datos::~TCFrame_Arbol_Datos() { delete frame; }  // while what it refers to is still here
 
 void TCFrame_Arbol_Datos::Construct() {
+    if (!onCambiaSelect) LeeAbiertos();
     frame = new TFrame_Arbol_Datos(this, *this);
     frame->arbol.seleccion_multiple = seleccion_multiple;
     frame->arbol.solo_lectura = solo_lectura;
+    frame->arbol.OnDescribe = [this](TTreeNodeAdv& n) {
+        if (TElementoGPS* e = n.iGetData()) Nodo_de(n, *e);
+    };
     Regenera_Todo();
 }
 
@@ -71,6 +77,43 @@ TElementoGPS* TCFrame_Arbol_Datos::Raiz() const {
     return datos ? &datos->Cargados() : nullptr;
 }
 
+// ---- What was open at the last end
+//
+// The setting holds the places of the open nodes, such as "Devices/This computer/Tracks", and those of the
+// branches that were closed, with a "-" before them.
+
+static constexpr const char *kSection = "Panels", *kOpenNodes = "TreeOpen", *kClosed = "-";
+static constexpr char kBetween = '|';
+
+std::string TCFrame_Arbol_Datos::Sitio(const TTreeNodeAdv& n) {
+    const TTreeNodeAdv* padre = n.iGetParent();
+    if (!padre) return {};  // the root is always open
+    const std::string encima = Sitio(*padre);
+    return (encima.empty() ? encima : encima + "/") + n.iGetText().c_str();
+}
+
+void TCFrame_Arbol_Datos::LeeAbiertos() {
+    DString texto;
+    Config->GetValorStr(kSection, kOpenNodes, texto);
+    std::istringstream sitios(texto.c_str());
+    for (std::string sitio; std::getline(sitios, sitio, kBetween);) abiertos_.insert(sitio);
+}
+
+void TCFrame_Arbol_Datos::Closing() {
+    if (onCambiaSelect || !frame) return;
+    std::string texto;
+    const std::function<void(const TTreeNodeAdv&)> anota = [&](const TTreeNodeAdv& n) {
+        for (const auto& hijo : n.Hijos()) {
+            const bool rama = !n.iGetParent();
+            if (!hijo->con_hijos || (!hijo->Expandido() && !rama)) continue;
+            texto += (hijo->Expandido() ? "" : kClosed) + Sitio(*hijo) + kBetween;
+            if (hijo->Expandido()) anota(*hijo);
+        }
+    };
+    for (const auto& raiz : frame->arbol.Raices()) anota(*raiz);
+    Config->SetValorStr(kSection, kOpenNodes, texto.c_str());
+}
+
 // ---- Nodes
 
 void TCFrame_Arbol_Datos::Get_Nom__Elemento(TElementoGPS& e, DString& nombre) {
@@ -92,7 +135,16 @@ void TCFrame_Arbol_Datos::Nodo_de(TTreeNodeAdv& n, TElementoGPS& e) const {
 
 TTreeNodeAdv* TCFrame_Arbol_Datos::Anyade(TTreeNodeAdv* padre, TElementoGPS& e) {
     TTreeNodeAdv* n = frame->arbol.Anyade(padre, "", &e);
+    if (padre && int(padre->Hijos().size()) > TTreeViewAdv::pagina && !n->Expandido() && !e.bits.expandido) {
+        n->por_describir = true;
+        return n;
+    }
     Nodo_de(*n, e);
+    if (n->con_hijos && !abiertos_.empty()) {
+        const std::string sitio = Sitio(*n);
+        if (abiertos_.erase(sitio)) e.bits.expandido = true;
+        if (abiertos_.erase(kClosed + sitio)) e.bits.expandido = false;
+    }
     if (n->Expandido())
         Anyade_Hijos_Nodo(*n);
     else if (e.bits.expandido && n->con_hijos)
@@ -134,7 +186,7 @@ void TCFrame_Arbol_Datos::Regenera_Todo() {
 
 // Elements whose children are still the same only get their new texts.
 void TCFrame_Arbol_Datos::Actualiza(TTreeNodeAdv* n) {
-    TElementoGPS* e = n->iGetData();
+    TElementoGPS* e = n->por_describir ? nullptr : n->iGetData();
     if (!e) return;
     Nodo_de(*n, *e);
     if (!n->Expandido()) return frame->arbol.Vacia(n);  // read again when it is opened

@@ -1,5 +1,7 @@
 #pragma once
 #include <functional>
+#include <set>
+#include <string>
 
 #include "frames/shell/TGestorFormsPpal.h"
 #include "elements/lifetime/RefElemento.h"
@@ -15,6 +17,7 @@ class TCFrame_Arbol_Datos : public TFrameFlotante {
 public:
     ~TCFrame_Arbol_Datos() override;
     void Construct() override;
+    void Closing() override;  // remembers which nodes are open
     void GetTitle(DString& titulo) override;
     int GetDefaultPos() override { return 4; }
     void GetRecomendedSizes(int& ancho, int& alto) override { ancho = 240, alto = 400; }
@@ -67,8 +70,11 @@ private:
     TTreeNodeAdv* Anyade(TTreeNodeAdv* padre, TElementoGPS& e);
     void Olvida_Arrastre();
     void Mueve(int pasos);
+    void LeeAbiertos();
+    static std::string Sitio(const TTreeNodeAdv& n);
 
     TVisor_VarnoGPS* visor_ = nullptr;
     RefElemento raiz_;
+    std::set<std::string> abiertos_;  // places that were open, and haven't been listed yet
     bool de_todo_ = true;  // shows all open data
 };

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int alto_fila = 22, pagina = 500;
+constexpr int alto_fila = 22;
 
 }  // namespace
 
@@ -134,6 +134,7 @@ void TTreeViewAdv::Coloca_Hijos(TTreeNodeAdv& n, int nivel, int& y) {
     n.mostrados_ = std::max(n.mostrados_, pagina);
     for (int i = 0; i < std::min(total, n.mostrados_); i++) {
         TTreeNodeAdv& hijo = *n.hijos_[size_t(i)];
+        if (std::exchange(hijo.por_describir, false) && OnDescribe) OnDescribe(hijo);
         int alto = OnGetItemHeight ? OnGetItemHeight(hijo) : -1;
         alto = ScaledForText(alto < 0 ? alto_fila : alto);
         filas_.push_back({&hijo, y, alto, nivel, false});

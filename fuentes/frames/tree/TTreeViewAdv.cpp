@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int sangria = 16, hueco = 4, lado_icono = 20, pagina = 500;
+constexpr int sangria = 16, hueco = 4, lado_icono = 20;
 constexpr double duracion = 140;     // of an animation, in milliseconds
 constexpr int espera_edicion = 500;  // a double click comes sooner
 enum {
@@ -110,7 +110,7 @@ TControl* TTreeViewAdv::GetVControl() const {
 }
 
 void TTreeViewAdv::Invalidate() {
-    if (caja_) caja_->Invalidate();
+    if (caja_ && !std::exchange(por_pintar_, true)) caja_->Invalidate();  // for very many nodes it would cost
 }
 
 void TTreeViewAdv::SetFocus() {
@@ -209,8 +209,23 @@ void TTreeViewAdv::OnMouseDown(TvclObject*, TMouseButton boton, TShiftState tecl
 
 void TTreeViewAdv::OnMouseMove(TvclObject*, TShiftState teclas, int x, int y) {
     raton_ = {x, y};
-    if (TTreeNodeAdv* n = GetNodeAt(x, y); std::exchange(encima_, n) != n) Invalidate();
+    if (TTreeNodeAdv* n = GetNodeAt(x, y); std::exchange(encima_, n) != n) {
+        Invalidate();
+        Muestra_Entero(n);
+    }
     Raton(eOnMouseMove, teclas, x, y);
+}
+
+// A text that is cut off stands in a tip.
+void TTreeViewAdv::Muestra_Entero(TTreeNodeAdv* n) {
+    const wxString texto = n ? wxString(n->iGetText()) : wxString();
+    const wxFont letra = caja_->GetFont().Bold();
+    int ancho = 0, alto = 0;
+    caja_->GetTextExtent(texto, &ancho, &alto, nullptr, nullptr, &letra);
+    if (n && ancho > n->DisplayRect(TTreeNodeAdv::Texto).Ancho())
+        caja_->SetToolTip(texto);
+    else
+        caja_->UnsetToolTip();
 }
 
 void TTreeViewAdv::OnMouseUp(TvclObject*, TMouseButton boton, TShiftState teclas, int x, int y) {
@@ -458,6 +473,7 @@ TTreeViewAdv::TSitios TTreeViewAdv::Sitios(const TFila& f) const {
 }
 
 void TTreeViewAdv::Pinta(TvclObject*) {
+    por_pintar_ = false;
     SkinVarnoGPS.InitPropiedades();
     Coloca();
     {

@@ -45,6 +45,7 @@ public:
     int Check() const { return check_; }
     bool con_hijos = false;    // can be opened: its children are added then, or are there
     bool herramienta = false;  // has a tool button
+    bool por_describir = false;  // OnDescribe is asked for all this once the node is listed
 
 private:
     friend class TTreeViewAdv;
@@ -74,6 +75,7 @@ public:
     std::function<bool(IDC& dc, TTreeNodeAdv& n, int estado, const TRectIG& fila, const TRectIG& texto,
                        TColorIG& fondo)>
         OnDrawItemAdv;
+    std::function<void(TTreeNodeAdv& n)> OnDescribe;
     std::function<int(TTreeNodeAdv& n)> OnGetItemHeight;                // -1: the usual one
     std::function<TDibIG*(TTreeNodeAdv& n, int& icono)> OnGetNodeIcon;  // a picture, or a number in the skin
     std::function<int(TTreeNodeAdv& n)> OnGetDrawItemMode;              // 1 icons, 2 check boxes
@@ -107,6 +109,7 @@ public:
     TPaintBox* Caja() const { return caja_; }
     bool Tecla(int tecla, TShiftState teclas);  // true: it was for the tree
 
+    static constexpr int pagina = 500;  // so many children are listed at a time
     bool seleccion_multiple = true, solo_lectura = false, animaciones = true;
     bool expandido_defecto = false;  // new nodes are open
     int opacidad = 128;              // of the selection, up to 255
@@ -149,6 +152,7 @@ private:
     void OnEditExit(TvclObject*) { Acaba_Edicion(true); }
     void OnEditKey(TvclObject*, unsigned short& tecla, TShiftState);
     void Acaba_Edicion(bool guarda);
+    void Muestra_Entero(TTreeNodeAdv* n);
     void Raton(eTipoEventos tipo, TShiftState teclas, int x, int y);  // to the plain tree
     bool Avisa(eTipoEventos tipo, TTreeNodeAdv* n, const DString& texto = {});
     void Pulsa(TTreeNodeAdv& n, TShiftState teclas);
@@ -162,6 +166,7 @@ private:
     std::unique_ptr<TTreeNodeAdv> raiz_;
     std::vector<TFila> filas_;
     bool colocadas_ = false;
+    bool por_pintar_ = false;  // the window knows it
     int scroll_ = 0, alto_ = 0;
 
     std::vector<TTreeNodeAdv*> seleccion_;

@@ -1,12 +1,12 @@
 #include "geocoding/index/IndexBytes.h"
 
+#include "files/codecs/DeflateLimit.h"
 #include "files/io/TFicheroThreaded.h"
 
 using addressindex::Require;
 
 namespace {
 constexpr long long PageSize = 4096, CachedPages = 512;
-constexpr long long BestCompression = 1100;  // no zlib stream unfolds further
 }  // namespace
 
 IndexBytes::IndexBytes(TFicheroThreaded& file, long long begin, long long size)
@@ -76,7 +76,7 @@ std::string IndexCursor::Text() {
 
 std::string IndexCursor::Inflated(long long storedSize, long long size) {
     const std::string stored = Bytes(storedSize);
-    Require(size >= 0 && size <= std::min<long long>(storedSize * BestCompression, INT_MAX), "err6");
+    Require(size <= INT_MAX && CanUnzipTo(storedSize, size), "err6");
     std::string bytes(size, '\0');
     int length = int(size);
     Require(

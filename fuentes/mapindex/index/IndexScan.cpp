@@ -209,6 +209,14 @@ bool IsObjectFile(const TStringNomFitx& file) {
     return kind == OBJ_Track || kind == OBJ_Ruta || kind == OBJ_Balizas || kind == OBJ_Intercambio;
 }
 
+// For files that hold no summary of their track.
+bool LooksAtAllPoints(TVolGPS& track) {
+    DString ignored;
+    if (track.puntos.Numero() < 2) return track.LeeEx(track.nombre, ignored, nullptr, false, nullptr);
+    track.Recalculate(true, false, true, nullptr);
+    return true;
+}
+
 std::optional<TIndexElemRect> ReadObject(const FoundFile& file) {
     TIndexElemRect entry{file.name, KindOf(file.name), {}, file.date, {}};
     VectorP<TElementoGPS> read;
@@ -218,7 +226,11 @@ std::optional<TIndexElemRect> ReadObject(const FoundFile& file) {
                         : TDatos_VarnoGPS::ReadFile(entry.kind, file.name, nullptr, read, ignored, nullptr)))
         return {};
     for (TElementoGPS& element : read) element.Incre_Extremos(entry.extent);
-    if (entry.kind == OBJ_Track) entry.summary.emplace(static_cast<TVolGPS&>(read[0]));
+    if (entry.kind == OBJ_Track) {
+        auto& track = static_cast<TVolGPS&>(read[0]);
+        if (!entry.extent.lleno && LooksAtAllPoints(track)) track.Incre_Extremos(entry.extent);
+        entry.summary.emplace(track);
+    }
     return entry.extent.lleno || entry.summary ? std::optional(entry) : std::nullopt;
 }
 

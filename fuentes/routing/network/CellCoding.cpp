@@ -1,5 +1,6 @@
 #include "routing/network/CellCoding.h"
 
+#include "files/codecs/DeflateLimit.h"
 #include "files/codecs/PacketBits.h"
 #include "mapimport/TMapStats.h"
 #include "routing/network/TRedMapa.h"
@@ -295,7 +296,7 @@ std::string Zip(std::string_view bytes) {
 }
 
 bool Unzip(std::span<const uint8_t> zipped, int size, std::string& bytes) {
-    if (size < 0 || size > LargestBlock) return false;
+    if (size > LargestBlock || !CanUnzipTo(std::ssize(zipped), size)) return false;
     bytes.resize(size);
     return Desenzipa_MEM_MEM(zipped.data(), int(zipped.size()), bytes.data(), size) && size == std::ssize(bytes);
 }

@@ -2,6 +2,7 @@
 #include <optional>
 
 #include "drawing/bitmaps/TDibIG.h"
+#include "files/codecs/DeflateLimit.h"
 #include "files/codecs/PacketBits.h"
 #include "files/io/TFicheroZKVdatos.h"
 #include "vectormaps/cell/CellFields.h"
@@ -54,7 +55,7 @@ std::optional<Framing> ReadFraming(ByteReader& in, const CellFormat& format) {
 }
 
 bool Unzip(Bytes packed, int size, std::string& out) {
-    if (size < 0 || size > TDibVect::LongestBody) return false;
+    if (size > TDibVect::LongestBody || !CanUnzipTo(std::ssize(packed), size)) return false;
     constexpr int slack = 20;
     int length = size + slack;
     out.resize(length);

@@ -21,6 +21,7 @@
 #include "settings/TConfig.h"
 #include "view/commands/CommandFields.h"
 #include "view/commands/CommandRow.h"
+#include "view/commands/Edits.h"
 #include "waypoints/TBalizas.h"
 
 namespace {
@@ -32,7 +33,7 @@ void Click_Command_Mapas_Calibrar(CommandCall& call) {
     TStringNomFitx image = call.param;
     if (!image.strlen()) {
         auto& folder = Config->Directorios.Mapas_Import;
-        if (!Get_Nombre_Archivo(TA_ImagenesCalibrar, image, GNA_Abrir, PtrIdiomaDef->Mapas[23], nullptr,
+        if (!Get_Nombre_Archivo(TA_ImagenesCalibrar, image, GNA_Abrir, PtrIdiomaDef->Mapas[20914], nullptr,
                                 folder.d_str()))
             return;
         folder = image.npath();
@@ -123,7 +124,12 @@ TBalizas* ImportTable(TVisor_VarnoGPS& view, const TStringNomFitx& file, const T
     const bool done =
         Ejecuta_Proceso_Lento(read, &job, error, file.nom_fitx_ext(), PtrIdiomaDef->DudazUZI[1]);
     view.ShowError(error);
-    if (!done || !view.Datos().Anyade_Archivo_Balizas(*job.waypoints)) return nullptr;
+    if (!done) return nullptr;
+    TStringNomFitx name = file;
+    name.Cambia_Ext("wpt");
+    job.waypoints->nombre = UnusedName(view, name);
+    job.waypoints->bits.nuevo = true;
+    if (!view.Datos().Anyade_Archivo_Balizas(*job.waypoints)) return nullptr;
     job.waypoints->TeModifique();
     return job.waypoints.release();
 }

@@ -3,6 +3,7 @@
 #include "dialogs/TForm_MessageBox_Check.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/filetypes/TElemsIO.h"
+#include "files/folders/TFitxUtils.h"
 #include "files/ini/TvarConfig.h"
 #include "files/translations/TIdiomaDef.h"
 #include "tracks/TVolGPS.h"
@@ -23,6 +24,14 @@ bool ChangeElement(TVisor_VarnoGPS& view, TElementoGPS& e, const std::function<b
     }
     view.Modificado_Objetos(false, &e);
     return true;
+}
+
+TStringNomFitx UnusedName(TVisor_VarnoGPS& view, const TStringNomFitx& wanted) {
+    TStringNomFitx name = wanted;
+    for (int n = 2;
+         TFitxUtils::Verifica_Existencia_Archivo(name) || view.Datos().Busca_Elemento_GPS_nom(name); n++)
+        (name = wanted).StrcatNom(DString("-") << n);
+    return name;
 }
 
 TElementoGPS* AddNewFile(TVisor_VarnoGPS& view, std::unique_ptr<TElementoGPS> file, bool grouped) {

@@ -18,6 +18,8 @@ bool ChangeElement(TVisor_VarnoGPS& view, TElementoGPS& e, const std::function<b
                    bool grouped = false);
 // A file that has never been saved joins the document, and is selected. Null: it was refused.
 TElementoGPS* AddNewFile(TVisor_VarnoGPS& view, std::unique_ptr<TElementoGPS> file, bool grouped = false);
+// "walk.trk", or else "walk-2.trk" ...: neither on the disk nor open.
+TStringNomFitx UnusedName(TVisor_VarnoGPS& view, const TStringNomFitx& wanted);
 bool HasMapToDrawOn(TVisor_VarnoGPS& view);                   // else the user is told
 void ShowNotice(const char* text, TboolConfig& stillWanted);  // one that he may switch off
 void CloseAllOf(TVisor_VarnoGPS& view, TElementoGPS& collection, const TElementoGPS* except = nullptr);

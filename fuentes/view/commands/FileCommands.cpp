@@ -206,12 +206,14 @@ void Click_Command_Popup_SendTo_Other(CommandCall& call) {
             replaced += OnDisk(target);
     }
     if (replaced && !AskYesNo(PtrIdiomaDef->DudazUZI[21902])) return;  // "... Replace them?"
-    RunSlowJob(file->nombre.nom_fitx_ext(), [&](DString& error, TMonitorProc* monitor) {
+    const bool copied = RunSlowJob(file->nombre.nom_fitx_ext(), [&](DString& error, TMonitorProc* monitor) {
         FileTransaction all;
         for (const auto& [target, source] : copies)
             if (!TFitxUtils::Copy(source, all.Stage(target.c_str()), error, true, monitor)) return false;
         return all.Commit(error);
     });
+    if (copied && !*call.param)
+        ShowMessage(PtrIdiomaDef->Menu[1111], MB_Information);  // "It has been copied."
 }
 
 void Click_Command_Popup_Archivo_QuitarFavorito(CommandCall& call) {
@@ -243,7 +245,7 @@ void Show_File_Explorer(const TStringNomFitx& name) {
 CommandRows FileCommands() {
     CommandRows rows = {
         {CMD_OpenFile, TABLE_Desktop, Click_Command_Archivo_Abrir},
-        {CMD_OpenFolderOfData, TABLE_Global,
+        {CMD_MakeRoadMap, TABLE_Global,
          [](CommandCall& call) { call.view.FileOpen(call.param, TA_Creadores, nullptr); },
          [](Call call) { return CommandState{call.view.HasCommand(CMD_ImportMap)}; }},
         {CMD_SaveFile, TABLE_Element, Click_Command_Popup_Archivo_Guardar, OfFile},

@@ -19,6 +19,7 @@ CommandState WithIndexedMaps(const CommandCall& call) { return {MainIndex(call).
 void Click_Command_Mapas_ScanIndexMap(CommandCall& call) {
     auto* own = dynamic_cast<TIndiceMapas*>(call.element);
     (own ? *own : MainIndex(call)).Crea_Indice(nullptr, true);
+    call.view.Datos().ClearManagerFiles();
     call.view.Modificado_Objetos(false, nullptr);
 }
 

@@ -82,9 +82,13 @@ void Click_Command_Comm_Bajar_Rutas(CommandCall& call) {
 
 // ---- Sending one element
 
+void TellWhenSent(bool sent) {
+    if (sent) ShowMessage(PtrIdiomaDef->Menu[1111], MB_Information);  // "It has been copied."
+}
+
 void Click_Command_Popup_Vuelos_Enviar_GPS(CommandCall& call) {
     VectorP<TVolGPS> tracks(1, 1, false);
-    if (TVolGPS* track = TrackOf(call)) tracks.Anyade(track), Protocolo.Envia_Vuelos(tracks);
+    if (TVolGPS* track = TrackOf(call)) tracks.Anyade(track), TellWhenSent(Protocolo.Envia_Vuelos(tracks));
 }
 
 TRuta* RouteOf(Call call) {
@@ -92,7 +96,7 @@ TRuta* RouteOf(Call call) {
 }
 
 void Click_Command_Pupup_Rutas_EnviarGPS(CommandCall& call) {
-    if (TRuta* route = RouteOf(call)) call.view.Datos().Envia_Ruta_GPS(*route);
+    if (TRuta* route = RouteOf(call)) TellWhenSent(call.view.Datos().Envia_Ruta_GPS(*route));
 }
 
 // A waypoint of a route goes with its route.
@@ -100,11 +104,11 @@ void Click_Command_Popup_Waypoints_SendGPS(CommandCall& call) {
     if (RouteOf(call)) {
         Click_Command_Pupup_Rutas_EnviarGPS(call);
     } else if (const auto* file = dynamic_cast<TBalizas*>(call.element)) {
-        Protocolo.Enviar_Balizas(*file);
+        TellWhenSent(Protocolo.Enviar_Balizas(*file));
     } else if (const auto* waypoint = dynamic_cast<TBaliza*>(call.element)) {
         TBalizas one;
         one.Anyade() = *waypoint;
-        Protocolo.Enviar_Balizas(one);
+        TellWhenSent(Protocolo.Enviar_Balizas(one));
     }
 }
 
@@ -176,7 +180,7 @@ void SendSelectedWaypointsToGps(TVisor_VarnoGPS&, TElementoGPSMultipleProps& sel
     TBalizas copies;
     for (const TElementoGPS& e : selection.elems)
         if (const auto* waypoint = dynamic_cast<const TBaliza*>(&e)) copies.Anyade() = *waypoint;
-    if (copies.Numero()) Protocolo.Enviar_Balizas(copies);
+    if (copies.Numero()) TellWhenSent(Protocolo.Enviar_Balizas(copies));
 }
 
 int TVisor_VarnoGPSwx::ChooseTrackToDownload(const TVectorTracksDisp& tracks) {

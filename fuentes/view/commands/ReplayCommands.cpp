@@ -31,13 +31,20 @@ bool Guardar_WEB(TVisor_VarnoGPS& view, const TStringNomFitx& file, const TStrin
     return ExportView(view, picture, error) && page.Create(file, error);
 }
 
+// After the first flight in it.
+TStringNomFitx ProposedName(TVisor_VarnoGPS& view) {
+    for (const TVolGPS& track : view.Datos().Tracks())
+        if (IsShown(track)) return track.nombre.nom_fitx_sinext() << ".html";
+    return "";
+}
+
 // The parameter may name the page. Its picture has the same name, which may be that of a photo.
 void Click_Command_Archivo_Guardar_WEB(CommandCall& call) {
     call.view.Anula_ZoomPan();
     if (call.view.Datos().GetAnimationTrack()) call.view.Ejecuta_Comanda(CMD_Stop);
     DString title, error;
     NomComanda(CMD_SaveAsWebPage, title);
-    TStringNomFitx file = call.param;
+    TStringNomFitx file = *call.param ? TStringNomFitx(call.param) : ProposedName(call.view);
     if (!*call.param && !Get_Nombre_Archivo(TA_Html, file, GNA_Guardar, title)) return;
     TStringNomFitx picture = file;
     picture.Cambia_Ext("jpg");

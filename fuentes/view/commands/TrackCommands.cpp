@@ -158,7 +158,7 @@ void Click_Command_Popup_Vuelos_Cortar_Aqui_Tracks(CommandCall& call, TVolGPS& t
     if (point == 0 || point == track.NumeroPuntos() - 1) return;
     auto rest = std::make_unique<TVolGPS>(&call.view.Datos().Tracks());
     if (!ChangeElement(call.view, track, [&] { return track.Corta_Track(point, *rest), true; })) return;
-    rest->SetNewNameEditing();
+    rest->nombre = UnusedName(call.view, track.nombre);
     rest->Set_Color_Aleatorio();
     call.made = AddNewFile(call.view, std::move(rest), true);
 }

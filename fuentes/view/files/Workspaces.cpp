@@ -68,15 +68,15 @@ NamedMembers MembersOf(TElementoGPS& e) {
     return named;
 }
 
-// Members of sets come back with their set.
-void List(TElementoGPS* collection, TPerfil::Files& list) {
+// Members of sets come back with their set. `recorded`: also the track that is being recorded.
+void List(TElementoGPS* collection, TPerfil::Files& list, bool recorded = false) {
     for (int i = 0; collection && i < collection->Numero(); i++) {
         TElementoGPS* e = collection->ElemN(i);
         if (!e || (e->padre && e->padre != collection)) continue;
-        if (const auto* track = dynamic_cast<TVolGPS*>(e);
-            track && (track->en_vivo || track->Vuelo_De_Libro()))
-            continue;
+        const auto* track = dynamic_cast<TVolGPS*>(e);
+        if (track && ((track->en_vivo && !recorded) || track->Vuelo_De_Libro())) continue;
         list.push_back({e->nombre, bool(e->bits.visible)});
+        if (track) track->color.EncodeToString(list.back().colour);
         for (const auto& [name, member] : MembersOf(*e))
             if (!member->bits.visible) list.back().hiddenMembers.push_back(name);
         if (collection->IsActiveElem(*e)) std::swap(list.front(), list.back());
@@ -97,13 +97,17 @@ void Complete(TPerfil::Files& list, const char* folder) {
 
 void ActuElemsVisiblePerfil(TDatos_VarnoGPS& document, const TPerfil::Files& list) {
     for (const TFitxPerfil& entry : list) {
-        if (entry.visible && entry.transparency == -1 && entry.hiddenMembers.empty()) continue;
+        if (entry.visible && entry.transparency == -1 && entry.hiddenMembers.empty() &&
+            !entry.colour.strlen())
+            continue;
         TElementoGPS* e = document.Busca_Elemento_GPS_nom(entry.name);
         if (!e) continue;
         if (e->bits.visible != entry.visible) e->Modifica_Visible(entry.visible);
         const std::set hidden(entry.hiddenMembers.begin(), entry.hiddenMembers.end());
         for (const auto& [name, member] : MembersOf(*e))
             if (hidden.contains(name)) member->Modifica_Visible(false);
+        if (auto* track = dynamic_cast<TVolGPS*>(e); track && entry.colour.strlen())
+            track->color.DecodeFromString(entry.colour);
         if (auto* map = dynamic_cast<TMapa*>(e); map && entry.transparency >= 0) {
             map->opacity = std::min(entry.transparency, int(TMapa::Multiply));
             map->RecalcTransparente();
@@ -157,7 +161,7 @@ bool TVisor_VarnoGPS::Guarda_Perfil(const TStringNomFitx& name, DString& error) 
     for (TMapa* map : document.Mapas().DisplayOrder() | std::views::reverse)
         if (!map->Es_Vacio() && !map->Es_Dem())
             workspace.maps.push_back({map->nombre, bool(map->bits.visible), map->opacity});
-    List(&document.Tracks(), workspace.tracks);
+    List(&document.Tracks(), workspace.tracks, name == AutomaticName());  // should the program not end as usual
     List(&document.Balizas(), workspace.waypoints);
     List(&document.Rutas(), workspace.routes);
     List(&document.Conjuntos(), workspace.sets);

@@ -53,8 +53,6 @@ struct TOpcionesHooks {
     std::function<void(TEnumCampo, VectorP<TValCampo>&)> Categorias;  // of tracks, for that field
     std::function<DString(TEnumCampo, int)> Categoria;                // the name of one
 
-    // When the options window closes, after a change that asks for it.
-    std::function<void()> Busca_Mapas;   // reads the maps folders anew
-    std::function<void()> Reinicia_GPS;  // starts the live GPS anew, if it runs
+    std::function<void()> Reinicia_GPS;  // starts the live GPS anew, if it runs, once the options are closed
 };
 inline TOpcionesHooks OpcionesHooks;

@@ -94,6 +94,5 @@ public:
     void Nom__Elemento(DString& texto) override;
     int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int indice) override;
 
-    DString mapas_antes;        // the maps folders when the window opened: a change reads the maps anew
     bool reinicia_gps = false;  // a changed setting needs it, once the window closes
 };

@@ -1,0 +1,153 @@
+#include <filesystem>
+
+#include "StorageElements/DeviceLayout.h"
+#include "devices/TListaProtocolos.h"
+#include "devices/TTracksDisp.h"
+#include "devices/garmin/GarminDisk.h"
+#include "devices/garmin/GarminLink.h"
+#include "devices/garmin/TObjetoGarmin.h"
+#include "devices/mlr/TPaqueteMLR.h"
+#include "devices/nmea/TComandaNMEA.h"
+#include "fuzz/Readers.h"
+#include "navigation/TDatosGPSActual.h"
+#include "settings/TConfig.h"
+#include "support/PseudoTerminal.h"
+#include "tracks/TVolGPS.h"
+#include "waypoints/TBaliza.h"
+#include "waypoints/TBalizas.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+// A connection on which all the bytes have come. Then the cable is pulled: nothing waits for a time-out.
+struct Line {
+    TEventoGPSMonitor monitor;
+    TPuertoCom port;
+    TErrorPr error;
+};
+
+std::function<void(const Input&)> OnLine(const char* protocol, std::function<void(Line&)> read,
+                                         bool once = false) {
+    return [=](const Input& in) {
+        constexpr size_t Longest = 4000;  // that a pseudo-terminal holds
+        const std::string bytes(in.bytes.substr(0, Longest));
+        PseudoTerminal cable;
+        setenv("VARNOGPS_PORTS", cable.Path().c_str(), 1);
+        TConfigPuerto& settings = Config->puertos[0];
+        settings.nombre_protocolo = protocol, settings.puerto = 0, settings.velocidad = -1;
+        Config->TiempoReal.Use_Checksum_NMEA = false;
+        Line line;
+        if (!line.port.ConectaM(4800, 0, -1, line.error, TConfigPuerto()) || !cable.Write(bytes)) return;
+        line.port.Await(bytes.size(), 1000);
+        cable.Unplug();
+        try {
+            for (size_t i = 0; i <= (once ? 0 : bytes.size()); i++) {
+                try {
+                    read(line);
+                } catch (const TErrorPr&) {
+                }
+            }
+        } catch (const TXErrorRScom&) {
+        }
+    };
+}
+
+void Poll(Line& line) {
+    TVecDatosGPSActual fixes;
+    LProtocolos->Actual()->Pregunta_Datos_Actual(fixes, line.port, false, line.error, line.monitor);
+}
+
+void GetFlights(Line& line) {
+    VectorP<TVolGPS> list;
+    list.Anyade(new TVolGPS);
+    LProtocolos->Actual()->Bajar_Track(line.monitor, list, line.port, true, TRACK_All);
+}
+
+void ReadMlrPacket(Line& line) {
+    TPaqueteMLR packet;
+    packet.Lee(line.port, line.monitor, true);
+    TPuntVol point;
+    TBaliza waypoint;
+    for (const TDatoMLR& record : packet.records)
+        record.Lee_Punto_Track(point, false), record.Lee_Baliza(waypoint);
+}
+
+// The first two bytes are the record's number.
+void ReadGarminRecord(const Input& in) {
+    if (in.bytes.size() < 2) return;
+    const garmin::TObjetoGarmin record{uint8_t(in.bytes[0]) | uint8_t(in.bytes[1]) << 8,
+                                       std::string(in.bytes.substr(2))};
+    const auto read = [&]<class Element>(Element element) {
+        try {
+            record >> element;
+        } catch (const TErrorPr&) {
+        }
+    };
+    read(TBaliza()), read(TPuntVol()), read(TTempsUTC()), read(TDatosGPSActual());
+    TVolGPS track;
+    TRuta route;
+    try {
+        record >> track;
+    } catch (const TErrorPr&) {
+    }
+    try {
+        record >> route;
+    } catch (const TErrorPr&) {
+    }
+}
+
+void ReadDownloadedSentence(const Input& in) {
+    TBaliza waypoint;
+    TPuntVol point;
+    TBalizas places;
+    TRuta route;
+    TComandaNMEA sentence;
+    int total = 0, index = 0;
+    const std::function<void()> readers[] = {
+        [&] { sentence.Lee_Baliza_Mag(waypoint); },
+        [&] { sentence.Lee_Baliza_MLR(waypoint); },
+        [&] { sentence.Lee_Baliza_Galileo(waypoint); },
+        [&] { sentence.Lee_Punt_Track_Mag(point); },
+        [&] { sentence.Lee_Punt_Track_MLR(point, index); },
+        [&] { sentence.Lee_Ruta_Mag(route, places, total, index, true); },
+        [&] { sentence.Lee_Ruta_MLR(route, places, total, index); }};
+    const std::string line(in.bytes);
+    for (const auto& read : readers) {
+        try {
+            if (TErrorPr problem; sentence.Lee(line.c_str(), problem)) read();
+        } catch (const TErrorPr&) {
+        }
+    }
+}
+
+void ReadGarminDisk(const Input& in) {
+    const std::filesystem::path root = std::filesystem::path(in.file.c_str()).parent_path() / "disk";
+    create_directories(root / "Garmin");
+    copy_file(in.file.c_str(), root / "Garmin/GarminDevice.xml",
+              std::filesystem::copy_options::overwrite_existing);
+    garmin::GarminDisk().Lee_GarminDevices_xml((root.string() + "/").c_str());
+}
+
+void ReadUnit(const Input& in) {
+    DeviceLayout unit;
+    if (unit.Read(in.file.c_str())) unit.UserFolders();
+    DeviceIdentity().Read_Device_Id_From_RegInfo_ini(in.file.c_str());
+}
+
+}  // namespace
+
+std::vector<Reader> DeviceReaders() {
+    return {
+        {"live-nmea", nullptr, OnLine("NMEA", Poll)},
+        {"live-sirf", nullptr, OnLine("Sirf", Poll)},
+        {"live-aprs", nullptr, OnLine("APRS", Poll)},
+        {"garmin-frames", nullptr, OnLine("Garmin", [](Line& line) { garmin::RecibeTh(line.port); })},
+        {"garmin-records", nullptr, ReadGarminRecord},
+        {"garmin-disk", "GarminDevice.xml", ReadGarminDisk},
+        {"sentences", nullptr, ReadDownloadedSentence},
+        {"mlr", nullptr, OnLine("NMEA", ReadMlrPacket)},
+        {"aircotec-top", nullptr, OnLine("Aircotec TOP Navigator TNCOM", GetFlights, true)},
+        {"aircotec-xc", nullptr, OnLine("Aircotec XC Trainer MXP", GetFlights, true)},
+        {"unit", "gps.ini", ReadUnit},
+    };
+}

@@ -1,0 +1,1 @@
+<ResultCollection><gml:featureMember><road><rtn1>N-340</rtn1><gml:multiLineStringProperty><x><gml:coordinates>2.1,41.5,100 7 2.2,41.6</gml:coordinates></x></gml:multiLineStringProperty></road></gml:featureMember></ResultCollection>
