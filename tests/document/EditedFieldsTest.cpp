@@ -30,7 +30,8 @@ protected:
     TElementoGPS* Make(const Path& file) {
         const std::string kind = file.stem();
         if (kind == "track") return NewTrack(file);
-        auto* const list = kind == "route" ? new TRuta(nullptr) : static_cast<TBalizasBase*>(new TBalizas(nullptr));
+        auto* const list =
+            kind == "route" ? new TRuta(nullptr) : static_cast<TBalizasBase*>(new TBalizas(nullptr));
         for (int i = 0; i < 3; i++) AddWaypoint(*list, std::string(1, char('A' + i)).c_str(), 2, 41 + i);
         return list;
     }
@@ -40,8 +41,8 @@ protected:
         TStringNomFitx name = file.c_str();
         TElementoGPS* const e = root.LoadElement(name, nullptr, nullptr, nullptr);
         if (!e) return {};
-        if (auto* const list = dynamic_cast<TBalizasBase*>(e)) return {e, &(*list)[0]};
-        return {e};
+        if (e->Tipo() == OBJ_Track) return {e};
+        return {e, &dynamic_cast<TBalizasBase&>(*e)[0]};
     }
 };
 
@@ -56,11 +57,8 @@ TEST_P(EditedFields, StayAfterSavingAndOpening) {
         elements[i]->Obten_Campos_Props(rows);
         rows.Cancela_Forma_Arbol();
         for (const TDatosCampo& row : rows)
-            if (elements[i]->Campo_Global_Editable(row.campo)) {
-                const std::string before = TextOf(*elements[i], row.campo);
-                if (Change(*elements[i], row.campo)) edited[{i, row.campo}];
-                printf("%d %d mag %d '%s' -> '%s'\n", int(i), row.campo, int(elements[i]->Magnitud_Campo(row.campo)), before.c_str(), TextOf(*elements[i], row.campo).c_str());
-            }
+            if (elements[i]->Campo_Global_Editable(row.campo) && Change(*elements[i], row.campo))
+                edited[{i, row.campo}];
     }
     EXPECT_GT(edited.size(), 3u);
     for (auto& [field, text] : edited) text = TextOf(*elements[field.first], field.second);
@@ -73,5 +71,5 @@ TEST_P(EditedFields, StayAfterSavingAndOpening) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Of, EditedFields,
-                         testing::Values("track.trk", "track.gpx", "waypoints.wpt", "waypoints.gpx", "route.rte",
-                                         "route.gpx"));
+                         testing::Values("track.trk", "track.gpx", "waypoints.wpt", "waypoints.gpx",
+                                         "route.rte", "route.gpx"));

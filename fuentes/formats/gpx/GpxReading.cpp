@@ -3,12 +3,14 @@
 #include <optional>
 
 #include "base/TMonitorProc.h"
+#include "elements/fields/Fields.h"
 #include "files/markup/TGestorXML.h"
 #include "formats/FileWork.h"
 #include "formats/RecordText.h"
 #include "formats/TrackPoints.h"
 #include "formats/trk/TrkHeader.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/fields/FieldTexts.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/TGarminIcons.h"
 #include "waypoints/routes/TRuta.h"
@@ -108,7 +110,6 @@ public:
         : dialect_(dialect), elements_(elements) {}
 
     XmlOutcome Read(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {
-        file_ = file;
         TGestorXML parser;
         parser.Usuario = this;
         parser.EvNewItem = EvOnNewItemCJT;
@@ -122,7 +123,7 @@ public:
     }
 
 private:
-    enum Role : intptr_t { None, Track, Extras, Point, Sensors, Route, Waypoint, CoursePoint };
+    enum Role : intptr_t { None, Track, Point, Sensors, Route, Waypoint, CoursePoint };
 
     static Role RoleOf(void* object) { return Role(reinterpret_cast<intptr_t>(object)); }
 
@@ -152,7 +153,6 @@ private:
         if (point_) return None;
         if (parent == Track && name == "trkpt") return StartPoint();
         if (parent == Track && name == "trkseg") return StartSegment();
-        if (parent == Track && name == "extensions") return Extras;
         if (parent == Route && name == "rtept") return StartWaypoint(*route_);
         if (name == "trk") return StartTrack();
         if (name == "rte") return route_ = &Append<TRuta>(), Route;
@@ -182,9 +182,6 @@ private:
             case Track:
                 if (!std::exchange(point_, nullptr)) track_->Lee_SubItem_XML(item, dialect_);
                 return;
-            case Extras:
-                if (item.Nombre == kEnteredTag) ReadEnteredRecords(*track_, item.Valor, file_);
-                return;
             case Route:
                 if (item.Nombre == "rtept") return EndWaypoint();
                 if (route_->Lee_SubItem_GPX(item)) route_->nombre = NameFromFile(route_->nombre);
@@ -210,6 +207,7 @@ private:
 
     Role StartTrack() {
         track_ = &Append<TVolGPS>();
+        *track_->Category(CAMPO_CategoryActivity) = kActivityWalking;  // unless its user has said more
         return StartSegment();
     }
 
@@ -249,7 +247,6 @@ private:
     }
 
     const XmlDialect dialect_;
-    TStringNomFitx file_;
     VectorP<TElementoGPS>& elements_;
     std::vector<TElementoGPS*> made_;
 
@@ -297,6 +294,7 @@ XmlOutcome ReadGpx(const TStringNomFitx& file, XmlDialect dialect, VectorP<TElem
 bool TVolGPS::Lee_SubItem_XML(const TItemXML& item, XmlDialect dialect) {
     if (dialect != XmlDialect::Gpx) return false;
     if (item.Nombre == "link") enlace = item["href"];
+    if (item.Nombre == "extensions") ReadEnteredRecords(*this, item[kEnteredTag], nombre);
     if (item.Nombre == "desc") return comentarios = item.Valor, true;
     if (item.Nombre != "name") return false;
     if (!nombre.strlen()) nombre = NameFromFile(item.Valor);
@@ -314,7 +312,6 @@ bool TVolGPS::Lee_GPX(TItemXML& trk, DString&) {
         }
     };
     for (int i = 0; i < trk.Numero(); i++) {
-        if (trk[i].Nombre == "extensions") ReadEnteredRecords(*this, trk[i][kEnteredTag], nombre);
         if (Lee_SubItem_XML(trk[i], XmlDialect::Gpx) || trk[i].Nombre != "trkseg") continue;
         reader.StartSegment(*this);
         for (int k = 0; k < trk[i].Numero(); k++) readPoint(trk[i][k]);

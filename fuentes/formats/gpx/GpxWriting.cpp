@@ -21,7 +21,6 @@ namespace {
 
 constexpr const char* kGpx = "http://www.topografix.com/GPX/1/1";
 constexpr const char* kSchemaInstance = "http://www.w3.org/2001/XMLSchema-instance";
-constexpr const char* kOwnNamespace = "urn:varnogps:track";
 constexpr const char* kPointExtension = "http://www.garmin.com/xmlschemas/TrackPointExtension/v1";
 constexpr const char* kGpxSchemas =
     "http://www.topografix.com/GPX/1/1 http://www.topografix.com/GPX/1/1/gpx.xsd "
@@ -144,9 +143,7 @@ bool WriteTrack(XmlSink& xml, const TVolGPS& track, const TStringNomFitx& name, 
     texts.AddStr("name", NameForFile(name));
     if (track.comentarios.strlen()) texts.AddStr("desc", track.comentarios);
     if (track.enlace.strlen()) AddLink(texts, track.enlace, track.enlace);
-    TItemXML& entered = *texts.NewItem("extensions")->NewItem(kEnteredTag);
-    entered.AddStr("xmlns", kOwnNamespace, true);
-    entered.Valor = EnteredRecords(track);
+    AddEntered(*texts.NewItem("extensions"), EnteredRecords(track));
     for (int i = 0; i < texts.Numero(); i++) xml.Item(texts[i]);
     xml.Open("trkseg");
     return Guarda_GPX_TrkSeg(xml, track.puntos.Bloque(), false, progress);

@@ -4,10 +4,13 @@
 
 #include "base/TStringNomFitx.h"
 
+class TItemXML;
+
 // Names in XML files: of their tags, and of the elements that they hold.
 
-// In a GPX track's extensions: what its user has entered, as TrkHeader.h writes it.
+// Among an element's extensions in a GPX file: what its user has entered, and GPX has no place for.
 inline constexpr char kEnteredTag[] = "varnogps";
+void AddEntered(TItemXML& extensions, const DString& lines);
 
 enum class XmlDialect { Gpx = 0, Tcx = 2 };
 
