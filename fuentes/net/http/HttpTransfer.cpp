@@ -256,9 +256,7 @@ bool IsWebAddress(std::string_view text) {
 DString HostOf(const char* url) { return PartOfUrl(url, CURLUPART_HOST); }
 
 DString NameServerIn(const char* setting) {
-    DString text = PtrIdiomaDef->DudazUZI[21005];  // "Name one in the setting %s."
-    text.Sustituye("%s", setting);
-    return text;
+    return DString(PtrIdiomaDef->DudazUZI[21005]) << ' ' << setting;  // "Name one in this setting:"
 }
 
 bool LeadsNowhere(const char* host, DString* error) {
