@@ -58,7 +58,9 @@ TEST(TickStep, ItIsTheShortestRoundOneThatALabelFits) {
     EXPECT_EQ(TickStep::ForNumbers(100, 40).size, 0.5);
     EXPECT_EQ(TickStep::ForNumbers(100, 40).majorEvery, 2);
     EXPECT_EQ(TickStep::ForNumbers(100, 60).size, 1);
-    EXPECT_EQ(TickStep::ForTimes(0.1, 100, 1).size, 1024);
+    EXPECT_EQ(TickStep::ForTimes(0.1, 100, 1).size, 30 * 60);
+    EXPECT_EQ(TickStep::ForTimes(100, 10, 8).size, 10);
+    EXPECT_EQ(TickStep::ForTimes(0.001, 200, 1).size, 4 * 86400);
     EXPECT_TRUE(TickStep{0}.TicksOn({.max = 1}).empty());
 }
 
