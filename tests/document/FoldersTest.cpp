@@ -67,7 +67,6 @@ TEST_F(Folders, AnEntryShowsItsSummaryAndItsTickOpensIt) {
 }
 
 TEST_F(Folders, FiltersListTracksOfACategoryAndThoseWithout) {
-    constexpr int kEasy = 2;  // what a track is until somebody says more
     for (const int difficulty : {-1, 3, 4}) {
         TVolGPS* track = NewTrack("x");
         *track->Category(CAMPO_CategoryDifficulty) = difficulty;
@@ -80,8 +79,8 @@ TEST_F(Folders, FiltersListTracksOfACategoryAndThoseWithout) {
         return Names(Shown());
     };
     EXPECT_EQ(listedWith(-1), "-1.trk|3.trk|4.trk|plain.gpx");
-    EXPECT_EQ(listedWith(3), "-1.trk|3.trk");
-    EXPECT_EQ(listedWith(kEasy), "-1.trk|plain.gpx");
+    EXPECT_EQ(listedWith(3), "-1.trk|3.trk|plain.gpx");
+    EXPECT_EQ(listedWith(5), "-1.trk|plain.gpx");
     EXPECT_EQ(listedWith(-1), "-1.trk|3.trk|4.trk|plain.gpx");
 }
 

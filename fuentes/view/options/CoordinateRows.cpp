@@ -107,7 +107,7 @@ static bool Cambia_Datum_Puerto(TCampoConfigRaro& f, TValCampo& val, DString& er
 // ---- Filters of tracks by category
 
 static bool Cambia_Filtro(TCampoConfigRaro& f, TValCampo& val, DString&) {
-    CategoryFilter(f.campo) = TruncInt(val.valor);
+    CategoryFilter(TEnumCampo(f.aux)) = TruncInt(val.valor);  // 0: the language
     if (!f.visor || !f.visor->DatosC) return true;
     f.visor->Datos().ClearManagerFiles();  // they list other tracks
     f.visor->Datos_Modificados(nullptr);
@@ -180,15 +180,15 @@ void Filas_Idioma_Coordenadas(TFilas& filas) {
                                  Valor_Filtro_Idioma, Cambia_Filtro, nullptr};
     filas[ROW_CategoryFilter] = {[](TCampoConfigRaro& f, auto& lista) {
                                      Anyade_Cualquiera(lista);
-                                     TCategoria(f.campo).Get_Lista_Campo(lista);
+                                     TCategoria(TEnumCampo(f.aux)).Get_Lista_Campo(lista);
                                      return true;
                                  },
                                  [](TCampoConfigRaro& f, TValCampo& val, bool) {
-                                     const int categoria = CategoryFilter(f.campo);
+                                     const int categoria = CategoryFilter(TEnumCampo(f.aux));
                                      val.valor = categoria;
                                      val.texto = PtrIdiomaDef->Vuelos[253];  // "Any"
                                      if (categoria != -1)
-                                         TCategoria(f.campo, char(categoria), true).Get_Descripcion(val.texto);
+                                         TCategoria(TEnumCampo(f.aux), char(categoria), true).Get_Descripcion(val.texto);
                                      return true;
                                  },
                                  Cambia_Filtro, nullptr};

@@ -3,6 +3,7 @@
 #include "commands/Commands.h"
 #include "files/translations/TIdiomaDef.h"
 #include "online/accounts/Credentials.h"
+#include "online/remote/TRemoteData.h"
 #include "settings/TConfig.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/online/OnlineParts.h"

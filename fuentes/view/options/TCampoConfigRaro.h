@@ -32,7 +32,7 @@ public:
     bool GetLoginCredentials(const char* servicio, DString& texto) const;
 
     const int numero;
-    const int aux;                // which port, folder list or joystick
+    const int aux;                // which port, folder list, joystick or category
     bool puertos_leidos = false;  // the list of serial ports, for this row
 };
 
