@@ -11,6 +11,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "view/Messages.h"
+#include "view/PanelNews.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/ViewPainter.h"
 #include "view/VolumeChanges.h"
@@ -99,6 +100,7 @@ void TVisor_VarnoGPS::Modificado_Objetos(bool fit, TElementoGPS* e, EFlgaDatosMo
 
 void TVisor_VarnoGPS::Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados what) {
     if (DatosC) Datos_Modificados_Ex(*this);
+    if (Tool<PanelNews>().Waits(PanelNews::Data)) return;
     if (Window().onDatosModif) Window().onDatosModif(Verifica_Objeto(e) ? e : nullptr, what);
 }
 

@@ -1,6 +1,8 @@
 #include "WithMovingMap.h"
 #include "devices/TListaProtocolos.h"
 #include "support/TestServer.h"
+#include "view/options/RowNumbers.h"
+#include "view/options/TCampoConfigRaro.h"
 
 using testing::Each;
 using testing::ElementsAre;
@@ -37,6 +39,16 @@ TEST_F(Online, WithoutServersEachCommandNamesTheMissingSettingAtOnce) {
     messages.clear();
     Run(CMD_WeatherHere);
     EXPECT_THAT(messages, ElementsAre(HasSubstr("[Hosts] WeatherKey")));
+}
+
+TEST_F(Online, TheOptionsTellWhoIsLoggedIn) {
+    const TCampoConfigRaro row(ROW_FriendsAccount, 0, "Friends", CAMPO_Ninguno, view.get());
+    DString who;
+    EXPECT_FALSE(row.GetLoginCredentials("Amigos", who));
+    Config->GPRS.GPRS_Sending_Email = "anna@example.org";
+    Config->GPRS.GPRS_Sending_Config_Ok = true;
+    EXPECT_TRUE(row.GetLoginCredentials("Amigos", who) && row.EsDeletable());
+    EXPECT_STREQ(who, "anna@example.org");
 }
 
 TEST_F(Online, AChannelShowsItsSendersAndLeavesTheSettingsAsTheyWere) {
