@@ -171,6 +171,19 @@ TEST_F(Graphs, ScriptsGetAPictureAndColouredTracksALegend) {
     }
 }
 
+TEST_F(Graphs, NewLimitsOfTheColourScaleCountAtOnce) {
+    Show<TVolGPS>(SavedTrack("t.trk"));
+    ViewPainter& painter = view->Tool<ViewPainter>();
+    painter.Set_ColorVariable(CAMPO_Altitude);
+    TAlarmaCampo limits("Colorv");
+    limits.LeeConfig(CAMPO_Altitude);
+    limits.maximumOn = true;
+    limits.maximum = painter.colours.maximo - 5;
+    limits.Guarda();
+    painter.Set_ColorVariable(CAMPO_Altitude);
+    EXPECT_FLOAT_EQ(painter.colours.maximo, limits.maximum);
+}
+
 TEST_F(Graphs, TracksArePlayedAsIfTheyHadStartedTogether) {
     TAnimador09 play{.tiempo = TTemps(noon + 20), .track = &Open(NewTrack("a.trk"))};
     const TVolGPS& later = Open(NewTrack("b.trk", 5, noon + 600));
