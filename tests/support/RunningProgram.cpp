@@ -201,3 +201,8 @@ int RunningProgram::WaitForExit(int ms) {
 bool RunningProgram::LeftProcesses() const { return group_ > 0 && kill(-group_, 0) == 0; }
 
 void RunningProgram::Signal(int number) const { kill(pid_, number); }
+
+bool RunningProgram::Runs() const {
+    siginfo_t ended = {};
+    return pid_ > 0 && waitid(P_PID, unsigned(pid_), &ended, WEXITED | WNOHANG | WNOWAIT) == 0 && !ended.si_pid;
+}

@@ -406,7 +406,7 @@ TEST_F(Tablas, EscapeEndsTheEditOfACellNotTheDialog) {
     Describe("object Grid: TStringGrid\nWidth = 300\nHeight = 200\nColCount = 3\n");
     TForm_Tablas form;
     auto& grid = form.Get<TStringGrid>("Grid");
-    grid.RowCount = 5;
+    grid.RowCount = 50;
     grid.Options << goEditing;
     bool edits = false, open = false;
     Despues([&] {
@@ -419,6 +419,7 @@ TEST_F(Tablas, EscapeEndsTheEditOfACellNotTheDialog) {
         keys.Char(WXK_ESCAPE);
         Espera(100);
         open = form.IsModal() && !grid.IsCellEditControlShown();
+        grid.GoToCell(40, 0);  // the toolkit would complain of the hidden field
         if (form.IsModal()) form.Close();
     });
     form.ShowModal();

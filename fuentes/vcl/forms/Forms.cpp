@@ -12,6 +12,7 @@
 #include "base/threads/TProcesosLentos.h"
 #include "vcl/forms/AutoLayout.h"
 #include "vcl/input/InputRouting.h"
+#include "vcl/toolkit/TopWindows.h"
 
 namespace {
 
@@ -270,6 +271,7 @@ void TApplication::SetMainFormWX(wxWindow* main) {
 }
 
 void Init_VCLwx() {
+    IgnoreKeysOfUnseenFields();
     TProcesosLentosCB::Publica = [](std::function<void()> call) { wxTheApp->CallAfter(std::move(call)); };
     TRelojTierra::Cursor_Ocupado = [](bool busy) {
         if (!wxIsMainThread()) return;

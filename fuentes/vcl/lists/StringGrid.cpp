@@ -1,6 +1,7 @@
 #include "vcl/lists/StringGrid.h"
 
 #include "vcl/forms/Forms.h"
+#include "vcl/toolkit/Scrollbars.h"
 
 TvclObject* TStringGrid::Creat(TControl* parent) {
     const TRectwxDlg r(DatosDFM, *parent);
@@ -27,6 +28,11 @@ bool TStringGrid::CreaEvento_WX(eTipoEventos kind) {
 }
 
 bool TStringGrid::PasaAlToolkit(eTipoEventos kind) const { return kind != eOnKeyUp; }
+
+// The field of the cell that was edited last stays, hidden.
+void TStringGrid::ScrollWindow(int dx, int dy, const wxRect* part) {
+    ScrollWithHiddenChildren(*GetGridWindow(), [&] { wxGrid::ScrollWindow(dx, dy, part); });
+}
 
 void TStringGrid::OnCellClick(wxGridEvent& e) {
     const wxWeakRef<wxWindow> alive = this;

@@ -63,6 +63,7 @@ public:
     TvclObject* Creat(TControl* parent) override;
     bool CreaEvento_WX(eTipoEventos kind) override;
     bool PasaAlToolkit(eTipoEventos kind) const override;
+    void ScrollWindow(int dx, int dy, const wxRect* part) override;
 
     TValorMng<int> RowCount{[this] { return FixedRows + rows_; },
                             [this](int n) { Dimensiona(n - FixedRows, columns_); }};

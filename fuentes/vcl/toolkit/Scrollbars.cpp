@@ -1,6 +1,7 @@
 #include "vcl/toolkit/Scrollbars.h"
 
 #include <gtk/gtk.h>
+#include <wx/window.h>
 
 namespace {
 
@@ -19,4 +20,19 @@ void AllowShortScrollbars() {
     if (toolkitsAllocate) return;
     auto* scrollbars = GTK_WIDGET_CLASS(g_type_class_ref(GTK_TYPE_SCROLLBAR));
     toolkitsAllocate = std::exchange(scrollbars->size_allocate, AllocateAtLeastMinimum);
+}
+
+void ScrollWithHiddenChildren(const wxWindow& window, const std::function<void()>& scroll) {
+    std::vector<GtkWidget*> hidden;
+    for (const wxWindow* child : window.GetChildren())
+        if (!gtk_widget_get_visible(child->GetHandle())) hidden.push_back(child->GetHandle());
+    for (GtkWidget* child : hidden) {
+        gtk_widget_set_child_visible(child, false);  // so that it isn't painted
+        gtk_widget_show(child);
+    }
+    scroll();
+    for (GtkWidget* child : hidden) {
+        gtk_widget_hide(child);
+        gtk_widget_set_child_visible(child, true);
+    }
 }

@@ -6,6 +6,18 @@
 
 void RealizeAtFullSize(wxWindow& window) { gtk_widget_realize(window.GetHandle()); }
 
+void IgnoreKeysOfUnseenFields() {
+    G_GNUC_BEGIN_IGNORE_DEPRECATIONS  // nothing else sees a key before its window does
+    gtk_key_snooper_install(
+        [](GtkWidget* target, GdkEventKey*, gpointer) -> gint {
+            GtkWidget* const window = gtk_widget_get_toplevel(target);
+            GtkWidget* const field = GTK_IS_WINDOW(window) ? gtk_window_get_focus(GTK_WINDOW(window)) : nullptr;
+            return field && !gtk_widget_get_realized(field);
+        },
+        nullptr);
+    G_GNUC_END_IGNORE_DEPRECATIONS
+}
+
 void CancelModalDialogs() {
     for (wxWindow* window : wxTopLevelWindows)
         if (auto* form = dynamic_cast<wxDialog*>(window); form && form->IsModal())
