@@ -78,12 +78,12 @@ TEST_F(Online, FriendsStayAsTheUserHasSortedThemAndTheViewFollowsOne) {
                         .hisMode = SHARE_On,
                         .distance = distance,
                         .position = At({1000.0 * id, 0}),
-                        .positionTime = UtcNow()});
+                        .positionTime = double(std::time(nullptr))});
     friends.Merge(std::move(news), false);
     TFriend& eva = *friends.BuscaFriendMID(2);
     const DString byName = DString() << int(CAMPO_ShownName);
     view->Ejecuta_Comanda_Obj(CMD_SortBy, &eva, false, byName);
-    friends.UpdateWithServer();
+    friends.SortBy_Config();  // as after every reply
     EXPECT_STREQ(friends.Friends()[0].nombre, "Eva");
     view->SetObjetoSeleccionado(&friends, -1, true);
     EXPECT_TRUE(view->Obten_Estado_Boton_2(CMD_SortBy, byName).checked);

@@ -2,6 +2,8 @@
 
 #include "charts/graphs/TGadgetEscalaColorVariable.h"
 #include "charts/graphs/TGraficas_2011B.h"
+#include "navigation/fleet/TAlarmaCampo.h"
+#include "view/ViewPainter.h"
 #include "view/WithController.h"
 #include "view/export/ViewImages.h"
 
