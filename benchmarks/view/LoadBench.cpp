@@ -1,4 +1,5 @@
-// The map view over the world with 100 tracks of 10,000 points and 10,000 waypoints, at 1920 x 1080.
+// The map view over the world with 100 tracks of 10,000 points and 10,000 waypoints, at 1920 x 1080; the
+// argument of the first makes it so many times as much.
 #include <random>
 
 #include "ViewScene.h"
@@ -10,7 +11,7 @@
 namespace {
 
 struct Loaded : ViewScene {
-    explicit Loaded(int tracks = 100, int points = 10000) {
+    explicit Loaded(int tracks = 100, int points = 10000, int waypointCount = 10000) {
         OpenFactoryWorkspace(*view);
         std::mt19937 random(1);
         std::uniform_real_distribution<double> share(0, 1);
@@ -28,7 +29,7 @@ struct Loaded : ViewScene {
             track->RecalculateTodo();
             document->Anyade_Objeto(track, error);
         }
-        for (int i = 0; i < 10000; i++) {
+        for (int i = 0; i < waypointCount; i++) {
             TBaliza& waypoint = waypoints->Anyade();
             waypoint.SetSubString(TBaliza::Name, DString("W") << i);
             waypoint.Coord = TPuntoCoord(TPuntoGrados(1 + 2 * share(random), 41 + share(random)));
@@ -41,7 +42,10 @@ struct Loaded : ViewScene {
     TBalizas* waypoints = new TBalizas(nullptr);
 };
 
-void LoadedPan(benchmark::State& state) { Loaded().Drag(state); }
+void LoadedPan(benchmark::State& state) {
+    const int times = int(state.range(0));
+    Loaded(100 * times, 10000, 10000 * times).Drag(state);
+}
 
 void LoadedZoom(benchmark::State& state) {
     Loaded scene;
@@ -83,7 +87,7 @@ void DeleteAndUndo10000Waypoints(benchmark::State& state) {
 
 }  // namespace
 
-BENCHMARK(LoadedPan)->Unit(benchmark::kMillisecond);
+BENCHMARK(LoadedPan)->Arg(1)->Arg(10)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(LoadedZoom)->Unit(benchmark::kMillisecond);
 BENCHMARK(LoadedPointAndPaint)->Unit(benchmark::kMillisecond);
 BENCHMARK(LoadedPick)->Unit(benchmark::kMillisecond);

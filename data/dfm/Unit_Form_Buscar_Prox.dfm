@@ -31,7 +31,7 @@ object Form_Buscar_Prox: TForm_Buscar_Prox
   object Panel1: TRowPanel
     Grow = True
     object ListViewObjs: TListView
-      Width = 420
+      Width = 490
       Height = 220
       Grow = True
       ViewStyle = vsReport
@@ -44,6 +44,7 @@ object Form_Buscar_Prox: TForm_Buscar_Prox
     end
     inline PanelPrev: TFrame_PreVisualizacion { }
   end
+  object LabelNothing: TLabel { Caption = '{E21611}' }
   object PanelInferior: TButtonsPanel
     object BotOk: TButton { Kind = bkOK; OnClick = BotOkClick }
     object BotCancel: TButton { Kind = bkCancel }

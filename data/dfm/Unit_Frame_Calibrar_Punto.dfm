@@ -2,6 +2,7 @@ object Frame_Calibrar_Punto: TFrame_Calibrar_Punto
   Layout = loColumn
   object BoxPoint: TScrollBox
     Grow = True
+    object LabelHint: TLabel { Caption = '{K20913}' }
     object PanelParts: TRowPanel
       object PanelPixel: TFieldsPanel
         object LabelCoordBitmap: TLabel { Caption = '{K177}'; WordWrap = True; Font.Style = [fsBold] }

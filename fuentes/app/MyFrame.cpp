@@ -14,6 +14,7 @@
 #include "commands/Keys.h"
 #include "dialogs/PropertyDialogs.h"
 #include "dialogs/TForm_Esperar_Proceso.h"
+#include "dialogs/TForm_Notificaciones.h"
 #include "dialogs/TForm_Opciones_New.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "drawing/text/TFontRender.h"
@@ -32,6 +33,7 @@
 #include "vcl/input/DragAndDrop.h"
 #include "vcl/input/KeyCodes.h"
 #include "vcl/toolkit/ClipboardWatch.h"
+#include "view/MapScales.h"
 #include "view/TVisor_VarnoGPSwx.h"
 #include "view/WindowCallbacks.h"
 #include "view/files/AutomaticWorkspace.h"
@@ -64,7 +66,8 @@ const MyFrame::Paso MyFrame::pasos[] = {
              const bool de_formularios = codigo / 1000 == 31;  // mistakes of the program's own forms
              if ((tipo != 1 && tipo != 3) || (de_formularios && !Registro.EsModoProto())) return;
              DString t;
-             t << texto << " (" << codigo << ")";
+             t << texto;
+             if (Registro.EsModoProto()) t << " (" << codigo << ")";
              wxTheApp->CallAfter([&v, t] { VentanaPrincipal == &v ? v.Estado(0, t) : void(); });
          };
          return true;
@@ -407,7 +410,7 @@ TVisor_VarnoGPS* MyFrame::Visor() { return nucleo_ ? nucleo_->Visor() : nullptr;
 double MyFrame::GetEscalaMPix() { return Visor()->idc.EscalaMpix(); }
 
 double MyFrame::GetEscalaPorcent() {
-    const double own = Visor()->Visor2DVacio() ? 0 : Datos()->Mapas().Escala_Dib();
+    const double own = OwnScale(*Visor());
     return own > 0 ? Visor()->idc.Escala() / own : 1;
 }
 
@@ -461,7 +464,15 @@ int MyFrame::MessageBoxGPS(const char* texto, const char* titulo, int flags) {
 }
 
 int MyFrame::AlertPopup(const char* campo, const char* valor, const char* unidad, int) {
-    Estado(0, DString() << campo << ": " << valor << " " << unidad);
+    const DString aviso = DString() << campo << ": " << valor << " " << unidad;
+    Estado(0, aviso);
+    if (!hay_formularios_) return 0;
+    if (!noticias_) noticias_ = std::make_unique<TForm_Notificaciones>();
+    noticias_->Reset();
+    noticias_->title = campo;
+    noticias_->displayTime = Config->TiempoReal.PopupWake_Alert;
+    noticias_->AnyadeTexto(aviso);
+    noticias_->Start();
     return 0;
 }
 

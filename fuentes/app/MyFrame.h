@@ -12,6 +12,7 @@
 #include "frames/shell/Menus.h"
 #include "frames/shell/TGestorFormsPpal.h"
 
+class TForm_Notificaciones;
 class WindowToolbars;
 
 // The main window: it leads commands to who carries them out, and news to all panels.
@@ -92,6 +93,7 @@ private:
     std::vector<TManejador> manejadores_;
     TMenuVarnoGPSCreator menus_{20000};
     std::unique_ptr<WindowToolbars> toolbars_;  // null without the descriptions of forms
+    std::unique_ptr<TForm_Notificaciones> noticias_;  // null until something is told
     wxTimer beat_{this, 2}, inicio_{this, 3};
     wxRect normal_;   // where the window is when it isn't maximised
     DString avisos_;  // of the start-up, shown once the window stands

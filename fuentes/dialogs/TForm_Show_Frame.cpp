@@ -11,8 +11,11 @@ void TForm_Show_Frame::DeclareControls() {
 
 int TForm_Show_Frame::ShowModalFrame(TFrame* frame, bool withButtons) {
     TControl* home = frame->Parent;
+    PanelFrame->Visible =
+        false;  // the toolkit would show the frame only after the dialog, which has the keys by then
     frame->Parent = PanelFrame;
     frame->Visible = true;
+    PanelFrame->Visible = true;
     frame->DatosDFM.Grow = true;
     if (!HasLayout(*frame)) {
         frame->DatosDFM.LeastWidth = frame->DatosDFM.Width;

@@ -21,6 +21,7 @@
 #include "polylines/feature/TPolilineaCoords.h"
 #include "polylines/layers/TCapasPolilineas.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/fields/FieldTexts.h"
 #include "waypoints/TBaliza.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
@@ -104,8 +105,9 @@ ColeccionDocumento Maps(TElementoGPS* parent) {
 
 bool AddTrack(TVecVuelos& all, TVolGPS& track, DString&) {
     if (!track.SoportaCategorias()) {
-        constexpr int defaultActivity = 4;
-        if (TCategoria* activity = track.Category(CAMPO_CategoryActivity)) *activity = defaultActivity;
+        const bool flight = track.nombre.es_extension("igc") || track.nombre.es_extension("igz");
+        if (TCategoria* activity = track.Category(CAMPO_CategoryActivity))
+            *activity = flight ? kActivityFlying : kActivityWalking;
     }
     all.Anyade_Trk(track);
     return true;

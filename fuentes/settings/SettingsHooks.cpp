@@ -47,10 +47,18 @@ static TintConfig* Unidad(TEnumTipoMagnitudes magnitud) {
     }
 }
 
+// Sailors read miles and knots until they choose otherwise.
+static int UsualUnit(TEnumTipoMagnitudes magnitude) {
+    if (!Registro.EsVarnoGPS_Vuz() || !Config->Units.Usar_Unidades_Marinas) return -1;
+    if (magnitude == MAG_Velocidad) return UNI_Nudo;
+    return magnitude == MAG_Distancia || magnitude == MAG_Radio ? UNI_Milla_Nautica : -1;
+}
+
 void Une_Ajustes(TConfig& config) {
     Unidades.Lee_Elegida = [](TEnumTipoMagnitudes m) {
         const TintConfig* u = Unidad(m);
-        return u ? u->GetValor() : -1;
+        const int chosen = u ? u->GetValor() : -1;
+        return chosen < 0 ? UsualUnit(m) : chosen;
     };
     Unidades.Guarda_Elegida = [](TEnumTipoMagnitudes m, TEnumUnidades unidad) {
         if (TintConfig* u = Unidad(m)) *u = unidad;
@@ -134,6 +142,14 @@ void TRegistroUsuario::ReadEdition() {
     edition_ = name.Strcmpi("Ulsen") == 0 ? Edition::Ulsen
                : name.Strcmpi("Vuz") == 0 ? Edition::Vuz
                                           : Edition::Perdo;
+    // Pilots see thermals, until they choose otherwise.
+    enum { UserSections, Thermals };
+    DString before;
+    Config->GetValorStr("General", "Edition_Before", before);
+    const bool flewBefore = before == "Ulsen";
+    if (flewBefore == EsVarnoGPS_Ulsen()) return;
+    Config->Tracks.TrackLegMode = flewBefore ? UserSections : Thermals;
+    Config->SetValorStr("General", "Edition_Before", flewBefore ? "" : "Ulsen");
 }
 
 bool TRegistroUsuario::GetDatosLogin(DString& login, DString& maquina) {

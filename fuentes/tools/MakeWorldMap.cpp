@@ -10,6 +10,7 @@
 #include "geo/projections/TListaProyecciones.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "vectormaps/fast/MpvfFormat.h"
+#include "vectormaps/paint/LayerStyles.h"
 #include "vectormaps/writer/TMapaVectorialFastCreator.h"
 
 namespace {
@@ -134,6 +135,7 @@ void AddLayers(TCapasPolilineasMain& layers) {
         layer.zoom_dist = look.farLimit;
         layer.attr_dia.color = layer.attr_dia.color_relleno = Rgb(look.day);
         layer.attr_noche.color = layer.attr_noche.color_relleno = Rgb(look.night);
+        if (look.id <= Lakes) layer.opciones_relleno = LayerStyle::In3D;
     }
 }
 

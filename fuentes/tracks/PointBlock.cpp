@@ -1,9 +1,9 @@
 #include "tracks/PointBlock.h"
 
-#include <cstdlib>
+#include "base/LargeBlocks.h"
 
-// Nothing points to an ordinary point, so it is moved as plain bytes; that lets `realloc` grow a huge block
-// without a copy. The few that have a number or are blocked are moved as objects.
+// Nothing points to an ordinary point, so it is moved as plain bytes; that lets a huge block grow without
+// a copy. The few that have a number or are blocked are moved as objects.
 namespace {
 
 constexpr int kLeastCapacity = 16;
@@ -35,16 +35,19 @@ void PointBlock::Destroy(TPuntVol& point) {
 }
 
 void PointBlock::Reallocate(int capacity) {
-    const size_t bytes = size_t(capacity) * sizeof(TPuntVol);
-    const bool as_objects = std::any_of(begin(), end(), IsKnownByAddress);
-    void* room = as_objects ? std::malloc(bytes) : std::realloc(static_cast<void*>(points_), bytes);
+    const size_t bytes = size_t(capacity) * sizeof(TPuntVol), oldBytes = size_t(capacity_) * sizeof(TPuntVol);
+    bool asObjects = false, anyRare = false;
+    for (const TPuntVol& point : *this)
+        asObjects |= IsKnownByAddress(point), anyRare |= point.rare_ != nullptr;
+    void* const room = asObjects ? ResizeBlock(nullptr, 0, bytes) : ResizeBlock(points_, oldBytes, bytes);
     if (!room) Error_Vectores_DG_i(2, 11);
-    if (as_objects) {
+    if (asObjects) {
         Relocate(points_, static_cast<TPuntVol*>(room), count_);
-        std::free(points_);
+        FreeBlock(points_, oldBytes);
     }
     points_ = static_cast<TPuntVol*>(room);
     capacity_ = capacity;
+    if (!anyRare) return;
     for (TPuntVol& point : *this)
         if (point.rare_) point.VectorQ_ReAllocked();
 }
@@ -53,7 +56,7 @@ void PointBlock::MakeRoom(int more) {
     const int64_t needed = int64_t{count_} + more;
     if (needed <= capacity_) return;
     if (needed > INT_MAX) Error_Vectores_DG_i(2, 11);
-    Reallocate(int(std::clamp<int64_t>(capacity_ * int64_t{3} / 2 + kLeastCapacity, needed, INT_MAX)));
+    Reallocate(int(std::clamp<int64_t>(capacity_ * int64_t{2} + kLeastCapacity, needed, INT_MAX)));
 }
 
 void PointBlock::Num_Maximo(int n, bool) {
@@ -138,8 +141,7 @@ void PointBlock::Merge(PointBlock& other, std::span<const int> before) {
 void PointBlock::Vacia() {
     TPuntVol* const old = std::exchange(points_, nullptr);
     for (TPuntVol& point : std::span(old, std::exchange(count_, 0))) Destroy(point);
-    std::free(old);
-    capacity_ = 0;
+    FreeBlock(old, size_t(std::exchange(capacity_, 0)) * sizeof(TPuntVol));
     layout_++;
 }
 

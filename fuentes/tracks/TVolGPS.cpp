@@ -41,7 +41,9 @@ TVolGPS::TVolGPS(TElementoGPS* parent)
     edad = live.Edad_Piloto, sexo = live.Sexo_Piloto, vo2max = live.VO2max_Piloto;
     for (int field = TCategoria::kFirst; field <= TCategoria::kLast; field++) {
         TCategoria category{TEnumCampo(field)};
-        category.Set_Default_Value();
+        // How good and how hard it was, and whether it led back, is for its user to say.
+        if (field != CAMPO_CategoryDifficulty && field != CAMPO_CategoryRating && field != CAMPO_CategoryCircular)
+            category.Set_Default_Value();
         categorias.Anyade(category);
     }
     cache_->Changed(false);

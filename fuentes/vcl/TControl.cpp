@@ -108,6 +108,10 @@ void TControl::SetCaption(const char* text) {
 void TControl::iSetVisible(bool visible) {
     wxWindow* w = Creada(*this);
     if (!w || w->IsShown() == visible) return;
+    if (visible && HasLayout(*this) && parent_ && HasLayout(*parent_)) {  // the toolkit may paint it before the layout
+        w->SetSize(LeastSize(*this));
+        Arrange(*this);
+    }
     w->Show(visible);
     if (parent_ && HasLayout(*parent_))
         RequestLayout(*this);

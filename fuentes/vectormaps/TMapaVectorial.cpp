@@ -379,8 +379,12 @@ void TMapaVectorial::Pinta(IDCcoord& idc, int what, int& level) {
         raised_ = 0;
     else if (idc.alt_server)
         RaiseToGround(*idc.alt_server);
+    // A little nearer than the terrain, which would hide bits of the lines.
+    const bool inScene = idc.modo == VIEW_3D && idc.EnOpenGL();
+    if (inScene) idc.Set_Z_Level_OpenGL(1, 1);
     TZonaMapa::Pinta(idc, what, level);
     networks_->Pinta(idc);
+    if (inScene) idc.Set_Z_Level_OpenGL(0, 1);
 }
 
 bool TMapaVectorial::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value,

@@ -1,8 +1,11 @@
 #include "view/MapScales.h"
 
-#include "canvas/IDCcoord.h"
+#include "canvas/IDC_VarnoGPS.h"
+#include "document/TDatos_VarnoGPS.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "view/TVisor_VarnoGPS.h"
 
 namespace {
 
@@ -37,4 +40,15 @@ void Crea_Lista_Escalas_Norm(const IDCcoord* view, VectorP<TValCampo>& list, dou
         const double scale = denominator / kPixelsPerMetreOfPaper;
         add(scale, Str_Escala(finest, scale, current, false));
     }
+}
+
+// A map's scale is that on the ground, the view's that on the plane of its projection.
+double OwnScale(TVisor_VarnoGPS& view) {
+    TCjtoCharts& maps = view.Datos().Mapas();
+    if (view.Visor2DVacio() || !maps.HayChart()) return 0;
+    const TMapa& map = *maps.Primario();
+    double across = 1, down = 1;
+    if (view.idc.Proyeccion() && !map.vectorMap && !map.worldMap && map.points.Existe(0))
+        view.idc.Proyeccion()->Calcula_K(map.points[0].coord.coord(map.datum), across, down);
+    return maps.Escala_Dib() * (across + down) / 2;
 }

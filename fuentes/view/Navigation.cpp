@@ -7,6 +7,7 @@
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "view/FittedView.h"
+#include "view/MapScales.h"
 #include "view/TPilaZoomsPrevios.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/terrain/CameraGlide.h"
@@ -89,7 +90,7 @@ void TVisor_VarnoGPS::ZoomWheel(int amount, const TPointIG& p, float factor) {
 }
 
 void TVisor_VarnoGPS::SetEscalaPorc(double share) {
-    const double wanted = Visor2DVacio() ? 0 : Datos().Mapas().Escala_Dib() * share;
+    const double wanted = OwnScale(*this) * share;
     if (wanted < 1e-8) return;
     idc.ZoomProp(float(idc.Escala() / wanted), nullptr, true);
     idc.Actualiza_Scrolls();

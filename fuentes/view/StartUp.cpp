@@ -34,6 +34,7 @@
 namespace {
 
 constexpr int kBeatsBetweenSaves = 60;
+constexpr int kBeatsToFirstSave = 5;  // what was opened at the start hasn't crashed the program
 constexpr int kBothScrollBars = 3;
 
 // Hands what the threads of devices post to the window.
@@ -165,7 +166,9 @@ void TVisor_VarnoGPS::OnTimerBeat() {
     BeatMovingMap(*this);
     Tool<ViewPainter>().WatchLoadingMaps();
     AutomaticSaving& saving = Tool<AutomaticSaving>();
-    if (saving.started && ++saving.beats % kBeatsBetweenSaves == 0) Guarda_Elementos_autoguardar();
+    if (!saving.started) return;
+    if (++saving.beats % kBeatsBetweenSaves == 0) Guarda_Elementos_autoguardar();
+    if (saving.beats == kBeatsToFirstSave) SaveAutomaticWorkspace(*this);
 }
 
 bool TVisor_VarnoGPS::CanCloseV() {

@@ -116,8 +116,9 @@ void TBrujulaEscala::Pinta_Escala(IDC_VarnoGPS& dc, TRectIG& rose, bool atLeft) 
     dc.ClearLabels();
     dc.SetFontStock(kSmallFont);
     dc.SetBkMode(kTextWithBackground);
-    dc.SetBkColor(TColoresIG::White);
-    dc.SetTextColor(TColoresIG::Black);
+    const bool night = Config->Windows.Vision_Nocturna;
+    dc.SetBkColor(night ? TColoresIG::Black : TColoresIG::White);
+    dc.SetTextColor(night ? TColoresIG::White : TColoresIG::Black);
     const TPointIG label(start.x + (length - dc.GetTextExtent(text).cx) / 2, start.y + row - margin);
     dc.TextOut(label, text);
 

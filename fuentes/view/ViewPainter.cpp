@@ -284,6 +284,7 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     PaintWaypoints(dc);
     tr2d = STEP_Routes;
     Pinta_Rutas(dc);
+    PaintPois(dc);
     if (!dc.miniature) view_.Datos().Mapas().mapIndex->Pintar_Marcos_Charts(dc);
     tr2d = STEP_Others;
     Libro_de_Vuelos().Pinta(dc);
@@ -365,17 +366,23 @@ void ViewPainter::PaintData(IDC_VarnoGPS& dc) {
     Pinta_Vuelos(dc);
     PaintWaypoints(dc);
     Pinta_Rutas(dc);
+    PaintPois(dc);
 }
 
 void ViewPainter::PaintWaypoints(IDC_VarnoGPS& dc) {
     TDatos_VarnoGPS& document = view_.Datos();
-    if (document.POIs().bits.visible) document.POIs().Pinta(dc);
     TTElementoGPS_Sels sels;
     if (!dc.miniature) sels.multi = &document.seleccion.elems;
     sels.marcados = &document.borrando;
     VectorP<TElementoGPS> files(10, 10, false);
     document.GetElemsPintar(OBJ_Balizas, files);
     for (TElementoGPS& file : files) file.Pinta_Elemento(dc, nullptr, &sels);
+}
+
+// Over the routes: a speed camera stands on the road, as they do.
+void ViewPainter::PaintPois(IDCcoord& dc) {
+    TVecBalizasPOIs& pois = view_.Datos().POIs();
+    if (pois.bits.visible) pois.Pinta(dc);
 }
 
 void ViewPainter::Pinta_Rutas(IDCcoord& dc) {

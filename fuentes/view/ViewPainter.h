@@ -80,6 +80,7 @@ private:
     void Pinta_Miniatura();
     void Pinta_Horizonte(IDC_VarnoGPS& dc);
     void PaintWaypoints(IDC_VarnoGPS& dc);
+    void PaintPois(IDCcoord& dc);
     void Pinta_Rutas(IDCcoord& dc);
     void PaintMultipleSelection(IDCcoord& dc);
     void PaintDeveloperText(IDC_VarnoGPS& dc);

@@ -30,6 +30,11 @@ std::vector<TBaliza*> Candidates(const TBalizas& file, const IDCcoord& dc, doubl
                             false);
 }
 
+bool Reaches(const TPointIG& at, double radius, const TRectIG& area) {
+    return at.x + radius >= area.left && at.x - radius < area.right && at.y + radius >= area.top &&
+           at.y - radius < area.bottom;
+}
+
 std::vector<Shown> ShownAmong(const std::vector<TBaliza*>& candidates, const IDCcoord& dc,
                               const TRectIG& area, bool hideFound) {
     std::vector<Shown> shown;
@@ -38,21 +43,25 @@ std::vector<Shown> ShownAmong(const std::vector<TBaliza*>& candidates, const IDC
         TPointIG at;
         if (!waypoint->bits.visible || !dc.cvar(waypoint->Coord, at, dc.modo == View3D)) continue;
         const double scale = dc.EscalaPuntY(at.y), radius = scale * waypoint->CalculaRadioPintar();
-        if (at.x + radius < area.left || at.x - radius >= area.right || at.y + radius < area.top ||
-            at.y - radius >= area.bottom)
-            continue;
+        if (!Reaches(at, radius, area)) continue;
         if (waypoint->VisibleNivZoom(scale) && !(hideFound && waypoint->IsGeocacheFound()))
             shown.push_back({waypoint, at, TruncInt(radius)});
     }
     return shown;
 }
 
+int ReachOfSymbols(const IDCcoord& dc) { return int(SymbolReach * dc.screen_scale); }
+
+TRectIG SymbolArea(const IDCcoord& dc) {
+    TRectIG area = dc.GetClientRectV();
+    area.Inflate(ReachOfSymbols(dc), ReachOfSymbols(dc));
+    return area;
+}
+
 // In painting order, unless they are only dots.
 std::vector<Shown> ShownOf(const TBalizas& file, const IDCcoord& dc) {
-    const int reach = int(SymbolReach * dc.screen_scale);
-    TRectIG area = dc.GetClientRectV();
-    area.Inflate(reach, reach);
-    std::vector<Shown> shown = ShownAmong(Candidates(file, dc, reach), dc, area, file.HidesFoundGeocaches());
+    std::vector<Shown> shown =
+        ShownAmong(Candidates(file, dc, ReachOfSymbols(dc)), dc, SymbolArea(dc), file.HidesFoundGeocaches());
     if (shown.size() <= MostWithSymbols)
         std::ranges::sort(shown, {}, [&](const Shown& s) { return file.Busca(s.waypoint); });
     return shown;
@@ -61,6 +70,63 @@ std::vector<Shown> ShownOf(const TBalizas& file, const IDCcoord& dc) {
 double ScaleAtBottom(const IDCcoord& dc) { return dc.EscalaPuntY(dc.GetClientRectV().bottom); }
 
 }  // namespace
+
+// What a long list shows where it has only room for dots. It is looked up once and then painted again and
+// again while the map is pushed: the waypoints themselves lie scattered in memory, and projecting them takes
+// time.
+struct TBalizas::Dots {
+    struct Dot {
+        vector2D place;  // projected
+        float radius;    // pixels
+        TColorIG colour;
+        TBaliza* marked;  // the waypoint, when it shows more than a dot
+    };
+
+    Dots(const TBalizas& file, const IDCcoord& dc, TTElementoGPS_Sels* sels);
+    bool Fit(const IDCcoord& dc) const { return projection == dc.hProyeccion() && scale == dc.Escala(); }
+    bool Paint(IDCcoord& dc, TTElementoGPS_Sels* sels);  // false: there is room for symbols
+
+    int projection;
+    double scale;  // pixels per metre
+    std::vector<Dot> dots;
+    std::vector<TPointIG> pixels;
+};
+
+TBalizas::Dots::Dots(const TBalizas& file, const IDCcoord& dc, TTElementoGPS_Sels* sels)
+    : projection(dc.hProyeccion()), scale(dc.Escala()) {
+    const bool hideFound = file.HidesFoundGeocaches();
+    dots.reserve(size_t(file.Numero()));
+    for (TBaliza* waypoint : file.WaypointsIn(-180, -90, 180, 90, false)) {
+        vector3D place;
+        if (waypoint->VisibleNivZoom(scale) && !(hideFound && waypoint->IsGeocacheFound()) &&
+            dc.Coord_a_Proy(waypoint->Coord, place))
+            dots.push_back({place.vec2D(), float(scale * waypoint->CalculaRadioPintar()),
+                            waypoint->TextColour(),
+                            sels && sels->GetSelMask(waypoint, -1) ? waypoint : nullptr});
+    }
+    pixels.resize(dots.size());
+}
+
+bool TBalizas::Dots::Paint(IDCcoord& dc, TTElementoGPS_Sels* sels) {
+    const TRectIG area = SymbolArea(dc);
+    size_t shown = 0;
+    for (size_t i = 0; i < dots.size(); i++) {
+        vector2D pixel;
+        dc.cvar_matrix(dots[i].place, pixel);
+        pixels[i] = TPointIG(pixel);
+        shown += Reaches(pixels[i], dots[i].radius, area);
+    }
+    if (shown <= MostWithSymbols) return false;
+    for (size_t i = 0; i < dots.size(); i++) {
+        if (!Reaches(pixels[i], dots[i].radius, area)) continue;
+        if (TBaliza* const marked = dots[i].marked)
+            marked->Pinta2w(dc, pixels[i], TruncInt(dots[i].radius), false, false,
+                            sels ? sels->GetSelMask(marked, -1) : 0, true);
+        else
+            dc.SetPixel(pixels[i], dots[i].colour);
+    }
+    return true;
+}
 
 bool TBalizas::VisibleNivZoom(double pixelsPerMetre) const {
     return WithinZoomLimit(ZoomLimit(), pixelsPerMetre);
@@ -72,6 +138,12 @@ void TBalizas::Pinta_(IDCcoord& dc, bool namedOnly, TTElementoGPS_Sels* sels) {
         return;
     const bool in3D = dc.modo == View3D;
     if (in3D && dc.alt_server) ApoyaSuelo(*dc.alt_server, nullptr);
+    const bool pushed = dc.modo == FlatView && !dc.miniature && !namedOnly && dc.IsPanning();
+    if (!pushed || (dots_ && !dots_->Fit(dc))) dots_ = nullptr;
+    if (dots_ && dots_->Paint(dc, sels)) {
+        paintedLabels_ = false;
+        return;
+    }
     const std::vector<Shown> shown = ShownOf(*this, dc);
     const bool labels = !dc.miniature && shown.size() <= MostWithLabels,
                dots = shown.size() > MostWithSymbols;
@@ -82,6 +154,7 @@ void TBalizas::Pinta_(IDCcoord& dc, bool namedOnly, TTElementoGPS_Sels* sels) {
             waypoint->Pinta2w(dc, at, radius, labels, labels, sels ? sels->GetSelMask(waypoint, -1) : 0,
                               dots);
     if (in3D) dc.Activa_Matrix4x4_OpenGL(0, true);
+    if (pushed && dots && !dots_) dots_ = std::make_shared<Dots>(*this, dc, sels);
 }
 
 void TBalizas::Pinta_MarkEnter(IDCcoord& dc) {

@@ -104,8 +104,14 @@ public:
     bool SetMenuRaro(TVectorComandas& menu, const DString& title, const DString& options,
                      bool submenu) const override;
 
+protected:
+    void ListChanged() override { dots_ = nullptr; }
+
 private:
+    struct Dots;
+
     bool paintedLabels_ = true;
+    std::shared_ptr<Dots> dots_;  // while the map is pushed
 
     bool Lee_WPT(const TStringNomFitx& file, DString& error, TMonitorProc* monitor, bool headerOnly);
     bool Lee_Wpts_PlugIn(const TStringNomFitx& file, DString& error, TMonitorProc* monitor);

@@ -27,7 +27,7 @@ void ClearValue(TValCampo& value);
 // When the ground is asked again for heights that were still being read.
 constexpr unsigned GroundRetryMs = 3000;
 
-constexpr int View3D = 2;        // a drawing context's `modo`
+constexpr int FlatView = 0, View3D = 2;  // a drawing context's `modo`
 constexpr int SymbolReach = 48;  // pixels that a pin and its symbol reach from their place
 
 inline bool WithinZoomLimit(float limit, double pixelsPerMetre) {

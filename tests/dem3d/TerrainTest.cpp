@@ -98,6 +98,26 @@ TEST(HeightColours, AHoleIsNeitherSeaNorAStepInTheGround) {
     EXPECT_EQ(pixel(Hole, Hole + 1), pixel(Far, Far));
 }
 
+TEST(HeightColours, ShadingGoesOnAcrossTheBorderOfTwoTiles) {
+    constexpr int Side = 8;
+    const auto shade = [](int from, int rows, TDibIG** neighbours, TDibIG& heights, TDibIG& greys) {
+        heights.Crea(Side, -rows, 16);
+        for (int y = 0; y < rows; y++)
+            for (int x = 0; x < Side; x++)
+                reinterpret_cast<int16_t*>(heights.mem->Row(y))[x] = int16_t(500 - 20 * std::abs(from + y - Side));
+        TFiltroDibDemSombras(180).Aplica_Filtro(heights, greys, neighbours, 1, nullptr, 0, nullptr);
+    };
+    TDibIG all, above, below, whole, upper, lower;
+    shade(0, 2 * Side, nullptr, all, whole);
+    shade(Side, Side, nullptr, below, lower);
+    TDibIG* neighbours[] = {nullptr, &below, nullptr, nullptr};
+    shade(0, Side, neighbours, above, upper);
+    TDibIG* others[] = {&above, nullptr, nullptr, nullptr};
+    shade(Side, Side, others, below, lower);
+    for (int y = 0; y < 2 * Side; y++)
+        EXPECT_EQ((y < Side ? upper : lower).GetPixelIndex(3, y % Side), whole.GetPixelIndex(3, y)) << y;
+}
+
 TEST_F(TwoGrids, APictureClosesHolesButNoneThatReachTheBorder) {
     Tdem& grid = *models[0]->grid;
     for (int row = 40; row < 50; row++)

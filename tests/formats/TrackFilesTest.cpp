@@ -210,6 +210,8 @@ TEST_F(TrackFiles, GrowWhileTheTrackInMemoryIsThinned) {
 
 TEST_F(TrackFiles, TakeThePilotsNotesOfAFlightButNotItsRecordersOwnData) {
     std::ofstream((files / "flight.igc").Vista().data()) << "AFLA07\r\nHFDTE300518\r\n"
+                                                            "LFLA11095407RANGE 25500\r\n"
+                                                            "LA windy day\r\n"
                                                             "B1109544959230N01138790EA0044800530\r\n"
                                                             "LFLA11095402ckdXRVOLW\r\n"
                                                             "B1109564959230N01138800EA0044800530\r\n"
@@ -220,6 +222,8 @@ TEST_F(TrackFiles, TakeThePilotsNotesOfAFlightButNotItsRecordersOwnData) {
     EXPECT_FALSE(read->puntos[0].DatosTramo());
     ASSERT_TRUE(read->puntos[1].DatosTramo());
     EXPECT_STREQ(read->puntos[1].DatosTramo()->Nombre, "PLTturned back");
+    EXPECT_STREQ(read->comentarios, "A windy day");
+    EXPECT_NE(Save(*read, "copy.igc").find("LFLA11095407RANGE 25500\r\n"), std::string::npos);
 }
 
 TEST_F(TrackFiles, GoOnGrowingWhenTheReceiversDateReplacesALaterOne) {

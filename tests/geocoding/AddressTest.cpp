@@ -1,6 +1,7 @@
 #include "Searches.h"
 #include "drawing/bitmaps/TDibIG.h"
 #include "geocoding/TListaGeoCodes.h"
+#include "geocoding/TypedAddress.h"
 #include "support/TestFolder.h"
 #include "support/WithProjections.h"
 #include "waypoints/TBaliza.h"
@@ -40,6 +41,20 @@ TEST_F(Addresses, ComeFromFreeTextWaypointsAndEachOther) {
     back = waypoint;
     EXPECT_EQ(TextOf(back), "Liechtenstein  Vaduz  Austrasse  4 work");
     EXPECT_TRUE(back == address);
+}
+
+TEST_F(Addresses, AreUnderstoodInAnyUsualOrder) {
+    const char* const typed[] = {"Vaduz, Gewerbeweg, 4",       "Vaduz, Gewerbeweg 4",
+                                 "Gewerbeweg 4, Vaduz",        "4 Gewerbeweg, 9490 Vaduz",
+                                 "Gewerbeweg, 4, Vaduz",       "Gewerbeweg 4a Vaduz",
+                                 "LI-9490 Vaduz Gewerbeweg 4", " Gewerbeweg 4 ; Vaduz , Liechtenstein"};
+    for (const char* text : typed)
+        EXPECT_TRUE(std::ranges::any_of(ReadTypedAddress(text), [](const TGeoCode& a) {
+            return a.city == "Vaduz" && a.street == "Gewerbeweg" && a.streetnum == 4 &&
+                   (!a.postcode.strlen() || a.postcode.strstr("9490") >= 0);
+        })) << text;
+    EXPECT_STREQ(ReadTypedAddress("Alte Landstrasse, Triesen")[1].street, "Alte Landstrasse");
+    EXPECT_TRUE(ReadTypedAddress(" , ").empty());
 }
 
 TEST_F(Addresses, HomeAndFavouritesSurviveWithOddNames) {

@@ -146,6 +146,26 @@ TEST_F(Index, TakesAStreetAsItStandsOnAnEnvelope) {
                 ElementsAre("Spain,Port (17130),Calle Major"));
 }
 
+TEST_F(Index, KnowsTheTownOfAStreetThatItsNeighboursHaveToo) {
+    const std::pair<const char*, double> villages[] = {{"Upton", 3.0}, {"Midton", 3.1}, {"Lowton", 3.2}};
+    Area(1, 0, 0, "Riverland");
+    for (int id = 2; const auto& [name, lon] : villages) {
+        AreaDescription village;
+        village.id = id, village.level = 8, village.name = name;
+        village.rect =
+            TRectCoordf(float(lon - 0.15), 42, float(lon + 0.15), 42.2f);  // only its middle is known
+        ASSERT_TRUE(builder.Anyade_Area(village, 1));
+        Street(id, "Main Street", 10 * id, lon - 0.005), id++;
+    }
+    Finish();
+    for (const auto& [name, lon] : villages) {
+        TGeoCode unlisted;
+        unlisted.street = "Main Street";
+        index->IdTramo_a_Geocode(Degrees(lon + 0.01, 42.105), 99, 0, unlisted);
+        EXPECT_STREQ(unlisted.city, name);
+    }
+}
+
 TEST_F(Index, NamesTheAddressOfAPlace) {
     Coast(), Finish();
     const TPuntoCoord inTwoTowns = Degrees(3.105, 42.105);

@@ -159,7 +159,7 @@ TEST_F(RealSources, LinkedHalvesRouteLikeTheWhole) {
         for (int times = 0; times < 2; times++) ASSERT_EQ(Job(format + "/halves.creatorX"), "");
         for (const TStringNomFitx& file : MadeMaps(format)) {
             EXPECT_TRUE(HasChecksum(file));
-            if (file.strstr("/map_") < 0) OpenMap(file);
+            if (file.strstr("/north_") >= 0 || file.strstr("/south_") >= 0) OpenMap(file);
         }
         EXPECT_TRUE(Find(balzers, ruggell)) << error.c_str();
         EXPECT_GE(CountAlike(Lengths(trips), whole, 0.05), 36);

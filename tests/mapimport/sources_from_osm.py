@@ -305,6 +305,7 @@ class Part:
 
     def __init__(self, country, name, number, pieces):
         self.name, self.number, self.pieces, self.zone = name, number, pieces, bounds(pieces)
+        self.title = re.sub(r"\W+", "-", country.country.name) if name == "map" else name  # of the map's file
         own = set(pieces)
         self.bans, self.signs = ([turn for turn in turns if turn.source in own and turn.target in own] for turns in (country.bans, country.signs))
         self.nodes = list(dict.fromkeys(node for piece in pieces for node in piece.ends))
@@ -357,7 +358,7 @@ def write_job(folder, part, extension, format_name, sources):
     west, south, east, north = part.zone
     (folder / "version.ini").write_text(f"serieId=1\nnombre_fecha={EDITION}\nversion_mpvf=26\nmaps_path=sources\ndescripcion=%1\n")
     (folder / f"{part.name}.{extension}").write_text(
-        f"nom_mapa={part.name}_\ndescripcion=Data: OpenStreetMap contributors\ncfgPath={format_name}/\ninternationalId={part.number}\n"
+        f"nom_mapa={part.title}_\ndescripcion=Data: OpenStreetMap contributors\ncfgPath={format_name}/\ninternationalId={part.number}\n"
         f"Keyboard=ABCDEFGHIJKLMNOPQRSTUVWXYZ\ncodepage=65001\nlat1={south:.5f}\nlon1={west:.5f}\nlat2={north:.5f}\nlon2={east:.5f}\n"
         + "".join(f"src{i}={source}\n" for i, source in enumerate(sources, 1)))
 

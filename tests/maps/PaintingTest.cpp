@@ -30,6 +30,20 @@ TEST_F(MapPainting, EveryKindOfImageLiesOnItsGround) {
     }
 }
 
+TEST_F(MapPainting, FineLinesMixWhenAScanIsShownSmallAndItIsDimmedByNight) {
+    Output("cd " + files.Ruta() + " && convert -size 600x400 pattern:gray50 -type TrueColor BMP3:fine.bmp");
+    Open(files.Pon("fine.imp", MapText("Bitmap=fine.bmp")));
+    Look(utm, Ground(3000, 2000), 0.024f);
+    for (const bool night : {false, true}) {
+        Config->Windows.Vision_Nocturna = night;
+        Paint();
+        for (const int x : {2000, 2050, 3010, 4040}) {
+            const int grey = Seen(Ground(x, 2000)).Green();
+            EXPECT_NEAR(grey, night ? 60 : 128, night ? 25 : 8) << x;
+        }
+    }
+}
+
 // Each square of the board has its place to within a pixel, as gdalwarp paints it.
 TEST_F(MapPainting, ACountryInAnotherProjectionMatchesGdal) {
     const std::string here = "cd " + files.Ruta() + " && ";

@@ -1,22 +1,14 @@
 #include "PlugInTest.h"
+#include "support/FitBytes.h"
 #include "support/KillWriter.h"
 
 namespace {
 
 using namespace std::string_literals;
 
-std::string Little(uint32_t value, int size) { return std::string(reinterpret_cast<char*>(&value), size); }
 std::string Big(uint32_t value, int size) {
     const std::string bytes = Little(value, size);
     return {bytes.rbegin(), bytes.rend()};
-}
-
-std::string FileOf(const std::string& messages) {
-    const std::string bytes = "\x0C\x10\0\0"s + Little(messages.size(), 4) + ".FIT" + messages;
-    unsigned crc = 0;
-    for (const uint8_t byte : bytes)
-        for (int bit = 0; bit < 8; bit++) crc = crc >> 1 ^ ((crc ^ byte >> bit) & 1 ? 0xA001 : 0);
-    return bytes + Little(crc, 2);
 }
 
 constexpr uint32_t start = 1'000'000'030, degrees45 = 1u << 29, invalid = 0x7FFFFFFF;
@@ -54,7 +46,7 @@ protected:
 };
 
 TEST_F(Fit, ReadsEveryFormOfRecordInChainedFiles) {
-    ASSERT_TRUE(Read(folder.Pon("a.fit", FileOf(messages) + FileOf(messages)))) << err.text;
+    ASSERT_TRUE(Read(folder.Pon("a.fit", FitFile(messages) + FitFile(messages)))) << err.text;
     ASSERT_EQ(points.size(), 4u);
     const TDataPointPlugIn a = points[2], b = points[3];
     EXPECT_THAT((std::vector{a.latitude, a.longitude, a.altitude, a.time, 1. * a.heartRate}),
@@ -89,15 +81,15 @@ TEST_F(Fit, AFullDiskKeepsTheOldFile) {
 }
 
 TEST_F(Fit, DamageIsRefused) {
-    std::string damaged = FileOf(messages);
+    std::string damaged = FitFile(messages);
     damaged[40] ^= 1;
     EXPECT_FALSE(Read(folder.Pon("a.fit", damaged)));
     EXPECT_THAT(err.text, testing::AllOf(StartsWith("FIT file integrity failed"), HasSubstr("a.fit")));
     EXPECT_TRUE(points.empty());
-    EXPECT_FALSE(Read(folder.Pon("a.fit", FileOf(messages + "\x05"))));
+    EXPECT_FALSE(Read(folder.Pon("a.fit", FitFile(messages + "\x05"))));
     EXPECT_THAT(err.text, StartsWith("Exception decoding file: "));
     ForEachMutation(messages, 300,
-                    [&](const std::string& bytes) { Read(folder.Pon("a.fit", FileOf(bytes))); });
+                    [&](const std::string& bytes) { Read(folder.Pon("a.fit", FitFile(bytes))); });
 }
 
 }  // namespace

@@ -19,7 +19,10 @@ PseudoTerminal::PseudoTerminal() : device_(posix_openpt(O_RDWR | O_NOCTTY | O_CL
 }
 
 bool PseudoTerminal::Write(const std::string& bytes) {
-    return write(device_, bytes.data(), bytes.size()) == ssize_t(bytes.size());
+    constexpr int kLongestWaitMs = 5000;
+    pollfd wait{device_, POLLOUT, 0};
+    return poll(&wait, 1, kLongestWaitMs) > 0 && wait.revents == POLLOUT &&
+           write(device_, bytes.data(), bytes.size()) == ssize_t(bytes.size());
 }
 
 std::string PseudoTerminal::Read(size_t count, int ms) {

@@ -11,7 +11,7 @@ public:
     ~PseudoTerminal() { Unplug(); }
 
     const std::string& Path() const { return path_; }
-    bool Write(const std::string& bytes);
+    bool Write(const std::string& bytes);  // false: nobody reads any more
     // Both give what has come so far when nothing comes for `ms`.
     std::string Read(size_t count, int ms = 5000);
     std::string ReadUntil(const std::string& end, int ms = 5000);  // with the end

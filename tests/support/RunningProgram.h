@@ -42,6 +42,7 @@ public:
     void Close();               // by the window manager
     void Signal(int number) const;
     bool Runs() const;
+    int Pid() const { return pid_; }
     int WaitForExit(int ms = 30000);  // the exit code; -1: it still runs, or died by a signal
     bool LeftProcesses() const;       // a process that it started still runs
 

@@ -36,6 +36,10 @@ protected:
         Config->puertos[0].puerto = 0;
         Config->puertos.Guarda();
     }
+    void TearDown() override {
+        unsetenv("VARNOGPS_PORTS");  // else the next test would find a receiver plugged in
+        MovingMap::TearDown();
+    }
     // RMC alone: it has no altitude. Northwards at 10 knots.
     void Send(int count) {
         for (; count > 0; count--, sent++) {

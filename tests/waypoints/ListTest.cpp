@@ -116,6 +116,42 @@ TEST_F(WaypointList, WhatIsPaintedIsPickedAndAFoundGeocacheLeavesTheMap) {
     FontRender.Delete();
 }
 
+TEST_F(WaypointList, DotsLookTheSameWhileTheMapIsPushed) {
+    constexpr int Width = 600, Height = 500;
+    std::mt19937 random(3);
+    TBalizas list;
+    for (int i = 0; i < 9000; i++) {
+        TBaliza& waypoint = AddWaypoint(list, "w", 6 + random() % 10000 * 1e-4, 45 + random() % 10000 * 1e-4);
+        waypoint.SetTextColour(i % 3 ? TColoresIG::LtRed : TColoresIG::Black);
+    }
+    TProyeccion mercator;
+    mercator.Set_Proyeccion(PROY_Mercator);
+    IDC_VarnoGPS view;
+    const auto paintedAt = [&](double lon, bool pushed) {
+        TDibIGrasterizable picture;
+        picture.Crea(Width, Height);
+        view.BeginPaint(picture);
+        view.Set_Proyeccion(mercator);
+        view.Posiciona_Centro_y_Escala(Place(lon, 45.5), 0.005f);
+        view.SetPanning(pushed);
+        view.Clear(TColoresIG::White);
+        list.Pinta_(view, false, nullptr);
+        std::vector<unsigned> pixels;
+        for (int i = 0; i < Width * Height; i++)
+            pixels.push_back(picture.GetPixel(i % Width, i / Width).color);
+        view.EndPaint();
+        return pixels;
+    };
+    const auto here = paintedAt(6.5, false), there = paintedAt(6.6, false);
+    EXPECT_TRUE(here != there);
+    EXPECT_TRUE(paintedAt(6.5, true) == here);
+    EXPECT_TRUE(paintedAt(6.6, true) == there);
+    for (int i = 0; i < 500; i++) list.Elimina(0);
+    const auto pushed = paintedAt(6.6, true);
+    EXPECT_TRUE(pushed != there);
+    EXPECT_TRUE(pushed == paintedAt(6.6, false));
+}
+
 TEST_F(WaypointList, SymbolsAreTranslatedBothWays) {
     EXPECT_STREQ(GarminIcons.MapSourceText("Lodgind"), "Lodging");
     EXPECT_STREQ(GarminIcons.Busca_StrIconMapsource("lodging"), "Lodgind");

@@ -19,13 +19,16 @@ constexpr float kNoAltitude = -9999;
 void Geotag(TDades& run, TFoto& photo) {
     TVolGPS& track = *run.track;
     TTempsLocal taken;
-    if (DString error; !photo.exif.GetDate(taken, error)) return;
+    if (DString error; !photo.exif.GetDate(taken, error)) return void(run.undated++);
     TTempsUTC moment;
     Pasa_a_UTC(taken, moment, track.Hora_Local_Vol());
     moment += run.offset;
     const double along = track.Posicion_TiempoF(moment, false);
     TDatosPuntoTrack there;
-    if (along < 0 || !track.Datos_Por_Tiempo(moment, there)) return;
+    if (along < 0 || !track.Datos_Por_Tiempo(moment, there)) {
+        if (!run.outside++) run.firstOutside = TTempsLocal(moment, track.Hora_Local_Vol());
+        return;
+    }
     if (run.attach) {
         TPuntVol& point = track.puntos[std::min(int(std::ceil(along - kAtPoint)), track.NumeroPuntos() - 1)];
         there.position = point.Coord;
@@ -60,7 +63,7 @@ void AddWaypoint(TBalizas& file, const TStringNomFitx& photo, const TPuntoCoord&
 }  // namespace
 
 void unir(TDades& run, TMonitorProc* monitor) {
-    run.placed = run.attached = 0;
+    run.placed = run.attached = run.undated = run.outside = 0;
     TMonitorProc::Start(monitor, int(run.photos.size()));
     if (run.track->NumeroPuntos() < 2) return;
     for (TFoto* photo : run.photos) {

@@ -21,35 +21,51 @@ const TColorIG HoleColour(190, 190, 190);                        // neither land
 int ColourStep() { return TruncInt(float(Config->DEM.Salto_Color_Todo_DEM)); }
 bool WithContours() { return Config->DEM.Pintar_Curvas_Nivel_DEM && ColourStep() >= LeastContourStep; }
 
+bool ShadesItself() { return Config->DEM.Sombreado_Todo_DEM != LIGHT_None && !Config->Mapa.DrawMapsShadingRelief; }
+
+bool LitFromTheSide() {
+    const int light = Config->DEM.Sombreado_Todo_DEM;
+    return light == LIGHT_West || light == LIGHT_East;
+}
+
+// The samples just beyond a tile's sides, in the order of Side; none where nothing is known of them.
+using Beyond = std::array<std::vector<int16_t>, 4>;
+
 // How much darker than level ground each sample of a tile is. Beside a hole it counts as level.
 class Slopes {
 public:
-    Slopes(std::span<const int16_t> heights, int width, double twoSamplesMetres)
+    Slopes(std::span<const int16_t> heights, int width, const Beyond& beyond, double twoSamplesMetres)
         : heights_(heights.data()),
+          beyond_(beyond),
           width_(width),
           height_(int(heights.size()) / width),
           shift_(int(std::bit_width(unsigned(std::max(TruncInt(twoSamplesMetres), 0)))) - 8),
           darkness_(size_t(width)) {
         const int light = Config->DEM.Sombreado_Todo_DEM;
-        sideways_ = light == LIGHT_West || light == LIGHT_East;
+        sideways_ = LitFromTheSide();
         sign_ = light == LIGHT_South || light == LIGHT_East ? -1 : 1;
     }
 
     std::span<const int> Row(int y) {
         const int16_t* row = heights_ + y * width_;
         if (!sideways_) {
-            const bool first = y == 0, last = y == height_ - 1;
-            Differences(first ? row : row - width_, last ? row : row + width_, 0, width_,
-                        shift_ - (first || last));
+            const int16_t* const above = y > 0 ? row - width_ : Sample(SIDE_Above, 0);
+            const int16_t* const below = y < height_ - 1 ? row + width_ : Sample(SIDE_Below, 0);
+            Differences(above ? above : row, below ? below : row, 0, width_, shift_ - !(above && below));
         } else if (width_ > 1) {
-            Differences(row, row + 1, 0, 1, shift_ - 1);
+            const int16_t *const left = Sample(SIDE_Left, y), *const right = Sample(SIDE_Right, y);
+            Differences(left ? left : row, row + 1, 0, 1, shift_ - !left);
             Differences(row, row + 2, 1, width_ - 2, shift_);
-            Differences(row + width_ - 2, row + width_ - 1, width_ - 1, 1, shift_ - 1);
+            Differences(row + width_ - 2, right ? right : row + width_ - 1, width_ - 1, 1, shift_ - !right);
         }
         return darkness_;
     }
 
 private:
+    const int16_t* Sample(Side side, int i) const {
+        return beyond_[side].empty() ? nullptr : beyond_[side].data() + i;
+    }
+
     void Differences(const int16_t* a, const int16_t* b, int from, int count, int shift) {
         const int factor = sign_ << std::max(-shift, 0), right = std::max(shift, 0);
         int* out = darkness_.data() + from;
@@ -60,6 +76,7 @@ private:
     }
 
     const int16_t* heights_;
+    const Beyond& beyond_;
     int width_, height_, shift_, sign_;
     bool sideways_;
     std::vector<int> darkness_;
@@ -111,11 +128,30 @@ std::vector<int16_t> TFiltroDibDemBase::Heights(const TDibIG& tile) const {
     return heights;
 }
 
-bool TFiltroDibDemBase::Shade(const TDibIG& source, TDibIG& result, double scale) const {
+// Only the sides that the light asks for.
+std::array<std::vector<int16_t>, 4> TFiltroDibDemBase::Borders(const TDibIG& tile, TDibIG** neighbours) const {
+    Beyond beyond;
+    for (const Side side : LitFromTheSide() ? std::array{SIDE_Left, SIDE_Right} : std::array{SIDE_Above, SIDE_Below}) {
+        const TDibIG* const other = neighbours ? neighbours[side] : nullptr;
+        if (!other || !HoldsHeights(*other)) continue;
+        const int rows = other->mem->Rows(), width = other->Width();
+        if (LitFromTheSide() ? rows != tile.mem->Rows() : width != tile.Width()) continue;
+        if (LitFromTheSide())
+            for (int y = 0; y < rows; y++)
+                beyond[side].push_back(Height(*other, side == SIDE_Left ? width - 1 : 0, y));
+        else
+            for (int x = 0; x < width; x++)
+                beyond[side].push_back(Height(*other, x, side == SIDE_Above ? rows - 1 : 0));
+    }
+    return beyond;
+}
+
+bool TFiltroDibDemBase::Shade(const TDibIG& source, TDibIG& result, TDibIG** neighbours, double scale) const {
     if (!HoldsHeights(source) || !result.Crea(source.Width(), source.Height(), 8)) return false;
     result.Crea_Paleta_Grises();
     const std::vector<int16_t> heights = Heights(source);
-    Slopes slopes(heights, source.Width(), twiceCell * scale);
+    const Beyond beyond = Borders(source, neighbours);
+    Slopes slopes(heights, source.Width(), beyond, twiceCell * scale);
     for (int y = 0; y < result.mem->Rows(); y++)
         std::ranges::transform(slopes.Row(y), result.mem->Row(y), [](int darkness) {
             return uint8_t(std::clamp(LevelBrightness - darkness, DarkestGrey, 255));
@@ -128,7 +164,7 @@ bool TFiltroDibDemBase::Colour(const TDibIG& source, TDibIG& result, TDibIG** ne
     constexpr int Saturating = 1 << 16;
     const int width = source.Width(), step = ColourStep();
     if (!HoldsHeights(source) || !result.Crea(width, source.Height(), 16, Rgb565)) return false;
-    const bool shaded = Config->DEM.Sombreado_Todo_DEM != LIGHT_None && !Config->Mapa.DrawMapsShadingRelief;
+    const bool shaded = ShadesItself();
 
     const std::vector<int16_t> heights = Heights(source);
     std::vector<int16_t> steps(heights.size());
@@ -140,7 +176,8 @@ bool TFiltroDibDemBase::Colour(const TDibIG& source, TDibIG& result, TDibIG** ne
     }
     const std::vector<TColorIG> colours = low > high ? std::vector<TColorIG>() : ColoursBetween(low, high);
 
-    Slopes slopes(heights, width, twiceCell * scale);
+    const Beyond beyond = Borders(source, neighbours);
+    Slopes slopes(heights, width, beyond, twiceCell * scale);
     for (int y = 0; y < result.mem->Rows(); y++) {
         const int16_t* row = steps.data() + y * width;
         const int* darkness = shaded ? slopes.Row(y).data() : nullptr;
@@ -181,12 +218,13 @@ void TFiltroDibDemBase::DrawContours(std::span<const int16_t> steps, TDibIG** ne
     }
 }
 
+// Shading goes on across the border of two tiles, and so do contour lines.
 bool TFiltroDibDem::Requiere_Vecinos(int mode) const {
-    return mode != TCeldaRaster_BASE::ReliefShading && WithContours();
+    return mode == TCeldaRaster_BASE::ReliefShading || WithContours() || ShadesItself();
 }
 
 bool TFiltroDibDem::Aplica_Filtro(const TDibIG& source, TDibIG& result, TDibIG** neighbours, double scale,
                                   TMonitorProc*, int mode, const TMatriz3*) {
     return mode == TCeldaRaster_BASE::Filtered ? Colour(source, result, neighbours, scale)
-                                               : Shade(source, result, scale);
+                                               : Shade(source, result, neighbours, scale);
 }

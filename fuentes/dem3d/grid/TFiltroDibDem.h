@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <cstdint>
 #include <span>
 
@@ -22,13 +23,14 @@ public:
     int noData = -9999;
 
 protected:
-    bool Shade(const TDibIG& source, TDibIG& result, double scale) const;  // 8-bit greys
+    bool Shade(const TDibIG& source, TDibIG& result, TDibIG** neighbours, double scale) const;  // 8-bit greys
     bool Colour(const TDibIG& source, TDibIG& result, TDibIG** neighbours, double scale) const;
 
 private:
     int16_t Height(const TDibIG& tile, int x, int y) const;
     int16_t Step(int16_t height, int step) const;
     std::vector<int16_t> Heights(const TDibIG& tile) const;
+    std::array<std::vector<int16_t>, 4> Borders(const TDibIG& tile, TDibIG** neighbours) const;
     void DrawContours(std::span<const int16_t> steps, TDibIG** neighbours, int step, TDibIG& result) const;
 };
 
@@ -41,12 +43,12 @@ public:
                        int mode, const TMatriz3*) override;
 };
 
-// Always the greys.
+// Always the greys. Neighbours may be given, so that they go on without a seam.
 class TFiltroDibDemSombras : public TFiltroDibDemBase {
 public:
     using TFiltroDibDemBase::TFiltroDibDemBase;
-    bool Aplica_Filtro(const TDibIG& source, TDibIG& result, TDibIG**, double scale, TMonitorProc*, int,
-                       const TMatriz3*) override {
-        return Shade(source, result, scale);
+    bool Aplica_Filtro(const TDibIG& source, TDibIG& result, TDibIG** neighbours, double scale, TMonitorProc*,
+                       int, const TMatriz3*) override {
+        return Shade(source, result, neighbours, scale);
     }
 };

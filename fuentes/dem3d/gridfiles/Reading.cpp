@@ -140,12 +140,15 @@ bool Tdem::Lee_HDR(TFicheroZKV& file, DString& error, bool withWorldFile) {
     vector2D corner;
     bool fromLastRow = false, ended = false;
     cellWidth = cellHeight = 1;
+    int number = 0;
     for (DString line, key, value; file.get_linea_CR(line);) {
+        number++;
         if (line == "ENVI") return Fail(error, "VarnoGPS cannot read ENVI dem files");
         if (!line.strlen())
             ended = true;
         else if (ended || !SplitKey(line, key, value))
-            return Fail(error, "Error 1 in DEM HDR");
+            return Fail(error,
+                        DString().Dsprintf(PtrIdiomaDef->Relieves[21310], number));  // "Line %d of the header …"
         else if (!ReadHeaderKey(key, value, corner, fromLastRow, error))
             return false;
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "canvas/IDC_VarnoGPS.h"
+#include "commands/Commands.h"
 #include "dialogs/coordinates/TFrame_Proyecciones.h"
 #include "dialogs/maps/TFrame_Calibrar_Inferior.h"
 #include "dialogs/maps/TFrame_Calibrar_Punto.h"
@@ -155,7 +156,7 @@ void TCFrame_Calibrar_Inferior::GetTitle(DString& title) {
 TFrame* TCFrame_Calibrar_Inferior::GetFrame() { return frame_; }
 
 void TCFrame_Calibrar_Inferior::GetRecomendedSizes(int& width, int& height) {
-    constexpr int lines_of_text = 18;  // tabs, four fields and the buttons
+    constexpr int lines_of_text = 17;  // tabs, a hint, four fields and the buttons
     const wxWindow& main = *wxTheApp->GetTopWindow();
     width = 0;
     height = main.ToDIP(main.GetCharHeight() * lines_of_text);
@@ -177,6 +178,8 @@ void TCFrame_Calibrar_Inferior::Activate(TMapa& map, TVisor_VarnoGPS& view) {
     Set_Pagina_Activa(ProjectionPage);
 
     view.Aborta2();
+    if (view.idc.modo != MODE_Flat) view.Ejecuta_Comanda(CMD_View3D, false, "0");
+    view.idc.SetRumboVista(0);  // the image as it was scanned
     view.SetEstado(VIEW_Calibrating);
     view.Datos().Mapas().Set_Primario(&map);
     view.Tool<ViewMouse>().takesClicks = [this](const TPointIG& window) { Click(window); };
@@ -369,8 +372,10 @@ void TCFrame_Calibrar_Inferior::ProjectionChosen() {
 void TCFrame_Calibrar_Inferior::Calcula_datos_defecto() {
     constexpr char northern_band = 'T';
     if (!defaults.chosen) {
+        const EProyeccion code = projection_.Get_Proyeccion();
+        const bool printsDegrees = code == PROY_Mercator || code == PROY_Mercator_Elliptical;  // as sea charts do
         defaults.system =
-            projection_.Proyeccion_Con_Sistema_Publico() ? projection_.Get_Proyeccion() : PROY_LatLon;
+            projection_.Proyeccion_Con_Sistema_Publico() && !printsDegrees ? code : PROY_LatLon;
         if (defaults.system == PROY_UTM) defaults.zone = projection_.Get_Zona_UTM();
         if (!defaults.zone.letra) defaults.zone.letra = northern_band;
     }

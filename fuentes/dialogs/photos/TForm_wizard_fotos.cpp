@@ -6,6 +6,7 @@
 #include "drawing/IDCPaintBox.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "files/translations/TIdiomaDef.h"
+#include "tracks/TVolGPS.h"
 #include "vcl/TTimer.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/controls/TextControls.h"
@@ -23,6 +24,25 @@ DString ClockText(const TTemps& time) {
     DString text;
     time.A_str_Hora(text, true, true, true, false);
     return text;
+}
+
+// Why some photos were left out; the times show a wrong clock, or the wrong track.
+void AddReasons(DString& note, const TDades& run) {
+    const auto& texts = PtrIdiomaDef->Fotos;
+    if (run.undated) note << "\r\n" << texts[21709] << " " << run.undated;  // "Without a date:"
+    if (!run.outside) return;
+    note << "\r\n" << texts[21710] << " " << run.outside;  // "Taken before or after the track:"
+    const std::pair<int, TTempsLocal> times[] = {
+        {21711, run.firstOutside},  // "The first of them:"
+        {21712, run.track->Hora__Salida_Local()},
+        {21713, run.track->Hora__Llegada_Local()},
+    };
+    note << "\r\n";
+    for (const auto& [what, time] : times) {
+        DString text;
+        time.A_str_aaaa_mm_dd_hora(text);
+        note << "\r\n" << texts[what] << " " << text;
+    }
 }
 
 }  // namespace
@@ -116,10 +136,11 @@ void TForm_wizard_fotos::Geotag() {
     DString error;
     if (!Ejecuta_Proceso_Lento(func_unir, &run_, error, texts[8], PtrIdiomaDef->DudazUZI[1], false))
         forms::ShowError(error);
-    forms::ShowNote(DString(texts[41]) << "\r\n\r\n"
-                                       << texts[42] << " " << run_.photos.size() << "\r\n"
-                                       << texts[43] << " " << run_.placed << "\r\n"
-                                       << texts[44] << " " << run_.attached);
+    DString note(texts[41]);
+    note << "\r\n\r\n" << texts[42] << " " << run_.photos.size() << "\r\n" << texts[43] << " " << run_.placed;
+    note << "\r\n" << texts[44] << " " << run_.attached;
+    AddReasons(note, run_);
+    forms::ShowNote(note);
     Finish();
 }
 

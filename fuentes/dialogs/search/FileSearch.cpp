@@ -9,7 +9,7 @@
 #include "elements/filetypes/TElemsIO.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
-#include "geocoding/TGeoCode.h"
+#include "geocoding/TypedAddress.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "vectormaps/TMapaVectorialBase.h"
@@ -73,13 +73,31 @@ void FindAddresses(TDatos_VarnoGPS& document, TGeoCode query, SearchKinds sort,
         if (address.IsMoreMarker() || found.size() >= FileSearch::kMostResults) continue;
         DString text;
         address.A_StrTot(text);
-        if (!known.emplace(text, address.position.lon, address.position.lat).second) continue;
+        const DString& named = address.poi_name.strlen() ? address.poi_name : text;
+        if (!known.emplace(named, address.position.lon, address.position.lat).second) continue;
         FoundItem& item = found.emplace_back();
         item.file = FileOf(document, address);
         item.kind = OBJ_Direccion;
         item.sort = sort;
         item.name = text;
         if (address.position.Rellenado()) item.extent.Incrementa(address.position);
+    }
+}
+
+// The first reading that leads anywhere counts. A street alone is sought in the town around the point.
+void FindTypedAddress(TDatos_VarnoGPS& document, const FileSearch::Question& question,
+                      std::vector<FoundItem>& found) {
+    constexpr float kRoadsAround = 500;  // metres
+    std::vector<TGeoCode> readings = ReadTypedAddress(question.name);
+    TGeoCode here;
+    if (question.point.Rellenado() &&
+        document.Coords_a_Geocode(question.point, kRoadsAround, here, REVERSE_WithArea) && here.city.strlen())
+        for (const TGeoCode& nearby : ReadTypedAddress(DString(question.name) << ", " << here.city))
+            readings.push_back(nearby);
+    const size_t before = found.size();
+    for (const TGeoCode& reading : readings) {
+        if (found.size() > before) return;
+        FindAddresses(document, reading, FIND_Addresses, found);
     }
 }
 
@@ -112,8 +130,7 @@ std::vector<FoundItem> FileSearch::Run(TDatos_VarnoGPS& document, const Question
         Ejecuta_Proceso_Lento(func_Actu_Lista, &job, error, PtrIdiomaDef->DudazUZI[182],
                               PtrIdiomaDef->DudazUZI[1]);
     }
-    if (TGeoCode query; question.kinds & FIND_Addresses && query.ParseString(question.name))
-        FindAddresses(document, query, FIND_Addresses, found);
+    if (question.kinds & FIND_Addresses) FindTypedAddress(document, question, found);
     if (question.kinds & FIND_Places) {
         TGeoCode query;
         query.poi_name = question.name;

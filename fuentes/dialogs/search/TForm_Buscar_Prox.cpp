@@ -71,9 +71,9 @@ TForm_Buscar_Prox::TForm_Buscar_Prox() : painter_(std::make_unique<TFileThumbPai
     }
     ListViewObjs->SmallImages = ImageListKinds;
 
-    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 28},
-                                                   {PtrIdiomaDef->Windows[18], 16},
-                                                   {PtrIdiomaDef->DudazUZI[35], 12},
+    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 44},
+                                                   {PtrIdiomaDef->Windows[18], 14},
+                                                   {PtrIdiomaDef->DudazUZI[35], 9},
                                                    {PtrIdiomaDef->Balizas[55], 11}};
     ListViewObjs->DeleteAllColumns();
     for (const auto& [title, letters] : columns)
@@ -178,11 +178,7 @@ void TForm_Buscar_Prox::Rellena_Lista(const FoundItem* chosen) {
         line->SubItems.Add(distance >= 0 ? LengthText(distance) : DString());
         if (&item == chosen) chosenLine = line;
     }
-    if (results_.empty()) {
-        TListItem* line = ListViewObjs->Items.Add();
-        line->Caption = PtrIdiomaDef->Menu[414];  // "Not found"
-        line->ImageIndex = -1;
-    }
+    GetVCL_control<TLabel>("LabelNothing")->Visible = results_.empty();
     if (sortColumn_ >= 0) ListViewObjs->AlphaSort();
     ListViewObjs->Selected = chosenLine;
     ListViewObjsChange(nullptr, nullptr, {});

@@ -58,7 +58,13 @@ void TFrame_GeoCodes::BotCalculaSitiosClick(TvclObject*) {
     DString nextLetters;
     results_.Vacia();
     document_->Geocode_a_Coords(query, results_, SEARCH_Positions, kMostResults, nextLetters);
-    LabelKeyboardPDA->Caption = nextLetters;
+    const bool asked = query.city.strlen() || query.street.strlen() || query.postcode.strlen();
+    DString note;
+    if (nextLetters.strlen())
+        note << PtrIdiomaDef->DudazUZI[21610] << " " << nextLetters;  // "Next letter:"
+    else if (asked && !results_.Numero())
+        note = PtrIdiomaDef->DudazUZI[21611];  // "Nothing was found."
+    LabelKeyboardPDA->Caption = note;
     Muestra_Resultados();
 }
 

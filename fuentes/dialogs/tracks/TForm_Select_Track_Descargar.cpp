@@ -17,6 +17,8 @@ void TForm_Select_Track_Descargar::Ejecuta(int& answer, const TVectorTracksDisp&
     ListBoxTracks->Items->BeginUpdate();
     for (int i = 0; i < tracks.Numero(); i++) ListBoxTracks->Items->Add(tracks[i].Nombre);
     ListBoxTracks->Items->EndUpdate();
+    ListBoxTracks->ItemIndex = tracks.Numero() ? 0 : -1;
+    ListBoxTracks->SetFocus();
     BotDescargarTodos->Visible = tracks.Permite_Todos && tracks.Numero() > 1;
     all_ = false;
     answer = !Ask() ? Cancelled : all_ ? All : tracks[ListBoxTracks->ItemIndex].Numero;

@@ -374,6 +374,7 @@ void IDCOpenGL::SetBlend(bool on) {
 
 void IDCOpenGL::SetAntiAliasLines(bool on) {
     Enable(GL_LINE_SMOOTH, on);
+    glDepthMask(!on);  // a faint edge must not hide the next short piece of its line
     SetBlend(on);
     if (on && !pen_color.Alpha()) SetColor(pen_color.color | 0xFF000000);
 }

@@ -240,7 +240,7 @@ inline constexpr FilaTipo tipos[] = {
     {TA_Multimedia, "", "", {{ST_Imagenes}, {ST_Sonidos}, {ST_Videos}, {ST_Textos}, {ST_Html},
      {ST_Cualquiera}}},
     {TA_PerfilesGPX, "GPX", "Perfiles", {{ST_GPX_Perfil}, {ST_KMZ_Perfil}, {Todos, ABRIR, "{H27}"}}},
-    {TA_Creadores, "", "/FendriloScripts", {
+    {TA_Creadores, "", "", {
      {Literal, NO_PROTO, "{H415} (*.creator,*.creatorb,*.creatorx)|*.CREATOR;*.CREATORB;*.CREATORX"},
      {Literal, PROTO, "{H415} (*.creator,*.creatorb,*.creatorx,*.ta_creator,*.ta_creatorb,*.ta_creatore,"
       "*.nq_creator,*.nq_creatorb,*.cnig_creator,*.map_conversor,run.quality)|*.CREATOR;*.CREATORB;"

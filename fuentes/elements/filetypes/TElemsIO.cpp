@@ -87,7 +87,10 @@ void TElemsIO::Titulo_Guardar(const TElementoGPS& e, DString& titulo) {
     if (e.Tipo() == OBJ_Balizas) titulo = PtrIdiomaDef->Menu[16];
     if (e.Tipo() == OBJ_Mapa) titulo = PtrIdiomaDef->Mapas[17];
     if (e.Tipo() == OBJ_Track) titulo = PtrIdiomaDef->Vuelos[8];
+    if (e.Tipo() == OBJ_Ruta) titulo = PtrIdiomaDef->Menu[2866];  // "Save the route as..."
+    if (!titulo.strlen()) titulo = PtrIdiomaDef->Menu[2581];      // "Save the file"
     titulo.Elimina_Umpersand();
+    titulo.Sustituye("...", "");
 }
 
 int TElemsIO::Pregunta_Guardar_Cambios(const TStringNomFitx& nom, bool con_no) {

@@ -278,9 +278,17 @@ private:
             if (headerOnly_) track_.LeeResumen_TRK(ToText(value));
         } else if (OwnPart(text).starts_with("TRA")) {
             track_.Lee_Linea_Contenedor(line);
+        } else if (IsRecordersOwn(text)) {
+            track_.extra.headers[Further] << line << "\r\n";
         } else if (!ReadOwnSetting(OwnPart(text), value)) {
             AddLine(track_.comentarios, text.substr(1));
         }
+    }
+
+    // Its settings, under its maker's code: they go back into the file, but are no notes of the pilot.
+    bool IsRecordersOwn(std::string_view text) const {
+        const std::string_view maker = From(track_.extra.a_record.Vista(), 1, 3);
+        return OwnPart(text).empty() && maker.size() == 3 && maker != "XVG" && From(text, 1, 3) == maker;
     }
 
     bool ReadOwnSetting(std::string_view own, std::string_view value) {

@@ -146,6 +146,16 @@ bool WriteEveryPoint(TVolGPS& track, DString& error, TMonitorProc* monitor, Writ
     return true;
 }
 
+// A receiver's binary packets instead of sentences, perhaps after some lines of text.
+bool HoldsSirfPackets(TFicheroZKV& file) {
+    constexpr std::string_view kPacketEnd = "\xB0\xB3\xA0\xA2";  // and the next one's start
+    constexpr int kSearched = 1 << 16;
+    std::string start(kSearched, 0);
+    if (!file.Posicionate(0)) return false;
+    start.resize(size_t(std::max(file.LeeHasta(start.data(), kSearched), 0LL)));
+    return start.find(kPacketEnd) != start.npos;
+}
+
 }  // namespace
 
 bool Lee_LOG_Magellan(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* monitor) {
@@ -160,8 +170,10 @@ bool Lee_LOG_Magellan(TVolGPS& track, TFicheroZKV& file, DString& error, TMonito
     if (!file.Posicionate(0) || !Lee_NMEA(track, file, error, monitor)) return false;
     track.bits.nuevo = true;
     if (track.NumeroPuntos() > 0) return true;
-    error.Dsprintf(PtrIdiomaDef->Vuelos[20502],
-                   file.Nombre().nom_fitx_ext().c_str());  // "%s holds no positions."
+    const char* const reason = HoldsSirfPackets(file)
+                                   ? PtrIdiomaDef->Vuelos[20505]   // "%s was recorded in binary (SiRF) …"
+                                   : PtrIdiomaDef->Vuelos[20502];  // "%s holds no positions."
+    error.Dsprintf(reason, file.Nombre().nom_fitx_ext().c_str());
     return false;
 }
 

@@ -4,16 +4,23 @@
 #include "canvas/TSkinVarnoGPS.h"
 #include "commands/Commands.h"
 #include "dialogs/choosers/TForm_Seleccion_Campos.h"
+#include "document/TDatos_VarnoGPS.h"
 #include "elements/fields/TCampos.h"
 #include "frames/dashboard/TFrame_Visor_Campo.h"
 #include "frames/dashboard/TileGrid.h"
 #include "frames/shell/MainWindow.h"
+#include "navigation/fleet/TControlFlota.h"
+#include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "settings/TConfig.h"
 #include "vcl/controls/TScrollBox.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "waypoints/routes/TRuta.h"
 
 namespace {
 
 constexpr double kBeatMs = 4000;
+// What a driver looks at. Those that the user hasn't chosen himself come and go with the guidance.
+constexpr TEnumCampo kNextTurn[] = {CAMPO_NavSymbol, CAMPO_NavDistanceToNextPoint, CAMPO_NavNextPoint};
 
 }  // namespace
 
@@ -33,10 +40,26 @@ void TFrame_Visor_Campos::DeclareControls() {
     DeclareEventVCL(&TFrame_Visor_Campos::PupupCamposSeleccionarClick, "TFrame_Visor_Campos::PupupCamposSeleccionarClick");
 }
 
+TFrame_Visor_Campos::Guidance TFrame_Visor_Campos::GuidanceNow() const {
+    const TDatosMovilMovingMap* const mobile = view_.Datos().Flota().MovilSeleccionado();
+    if (!mobile || !mobile->Navegacion_Ruteada || !mobile->Ruta_Nav) return Guidance::None;
+    if (auto* route = dynamic_cast<TRuta*>(mobile->Ruta_Nav.get()))
+        for (const TBaliza& turn : *route)
+            if (*turn.GetSubString(TBaliza::Description)) return Guidance::TurnsAndSigns;
+    return Guidance::Turns;
+}
+
 void TFrame_Visor_Campos::Init() {
     for (TFrame_Visor_Campo* tile : std::exchange(tiles, {})) delete tile;
-    TCampos fields;
     shownFields_ = Config->TiempoReal.Campos_Status_MovingMap2.GetValor();
+    guidance_ = GuidanceNow();
+    TCampos chosen, fields;
+    chosen << shownFields_;
+    const auto addMissing = [&](TEnumCampo field) {
+        if (chosen.Busca(field) < 0) fields.Anyade(field);
+    };
+    if (guidance_ != Guidance::None) std::ranges::for_each(kNextTurn, addMissing);
+    if (guidance_ == Guidance::TurnsAndSigns) addMissing(CAMPO_NavDescriptionOfNextPoint);
     fields << shownFields_;
     for (const TDatosCampo& each : fields)
         if (each.campo != CAMPO_View3DWhileMoving) tiles.push_back(new TFrame_Visor_Campo(PanelCampos, *this, view_, each.campo));
@@ -45,7 +68,7 @@ void TFrame_Visor_Campos::Init() {
 }
 
 void TFrame_Visor_Campos::FollowSettings() {
-    if (!(shownFields_ == Config->TiempoReal.Campos_Status_MovingMap2.GetValor())) Init();
+    if (guidance_ != GuidanceNow() || !(shownFields_ == Config->TiempoReal.Campos_Status_MovingMap2.GetValor())) Init();
 }
 
 void TFrame_Visor_Campos::Actu_Paneles_Nocturno() {
@@ -87,6 +110,7 @@ void TFrame_Visor_Campos::Actualiza() {
 }
 
 void TFrame_Visor_Campos::TimerActuTimer(TvclObject*) {
+    FollowSettings();
     if (GetTickCountAdvD() - lastRefresh_ > kBeatMs) return Actualiza();
     for (TFrame_Visor_Campo* tile : tiles) tile->FollowsMouse() ? tile->Actualiza() : tile->PaintWhenDue();
 }
@@ -120,10 +144,23 @@ void TCFrame_Visor_Campos::Traduce() {
     frame->Init();
 }
 
-// A dock grows to the least size of its panels, and stays so.
+// A dock grows to the least size of its panels, and stays so. One that is left and entered again is as high as
+// the panel likes.
 void TCFrame_Visor_Campos::MakeRoom() {
-    if (!VentanaPrincipal || GetClientSize().y >= frame->TallestTile()) return;
+    if (!VentanaPrincipal) return;
     wxAuiManager& docks = VentanaPrincipal->Frames().Aui();
+    const int room = GetClientSize().y, wanted = frame->TallestTile();
+    if (room >= wanted) {
+        if (room != grownTo_ || wanted > roomBefore_) return;
+        grownTo_ = 0;
+        docks.GetPane(this).BestSize(GetClientSize().x, roomBefore_).Hide();
+        docks.Update();
+        docks.GetPane(this).Show();
+        docks.Update();
+        return;
+    }
+    if (!grownTo_) roomBefore_ = room;
+    grownTo_ = wanted;
     const wxSize least = docks.GetPane(this).min_size;
     docks.GetPane(this).MinSize(least.x, frame->TallestTile());
     docks.Update();

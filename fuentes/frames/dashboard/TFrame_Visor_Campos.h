@@ -6,6 +6,7 @@ class TScrollBox;
 class TVisor_VarnoGPS;
 
 // The dashboard: a tile for each of the live fields that the user has chosen, in a grid that follows its size.
+// While a mobile is guided along the roads, its next turn stands before them.
 //
 // The values are read every four seconds, and whenever `Actualiza` is called for a new position; those of the
 // mouse at every beat of the timer.
@@ -15,7 +16,7 @@ public:
     void DeclareControls() override;
 
     void Init();  // makes the tiles anew, from the settings
-    void FollowSettings();  // ... when the fields have been chosen elsewhere
+    void FollowSettings();  // ... when the fields have been chosen elsewhere, or the guidance begins or ends
     void Actualiza();
     void Actu_Paneles_Nocturno();
     void TilesChanged();  // their sizes
@@ -26,6 +27,8 @@ public:
     std::function<void()> onTilesChanged;
 
 private:
+    enum class Guidance { None, Turns, TurnsAndSigns };
+    Guidance GuidanceNow() const;
     void Reubica();
     void TimerActuTimer(TvclObject*);
     void pPupupCamposSeleccionarClick(void*);
@@ -33,6 +36,7 @@ private:
     TScrollBox* PanelCampos = nullptr;
     TVisor_VarnoGPS& view_;
     DString shownFields_;     // the setting that the tiles were made from
+    Guidance guidance_ = Guidance::None;  // ... and for what of it they have tiles
     double lastRefresh_ = 0;  // tick count
 };
 
@@ -55,4 +59,5 @@ private:
     void MakeRoom();
 
     TVisor_VarnoGPS& view_;
+    int roomBefore_ = 0, grownTo_ = 0;  // its height, before and after it has made room for a tall tile
 };

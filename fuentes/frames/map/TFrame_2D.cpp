@@ -13,6 +13,7 @@
 #include "vcl/painting/TPaintBox.h"
 #include "vcl/toolkit/DesktopTheme.h"
 #include "view/CameraFollow.h"
+#include "view/MapScales.h"
 #include "view/TVisor_VarnoGPSwx.h"
 #include "view/ViewAnimator.h"
 #include "view/ViewPainter.h"
@@ -237,7 +238,7 @@ void TFrame_2D::SetComboEscala() {
     TCjtoCharts& maps = visor_->Datos().Mapas();
     DString name;
     if (maps.HayChart()) maps.Nom_Primario(name);
-    toolbar->SetComboEscala(idc_->Escala(), maps.HayChart() ? maps.Escala_Dib() : 0, name);
+    toolbar->SetComboEscala(idc_->Escala(), OwnScale(*visor_), name);
 }
 
 void TFrame_2D::onChangeComboEscala(float scale) {

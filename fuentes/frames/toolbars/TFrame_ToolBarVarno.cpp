@@ -56,6 +56,9 @@ TFrame_ToolBarVarno::TFrame_ToolBarVarno(TControl* parent) : TFrame(parent) {
     UseSkinColors();
     // The second of two quick clicks is a press like the first.
     PaintBox->Bind(wxEVT_LEFT_DCLICK, [this](wxMouseEvent& e) { PaintBox->DoOnMouseDown(e); });
+    // When a dialog opens, nothing else tells that the mouse has left.
+    if (wxWindow* const window = wxGetTopLevelParent(this))
+        window->Bind(wxEVT_ACTIVATE, &TFrame_ToolBarVarno::WindowActivated, this);
 }
 
 TFrame_ToolBarVarno::~TFrame_ToolBarVarno() { CancelPostExecuteF(); }
@@ -303,6 +306,11 @@ void TFrame_ToolBarVarno::PaintBoxMouseMove(TvclObject*, TShiftState, int x, int
 
 void TFrame_ToolBarVarno::PaintBoxMouseLeave(TvclObject*) {
     if (bars.MouseLeave()) ShowHint();
+}
+
+void TFrame_ToolBarVarno::WindowActivated(wxActivateEvent& e) {
+    e.Skip();
+    if (!e.GetActive()) PaintBoxMouseLeave(this);
 }
 
 void TFrame_ToolBarVarno::ShowHint() {

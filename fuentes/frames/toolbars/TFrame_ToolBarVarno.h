@@ -72,6 +72,7 @@ private:
     void PaintBoxMouseUp(TvclObject*, TMouseButton button, TShiftState, int x, int y);
     void PaintBoxMouseMove(TvclObject*, TShiftState, int x, int y);
     void PaintBoxMouseLeave(TvclObject*);
+    void WindowActivated(wxActivateEvent& e);
     void PaintBoxContextPopup(TvclObject*, const TPointIG& point, bool& handled);
     void PaintBoxDragOver(TvclObject*, TvclObject* source, int, int, TDragState, bool& accept);
     void PaintBoxDragDrop(TvclObject*, TvclObject* source, int, int);

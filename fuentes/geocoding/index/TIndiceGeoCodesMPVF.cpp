@@ -4,6 +4,7 @@
 #include "files/Warning_VarnoGPS.h"
 #include "files/io/TFicheroThreaded.h"
 #include "files/translations/TIdiomaDef.h"
+#include "geo/positions/Distances.h"
 #include "geocoding/index/AddressSearch.h"
 #include "geocoding/index/SearchText.h"
 #include "geocoding/index/TAreaElemGPS.h"
@@ -19,13 +20,26 @@ constexpr double RoadMargin = 0.0002;  // degrees: a map's cells shift its roads
 
 struct SegmentInTown {
     int town = -1;
-    std::optional<TTramoCalle_v2> segment;  // empty: no town around has it, and `town` is the last of them
+    std::optional<TTramoCalle_v2> segment;  // empty: no town around has it, and `town` is the nearest of them
 };
+
+// Those whose rectangle holds the point. A village without an outline has one of 20 km, so that they overlap:
+// the last is that whose middle is nearest.
+std::vector<int> TownsAround(IndexTables& tables, const TPuntoCoord& point) {
+    const AreaTable& areas = tables.Areas();
+    std::vector<std::pair<double, int>> towns;
+    for (const int area : tables.Areas().Around(point, RoadMargin))
+        if (areas.StoredLevel(area) == CityLevel)
+            towns.emplace_back(Distancia(areas.GetRectCoordArea(area).Centro(), point), area);
+    std::ranges::stable_sort(towns, std::greater(), &std::pair<double, int>::first);
+    std::vector<int> found;
+    for (const auto& [metres, area] : towns) found.push_back(area);
+    return found;
+}
 
 SegmentInTown Busca_Tramo(IndexTables& tables, const TPuntoCoord& point, int segment) {
     SegmentInTown found;
-    for (const int area : tables.Areas().Around(point, RoadMargin)) {
-        if (tables.Areas().StoredLevel(area) != CityLevel) continue;
+    for (const int area : TownsAround(tables, point)) {
         found.town = area;
         const auto [first, end] = tables.GroupsOf(area);
         for (int group = first; group < end; group++)
@@ -42,15 +56,15 @@ int TownWithStreet(IndexTables& tables, const TPuntoCoord& point, DString name, 
     const std::string wanted = Normalised(name.Vista(), codepage);
     int town = -1;
     size_t longest = 0;
-    for (const int area : tables.Areas().Around(point, RoadMargin)) {
-        if (tables.Areas().StoredLevel(area) != CityLevel) continue;
+    for (const int area : TownsAround(tables, point)) {
         const auto [first, end] = tables.GroupsOf(area);
         for (int number = first; number < end; number++) {
             const IndexTables::HeldGroup group = tables.LoadCache(number);
             const char* const names = group->SearchNames(codepage).data();
             for (auto [street, last] = group->StreetsOf(area); street < last; street++) {
                 const std::string_view stored = names + group->NameStart(street);
-                if (stored.size() > longest && (wanted.starts_with(stored) || wanted.ends_with(stored)))
+                if (stored.size() >= longest && !stored.empty() &&
+                    (wanted.starts_with(stored) || wanted.ends_with(stored)))
                     town = area, longest = stored.size();
             }
         }

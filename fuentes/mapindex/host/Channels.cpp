@@ -1,6 +1,8 @@
 #include "mapindex/host/Channels.h"
 
 #include "base/TMonitorProc.h"
+#include "files/translations/TIdiomaDef.h"
+#include "plugins/Reasons.h"
 
 namespace {
 
@@ -29,4 +31,11 @@ TStringPlugInPriv::TStringPlugInPriv() {
 TMonitorProcessPlugInPriv2::TMonitorProcessPlugInPriv2(TMonitorProc* monitor) {
     hostMonitor = monitor;
     FuncMonitor = ReportProgress;
+}
+
+const char* InOwnWords(const DString& told) {
+    if (told == reason::noGeoreference) return PtrIdiomaDef->Mapas[21107];
+    if (told == reason::turnedByMatrix) return PtrIdiomaDef->Mapas[21108];
+    if (told == reason::tooFewPoints) return PtrIdiomaDef->Mapas[21109];
+    return told.c_str();
 }

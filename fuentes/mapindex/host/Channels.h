@@ -27,12 +27,15 @@ inline bool Refuse(DString& error, const char* reason) {
     return false;
 }
 
+// A plug-in's reason in the user's language, if it is one of those that stand in plugins/Reasons.h.
+const char* InOwnWords(const DString& told);
+
 // Runs `call(TStringPlugIn* err)`. When it fails `error` is the plug-in's text; when it throws, `thrown`.
 template <class Call>
 bool CallPlugIn(DString& error, const char* thrown, Call call) {
     TStringPlugInPriv reason;
     try {
-        return call(&reason) || Refuse(error, reason.text);
+        return call(&reason) || Refuse(error, InOwnWords(reason.text));
     } catch (...) {
         return Refuse(error, thrown);
     }

@@ -133,7 +133,7 @@ bool TListaMapasPlugIn::AbreRaster(const TStringNomFitx& file, TDatosDibPlugIn& 
     map.optionLines = nullptr, map.options = nullptr, map.monitor = nullptr;
 
     if (file.strstr("_INITPARAMS_") >= 0) return true;
-    if (reason.text.strlen()) error = reason.text;
+    if (reason.text.strlen()) error = InOwnWords(reason.text);
     wishes.Lee(lines.text);
     return opened;
 }
@@ -195,7 +195,7 @@ bool TListaMapasPlugIn::GetCalibracionMapa(const TStringNomFitx& file, DString& 
     }
     if (plugIn->codepage) text.text.SetCodepage(plugIn->codepage, 0);
     if (text.text.strlen()) calibration = text.text;
-    if (reason.text.strlen()) error = reason.text;
+    if (reason.text.strlen()) error = InOwnWords(reason.text);
     if (!read && !error.strlen()) error = "Error in VarnoPlugIn_Lee_Calibracion";
     return read;
 }

@@ -9,6 +9,7 @@
 #include "maps/element/BackgroundReload.h"
 #include "maps/element/Loading.h"
 #include "maps/element/TVecSubMapas.h"
+#include "maps/raster/HalvedImages.h"
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
 #include "maps/rmap/TVisorVarnoGPSFormat.h"
 #include "maps/tilesets/TManagerTileList.h"
@@ -194,6 +195,7 @@ void TMapa::Delete_Dib() {
     if (!image && !tileManager) return;
     const TThreadBlockElem block(*this, true, "TMapa::Delete_Dib");
     tileManager = nullptr;
+    halved::Forget(image.get());
     image = nullptr;
 }
 
@@ -215,6 +217,7 @@ void TMapa::ReloadWhenDue() {
 // ---- Its pixels
 
 bool TMapa::AplicaFiltros() {
+    halved::Forget(image.get());
     if (!image) return true;
     const bool clipped = explicitZone && zonePixels.Numero() > 0;
     if ((transparentColour != NoColour || clipped) && !image->EsDinamico() && !image->FragmentaEnCeldas())
@@ -256,6 +259,7 @@ bool TMapa::ResizeImage(int width, int height, bool resample, DString& error) {
         error = "The image is empty";
         return false;
     }
+    halved::Forget(image.get());
     if (resample && !image->Resize(width, height, error, true)) return false;
 
     const vector2D factor(double(width) / imageWidth, double(height) / imageHeight);

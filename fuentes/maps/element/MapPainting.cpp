@@ -9,6 +9,7 @@
 #include "maps/element/TVecSubMapas.h"
 #include "maps/element/Warp.h"
 #include "maps/raster/CellPixels.h"
+#include "maps/raster/HalvedImages.h"
 #include "maps/raster/RequestModes.h"
 #include "maps/raster/ZonePainter.h"
 #include "maps/tilesets/TManagerTileList.h"
@@ -168,7 +169,7 @@ private:
 
     bool Pinta_Mapa_RasterZ(const TRectIG& source, const TRectIG& dest, const TMatriz3& toScreen) {
         TDibIGformat& image = *map_.image;
-        if (!image.EsDinamico()) return DrawImage(idc_, dest, source, image, toScreen, request_.alpha);
+        if (!image.EsDinamico()) return PaintWhole(source, dest, toScreen);
 
         TDibIGformat copy;  // for readers that don't paint themselves
         request_.dib = &copy;
@@ -188,6 +189,22 @@ private:
         toSource.Set_Fila(0, {double(source.Ancho()) / whole.right, 0, double(source.left)});
         toSource.Set_Fila(1, {0, double(source.Alto()) / whole.bottom, double(source.top)});
         return DrawImage(idc_, dest, whole, copy, toScreen * toSource, request_.alpha);
+    }
+
+    // Shown small it is painted from a smaller copy, in which each pixel is the mean of several.
+    bool PaintWhole(const TRectIG& source, const TRectIG& dest, const TMatriz3& toScreen) {
+        const double shrunk = 1 / std::sqrt(std::max(std::abs(toScreen.Determinante()), 1e-12));
+        const bool smooth = Config->Mapa.Pintar_mapas_halftone && !map_.Es_Dem() && !idc_.EnOpenGL();
+        int halvings = smooth && shrunk >= 2 ? std::ilogb(shrunk) : 0;
+        const TDibIG& image = halved::Get(*map_.image, halvings);
+        const double size = std::ldexp(1, halvings);
+        TMatriz3 grown;
+        grown.Set_Fila(0, {size, 0, 0});
+        grown.Set_Fila(1, {0, size, 0});
+        TRectIG part(source.left >> halvings, source.top >> halvings, source.right >> halvings, source.bottom >> halvings);
+        part.right = std::min(part.right + 1, image.Width());
+        part.bottom = std::min(part.bottom + 1, std::abs(image.Height()));
+        return DrawImage(idc_, dest, halvings ? part : source, image, toScreen * grown, request_.alpha);
     }
 
     TMapa& map_;

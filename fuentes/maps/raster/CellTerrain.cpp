@@ -60,11 +60,34 @@ void CellTerrain::Calcula_DibDem(const TCeldaRaster_BASE& cell, TParamsSubTDib& 
         grid.Bits_Per_Pixel() == 16) {
         dem.Swap(grid);
         dib_sombras.Deletea();
-        TFiltroDibDemSombras(2 * resolution).Aplica_Filtro(dem, dib_sombras, nullptr, 1, nullptr, 0, nullptr);
+        Shade(cell, *server, toProjected, resolution);
         heightsChanged_ = true;
     }
     dem_refresco = retry;
     server->StopTimer();
+}
+
+// With the heights one step beyond each side, or a seam would show between two cells.
+void CellTerrain::Shade(const TCeldaRaster_BASE& cell, TAltServer& server, const TMatriz3& toProjected,
+                        int resolution) {
+    const TSizeIG grid = GridSize();
+    const int width = imageSize_.cx, height = imageSize_.cy;
+    const int across = std::max(width / (grid.cx - 1), 1), down = std::max(height / (grid.cy - 1), 1);
+    const TRectIG strips[] = {{0, -2 * down, width, -down},
+                              {0, height + down, width, height + 2 * down},
+                              {-2 * across, 0, -across, height},
+                              {width + across, 0, width + 2 * across, height}};
+    TDibIG beyond[4];
+    TDibIG* neighbours[4] = {};
+    for (int i = 0; i < 4; i++) {
+        unsigned retry = 0;
+        int metres = 0;
+        const TMatriz3 place = toProjected * TMatriz3Desp(vector2D(strips[i].left, strips[i].top));
+        if (server.FillAltsDem(beyond[i], place, strips[i].Ancho(), strips[i].Alto(), cell.visor->tile_ancho,
+                               cell.level->num_level, retry, metres))
+            neighbours[i] = &beyond[i];
+    }
+    TFiltroDibDemSombras(2 * resolution).Aplica_Filtro(dem, dib_sombras, neighbours, 1, nullptr, 0, nullptr);
 }
 
 TSizeIG CellTerrain::GridSize() const {

@@ -3,6 +3,7 @@
 #include "drawing/opengl/GLMesh.h"
 
 class IDCOpenGL;
+class TAltServer;
 class TCeldaRaster_BASE;
 struct TMatriz3;
 struct TParamsSubTDib;
@@ -36,6 +37,7 @@ private:
 
     void Calcula_DibDem(const TCeldaRaster_BASE& cell, TParamsSubTDib& params, const TMatriz3& toProjected,
                         TSizeIG imageSize);
+    void Shade(const TCeldaRaster_BASE& cell, TAltServer& server, const TMatriz3& toProjected, int resolution);
     TSizeIG GridSize() const;
     vector3D Vertex(int column, int row) const;
     void SendVertices(const Look& look);

@@ -251,6 +251,17 @@ private:
 
 }  // namespace
 
+// A bright map would blind at night.
+static void DrawVeil(IDC& idc, const TRectIG& part, const TMatriz3& toScreen) {
+    constexpr int Opacity = 136;
+    TRect4d corners;
+    corners.Importa(part);
+    TPointIG outline[4];
+    for (int i = 0; i < 4; i++) outline[i] = TPointIG(toScreen * corners.corner[i]);
+    idc.SetBrush(TColoresIG::Black);
+    idc.AlphaBlend_Polygon_i(outline, 4, Opacity);
+}
+
 bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibIG& image,
                const TMatriz3& toScreen, int alpha) {
     TAdvStetchDIBitsData options;
@@ -258,7 +269,10 @@ bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibI
     if (Config->Mapa.UseTrapezoidMatrix) options.flags |= TAdvStetchDIBitsData::Proyectiva;
     options.alpha = alpha;
     options.matriz = &toScreen;
-    return idc.StretchDIBits_Adv(bounds, part, image, &options);
+    const bool drawn = idc.StretchDIBits_Adv(bounds, part, image, &options);
+    const bool veiled = Config->Windows.Vision_Nocturna && !idc.EnOpenGL() && !idc.IsPrinter() && !image.Tiene_Alphas();
+    if (drawn && veiled) DrawVeil(idc, part, toScreen);
+    return drawn;
 }
 
 bool PaintZone(TLevelRaster_BASE& level, const TRectIGd& zone, const TRectIG& dest, TParamsSubTDib& params) {

@@ -1,5 +1,6 @@
 // The data fields of a mobile.
 #include "base/Platform.h"
+#include "document/collections/TVecRutas.h"
 #include "elements/fields/TDatosExtraCampos.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geocoding/TGeoCode.h"
@@ -526,7 +527,12 @@ bool TDatosMovilMovingMap::Values::DistanceToNotice(int slot) {
     return NumberIf(slot == 0 && m.Dist_Proximidad >= 0, m.Dist_Proximidad, kNone);
 }
 
+// A route that only the navigation has made says nothing to the user: he knows where he is going.
 bool TDatosMovilMovingMap::Values::NavigatingTo() {
+    if (TGeoCode end; m.Ruta_Nav && m.Ruta_Nav->nombre == TVecRutas::navigationName &&
+                      m.fleet.MovilSeleccionado() == &m && m.fleet.GetDestination(end) &&
+                      end.A_StrTot(value.texto))
+        return true;
     if (m.Ruta_Nav) return m.Ruta_Nav->Nom__Elemento(value.texto), true;
     if (m.Wpt_Destino) return m.Wpt_Destino->Nom__Elemento(value.texto), true;
     switch (int(m.GetTrainingCampo())) {

@@ -6,6 +6,7 @@
 #include <memory>
 #include <span>
 
+#include "plugins/Reasons.h"
 #include "plugins/TIFF/GeoTiff.h"
 #include "plugins/TIFF/TiffFile.h"
 #include "plugins/common/Host.h"
@@ -102,7 +103,7 @@ bool Lee_GeoTIFF(const std::string& path, TDatosGeoTiffDLL& keys, std::string& e
     const std::unique_ptr<GTIF, decltype(&GTIFFree)> owned(
         GTIFNewEx(static_cast<TIFF*>(file), IgnoreError, nullptr), GTIFFree);
     GTIF* directory = owned.get();
-    if (!directory) return Fail(error, noGeoreference);
+    if (!directory) return Fail(error, reason::noGeoreference);
 
     ReadTags(file, keys);
     keys.geographic = Code(directory, GTModelTypeGeoKey) == ModelTypeGeographic;

@@ -1,5 +1,6 @@
 #include "plugins/TIFF/GeoTiff.h"
 
+#include "plugins/Reasons.h"
 #include "plugins/common/Host.h"
 #include "plugins/common/Text.h"
 
@@ -24,7 +25,7 @@ std::vector<TPuntCal> CalibrationPoints(const TDatosGeoTiffDLL& keys) {
 
 bool GeoTiff_To_IMP(const TDatosGeoTiffDLL& keys, const std::string& path, std::string& calibration,
                     std::string& error) {
-    if (keys.tiePoints.empty() && !keys.pixelScale && !keys.hasMatrix) return Fail(error, noGeoreference);
+    if (keys.tiePoints.empty() && !keys.pixelScale && !keys.hasMatrix) return Fail(error, reason::noGeoreference);
     CoordinateSystem system = keys.system;
     if (keys.projectedCode && !keys.geographic) {
         if (!wkt_zelm.Interpreta(keys.projectedCode, system, error)) return false;
@@ -34,7 +35,7 @@ bool GeoTiff_To_IMP(const TDatosGeoTiffDLL& keys, const std::string& path, std::
     const ProgramProjection projection = TProyeccion_Lee_Geotif(keys, system, datum);
     const std::vector<TPuntCal> points = CalibrationPoints(keys);
     if (points.size() < 2)
-        return Fail(error, keys.hasMatrix ? "Error 3 opening GeoTIFF" : "Error 4 opening GeoTIFF");
+        return Fail(error, keys.hasMatrix ? reason::turnedByMatrix : reason::tooFewPoints);
 
     std::string& t = calibration = "VarnoGPS MAP File\r\n<Header>\r\nVersion=2\r\nVerVarnoGPS=6.2.n\r\n";
     t += "Projection=" + projection.text + "\r\nCoordinates=" + (projection.degrees ? "1" : "-1") + "\r\n";

@@ -54,10 +54,6 @@ struct Twkt_Zelm {
 };
 inline constexpr Twkt_Zelm wkt_zelm;
 
-inline constexpr const char* noGeoreference =
-    "The TIF map you are trying to open has not geographic information in it. Try the Import Map option."
-    "If this also fails, you will have to calibrate it manually to be able to open it.";
-
 bool Lee_GeoTIFF(const std::string& path, TDatosGeoTiffDLL& keys, std::string& error);
 bool GeoTiff_To_IMP(const TDatosGeoTiffDLL& keys, const std::string& path, std::string& calibration,
                     std::string& error);

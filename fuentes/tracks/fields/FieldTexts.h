@@ -11,6 +11,7 @@ class TValCampo;
 class TVolGPS;
 
 enum TrackIcon : int { kIconTrack = 3, kIconGlide = 17, kIconPoint = 19, kIconSection = 20, kIconLiveTrack = 26 };
+enum TrackActivity : int { kActivityWalking = 4, kActivityFlying = 21 };  // values of CAMPO_CategoryActivity
 constexpr double kRowsWithSummary = 2.6;  // the height of an entry of the data tree
 
 constexpr auto kFileVersionField = TEnumCampo(839);

@@ -1,5 +1,6 @@
 #include "tracks/fields/TCategoria.h"
 
+#include "base/TRegistroUsuario.h"
 #include "elements/fields/TValCampo.h"
 #include "files/markup/CJSON.h"
 #include "files/translations/TIdiomaDef.h"
@@ -79,6 +80,7 @@ TCategoria& TCategoria::operator=(const DString& numbers) {
 
 int TCategoria::Get_Default_Value(TEnumCampo field) {
     constexpr int kActivityOfVehicle[] = {4, 1, 22, 17};
+    if (field == CAMPO_CategoryActivity && Registro.EsVarnoGPS_Ulsen()) return kActivityFlying;
     const int vehicle = Config->TiempoReal.Vehicle_Type;
     const bool by_vehicle = field == CAMPO_CategoryActivity && vehicle >= 0 && vehicle < std::ssize(kActivityOfVehicle);
     return by_vehicle ? kActivityOfVehicle[vehicle] : KindOf(field).fallback;

@@ -7,6 +7,7 @@
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
 #include "tracks/painting/LinePainter.h"
+#include "waypoints/TBaliza.h"
 
 namespace {
 
@@ -15,7 +16,9 @@ using Pixels = std::vector<uint32_t>;
 
 constexpr uint32_t kBlack = 0, kWhite = 0xFFFFFF;
 constexpr double kDetailDrift = 1.25;  // panning far north or south changes the detail that a map needs
-constexpr int kLeastBand = 64;         // pixels of a strip for one thread
+constexpr int kLeastBand = 64;         // pixels of a strip's length for one thread ...
+constexpr int kLeastArea = 100'000;    // ... and of its area
+constexpr int kWidestLine = 100;       // pixels beside a track that it may reach
 
 // A piece of paper for one band of the picture, at the scale of a view. It is larger than the band, because a
 // line that is cut at its edge shifts a little.
@@ -24,17 +27,19 @@ public:
     static constexpr int kRim = 48;
 
     Sheet(const IDCcoord& view, const TRectIG& band, uint32_t colour)
-        : scale_(view.Escala()),
-          band_(band),
-          stride_(band.Ancho() + 2 * kRim),
-          pixels_(size_t(stride_) * (band.Alto() + 2 * kRim), colour) {
+        : scale_(view.Escala()), band_(band), stride_(band.Ancho() + 2 * kRim) {
+        if (!spare_.empty()) pixels_ = std::move(spare_.back()), spare_.pop_back();
+        pixels_.assign(size_t(stride_) * (band.Alto() + 2 * kRim), colour);
         screen_scale = view.screen_scale;
         avoid_color = view.avoid_color;
         width = float(stride_), height = float(band.Alto() + 2 * kRim);
         raster_.Init16(stride_, int(height), 0, pixels_.data());
         BeginPaintRasterizer(&raster_);
     }
-    ~Sheet() override { EndPaint(); }
+    ~Sheet() override {
+        EndPaint();
+        if (pixels_.size() <= kMostSpare) spare_.push_back(std::move(pixels_));
+    }
     double Escala() const override { return scale_; }
 
     void CopyTo(Pixels& picture, int picture_width) const {
@@ -44,12 +49,18 @@ public:
     }
 
 private:
+    // The rooms of former strips, for the next picture of a map that is pushed.
+    static thread_local std::vector<Pixels> spare_;
+    static constexpr size_t kMostSpare = 1 << 20;
+
     double scale_;
     TRectIG band_;
     int stride_;
     Pixels pixels_;
     TRasterizerZKV16s raster_;
 };
+
+thread_local std::vector<Pixels> Sheet::spare_;
 
 // Dashes would not meet at the seams.
 bool Rests(const Item& item) {
@@ -98,7 +109,19 @@ long long PaintedVertices(std::span<const Item> items) {
 // The lines are drawn twice, on black and on white. The first are their colours, and the difference is what
 // shows through them.
 struct TrackLayer::Picture {
+    // What a strip needs to know of each track, and each picture of its points, side by side: the tracks
+    // themselves lie scattered in memory.
+    struct Track {
+        TrackBox box;
+        int reach;  // pixels beside the box
+    };
+    struct Waypoint {
+        int track, point;
+    };
+
     std::vector<double> key;
+    std::vector<Track> tracks;
+    std::vector<Waypoint> waypoints;
     std::shared_ptr<const ScreenTransform> view;  // when it was begun
     TPointIG shift;                               // since then
     Pixels on_black, on_white;
@@ -108,8 +131,31 @@ struct TrackLayer::Picture {
     void Scroll(Pixels& pixels, const TPointIG& by) const;
     void Draw(const IDCcoord& dc, const TRectIG& strip, std::span<const Item> items);
     void DrawBand(const IDCcoord& dc, const TRectIG& band, std::span<const Item> items);
+    void Survey(const IDCcoord& dc, std::span<const Item> items);
     void LayOver(TRasterizerZKV16s& target) const;
 };
+
+void TrackLayer::Picture::Survey(const IDCcoord& dc, std::span<const Item> items) {
+    constexpr int kReachInWidths = 5, kSymbols = 40;
+    tracks.clear(), waypoints.clear();
+    for (const auto& [track, request] : items) {
+        const BoxTree& boxes = track->Boxes();
+        const double width = std::max(track->ancho, request.grosor) + std::max(request.grosor_extra, 0);
+        const bool by_metres = track->ancho_metros > 0 || request.grosor_metros > 0;
+        tracks.push_back(
+            {boxes.Root(),
+             by_metres
+                 ? INT_MAX
+                 : std::max(kWidestLine, TruncInt(kReachInWidths * width * dc.screen_scale) + kSymbols)});
+        boxes.Walk(
+            0, track->NumeroPuntos() - 1,
+            [](const TrackBox& box, int, int) { return (box.flags & TrackBox::kWaypoint) != 0; },
+            [&](const TrackBox&, int first, int last) {
+                for (int i = first; i <= last; i++)
+                    if (track->puntos[i].Baliza()) waypoints.push_back({int(tracks.size()) - 1, i});
+            });
+    }
+}
 
 void TrackLayer::Picture::DrawBand(const IDCcoord& dc, const TRectIG& band, std::span<const Item> items) {
     Sheet black(dc, band, kBlack), white(dc, band, kWhite);
@@ -117,7 +163,10 @@ void TrackLayer::Picture::DrawBand(const IDCcoord& dc, const TRectIG& band, std:
     const TPointIG corner(Sheet::kRim, Sheet::kRim);
     const ScreenTransform part = view->Shifted(shift + corner - TPointIG(band.left, band.top),
                                                {corner, TSizeIG{band.Ancho(), band.Alto()}});
-    for (const Item& item : items) {
+    for (size_t i = 0; i < items.size(); i++) {
+        const auto& [box, reach] = tracks[i];
+        if (box.Empty() || (reach < INT_MAX && !part.Look(box, reach).visible)) continue;
+        const Item& item = items[i];
         TDatosPintarTrack request = item.request;
         request.con_puntos = false;
         if (!item.track->PreCalculosPintar(request)) continue;
@@ -134,7 +183,8 @@ void TrackLayer::Picture::Draw(const IDCcoord& dc, const TRectIG& strip, std::sp
     const bool shares_icons = Config->Tracks.Modo_Pintar_Puntos_Track > 0;
     const bool across = strip.Ancho() > 2 * strip.Alto();
     const int length = across ? strip.Ancho() : strip.Alto();
-    const int bands = shares_icons ? 1 : std::clamp(length / kLeastBand, 1, WorkerCount());
+    const int worth = std::min(length / kLeastBand, strip.Ancho() * strip.Alto() / kLeastArea);
+    const int bands = shares_icons ? 1 : std::clamp(worth, 1, WorkerCount());
     ParallelFor(bands, [&](size_t k) {
         const int from = length * int(k) / bands, to = length * int(k + 1) / bands;
         DrawBand(dc,
@@ -209,7 +259,9 @@ void TrackLayer::Paint(IDCcoord& dc, std::span<Item> items) {
 
     std::vector<double> key = KeyOf(dc, resting);
     if (!picture_) picture_ = std::make_unique<Picture>();
-    if (picture_->key != key || !picture_->Follow(dc, *view, resting)) {
+    const bool same = picture_->key == key;
+    if (!same) picture_->Survey(dc, resting);
+    if (!same || !picture_->Follow(dc, *view, resting)) {
         picture_->key = std::move(key), picture_->view = view, picture_->shift = {};
         picture_->on_black.resize(size_t(area.right) * area.bottom);
         picture_->on_white.resize(picture_->on_black.size());
@@ -218,12 +270,17 @@ void TrackLayer::Paint(IDCcoord& dc, std::span<Item> items) {
     }
     picture_->LayOver(*dc.rasterizer);
 
-    IDCcoord* const targets[] = {&dc};
     for (auto& [track, request] : resting) {
         if (Highlighted(request)) continue;
         if (request.guardar_pantalla) track->Calcula_pant(dc);
         track->Calcula_Puntos_Proy(uint16_t(dc.hProyeccion()));
-        LinePainter(*track, targets, *view, request).Symbols(0, track->NumeroPuntos() - 1);
+    }
+    IDCcoord* const targets[] = {&dc};
+    for (const auto& [index, point] : picture_->waypoints) {
+        auto& [track, request] = resting[size_t(index)];
+        const TBaliza* const waypoint = track->puntos[point].Baliza();
+        if (waypoint && waypoint->bits.visible && !Highlighted(request))
+            LinePainter(*track, targets, *view, request).Symbols(point, point);
     }
     for (Item& item : items)
         if (!Rests(item) || Highlighted(item.request)) item.track->Pinta(dc, item.request);

@@ -17,6 +17,7 @@ namespace {
 using Mesh = TPantCoordsFast::Mesh;
 
 constexpr float StoreyMetres = 5, AboveGround = 0.5f, CentimetresPerMetre = 100;
+constexpr double FollowsHills = 50'000;  // metres: the corners of wider areas lie too far apart
 constexpr int GlFloat = 0x1406, GlLines = 1, GlTriangles = 4;
 
 // Contour lines and heights are named by the height on which they lie.
@@ -79,7 +80,14 @@ class SceneBuilder {
 public:
     SceneBuilder(const IDCOpenGL& gl, const TDibVect& cell, TPantCoordsFast& shown,
                  const TStringNomFitx& mapFolder, bool textured)
-        : gl_(gl), cell_(cell), shown_(shown), mapFolder_(mapFolder), textured_(textured) {}
+        : gl_(gl),
+          cell_(cell),
+          shown_(shown),
+          mapFolder_(mapFolder),
+          textured_(textured),
+          vast_(std::ranges::any_of(shown.shapes, [](const TPantCoordsFast::Shape& shape) {
+              return shape.count && shape.box.Ancho() > FollowsHills;
+          })) {}
 
     void Add(int index, const LayerStyle& style) {
         const TPolilineaFast& f = cell_.features[index];
@@ -99,7 +107,10 @@ public:
             AddRoof(top, style.fill);
             EndBuilding();
         } else if (style.fillOptions & LayerStyle::In3D) {
-            AddArea(shown_.faces, style.fill, [&](const vector2D& p) { return GroundAt(p); });
+            if (vast_)
+                AddArea(shown_.plain, style.fill, [](const vector2D&) { return 0; });
+            else
+                AddArea(shown_.faces, style.fill, [&](const vector2D& p) { return GroundAt(p); });
         }
     }
 
@@ -256,7 +267,7 @@ private:
     const TDibVect& cell_;
     TPantCoordsFast& shown_;
     const TStringNomFitx& mapFolder_;
-    const bool textured_;
+    const bool textured_, vast_;
     std::span<const vector2D> points_;  // of the feature at hand
     int first_ = 0;
     int facesOfBuildings_ = 0;
@@ -293,7 +304,7 @@ void PaintCellInScene(IDCcoord& dc, const TDibVect& cell, TPantCoordsFast& shown
     if (CalculaAlts(dc, cell, shown) || key != shown.sceneKey) {
         shown.sceneKey = key;
         shown.origin = shown.points[0];
-        shown.faces = shown.lines = shown.buildings = {};
+        shown.plain = shown.faces = shown.lines = shown.buildings = {};
         shown.textured = {};
         shown.buildingEnds.clear();
         shown.landmarks.clear();
@@ -302,9 +313,11 @@ void PaintCellInScene(IDCcoord& dc, const TDibVect& cell, TPantCoordsFast& shown
     }
     dc.SetPen(TColoresIG::Black);
     gl.UnBindTexture();
-    gl.SetDepthTest(true);
     gl.CullFace(0);
     gl.Push2MatrixMult(TMatriz4Desp({shown.origin.x, shown.origin.y, 0}));
+    gl.SetDepthTest(false);  // it is the lowest of all, and its areas lie in one plane
+    Draw(gl, shown.plain, int(shown.plain.vertices.size()), GlTriangles);
+    gl.SetDepthTest(true);
     Draw(gl, shown.faces, int(shown.faces.vertices.size()), GlTriangles);
     Draw(gl, shown.lines, int(shown.lines.vertices.size()), GlLines);
     const TPantCoordsFast::BuildingEnd end = TakeBuildings(shown, facesLeft);

@@ -51,7 +51,7 @@ struct TPantCoordsFast {
     bool withModels = false, groundKnown = false;
     size_t sceneKey = 0;  // of the styles that the meshes were made with; 0: none yet
     vector2D origin;
-    Mesh faces, lines, buildings;
+    Mesh plain, faces, lines, buildings;  // the plain: areas of a vast cell, at sea level
     TexturedMesh textured;
     std::vector<BuildingEnd> buildingEnds;
     std::vector<Landmark> landmarks;

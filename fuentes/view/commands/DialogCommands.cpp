@@ -33,7 +33,7 @@ void Click_Command_Mapas_Calibrar(CommandCall& call) {
     TStringNomFitx image = call.param;
     if (!image.strlen()) {
         auto& folder = Config->Directorios.Mapas_Import;
-        if (!Get_Nombre_Archivo(TA_ImagenesCalibrar, image, GNA_Abrir, PtrIdiomaDef->Mapas[23], nullptr,
+        if (!Get_Nombre_Archivo(TA_ImagenesCalibrar, image, GNA_Abrir, PtrIdiomaDef->Mapas[20914], nullptr,
                                 folder.d_str()))
             return;
         folder = image.npath();

@@ -245,7 +245,7 @@ void Show_File_Explorer(const TStringNomFitx& name) {
 CommandRows FileCommands() {
     CommandRows rows = {
         {CMD_OpenFile, TABLE_Desktop, Click_Command_Archivo_Abrir},
-        {CMD_OpenFolderOfData, TABLE_Global,
+        {CMD_MakeRoadMap, TABLE_Global,
          [](CommandCall& call) { call.view.FileOpen(call.param, TA_Creadores, nullptr); },
          [](Call call) { return CommandState{call.view.HasCommand(CMD_ImportMap)}; }},
         {CMD_SaveFile, TABLE_Element, Click_Command_Popup_Archivo_Guardar, OfFile},

@@ -6,6 +6,7 @@
 #include "dialogs/photos/TForm_wizard_fotos.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecVuelos.h"
+#include "elements/TElementoGPSMultipleProps.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
@@ -68,18 +69,37 @@ void Click_Command_Popup_Fotos_Ver(CommandCall& call) {
     call.view.ShowError(error);
 }
 
+// What is selected, or the one that it belongs to; null: neither.
+template <class T>
+T* Selected(TElementoGPS* selection) {
+    if (auto* several = dynamic_cast<TElementoGPSMultipleProps*>(selection)) {
+        VectorP<T> found(10, 10, false);
+        for (TElementoGPS& e : several->elems)
+            if (T* const one = Selected<T>(&e)) found.Anyade(one);
+        return found.Numero() == 1 ? &found[0] : nullptr;
+    }
+    for (; selection; selection = selection->GetPadre())
+        if (T* const found = dynamic_cast<T*>(selection)) return found;
+    return nullptr;
+}
+
 void Click_Command_Fotos_Asistente_Foto_Track(CommandCall& call) {
     const auto& texts = PtrIdiomaDef->Fotos;
     const auto& folders = PhotosOf(call).Folders();
     TVecVuelos& tracks = call.view.Datos().Tracks();
+    auto* track = Selected<TVolGPS>(call.element);
+    auto* folder = Selected<TFotos>(call.element);
     if (folders.empty() && ShowMessage(texts[28], MB_OkCancel) == ANSWER_Ok)
         call.view.Ejecuta_Comanda(CMD_OpenPhotoFolder);
     if (folders.empty()) return;
-    if (folders.size() > 1 || tracks.Numero() > 1) return void(ShowMessage(texts[24], MB_Error));
+    if ((!folder && folders.size() > 1) || (!track && tracks.Numero() > 1))
+        return void(ShowMessage(texts[24], MB_Error));
     if (!tracks.Numero() && ShowMessage(texts[29], MB_OkCancel) == ANSWER_Ok)
         call.view.Ejecuta_Comanda(CMD_OpenTracks);
-    if (tracks.Numero() != 1 || folders.size() != 1) return;
-    TForm_wizard_fotos().Wizard_Importar_Coords_Track_a_Fotos(*tracks.begin(), *folders[0]);
+    if (!track && tracks.Numero() == 1) track = &*tracks.begin();
+    if (!folder && folders.size() == 1) folder = &*folders[0];
+    if (!track || !folder) return;
+    TForm_wizard_fotos().Wizard_Importar_Coords_Track_a_Fotos(*track, *folder);
     call.view.Modificado_Objetos(false, nullptr);
 }
 

@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr char CheckingText[] = "Verificando VMAPs...";
-
 struct ImportMapsData {
     TStringNomFitx file;
     bool mayDelete = false, close = false;
@@ -37,8 +35,8 @@ bool func_quality_control(void* data, DString&, TMonitorProc* monitor) {
 bool Check(TVisor_VarnoGPS& view, TMapa* map) {
     std::pair data(&view.Datos().Mapas(), map);
     DString ignored;
-    return Ejecuta_Proceso_Lento(func_quality_control, &data, ignored, CheckingText,
-                                 PtrIdiomaDef->DudazUZI[1]);
+    return Ejecuta_Proceso_Lento(func_quality_control, &data, ignored, PtrIdiomaDef->Fendrilo[22512],
+                                 PtrIdiomaDef->DudazUZI[1]);  // "Checking VMAPs..."
 }
 
 void ShowError(const char* text) { ElemsIO.MessageBoxIO(text, PtrIdiomaDef->DudazUZI[1], MB_Error); }
@@ -68,6 +66,25 @@ TStringNomFitx FolderOfMaps(const TStringNomFitx& jobFile) {
                                     << ReadKeys(Inside(folder, "version.ini"))["nombre_fecha"]);
 }
 
+// None while the job's settings can't be read: the job itself will say so.
+FileNames MapsOf(const TStringNomFitx& jobFile) try {
+    return FilesLike(FolderOfMaps(jobFile), "*.vmap");
+} catch (const std::runtime_error&) {
+    return {};
+}
+
+// A batch makes several, which its user knows where to find.
+void OpenTheNewOne(TVisor_VarnoGPS& view, const TStringNomFitx& jobFile, const FileNames& before) {
+    FileNames made = MapsOf(jobFile);
+    std::erase_if(made, [&](const TStringNomFitx& file) {
+        return std::ranges::any_of(before, [&](const auto& old) { return old.Vista() == file.Vista(); });
+    });
+    if (made.size() != 1) return;
+    VectorS<TStringNomFitx> files;
+    files.Anyade(made[0]);
+    view.Abre_Archivos(files, nullptr, OPEN_MakeVisible);
+}
+
 }  // namespace
 
 void Ejecuta_Control_Calidad(TVisor_VarnoGPS& view, const TStringNomFitx& jobFile) try {
@@ -91,11 +108,14 @@ void RunFendrilo(TVisor_VarnoGPS& view, const TStringNomFitx& jobFile) {
     ImportMapsData job{jobFile, !atRisk.empty()};
     if ((job.mayDelete && !MayDeleteIn(atRisk)) || !CloseMaps(view)) return;
 
+    const bool makesRoadMaps = TMapImport::MakesRoadMaps(jobFile);
+    const FileNames before = makesRoadMaps ? MapsOf(jobFile) : FileNames();
     DString error;
     if (!Ejecuta_Proceso_Lento(func_import_maps, &job, error, PtrIdiomaDef->Fendrilo[13],
                                PtrIdiomaDef->DudazUZI[1]))  // "Importing maps"
         ShowError(error);
-    else if (TMapImport::MakesRoadMaps(jobFile))
+    else if (makesRoadMaps)
         Ejecuta_Control_Calidad(view, jobFile);
+    if (!error.strlen() && makesRoadMaps && !job.close) OpenTheNewOne(view, jobFile, before);
     if (job.close) view.Post_Ejecuta_Comanda_ObjD(CMD_Exit);
 }

@@ -3,10 +3,10 @@
 
 class TVisor_VarnoGPS;
 
-// What opening a job file of the map factory does (docs/making-maps.md). Both show their own errors, and close
-// the open maps first, with the usual questions.
+// What opening a job file of the map factory does (docs/making-maps.md). Both show their own errors, and
+// close the open maps first, with the usual questions.
 
-// Runs the job behind a wait window, and checks the road maps that it has made.
+// Runs the job behind a wait window, checks the road maps that it has made, and opens the one it made.
 void RunFendrilo(TVisor_VarnoGPS& view, const TStringNomFitx& jobFile);
 
 // Checks the routes of each ".vmap" beside a ".quality" file, or in a job's output folder, that has no report

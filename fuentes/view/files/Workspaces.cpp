@@ -68,13 +68,13 @@ NamedMembers MembersOf(TElementoGPS& e) {
     return named;
 }
 
-// Members of sets come back with their set.
-void List(TElementoGPS* collection, TPerfil::Files& list) {
+// Members of sets come back with their set. `recorded`: also the track that is being recorded.
+void List(TElementoGPS* collection, TPerfil::Files& list, bool recorded = false) {
     for (int i = 0; collection && i < collection->Numero(); i++) {
         TElementoGPS* e = collection->ElemN(i);
         if (!e || (e->padre && e->padre != collection)) continue;
         const auto* track = dynamic_cast<TVolGPS*>(e);
-        if (track && (track->en_vivo || track->Vuelo_De_Libro())) continue;
+        if (track && ((track->en_vivo && !recorded) || track->Vuelo_De_Libro())) continue;
         list.push_back({e->nombre, bool(e->bits.visible)});
         if (track) track->color.EncodeToString(list.back().colour);
         for (const auto& [name, member] : MembersOf(*e))
@@ -161,7 +161,7 @@ bool TVisor_VarnoGPS::Guarda_Perfil(const TStringNomFitx& name, DString& error) 
     for (TMapa* map : document.Mapas().DisplayOrder() | std::views::reverse)
         if (!map->Es_Vacio() && !map->Es_Dem())
             workspace.maps.push_back({map->nombre, bool(map->bits.visible), map->opacity});
-    List(&document.Tracks(), workspace.tracks);
+    List(&document.Tracks(), workspace.tracks, name == AutomaticName());  // should the program not end as usual
     List(&document.Balizas(), workspace.waypoints);
     List(&document.Rutas(), workspace.routes);
     List(&document.Conjuntos(), workspace.sets);

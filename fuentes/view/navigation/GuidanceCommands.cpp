@@ -7,6 +7,7 @@
 #include "document/collections/TVecBalizas.h"
 #include "document/collections/TVecVuelos.h"
 #include "geocoding/TGeoCode.h"
+#include "maps/mapset/TCjtoCharts.h"
 #include "navigation/services/TKelmLogger.h"
 #include "routing/search/TDadesCamiCurt.h"
 #include "view/Messages.h"
@@ -30,6 +31,8 @@ struct RoutingOptions {
     bool changed = false;  // since the route was computed
 };
 
+void OfferRoads(TVisor_VarnoGPS& view);
+
 // ---- Where to
 
 void Click_Command_MovingMap_Navega_HaciaWP(TVisor_VarnoGPS& view) {
@@ -43,16 +46,27 @@ void Click_Command_MovingMap_Navega_Ruta(TVisor_VarnoGPS& view) {
         Ini_Navegacion_Ruta(view, *chosen);
 }
 
+// Without a position nothing would be seen to happen.
+void TellThatGuidanceWaits(TVisor_VarnoGPS& view) {
+    if (const Mobile* mobile = SelectedMobile(view); mobile && mobile->Navegacion_Activada() && !mobile->Posicion_Ok())
+        ShowMessage(PtrIdiomaDef->MovingMap[22210], MB_Information);  // "You will be guided as soon as..."
+}
+
 void Click_Command_MovingMap_Goto_Adress(TVisor_VarnoGPS& view) {
     Carga_Mapa_Vectorial_Routing(view, false, CONTENT_Addresses);
-    if (TGeoCode address;
-        TFrame_GeoCodes::Ejecuta(&view.Datos(), address) && !Moving_Map_Goto_Geocode(view, address))
-        ShowMessage(PtrIdiomaDef->MovingMap[172], MB_Error);  // "The address wasn't found."
+    TGeoCode address;
+    if (!TFrame_GeoCodes::Ejecuta(&view.Datos(), address)) return;
+    OfferRoads(view);
+    if (!Moving_Map_Goto_Geocode(view, address))
+        return void(ShowMessage(PtrIdiomaDef->MovingMap[172], MB_Error));  // "The address wasn't found."
+    TellThatGuidanceWaits(view);
 }
 
 void Click_Command_Popup_MovingMap_Goto_Mapa_Aqui(TVisor_VarnoGPS& view) {
-    if (TPuntoCoord place; view.GetCoordsPantallaSuperf(view.Tool<ViewMouse>().click, place))
-        Moving_Map_Goto_Coords(view, place, "");
+    TPuntoCoord place;
+    if (!view.GetCoordsPantallaSuperf(view.Tool<ViewMouse>().click, place)) return;
+    Moving_Map_Goto_Coords(view, place, "");
+    TellThatGuidanceWaits(view);
 }
 
 void Click_Command_Popup_Waypoints_Goto(CommandCall& call) {
@@ -152,6 +166,13 @@ void ChangeOptions(TVisor_VarnoGPS& view, const std::function<void()>& change) {
     if (IsOnRoad() != wasOnRoad) Actu_OffRoad_OnRoad(view);
     view.Invalidate(nullptr);
     view.Actu_Checks_Global();
+}
+
+// Who goes to an address mostly goes by road, but the program begins off the roads.
+void OfferRoads(TVisor_VarnoGPS& view) {
+    if (!IsOnRoad() && !Config->TiempoReal.Outdoor_Routing && view.Datos().Mapas().HayMapasParaRouting(CONTENT_Roads) &&
+        AskYesNo(PtrIdiomaDef->MovingMap[22211]))  // "Shall the way follow the roads?"
+        ChangeOptions(view, [] { Config->TiempoReal.XX_OffRoadOnRoadMode = NAVIGATION_OnRoad; });
 }
 
 CommandRow OptionRow(TComandasVarnoGPS id, std::function<void(const char* param)> change,

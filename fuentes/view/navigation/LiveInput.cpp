@@ -1,6 +1,9 @@
 #include "view/navigation/LiveInput.h"
 
+#include <algorithm>
+
 #include "base/Platform.h"
+#include "base/SerialDevices.h"
 #include "base/System.h"
 #include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
@@ -8,6 +11,7 @@
 #include "canvas/IDC_VarnoGPS.h"
 #include "devices/TProtocolos.h"
 #include "devices/nmea/TComandaNMEA.h"
+#include "files/folders/TFitxUtils.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/TThreadTiempoReal.h"
 #include "navigation/services/TKelmLogger.h"
@@ -22,6 +26,7 @@
 #include "view/WindowCallbacks.h"
 #include "view/attachments/Attachments.h"
 #include "view/commands/PlayCommands.h"
+#include "view/files/AutomaticWorkspace.h"
 #include "view/navigation/Guidance.h"
 #include "view/navigation/LiveParts.h"
 #include "view/navigation/MapChange.h"
@@ -49,6 +54,7 @@ struct LiveState {
     bool calculating = false, paintPosted = false;
     bool awaitsFirstFix = false;
     int beats = 0;
+    const void* rememberedRecording = nullptr;  // the track; only compared
     double refreshedAt = 0;                             // tick count
     unsigned Tick_Inicio_GPS = 0, Tick_Parada_GPS = 0;  // of the cycle that saves the batteries
 
@@ -58,6 +64,11 @@ struct LiveState {
 
 bool IsReceiverSet(int port) {
     return Config->puertos.Existe(port) && TConfigPuerto(Config->puertos[port]).Lee(port);
+}
+
+// Most likely a receiver. Built-in ports are there without one too.
+bool IsSerialDevicePlugged() {
+    return std::ranges::any_of(SerialDevices(), [](const std::string& path) { return !path.starts_with("/dev/ttyS"); });
 }
 
 bool RunsOnBattery() {
@@ -259,7 +270,7 @@ void Click_Command_MovingMap_Activar_GPS_2(TVisor_VarnoGPS& view) {
 
 void StartMovingMap_Silent(TVisor_VarnoGPS& view, bool on) {
     const bool open = Fleet(view).Port(PORT_Gps);
-    if (open != on && (open || (IsReceiverSet(PORT_Gps) && !IsPortSimulated())))
+    if (open != on && (open || ((IsReceiverSet(PORT_Gps) || IsSerialDevicePlugged()) && !IsPortSimulated())))
         Inicia_Moving_Map(view, PORT_Gps, true);
 }
 
@@ -386,10 +397,23 @@ void Calculos_Nuevo_Punto_MovingMap(TVisor_VarnoGPS& view, Mobile& mobile) {
     Moving_Map_Cambio_de_Plano(view, place, mobile);  // last: the mobile may go while a map opens
 }
 
+// Should the program be killed, its next start opens the recording with the rest.
+static void RememberRecording(TVisor_VarnoGPS& view) {
+    const Mobile* const own = Fleet(view).MovilPropio();
+    const TVolGPS* const track = own ? own->Track_Grabacion.get() : nullptr;
+    const void*& remembered = view.Tool<LiveState>().rememberedRecording;
+    if (!track || track == remembered || !view.Tool<AutomaticSaving>().started ||
+        !TFitxUtils::Verifica_Existencia_Archivo(track->nombre))
+        return;
+    remembered = track;
+    SaveAutomaticWorkspace(view);
+}
+
 void BeatMovingMap(TVisor_VarnoGPS& view) {
     StartStopMovingMap_Save_Batteries(view);
     if (Config->Estado_Ploteo == RECORDING_Off) return;
     Fleet(view).SaveRecordings(true);
+    RememberRecording(view);
 
     constexpr int kBeatsBetweenRefreshes = 10;  // the panels show how long the recording is
     const Mobile* const own = Fleet(view).MovilPropio();

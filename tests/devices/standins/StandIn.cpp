@@ -299,9 +299,9 @@ void Compeo::Step(Line& line) {
         reply +=
             Sentence(Format("PBRTL,03,%02d,0%d.06.23,12:00:00,0%d:%d0:00", i, i + 1, i / 2, (i + 1) * 2 % 6));
     if (w[0] == "PBRTR") {
-        const int flight = std::stoi(w[1]);
-        reply = Format("ABRA04711\r\nHFDTE0%d0623\r\n", flight + 1);
-        for (int i = 0; i < (flight + 1) * 120; i++)
+        const int number = std::stoi(w[1]);
+        reply = flight.empty() ? Format("ABRA04711\r\nHFDTE0%d0623\r\n", number + 1) : flight;
+        for (int i = 0; flight.empty() && i < (number + 1) * 120; i++)
             reply += Format("B12%02d%02d41%05dN00200000EA%05d%05d\r\n", i / 6, i % 6 * 10, i * 54, 2000 - i,
                             2010 - i);
     }

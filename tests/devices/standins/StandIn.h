@@ -124,6 +124,7 @@ struct Mlr {
 // It holds three flights, of 20, 40 and 60 minutes.
 struct Compeo {
     std::string firmware = "2.20";
+    std::string flight = {};  // the IGC text of each; empty: straight glides
     std::vector<std::string> waypoints = {}, routes = {};
     int baud = 57600;
 

@@ -110,6 +110,8 @@ TEST_F(Photos, ATrackPlacesThemWhereExiftoolDoes) {
     for (const auto& photo : Folder().Photos()) run.photos.push_back(photo.get());
     unir(run);
     EXPECT_EQ(run.placed, 2);
+    EXPECT_EQ(run.outside, 1);
+    EXPECT_EQ(run.undated, 1);
     EXPECT_FALSE(track.Modificado());
     EXPECT_TRUE(document->Guardar_Todo(true));
     const char* const position = "-T -c %+.6f -GPSLatitude -GPSLongitude -GPSAltitude#";
