@@ -2,6 +2,8 @@
 
 #include "charts/graphs/TGadgetEscalaColorVariable.h"
 #include "charts/graphs/TGraficas_2011B.h"
+#include "navigation/fleet/TAlarmaCampo.h"
+#include "view/ViewPainter.h"
 #include "view/WithController.h"
 #include "view/export/ViewImages.h"
 
@@ -171,6 +173,19 @@ TEST_F(Graphs, ScriptsGetAPictureAndColouredTracksALegend) {
         Paint();
         EXPECT_EQ(view->Tool<TGadgetEscalaColorVariable>().Punt_Interior({kWidth - 20, 20}), field >= 0);
     }
+}
+
+TEST_F(Graphs, NewLimitsOfTheColourScaleCountAtOnce) {
+    Show<TVolGPS>(SavedTrack("t.trk"));
+    ViewPainter& painter = view->Tool<ViewPainter>();
+    painter.Set_ColorVariable(CAMPO_Altitude);
+    TAlarmaCampo limits("Colorv");
+    limits.LeeConfig(CAMPO_Altitude);
+    limits.maximumOn = true;
+    limits.maximum = painter.colours.maximo - 5;
+    limits.Guarda();
+    painter.Set_ColorVariable(CAMPO_Altitude);
+    EXPECT_FLOAT_EQ(painter.colours.maximo, limits.maximum);
 }
 
 TEST_F(Graphs, TracksArePlayedAsIfTheyHadStartedTogether) {
