@@ -158,22 +158,7 @@ void TVisor_VarnoGPS::ShowError(const DString& text) {
         ShowMessage(text, MB_Error);
 }
 
-void TVisor_VarnoGPS::OnWarningRel(int, const char* text, int flag) {
-    if (flag != 0) return;
-    Post([this, copy = DString(text)] {
-        static bool showing = false;
-        if (std::exchange(showing, true)) return;
-        ShowError(copy);
-        showing = false;
-    });
-}
-
 // ---- Folders and volumes
-
-void TVisor_VarnoGPS::ReloadMapList() {
-    Datos().Mapas().ReloadMapTiles();
-    Datos().ClearManagerFiles();
-}
 
 void TVisor_VarnoGPS::Do_WM_DEVICECHANGE() {
     if (!TThreadZKV::InMainThreadNow()) return Post([this] { Do_WM_DEVICECHANGE(); });

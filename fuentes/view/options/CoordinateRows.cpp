@@ -81,8 +81,9 @@ static int Datum_Elegido(const DString& nombre, DString& error) {
 static bool Cambia_Datum_Display(TCampoConfigRaro& f, TValCampo& val, DString& error) {
     const int datum = Datum_Elegido(val.texto, error);
     if (datum < 0) return false;
-    Config->Coordenadas.DatumDisplay = datum;
-    if (f.visor) f.visor->Invalidate(nullptr);
+    if (!f.visor) return Config->Coordenadas.DatumDisplay = datum, true;
+    f.visor->Cambia_Datum_Display(datum);
+    f.visor->Invalidate(nullptr);
     return true;
 }
 
