@@ -32,6 +32,14 @@ DString RecorderName() {
     return name;
 }
 
+// As many whole letters as there are, but no more than `most`.
+DString FirstLetters(const DString& text, int most, int& count) {
+    DString first;
+    for (count = 0; count < most && first.strlen() < text.strlen(); count++)
+        first << text.GetNextChar(first.strlen());
+    return first;
+}
+
 DString LongName(const TTemps& day, int flight) {
     return DString().Dsprintf("%04d-%02d-%02d-VGP-%s-%02d", day.Anyo, day.Mes, day.Dia,
                               RecorderName().c_str(), flight);
@@ -98,9 +106,11 @@ void TVolGPS::Set_Nombre_Nuevo_IGC_Reducido(DString& name, int flight) const {
     const DString recorder = RecorderName();
     name = "";
     name << IgcDigit(start.Anyo % 10) << IgcDigit(start.Mes) << IgcDigit(start.Dia);
-    name << (recorder.strlen() <= 3 ? "x" : "") << recorder;
-    if (name.strlen() >= kShortNameLength - 1)
-        name = name.SubString(0, kShortNameLength - 1) << IgcDigit(flight);
+    int letters = 0;
+    FirstLetters(recorder, kShortNameLength, letters);
+    name << (letters <= 3 ? "x" : "") << recorder;
+    name = FirstLetters(name, kShortNameLength - 1, letters);
+    if (letters == kShortNameLength - 1) name << IgcDigit(flight);
 }
 
 void TVolGPS::Set_Nombre_Nuevo_IGC_Largo(DString& name, int flight) const {
