@@ -103,7 +103,7 @@ bool FileDialog::Show() {
         wxArrayString paths;
         dialog.GetPaths(paths);
         for (const wxString& path : paths) names.Anyade(TStringNomFitx(DString(path)));
-    } else if (const DString path = dialog.GetPath(); path.strlen()) {  // the toolkit also takes what is no file
+    } else if (const DString path = dialog.GetPath(); path.strlen()) {  // it may be no file
         names.Anyade(TStringNomFitx(path));
     }
     entry = dialog.GetFilterIndex();
