@@ -4,6 +4,7 @@
 #include "canvas/IDC_VarnoGPS.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
+#include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "vcl/dialogs/MessageBox.h"
 #include "view/options/TConfigManager.h"
@@ -19,6 +20,7 @@ bool TVisor_VarnoGPS_Comun::Config_SetValorStr(const char* section, const char* 
 void TVisor_VarnoGPS_Comun::Cambia_Idioma(int language) {
     TIdiomaDef::Cambia_Idioma(language);
     if (options_) options_->ReTranslate();
+    if (DatosC) DatosC->Mapas().LanguageChanged();
 }
 
 void TVisor_VarnoGPS_Comun::Cambia_Datum_Interno(int datum) {
