@@ -11,6 +11,7 @@
 #include "view/ViewAnimator.h"
 #include "view/WithMovingMap.h"
 #include "view/navigation/Guidance.h"
+#include "view/navigation/InterruptedNavigation.h"
 #include "view/navigation/RoadRequests.h"
 
 namespace {
@@ -133,6 +134,30 @@ TEST_F(Guidance, ATargetBearsItsOwnNameAndMayBeClosed) {
     ASSERT_TRUE(view->CloseFile(file));
     Go({0, 120}), Paint();
     EXPECT_FALSE(Own().Navegacion_Activada());
+}
+
+TEST_F(Guidance, ANavigationCutShortIsOfferedOnceAtTheNextStart) {
+    TBalizas& places = Places({{"Hut", {0, 900}}, {"Peak", {900, 900}}});
+    Stand({0, 0});
+    const auto startAgain = [&](int reply) {
+        const DString written = Config->TiempoReal.IsRoutingNow;
+        Click_Command_MovingMap_Cancel_Navigation(*view, true);
+        Config->TiempoReal.IsRoutingNow = written;  // as after a kill
+        messages.clear(), answer = reply;
+        ContinueInterruptedNavigation(*view);
+        RunPosted();
+    };
+    Moving_Map_Goto_Waypoint(*view, places[1]);
+    startAgain(ANSWER_Yes);
+    EXPECT_LT(Distancia(Own().Destino(), At({900, 900})), 1);
+    Moving_Map_Goto_Coords(*view, At({500, 0}), "Ford");
+    startAgain(ANSWER_Yes);
+    EXPECT_LT(Distancia(Own().Destino(), At({500, 0})), 1);
+    startAgain(ANSWER_No);
+    EXPECT_EQ(messages.size(), 1u);
+    EXPECT_FALSE(Own().Navegacion_Activada());
+    startAgain(ANSWER_Yes);
+    EXPECT_TRUE(messages.empty());
 }
 
 TEST_F(Guidance, TheJourneyLogTellsItsStartAndWhatWasSwitched) {
