@@ -37,7 +37,6 @@ void Connect(TVisor_VarnoGPS& view, MyFrame& window) {
     };
     w.onActuChecks = [&] { window.Actu_Checks_Global(); };
     w.onActu_Botones_Configurables = [&] { window.Actu_Botones_Configurables(); };
-    w.OnTraduce_Todo = [&] { window.Traduce_Todo(); };
     w.OnAbreScript = [&](const TStringNomFitx& file, const char*, TMonitorProc*) {
         return Abre_Script(view, file);
     };
@@ -84,7 +83,6 @@ void Connect(TVisor_VarnoGPS& view, MyFrame& window) {
     if (Registro.EsModoProto())
         w.onMuestraSimOnRoad = [&] { TCFrame_Simulador::Muestra_Simulador_OnRoad(view, nullptr, true); };
     w.onMuestraSimVuelo3D = [&] { TCFrame_Control_Simulador::Toggle(window.Frames(), view); };
-    w.onisFramePropsVis = [&] { return window.Frames().Busca(CMD_Properties) != nullptr; };
     w.onMuestraProps = [&](TElementoGPS* e, bool modal, int field) {
         return ShowProperties(window, e, modal, field);
     };

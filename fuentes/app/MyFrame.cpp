@@ -7,6 +7,9 @@
 #include <wx/log.h>
 #include <wx/textentry.h>
 
+#include <set>
+#include <string>
+
 #include "app/OwnWindows.h"
 #include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
@@ -390,7 +393,12 @@ intptr_t MyFrame::Ejecuta_Comanda(int id, const char* param) {
 
 void MyFrame::PostComanda(int id, const char* param) {
     wxTheApp->CallAfter([id, p = DString(param)] {
+        // A double click on a button mustn't open its dialog twice, one over the other.
+        static std::set<std::pair<int, std::string>> running;
+        const auto [own, isNew] = running.emplace(id, p.c_str());
+        if (!isNew) return;
         if (VentanaPrincipal) VentanaPrincipal->Ejecuta_Comanda(id, p);
+        running.erase(own);
     });
 }
 

@@ -102,9 +102,7 @@ void TForm_YoAbout::SetColours() {
     const bool ulsen = Registro.EsVarnoGPS_Ulsen();
     for (TLabel* label : {LabelVersion, LabelBuild, Label_Yo, Label_WEB, Label_WEB_Support, Label_EULA})
         label->Font.Color = ulsen ? blue : gold;
-    if (!ulsen) return;
-    LabelFecha->Font.Color = TColoresIG::White;
-    for (TLabel* label : {LabelEmail, Label_EULA}) label->Font.Color = TColoresIG::Yellow;
+    if (ulsen) LabelEmail->Font.Color = blue;
 }
 
 void TForm_YoAbout::OnPaintImage(TvclObject*) {

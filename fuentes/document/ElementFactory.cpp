@@ -104,7 +104,7 @@ ColeccionDocumento Maps(TElementoGPS* parent) {
 }
 
 bool AddTrack(TVecVuelos& all, TVolGPS& track, DString&) {
-    if (!track.SoportaCategorias()) {
+    if (!track.SoportaCategorias() && !track.nombre.es_extension("gpx")) {  // whose reader has seen to it
         const bool flight = track.nombre.es_extension("igc") || track.nombre.es_extension("igz");
         if (TCategoria* activity = track.Category(CAMPO_CategoryActivity))
             *activity = flight ? kActivityFlying : kActivityWalking;

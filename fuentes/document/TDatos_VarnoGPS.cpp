@@ -10,6 +10,7 @@
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/ElementFactory.h"
+#include "elements/TCoordsManager.h"
 #include "elements/TElementoGPSMultipleProps.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
@@ -17,6 +18,7 @@
 #include "files/folders/TFitxUtils.h"
 #include "files/io/DiskPath.h"
 #include "files/translations/TIdiomaDef.h"
+#include "geocoding/TGeoCode.h"
 #include "navigation/LiveFields.h"
 #include "navigation/services/TKelmLogger.h"
 #include "settings/TConfig.h"
@@ -30,12 +32,17 @@ public:
 TDatos_VarnoGPS::TDatos_VarnoGPS(TElementoGPS* padre)
     : vacio_(std::make_unique<TElementoGPSvacio>()), cargados_(std::make_unique<TLoadedElements>(*this)) {
     ElementFactory = CreaElementoGPS;
+    TCoordsManager::Direccion = [this](const TPuntoCoord& point, float metres, DString& text) {
+        TGeoCode address;
+        return Coords_a_Geocode(point, metres, address, REVERSE_WithArea) && address.A_StrTot(text, false, ", ");
+    };
     cargados_->padre = padre;
     Crea_Colecciones(*this, padre);
     Config->Tolerancia_Pixels = float(Config->Windows.UIWindowsScale * 5 + 10);
 }
 
 TDatos_VarnoGPS::~TDatos_VarnoGPS() {
+    TCoordsManager::Direccion = nullptr;
     basura.Vacia();
     // Their parents may be gone already, or go before them.
     for (auto& c : colecciones_)

@@ -1,4 +1,5 @@
 #pragma once
+#include <atomic>
 #include <cstdint>
 #include <string_view>
 
@@ -51,14 +52,25 @@ enum TEnumTipoMagnitudes : int;
 // each kind copies its own members.
 class TElementoGPS {
 public:
+    // Any thread may change it while others read it: a script saves on its own thread, the menus look meanwhile.
+    class TSharedFlag {
+    public:
+        TSharedFlag(bool is = false) : is_(is) {}
+        TSharedFlag(const TSharedFlag& other) : is_(bool(other)) {}
+        TSharedFlag& operator=(const TSharedFlag& other) { return *this = bool(other); }
+        TSharedFlag& operator=(bool is) { return is_.store(is, std::memory_order_relaxed), *this; }
+        operator bool() const { return is_.load(std::memory_order_relaxed); }
+
+    private:
+        std::atomic<bool> is_;
+    };
+
     // Each byte is written on its own: the counts of blocks from any thread, the others from the main one.
     struct TBits {
-        uint8_t nuevo : 1;         // has no file in its own format yet: saving asks for a name
         uint8_t autoguardar : 1;   // saved without asking
         uint8_t visible : 1;       // loaded and shown
         uint8_t expandido : 1;     // its children are listed in the data tree at once
         uint8_t solo_lectura : 1;  // with all that lies below it
-        uint8_t modificado : 1;    // since it was loaded or saved
         uint8_t marcado : 1;       // a short-lived mark
         uint8_t protegido : 1;     // may not be copied or renamed
         uint8_t tipo;              // TTipoObjetoGPS
@@ -67,6 +79,8 @@ public:
         uint8_t : 0;
         uint8_t save_prohibido : 1;  // its file may not be saved, copied, renamed or deleted
         uint8_t vinculado : 1;       // somebody keeps a pointer to it: see ElementLinks.h
+        TSharedFlag nuevo;           // has no file in its own format yet: saving asks for a name
+        TSharedFlag modificado;      // since it was loaded or saved
     };
 
     TStringNomFitx nombre;  // of a file: the full path

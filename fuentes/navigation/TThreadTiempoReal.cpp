@@ -60,12 +60,8 @@ bool TThreadTiempoReal::Get_Status_Downloads(DString& text) {
     now.Set_Ahora();
     const std::scoped_lock lock(mutex_);
     if (Texto_Error.strlen()) return text = Texto_Error, true;
-    if (!readings_.empty()) {
-        text = DString(PtrIdiomaDef->MovingMap[96]) << "0/" << readings_.size();  // "Positions taken: "
-        return true;
-    }
-    text = PtrIdiomaDef->MovingMap[95];  // "Waiting for data"
-    return !Inicio_Pregunta.Es_NULL() && now - Inicio_Pregunta > kLongWait;
+    if (Inicio_Pregunta.Es_NULL() || now - Inicio_Pregunta <= kLongWait) return false;
+    return text = PtrIdiomaDef->MovingMap[95], true;  // "Waiting for data"
 }
 
 void TThreadTiempoReal::Queue(PortReading reading) {
@@ -123,6 +119,7 @@ void TThreadTiempoReal::Read(TPuertoCom& port) {
     TVecDatosGPSActual fixes;
     fixes.Ultimo().Protocolo = Protocolo->Nom3();
     PostState(fixes.Ultimo(), TDatosGPSActual::kNotKnownYet);
+    Locked([&] { Inicio_Pregunta.Set_Ahora(); });
 
     TDatosVersionGPS version;
     if (TErrorPr error; !LProtocolos->ConectaL(monitor, version, ORDER_Live, Num_Puerto, port, true, error, &settings_))

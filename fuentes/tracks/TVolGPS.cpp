@@ -34,7 +34,7 @@ TVolGPS::TVolGPS(TElementoGPS* parent)
       tramos(std::make_unique<TListaTramosVol>()),
       cache_(std::make_unique<TrackCache>()) {
     ownsWaypoints = false;
-    bits.nuevo = bits.expandido = false;
+    bits.expandido = bits.nuevo = false;
     Set_Color_Aleatorio();
     const auto& live = Config->TiempoReal;
     peso = live.Peso_Piloto + live.Peso_Equipamiento;

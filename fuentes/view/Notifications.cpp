@@ -11,6 +11,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "view/Messages.h"
+#include "view/PanelNews.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/ViewPainter.h"
 #include "view/VolumeChanges.h"
@@ -99,6 +100,7 @@ void TVisor_VarnoGPS::Modificado_Objetos(bool fit, TElementoGPS* e, EFlgaDatosMo
 
 void TVisor_VarnoGPS::Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados what) {
     if (DatosC) Datos_Modificados_Ex(*this);
+    if (Tool<PanelNews>().Waits(PanelNews::Data)) return;
     if (Window().onDatosModif) Window().onDatosModif(Verifica_Objeto(e) ? e : nullptr, what);
 }
 
@@ -156,22 +158,7 @@ void TVisor_VarnoGPS::ShowError(const DString& text) {
         ShowMessage(text, MB_Error);
 }
 
-void TVisor_VarnoGPS::OnWarningRel(int, const char* text, int flag) {
-    if (flag != 0) return;
-    Post([this, copy = DString(text)] {
-        static bool showing = false;
-        if (std::exchange(showing, true)) return;
-        ShowError(copy);
-        showing = false;
-    });
-}
-
 // ---- Folders and volumes
-
-void TVisor_VarnoGPS::ReloadMapList() {
-    Datos().Mapas().ReloadMapTiles();
-    Datos().ClearManagerFiles();
-}
 
 void TVisor_VarnoGPS::Do_WM_DEVICECHANGE() {
     if (!TThreadZKV::InMainThreadNow()) return Post([this] { Do_WM_DEVICECHANGE(); });

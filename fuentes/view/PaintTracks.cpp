@@ -142,6 +142,7 @@ void ViewPainter::Obten_Extremos_Colores_Vuelos() {
 
 void ViewPainter::Set_ColorVariable(TEnumCampo field) {
     Config->Campos.Colorear = int(field);
+    colouredVersion_ = 0;  // the user may have set other limits
     if (field == CAMPO_GroundAltitude || field == CAMPO_HeightAboveGround)
         Carga_DEM_Para_Altura_Suelo_Track(view_);
     view_.Modificado_Objetos(false, nullptr);

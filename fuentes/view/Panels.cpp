@@ -14,11 +14,6 @@ bool TVisor_VarnoGPS::Muestra_Lista(TElementoGPS* e, TCampos* fields, const char
     return Window().onMuestraLista && Window().onMuestraLista(e, fields, title, kind, mode);
 }
 
-bool TVisor_VarnoGPS::Muestra_Graficas(TElementoGPS* e) {
-    if (Window().onMuestraGraficas) Window().onMuestraGraficas(e);
-    return bool(Window().onMuestraGraficas);
-}
-
 bool TVisor_VarnoGPS::Muestra_Frame(TFrameFlotante* panel, int command) {
     if (Window().onMuestraFrame) return Window().onMuestraFrame(panel, command);
     delete panel;
@@ -56,5 +51,3 @@ bool TVisor_VarnoGPS::StartTimerPlay(bool on) {
     if (Window().onStartTimerPlay) Window().onStartTimerPlay(on);
     return bool(Window().onStartTimerPlay);
 }
-
-bool TVisor_VarnoGPS::HayTimerPlayOn() { return Window().onHayTimerPlayOn && Window().onHayTimerPlayOn(); }

@@ -142,7 +142,6 @@ void PendingDialogs::Run(const TElemPilaDlgStats& next) {
     if (next.step == DLG_AskSaveAndClose && e) AskSaveCloseFile(*e);
     if (next.step == DLG_Clear || next.step == DLG_ClearAndEnd)
         Clear_All_2(view_, next.step == DLG_ClearAndEnd);
-    if (next.step == DLG_ClearAndEnd && view_.Window().onAllCleared) view_.Window().onAllCleared();
     if (next.step == DLG_OpenNamed) view_.Abre_Archivo(next.text);
 }
 

@@ -26,6 +26,7 @@
 #include "view/WindowCallbacks.h"
 #include "view/commands/DeviceCommands.h"
 #include "view/files/AutomaticWorkspace.h"
+#include "view/navigation/InterruptedNavigation.h"
 #include "view/navigation/LiveInput.h"
 #include "view/online/FriendsCommands.h"
 #include "view/online/FriendsService.h"
@@ -43,8 +44,7 @@ public:
     explicit TEventoDatos(TVisor_VarnoGPS& view) : view_(view) {}
     void Post_Message(unsigned message, unsigned a, unsigned b) override {
         view_.Post([&view = view_, message, a, b] {
-            if (message == kLiveMessage) return MsgTiempoReal(view, a, b);
-            if (view.Window().onMessage) view.Window().onMessage(message, a, b);
+            if (message == kLiveMessage) MsgTiempoReal(view, a, b);  // the dialogs of devices watch their monitors
         });
     }
     void Post_MessageNew(unsigned message, unsigned a, unsigned b) override { Post_Message(message, a, b); }
@@ -156,6 +156,7 @@ void TVisor_VarnoGPS::Carga_AutoOpen(bool& closeWindow) {
     Tool<AutomaticSaving>().started = true;
     if (Config->Com.ActivateMovingMap_at_Start) StartMovingMap_Silent(*this);
     if (Config->GPRS.GPRS_ActivateFriends_at_Start) Post_Ejecuta_Comanda_ObjD(CMD_ConnectWithFriends);
+    Post([this] { ContinueInterruptedNavigation(*this); });
 }
 
 void TVisor_VarnoGPS::OnTimerBeat() {

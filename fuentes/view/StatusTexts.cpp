@@ -6,6 +6,7 @@
 #include "elements/fields/TValCampo.h"
 #include "geo/positions/Distances.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "navigation/TThreadTiempoReal.h"
 #include "navigation/fleet/TControlFlota.h"
 #include "settings/TConfig.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -75,7 +76,11 @@ void StatusTexts::Actu_Barra_Status_MovingMap() {
     for (const TEnumCampo picture :
          {CAMPO_SatellitesInView, CAMPO_NavSymbol, CAMPO_NavSymbolOfSecondNextPoint})
         fields.Elimina(picture);  // only the dashboard can show them
-    if (view_.Datos().Flota().EsActivo()) Obten_String_Campos(text, fields, LABELS_Names, nullptr);
+    const TControlFlota& fleet = view_.Datos().Flota();
+    const bool troubled = std::ranges::any_of(std::array{PORT_Gps, PORT_SecondGps}, [&](int port) {
+        return fleet.Port(port) && fleet.Port(port)->Get_Status_Downloads(text);
+    });
+    if (fleet.EsActivo() && !troubled) Obten_String_Campos(text, fields, LABELS_Names, nullptr);
     view_.Window().onStatusBarMovingMap(text);
 }
 

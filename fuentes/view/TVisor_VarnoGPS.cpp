@@ -84,7 +84,6 @@ bool TVisor_VarnoGPS::Config_SetValorStr(const char* section, const char* key, c
     if (!TVisor_VarnoGPS_Comun::Config_SetValorStr(section, key, text)) return false;
     const std::string_view name = key;
     if (name == "Hypsometric_Colors") colores_hipsometricos.Lee();
-    if (name == "View_Scrolls" && Window().onChangeScrollVisible) Window().onChangeScrollVisible();
     if (DatosC && std::ranges::count(kKeysOfTrackFigures, name)) {
         Datos().tracks_RecalculaTodos();
         Tool<ViewPainter>().Actu_Color_Variable_Tracks();

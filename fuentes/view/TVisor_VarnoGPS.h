@@ -21,7 +21,7 @@ enum ETipoArchivo : int;
 // are ViewMouse, ViewPainter, ViewAnimator, StatusTexts, PendingDialogs and those in tools/.
 //
 // Parts of elements (a point of a track, a leg of a route) are indexes; -1 is the whole. Main thread only,
-// but for Post, Post_DatosModificados, DeleteElement, OnWarningRel, Do_WM_DEVICECHANGE and Abre_Archivos.
+// but for Post, Post_DatosModificados, DeleteElement, Do_WM_DEVICECHANGE and Abre_Archivos.
 class TVisor_VarnoGPS : public TVisor_VarnoGPS_Comun {
 public:
     explicit TVisor_VarnoGPS(IDC_VarnoGPS& view);
@@ -60,7 +60,6 @@ public:
                                  int ms = -1, TMonitorProc* monitor = nullptr);
     intptr_t Ejecuta_Comanda(int id, bool flag = false, const char* param = nullptr, int ms = -1,
                              TMonitorProc* monitor = nullptr);
-    intptr_t Ejecuta_Comanda_UI(int id, TElementoGPS* e, bool flag = false, const char* param = nullptr);
     bool Ejecuta_Comanda_MultpObj(int id);  // on the multiple selection; false: not one for several
     bool Post_Ejecuta_Comanda_ObjD(int id, const char* param = nullptr);
     static bool HasCommand(int id);                                          // some table has a row for it
@@ -80,16 +79,13 @@ public:
     void SetTitulo();
     void GetTituloVarno(DString& title);
     void ShowError(const DString& text);  // "": nothing; with "@" in front it is only a note
-    void OnWarningRel(int code, const char* text, int flag);
     void Do_WM_DEVICECHANGE();
-    void ReloadMapList();
     bool busy = false;  // many changes are being made: Modificado_Objetos waits for who set it
 
     // ---- Panels; false: there is none such (Panels.cpp) ----
     bool Muestra_Propiedades(TElementoGPS* e, bool modal = false, int field = -1);
     bool Muestra_Lista(TElementoGPS* e, TCampos* fields = nullptr, const char* title = nullptr, int kind = 0,
                        int mode = -1);
-    bool Muestra_Graficas(TElementoGPS* e);
     bool Muestra_Frame(TFrameFlotante* panel, int command = -1);  // takes it over
     bool isFrameOn(int command, TFrameFlotante* panel = nullptr, TElementoGPS* e = nullptr);
     void Activa_Frame_Campos(bool show, int mode);
@@ -97,7 +93,6 @@ public:
     void Cierra_Frame_Web();
     void Actu_Botones_Configurables();
     bool StartTimerPlay(bool on = true);
-    bool HayTimerPlayOn();
 
     // ---- What the mouse does (tools/ViewMouse.cpp) ----
     TEnumEstadoWinMapa Estado() const { return state_; }
@@ -162,7 +157,6 @@ public:
     bool Convierte_Objeto(TElementoGPS* source, TElementoGPS* target, TTipoObjetoGPS wanted,
                           TElementoGPS** made);
     bool Permiso_Convierte_Objeto(TElementoGPS* source, TElementoGPS* target, TTipoObjetoGPS wanted);
-    bool Modifica_Campo_Global3(TElementoGPS& e, TEnumCampo field, TValCampo& value);  // in the user's units
     TElementoGPS* LeeElementoDrag_VCL(TvclObject* source);
     bool DropIconHere(const TPointIG& pixel, const TDibIGyMask& icon);
 

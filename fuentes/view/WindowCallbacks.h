@@ -21,32 +21,27 @@ struct WindowCallbacks {
     std::function<void()> onActuChecks;                           // menus and toolbars show other marks
     std::function<void()> onActu_Botones_Configurables;           // ... other commands
     std::function<void(bool)> onActu_Favoritos;
-    std::function<void()> OnTraduce_Todo, onChangeScrollVisible, onNightVision, onAllCleared;
     std::function<void()> onSubtrackChanged;
     std::function<void()> onNewPosition;  // of a live receiver
     std::function<void(const DString&)> onTitle, onStatusBar, onStatusBarMovingMap;
-    std::function<void(unsigned message, unsigned a, unsigned b)> onMessage;  // of devices and live positions
 
     // The frame of the map
     std::function<void(bool on)> onStartTimerPlay;  // EvTimer is to be called until it answers false
-    std::function<bool()> onHayTimerPlayOn;
-    std::function<void()> onCursor;     // the mouse tool has changed
-    std::function<void()> onAborta;     // instead of Aborta2
-    std::function<void()> onMiniature;  // the overview has been painted anew
+    std::function<void()> onCursor;                 // the mouse tool has changed
+    std::function<void()> onAborta;                 // instead of Aborta2
+    std::function<void()> onMiniature;              // the overview has been painted anew
 
     // Panels and windows
     std::function<void(int id, const char* param)> onEjecutaComandaPost;
     std::function<bool(TFrameFlotante*, int command)> onMuestraFrame;  // takes it over
     std::function<bool(int command, TFrameFlotante*, TElementoGPS*)> onisFrameOn;
-    std::function<bool()> onisFramePropsVis;
     // Modal: in a dialog, and true when that was confirmed. `field` is to be selected, -1: none.
     std::function<bool(TElementoGPS*, bool modal, int field)> onMuestraProps;
     std::function<bool(TElementoGPS*, TCampos*, const char* title, int kind, int mode)> onMuestraLista;
     std::function<void(TElementoGPS*)> onMuestraGraficas, onMuestraFrFotos, onMuestraFrTransp;
     std::function<void(TElementoGPS* owner, const TStringNomFitx&)> onVisualizaMedia;
-    std::function<void()> onMuestraLibro, onMuestraImgLib, onMuestraSimOnRoad, onMuestraSimVuelo3D;
-    std::function<void()> OnMuestraVisorCampos, onAddButtonClick, onPreparaVarnoScript;
-    std::function<void(bool on)> onSetModoCalibracion;
+    std::function<void()> onMuestraImgLib, onMuestraSimOnRoad, onMuestraSimVuelo3D;
+    std::function<void()> OnMuestraVisorCampos, onAddButtonClick;
     std::function<void(const char* address)> onStartWebNav;  // "": closes the page
     std::function<bool(const TStringNomFitx&, const char* options, TMonitorProc*)> OnAbreScript;
 };

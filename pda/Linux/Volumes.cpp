@@ -30,6 +30,15 @@ struct TBase {
     bool solo_montados;
 };
 
+// Asked once: the system answers in memory that all threads share.
+const std::string& UserName() {
+    static const std::string name = [] {
+        const passwd* user = getpwuid(getuid());
+        return std::string(user ? user->pw_name : "");
+    }();
+    return name;
+}
+
 std::vector<TBase> Bases() {
     std::vector<TBase> bases;
     if (const char* propias = getenv("VARNOGPS_VOLUMES")) {
@@ -40,10 +49,9 @@ std::vector<TBase> Bases() {
             i = fin + 1;
         }
     }
-    const passwd* usuario = getpwuid(getuid());
-    if (usuario) {
-        bases.push_back({std::string("/media/") + usuario->pw_name + "/", true});
-        bases.push_back({std::string("/run/media/") + usuario->pw_name + "/", true});
+    if (const std::string& user = UserName(); !user.empty()) {
+        bases.push_back({"/media/" + user + "/", true});
+        bases.push_back({"/run/media/" + user + "/", true});
     }
     bases.push_back({"/Volumes/", false});
     return bases;

@@ -66,6 +66,24 @@ TEST_F(Folders, AnEntryShowsItsSummaryAndItsTickOpensIt) {
     EXPECT_TRUE(entry.IsLoadChecked());
 }
 
+TEST_F(Folders, FiltersListTracksOfACategoryAndThoseWithout) {
+    for (const int difficulty : {-1, 3, 4}) {
+        TVolGPS* track = NewTrack("x");
+        *track->Category(CAMPO_CategoryDifficulty) = difficulty;
+        Save(track, tracks / (std::to_string(difficulty) + ".trk"));
+    }
+    Save(NewTrack("x"), tracks / "plain.gpx");
+    const auto listedWith = [&](int filter) {
+        Config->Tracks.Filtro_Categoria_Dificultad = filter;
+        document->ClearManagerFiles();
+        return Names(Shown());
+    };
+    EXPECT_EQ(listedWith(-1), "-1.trk|3.trk|4.trk|plain.gpx");
+    EXPECT_EQ(listedWith(3), "-1.trk|3.trk|plain.gpx");
+    EXPECT_EQ(listedWith(5), "-1.trk|plain.gpx");
+    EXPECT_EQ(listedWith(-1), "-1.trk|3.trk|4.trk|plain.gpx");
+}
+
 TEST_F(Folders, OnlyWhatHoldsTracksIsListed) {
     Escribe(tracks / "Alps, 2023/a.plt", "");
     Escribe(tracks / "notes.wpt", "");

@@ -119,7 +119,7 @@ TEST_F(ElemsIOPrueba, AsksBeforeChangesAreLost) {
 
     // Saved without asking, until that fails once.
     mensajes.clear();
-    e.bits.modificado = e.bits.autoguardar = true;
+    e.bits.autoguardar = e.bits.modificado = true;
     e.ok = false;
     e.error = "Disk full";
     EXPECT_FALSE(ElemsIO.Guarda_Elemento_Preguntando(e));

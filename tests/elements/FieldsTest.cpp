@@ -56,7 +56,7 @@ TEST_F(CamposPrueba, NamesFields) {
                                                  {2853, "3"},
                                                  {3101, ""},
                                                  {9999, "Error (9999)"},
-                                                 {111, "Landing"},
+                                                 {111, "End"},
                                                  {367, "Error (367)"}};
     for (const auto& [campo, nombre] : casos) EXPECT_EQ(Nombre(campo), nombre) << campo;
     Config->Tracks.Use_Flight_for_Track = false;

@@ -44,7 +44,7 @@ TEST_F(PackDataTool, NamesTheLineOfAWrongSource) {
         {"Options", "options.vxml", "c2=\"Vision_Nocturna", "c2=\"x", "there is no such setting"},
         {"Datums", "datums.txt", "| 297 |", "| nan |", "this line isn't"},
         {"Datums", "datums.txt", "ED50;", "wgs84;", "wgs84 names another datum too"},
-        {"HeightColours", "hipcolrs/default.txt", "#804000", "#80400", "this isn't a height"},
+        {"HeightColours", "hipcolrs/default.txt", "#b9d69c", "#b9d69", "this isn't a height"},
         {"Projections", austria, "FE=0", "FE=O", "FE can't be O"},
         {"Projections", austria, "=Austria MGI", "=Austria MIG", "PREFERED_DATUM can't be"},
         {"Projections", austria, "VERIF_POINT", "POINT", "POINT has no meaning here"},

@@ -4,6 +4,7 @@
 #include "../routing/WithRoads.h"
 #include "Searches.h"
 #include "base/TRegistroUsuario.h"
+#include "elements/TCoordsManager.h"
 #include "geocoding/index/TAreaElemGPS.h"
 #include "polylines/layers/TCapasPolilineasMain.h"
 #include "vectormaps/writer/Conversion.h"
@@ -106,6 +107,9 @@ TEST_F(AddressMap, APositionHasItsRoadsData) {
     TGeoCode here;
     ASSERT_TRUE(document->Coords_a_Geocode(At({820, -10}), 50, here, REVERSE_WithArea));
     EXPECT_EQ(TextOf(here), "Liechtenstein,Vaduz,Gewerbeweg,9");
+    DString shown;  // in the properties of a position
+    EXPECT_TRUE(TCoordsManager::Direccion(At({820, -10}), 50, shown));
+    EXPECT_STREQ(shown, "Liechtenstein, Vaduz, Gewerbeweg, 9");
     EXPECT_NEAR(here.speed_limit, 13.89, 0.01);
     EXPECT_NEAR(here.bearing, 90, 1);
     ASSERT_TRUE(document->Coords_a_Geocode(At({990, 200}), 50, here));

@@ -262,6 +262,10 @@ TEST_F(Figures, CategoriesHaveOrderTextsAndFilters) {
     Config->Tracks.Filtro_Categoria_Dificultad = 3;
     for (auto [value, passes] : {std::pair(3, true), {-1, true}, {4, false}})
         EXPECT_EQ(TCategoria(CAMPO_CategoryDifficulty, char(value)).TrackFiltrado(), passes);
+    Config->Tracks.Filtro_Categoria_Terreno = 5;
+    EXPECT_TRUE(track.Category(CAMPO_CategoryTerrain)->TrackFiltrado());
+    Config->Tracks.Filtro_Categoria_Terreno = 2;
+    EXPECT_FALSE(track.Category(CAMPO_CategoryTerrain)->TrackFiltrado());
     DString json;
     TCategoria::Get_Descripciones()->PrintUnformatted(json);
     EXPECT_GT(json.strstr(R"({"id":25,"order":4,"name":"Electric bike"})"), 0);

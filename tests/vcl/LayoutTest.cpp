@@ -74,6 +74,8 @@ TEST_F(Disposicion, AlignedControlsShareTheRoom) {
     EXPECT_EQ(second->GetRect(), wxRect(0, 0, 400, 40));
     low->Height = 20;
     EXPECT_EQ(client->GetRect(), wxRect(10, 40, 370, 225));
+    low->Height = -20;  // what is left in too small a window
+    EXPECT_EQ(client->GetRect(), wxRect(10, 40, 370, 245));
 }
 
 TEST_F(Disposicion, AnchoredControlsFollowTheirEdges) {

@@ -279,6 +279,7 @@ TEST_F(Tablas, AListBoxSelectsOneOrMore) {
     Pulsa_En(list, 20, row / 2, true);
     EXPECT_EQ(form.Heard(), "!2");
     list.Items->Clear();
+    for (const int key : {WXK_HOME, WXK_END, WXK_PAGEDOWN, WXK_SPACE}) keys.Char(key), Espera();
     EXPECT_EQ(list.ItemIndex, -1);
 }
 

@@ -1,6 +1,9 @@
 #include "WithMovingMap.h"
 #include "devices/TListaProtocolos.h"
+#include "online/friends/TFriends.h"
 #include "support/TestServer.h"
+#include "view/options/RowNumbers.h"
+#include "view/options/TCampoConfigRaro.h"
 
 using testing::Each;
 using testing::ElementsAre;
@@ -39,6 +42,16 @@ TEST_F(Online, WithoutServersEachCommandNamesTheMissingSettingAtOnce) {
     EXPECT_THAT(messages, ElementsAre(HasSubstr("[Hosts] WeatherKey")));
 }
 
+TEST_F(Online, TheOptionsTellWhoIsLoggedIn) {
+    const TCampoConfigRaro row(ROW_FriendsAccount, 0, "Friends", CAMPO_Ninguno, view.get());
+    DString who;
+    EXPECT_FALSE(row.GetLoginCredentials("Amigos", who));
+    Config->GPRS.GPRS_Sending_Email = "anna@example.org";
+    Config->GPRS.GPRS_Sending_Config_Ok = true;
+    EXPECT_TRUE(row.GetLoginCredentials("Amigos", who) && row.EsDeletable());
+    EXPECT_STREQ(who, "anna@example.org");
+}
+
 TEST_F(Online, AChannelShowsItsSendersAndLeavesTheSettingsAsTheyWere) {
     const int port = FreePort();
     ServerProcess server{
@@ -64,6 +77,32 @@ TEST_F(Online, AChannelShowsItsSendersAndLeavesTheSettingsAsTheyWere) {
     EXPECT_FALSE(Fleet().EsActivoAmigos());
     EXPECT_EQ(Config->TiempoReal.Animacion_Retardada.ReadValT().segs, 0);
     EXPECT_EQ(int(Config->TiempoReal.CambioMapa_MovingMap), 2);
+}
+
+TEST_F(Online, FriendsStayAsTheUserHasSortedThemAndTheViewFollowsOne) {
+    TFriends& friends = TFriends::Of(*document);
+    friends.Set_vFriend_MessageLoadingFriends();
+    FriendsNews news;
+    for (const auto& [id, name, distance] : {std::tuple(1, "Pau", 10), std::tuple(2, "Eva", 20)})
+        (news.friends ? *news.friends : news.friends.emplace())
+            .push_back({.id = id,
+                        .name = name,
+                        .hisMode = SHARE_On,
+                        .distance = distance,
+                        .position = At({1000.0 * id, 0}),
+                        .positionTime = double(std::time(nullptr))});
+    friends.Merge(std::move(news), false);
+    TFriend& eva = *friends.BuscaFriendMID(2);
+    const DString byName = DString() << int(CAMPO_ShownName);
+    view->Ejecuta_Comanda_Obj(CMD_SortBy, &eva, false, byName);
+    friends.SortBy_Config();  // as after every reply
+    EXPECT_STREQ(friends.Friends()[0].nombre, "Eva");
+    view->SetObjetoSeleccionado(&friends, -1, true);
+    EXPECT_TRUE(view->Obten_Estado_Boton_2(CMD_SortBy, byName).checked);
+
+    Show<TVolGPS>(SavedTrack("a.gpx"));
+    view->Ejecuta_Comanda_Obj(CMD_AnchorHere, &eva);
+    EXPECT_EQ(document->ancla_camara, &eva);
 }
 
 }  // namespace

@@ -1,3 +1,4 @@
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "base/TRegistroUsuario.h"
@@ -227,7 +228,8 @@ TEST_F(Opciones, ChooseLanguageDatumAndProjection) {
 }
 
 TEST_F(Opciones, KeepTheSizeOfAFontAndTheLettersOfAName) {
-    OpcionesHooks.Ejemplo_Track = [] { return Config->Tracks.Default_IGC_Name.d_str(); };
+    Config->Tracks.Default_Naming_Track = 2;  // IGC's short names: 23 March 2002 is "23N"
+    Config->Tracks.DefaultTrackFormat = 2;
     Lee(R"(<Property name="a" extype="53"/><Property name="b" extype="56"/><Property name="c" extype="107"/>)");
     for (const int puntos : {7, 8, 9, 10, 11, 12, 13, 24}) {
         EXPECT_TRUE(Cambia(0, puntos));
@@ -239,7 +241,8 @@ TEST_F(Opciones, KeepTheSizeOfAFontAndTheLettersOfAName) {
                                       {"áèê", "áèê"}, {"ñ-o_ñ", "ñoñ"}, {"¿qué?", "qué"}};
     for (const auto& [ajuste, visible] : nombres) {
         Config->Tracks.Default_IGC_Name = ajuste;
-        EXPECT_EQ(Texto(1), visible) << ajuste;
+        EXPECT_THAT(Texto(1), testing::AllOf(testing::StartsWith("23N"), testing::HasSubstr(visible)));
+        EXPECT_STREQ(Config->Tracks.Default_IGC_Name.d_str(), visible);
     }
 
     Config->Campos.Campos_Resumen_Waypoint = "713,707";
@@ -269,14 +272,10 @@ TEST_F(Opciones, ChooseFilesOfTheProgram) {
 TEST_F(Opciones, WaitForWhatOtherRoomsBring) {
     Lee(R"(<Property name="a" extype="28"/><Property name="b" extype="112"/><Property name="c" extype="301"/>
            <Property name="d" extype="302"/>)");
-    EXPECT_EQ(Filas(), "");
-    OpcionesHooks.Credenciales = [](const char* servicio, DString& usuario) {
-        usuario = "anna";
-        return DString(servicio) == "Dropbox";
-    };
+    EXPECT_EQ(Filas(), "b ");
     OpcionesHooks.Dispositivos = [](VectorP<TValCampo>& l) { l.Anyade(new TValCampo(0, "Watch", nullptr)); };
     EXPECT_EQ(Filas(), "b c ");
-    EXPECT_EQ(Texto(1), "anna");
+    EXPECT_EQ(Texto(1), "Not logged in");
     EXPECT_TRUE(Cambia(2, 0, "Watch"));
     EXPECT_EQ(Filas(), "b c d ");
     EXPECT_TRUE(Cambia(3, 0, "Phone"));

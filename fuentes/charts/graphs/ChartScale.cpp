@@ -52,7 +52,13 @@ TickStep TickStep::ForNumbers(double pixelsPerUnit, double spacing) {
 }
 
 TickStep TickStep::ForTimes(double pixelsPerSecond, double spacing, double shortest) {
-    return {shortest * std::exp2(std::max(std::ceil(std::log2(spacing / (shortest * pixelsPerSecond))), 0.0))};
+    constexpr double kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour;
+    constexpr double kRound[] = {1,           2,           5,            10,           15,           30,
+                                 kMinute,     2 * kMinute, 5 * kMinute,  10 * kMinute, 15 * kMinute, 30 * kMinute,
+                                 kHour,       2 * kHour,   3 * kHour,    6 * kHour,    12 * kHour,   kDay};
+    const double least = std::max(spacing / pixelsPerSecond, shortest);
+    const auto* round = std::ranges::lower_bound(kRound, least);
+    return {round != std::end(kRound) ? *round : kDay * std::exp2(std::ceil(std::log2(least / kDay)))};
 }
 
 std::vector<TickStep::Tick> TickStep::TicksOn(const ChartScale& scale) const {

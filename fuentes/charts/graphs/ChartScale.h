@@ -44,7 +44,8 @@ struct TickStep {
 
     // The shortest power of ten, or half, quarter or eighth of one, that is longer than `spacing` pixels.
     static TickStep ForNumbers(double pixelsPerUnit, double spacing);
-    static TickStep ForTimes(double pixelsPerSecond, double spacing, double shortest);  // by doubling
+    // Likewise a round time, such as 5 minutes or 2 hours, and no shorter than `shortest` seconds.
+    static TickStep ForTimes(double pixelsPerSecond, double spacing, double shortest);
 
     struct Tick {
         double value;

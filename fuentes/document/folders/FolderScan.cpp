@@ -9,6 +9,7 @@
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/fields/CategoryFilters.h"
 
 namespace {
 
@@ -33,9 +34,7 @@ FolderScan::FolderScan(TManagerFiles& node, TMonitorProc* monitor)
     passedOver_ = {ResolvedPath(folders.SpeedCams.d_str()), ResolvedPath(Config->GetDirPOIs(pois))};
     if (root_.tipo_raiz != OBJ_Track || folders.Hide_Recorded_Tracks)
         passedOver_.insert(ResolvedPath(folders.Recorded_Tracks4.d_str()));
-    const auto& tracks = Config->Tracks;
-    filtered_ = tracks.Filtro_Categoria_Idioma3 != -1 || tracks.Filtro_Categoria_Dificultad != -1 ||
-                tracks.Filtro_Categoria_Actividad != -1;
+    filtered_ = AnyCategoryFilter();
 }
 
 bool FolderScan::Stopped() const { return tree_.waiting || TMonitorProc::HayStop(monitor_); }
@@ -127,12 +126,12 @@ bool FolderScan::TakeFile(const TStringNomFitx& path, const FileFacts& facts) {
 
     TManagerFiles& entry = newSubItem(path, TManagerFiles::NODE_File);
     found_.push_back(&entry);
-    if (unchanged) return true;
+    const bool asFiltered = filtered_ && facts.changed && !HasSummary(path);
+    if (unchanged && (entry.tipo_objeto != OBJ_Track || !asFiltered || entry.resumen)) return true;
     if (second) entry.tipo_objeto = kind;
     entry.size_ = facts.size;
     entry.changed_ = facts.changed;
-    if (entry.tipo_objeto == OBJ_Track && (HasSummary(path) || (filtered_ && facts.changed)))
-        ReadSummary(entry);
+    if (entry.tipo_objeto == OBJ_Track && (HasSummary(path) || asFiltered)) ReadSummary(entry);
     return true;
 }
 
@@ -147,6 +146,9 @@ void FolderScan::ReadSummary(TManagerFiles& entry) {
     }
     const auto lock = node_.Lock();
     entry.resumen = read ? std::make_unique<TVolGPSresum>(track) : nullptr;
+    entry.categorias_.clear();
+    for (const TCategoria& category : track.categorias)
+        if (read && category.valor != -1) entry.categorias_.push_back(category);
     entry.coord_inicio = read ? track.puntos[0].Coord : TPuntoCoord();
 }
 

@@ -156,9 +156,15 @@ int TManagerFiles::ObtenHijos_MF(VectorP<TElementoGPS>& children, bool folders, 
     for (TManagerFiles* child : now)
         if (child->tipo_nodo != NODE_File && !folders)
             child->ObtenHijos_MF(children, false, nullptr);
-        else if (child->tipo_nodo == NODE_DateGroup || raiz->ValidateFile(child->nombre))
+        else if (child->tipo_nodo == NODE_DateGroup ||
+                 (raiz->ValidateFile(child->nombre) && child->PassesFilters()))
             children.Anyade(child);
     return children.Numero();
+}
+
+bool TManagerFiles::PassesFilters() const {
+    const auto lock = Lock();
+    return std::ranges::all_of(categorias_, &TCategoria::TrackFiltrado);
 }
 
 bool TManagerFiles::TieneHijos() const {

@@ -6,6 +6,7 @@
 
 #include "elements/TElementoGPS.h"
 #include "geo/positions/TPuntoCoord.h"
+#include "tracks/fields/TCategoria.h"
 
 class TItemXML;
 class TManagerFilesMain;
@@ -91,6 +92,7 @@ private:
     int FolderIcon();
     std::unique_ptr<TManagerFiles> TakeChild(const std::function<bool(const TManagerFiles&)>& wanted);
     bool IsDescribed() const;
+    bool PassesFilters() const;  // of tracks, by their categories
     bool SummaryFields(TCampos& fields) const;
 
     TElementoGPS* elem_cargado = nullptr;  // linked with this entry
@@ -101,6 +103,7 @@ private:
     Nodes hijos;
     Nodes reserva;  // the children from before ClearScan, for the next scan to take again
     std::unique_ptr<TVolGPSresum> resumen;
+    std::vector<TCategoria> categorias_;  // of a track: those that are set
     TPuntoCoord coord_inicio;
     long long size_ = -1, changed_ = 0;  // of the file when it was looked into
     double hora_escaneo = 0;             // seconds since 1970

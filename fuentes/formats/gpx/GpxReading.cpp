@@ -3,11 +3,14 @@
 #include <optional>
 
 #include "base/TMonitorProc.h"
+#include "elements/fields/Fields.h"
 #include "files/markup/TGestorXML.h"
 #include "formats/FileWork.h"
 #include "formats/RecordText.h"
 #include "formats/TrackPoints.h"
+#include "formats/trk/TrkHeader.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/fields/FieldTexts.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/TGarminIcons.h"
 #include "waypoints/routes/TRuta.h"
@@ -204,6 +207,7 @@ private:
 
     Role StartTrack() {
         track_ = &Append<TVolGPS>();
+        *track_->Category(CAMPO_CategoryActivity) = kActivityWalking;  // unless its user has said more
         return StartSegment();
     }
 
@@ -290,6 +294,7 @@ XmlOutcome ReadGpx(const TStringNomFitx& file, XmlDialect dialect, VectorP<TElem
 bool TVolGPS::Lee_SubItem_XML(const TItemXML& item, XmlDialect dialect) {
     if (dialect != XmlDialect::Gpx) return false;
     if (item.Nombre == "link") enlace = item["href"];
+    if (item.Nombre == "extensions") ReadEnteredRecords(*this, item[kEnteredTag], nombre);
     if (item.Nombre == "desc") return comentarios = item.Valor, true;
     if (item.Nombre != "name") return false;
     if (!nombre.strlen()) nombre = NameFromFile(item.Valor);

@@ -8,6 +8,7 @@
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/gpx/XmlNames.h"
 #include "formats/gpx/XmlSink.h"
+#include "formats/trk/TrkHeader.h"
 #include "geo/plane/TRectIGd.h"
 #include "settings/HostSettings.h"
 #include "settings/TConfig.h"
@@ -142,6 +143,7 @@ bool WriteTrack(XmlSink& xml, const TVolGPS& track, const TStringNomFitx& name, 
     texts.AddStr("name", NameForFile(name));
     if (track.comentarios.strlen()) texts.AddStr("desc", track.comentarios);
     if (track.enlace.strlen()) AddLink(texts, track.enlace, track.enlace);
+    AddEntered(*texts.NewItem("extensions"), EnteredRecords(track));
     for (int i = 0; i < texts.Numero(); i++) xml.Item(texts[i]);
     xml.Open("trkseg");
     return Guarda_GPX_TrkSeg(xml, track.puntos.Bloque(), false, progress);

@@ -95,7 +95,7 @@ bool TGestorGPXvarno::Lee(const TStringNomFitx& file, const TStringNomFitx& sour
 
     for (TElementoGPS& element : read) {
         element.bits.modificado = false;
-        element.bits.nuevo |= kml || damaged;
+        element.bits.nuevo = element.bits.nuevo || kml || damaged;
         elements.Anyade(element);
     }
     read.Vacia(false);

@@ -4,6 +4,7 @@
 #include <cctype>
 #include <string>
 
+#include "files/markup/TItemXML.h"
 #include "formats/RecordText.h"
 
 TStringNomFitx NameFromFile(const CDString& text) {
@@ -21,4 +22,10 @@ DString NameForFile(const TStringNomFitx& name) {
     const bool real = extension.strlen() <= kLongestExtension &&
                       std::ranges::all_of(extension.Vista(), [](unsigned char c) { return std::isalpha(c); });
     return real ? name.nom_fitx_sinext() : name.nom_fitx_ext();
+}
+
+void AddEntered(TItemXML& extensions, const DString& lines) {
+    TItemXML& entered = *extensions.NewItem(kEnteredTag);
+    entered.AddStr("xmlns", "urn:varnogps:entered", true);
+    entered.Valor = lines;
 }

@@ -4,7 +4,13 @@
 
 #include "base/TStringNomFitx.h"
 
+class TItemXML;
+
 // Names in XML files: of their tags, and of the elements that they hold.
+
+// Among an element's extensions in a GPX file: what its user has entered, and GPX has no place for.
+inline constexpr char kEnteredTag[] = "varnogps";
+void AddEntered(TItemXML& extensions, const DString& lines);
 
 enum class XmlDialect { Gpx = 0, Tcx = 2 };
 

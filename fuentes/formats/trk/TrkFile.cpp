@@ -5,6 +5,7 @@
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/attachments/TContenedor.h"
 #include "formats/FileWork.h"
+#include "formats/trk/TrkHeader.h"
 #include "formats/trk/TrkPoints.h"
 #include "geo/datums/TListaDatums.h"
 #include "tracks/TVolGPS.h"
@@ -14,6 +15,7 @@ namespace {
 constexpr int kShortestPointLine = 30;
 constexpr int kPointsTriedForHeader = 21;
 constexpr int kFieldsOfBounds = 4;
+constexpr size_t kTextsOfDevice = 2;  // the first of kRecorderTexts
 
 struct TextRecord {
     std::string_view start;
@@ -41,9 +43,9 @@ constexpr TextRecord kContestTexts[] = {
 
 // ---- Writing
 
-void AddTexts(RecordText& text, TVolGPS& track, std::span<const TextRecord> records) {
+void AddTexts(RecordText& text, const TVolGPS& track, std::span<const TextRecord> records) {
     for (const TextRecord& record : records)
-        if (const DString& value = record.text(track); value.strlen())
+        if (const DString& value = record.text(const_cast<TVolGPS&>(track)); value.strlen())
             (text << record.start).OneLine(value.Vista()) << kLineEnd;
 }
 
@@ -66,6 +68,10 @@ void AddLineStyle(RecordText& text, const TVolGPS& track) {
          << track.ancho << ' ';
     (text.Fixed(track.ancho_metros, 1) << ' ' << track.estilo_linea << " \"").OneLine(pen.Vista());
     text << "\" " << track.color2.As0xStr().Vista() << kLineEnd;
+}
+
+void AddLocalTime(RecordText& text, const TVolGPS& track) {
+    if (track.hora_local_fijada) text << "L  " << SpanText(track.hora_local).Vista() << kLineEnd;
 }
 
 void AddInstrumentValues(RecordText& text, const TVolGPS& track) {
@@ -114,7 +120,7 @@ void AddHeader(RecordText& text, TVolGPS& track, EProyeccion form) {
     AddCoordinateSystem(text, form);
     AddTexts(text, track, kRecorderTexts);
     AddLineStyle(text, track);
-    if (track.hora_local_fijada) text << "L  " << SpanText(track.hora_local).Vista() << kLineEnd;
+    AddLocalTime(text, track);
     AddInstrumentValues(text, track);
     AddDescription(text, track.comentarios);
     AddTexts(text, track, kNameTexts);
@@ -126,10 +132,79 @@ void AddHeader(RecordText& text, TVolGPS& track, EProyeccion form) {
 
 // ---- Reading
 
+// The records that a user's edits make.
+class EnteredReader {
+public:
+    EnteredReader(TVolGPS& track, const TStringNomFitx& file, bool headerOnly)
+        : track_(track), file_(file), headerOnly_(headerOnly) {}
+
+    void Read(char letter, std::string_view value) {
+        switch (letter) {
+            case 'C':
+                return ReadLineStyle(ToText(value));
+            case 'L':
+                track_.hora_local_fijada = track_.hora_local.Lee_Hora(ToText(value));
+                return;
+            case 'c':
+                return ReadCategories(value);
+            case 'm':
+                track_.LeePerfil_TRK(ToText(value));
+                return;
+            default:
+                ReadText(letter, value);
+        }
+    }
+
+private:
+    void ReadText(char letter, std::string_view value) {
+        using Group = std::span<const TextRecord>;
+        for (const Group group : {Group(kRecorderTexts), Group(kNameTexts), Group(kContestTexts)})
+            for (const TextRecord& record : group)
+                if (record.start[0] == letter) record.text(track_) = ToText(value);
+    }
+
+    void ReadLineStyle(const DString& value) {
+        const TPalabrasStr words(value, " ,");
+        if (words.Numero > 2)
+            track_.color = TColorIG(ParseInt(words[0]), ParseInt(words[1]), ParseInt(words[2]));
+        if (words.Numero > 3) track_.ancho = ParseInt(words[3]);
+        if (words.Numero > 4) track_.ancho_metros = float(ParseReal(words[4]));
+        if (words.Numero > 5) track_.estilo_linea = ParseInt(words[5]);
+        if (words.Numero > 6) ReadPen(words[6]);
+        if (words.Numero > 7) track_.color2 = uint32_t(DString(words[7]).atoi64());
+    }
+
+    void ReadPen(TStringNomFitx pen) {
+        pen.Saca_Comillas();
+        if (!pen.strlen()) return;
+        pen.Sustituye('*', ' ');
+        if (!pen.Path_Absoluto()) pen.Set_Path_del_Fitx(file_);
+        track_.estilo_fichero = pen;
+        if (CacheBMP && !headerOnly_) track_.estilo_dib = CacheBMP->GetPenStyleDib(pen);
+    }
+
+    void ReadCategories(std::string_view value) {
+        std::string_view words[32], parts[2];
+        for (const std::string_view word : std::span(words, SplitAtBlanks(value, words))) {
+            if (SplitFields(word, ':', parts) < 2) continue;
+            for (TCategoria& category : track_.categorias)
+                if (category.campo == ParseInt(parts[0])) category.valor = ParseInt(parts[1]);
+        }
+    }
+
+    TVolGPS& track_;
+    const TStringNomFitx file_;
+    const bool headerOnly_;
+};
+
 class TrkReader {
 public:
     TrkReader(TVolGPS& track, TFicheroZKV& file, TMonitorProc* monitor, bool headerOnly)
-        : track_(track), file_(file), lines_(file, monitor), headerOnly_(headerOnly) {}
+        : track_(track),
+          file_(file),
+          lines_(file, monitor),
+          entered_(track, file.Nombre(), headerOnly),
+          headerOnly_(headerOnly) {}
 
     bool Read(DString& error) {
         while (lines_.Next()) {
@@ -179,12 +254,6 @@ private:
             case 'U':
                 points_.form = EProyeccion(ParseInt(value));
                 break;
-            case 'C':
-                ReadLineStyle(ToText(value));
-                break;
-            case 'L':
-                track_.hora_local_fijada = track_.hora_local.Lee_Hora(ToText(value));
-                break;
             case 'V':
                 ReadInstrumentValues(value);
                 break;
@@ -199,14 +268,8 @@ private:
                 track_.extra.i_record = ToText(value);
                 track_.campos_punto.Lee_CampoI_IGC(track_.extra.i_record);
                 break;
-            case 'c':
-                ReadCategories(value);
-                break;
             case 'z':
                 if (headerOnly_) summaryFields_ = track_.LeeResumen_TRK(ToText(value));
-                break;
-            case 'm':
-                track_.LeePerfil_TRK(ToText(value));
                 break;
             case 't':
                 if (track_.NumeroPuntos())
@@ -217,7 +280,7 @@ private:
                 ReadAttachment(line);
                 break;
             default:
-                ReadText(line[0], value);
+                entered_.Read(line[0], value);
         }
         return true;
     }
@@ -227,33 +290,6 @@ private:
         if (datum < 0) return FailWithUnknownDatum(error, name);
         points_.shift = TCambioDatum(datum, kInternalDatum);
         return true;
-    }
-
-    void ReadText(char letter, std::string_view value) {
-        using Group = std::span<const TextRecord>;
-        for (const Group group : {Group(kRecorderTexts), Group(kNameTexts), Group(kContestTexts)})
-            for (const TextRecord& record : group)
-                if (record.start[0] == letter) record.text(track_) = ToText(value);
-    }
-
-    void ReadLineStyle(const DString& value) {
-        const TPalabrasStr words(value, " ,");
-        if (words.Numero > 2)
-            track_.color = TColorIG(ParseInt(words[0]), ParseInt(words[1]), ParseInt(words[2]));
-        if (words.Numero > 3) track_.ancho = ParseInt(words[3]);
-        if (words.Numero > 4) track_.ancho_metros = float(ParseReal(words[4]));
-        if (words.Numero > 5) track_.estilo_linea = ParseInt(words[5]);
-        if (words.Numero > 6) ReadPen(words[6]);
-        if (words.Numero > 7) track_.color2 = uint32_t(DString(words[7]).atoi64());
-    }
-
-    void ReadPen(TStringNomFitx pen) {
-        pen.Saca_Comillas();
-        if (!pen.strlen()) return;
-        pen.Sustituye('*', ' ');
-        if (!pen.Path_Absoluto()) pen.Set_Path_del_Fitx(file_.Nombre());
-        track_.estilo_fichero = pen;
-        if (CacheBMP && !headerOnly_) track_.estilo_dib = CacheBMP->GetPenStyleDib(pen);
     }
 
     void ReadInstrumentValues(std::string_view value) {
@@ -288,15 +324,6 @@ private:
         if (!headerOnly_) track_.puntos.Num_Maximo(lines_.Plausible(ParseInt(words[5]), kShortestPointLine));
     }
 
-    void ReadCategories(std::string_view value) {
-        std::string_view words[32], parts[2];
-        for (const std::string_view word : std::span(words, SplitAtBlanks(value, words))) {
-            if (SplitFields(word, ':', parts) < 2) continue;
-            for (TCategoria& category : track_.categorias)
-                if (category.campo == ParseInt(parts[0])) category.valor = ParseInt(parts[1]);
-        }
-    }
-
     void ReadAttachment(const DString& line) {
         if (track_.NumeroPuntos() == 0)
             track_.Lee_Linea_Contenedor(line);
@@ -307,6 +334,7 @@ private:
     TVolGPS& track_;
     TFicheroZKV& file_;
     LineReader lines_;
+    EnteredReader entered_;
     TrkPointReader points_;
     const bool headerOnly_;
     int summaryFields_ = 0;
@@ -314,6 +342,32 @@ private:
 };
 
 }  // namespace
+
+DString EnteredRecords(const TVolGPS& track) {
+    RecordText text;
+    AddTexts(text, track, std::span(kRecorderTexts).subspan(kTextsOfDevice));
+    AddLineStyle(text, track);
+    AddLocalTime(text, track);
+    AddTexts(text, track, kNameTexts);
+    AddCategories(text, track);
+    DString profile;
+    track.GeneraPerfil_TRK(profile);
+    const TrackHeader usual;
+    const auto profileOf = [](const TrackHeader& h) { return std::tie(h.peso, h.edad, h.sexo, h.vo2max); };
+    if (profileOf(track) != profileOf(usual)) text << "m  " << profile.Vista() << kLineEnd;
+    return ToText(text.View());
+}
+
+void ReadEnteredRecords(TVolGPS& track, const DString& records, const TStringNomFitx& file) {
+    constexpr std::string_view kEntered = "NIbDdZRslCLcm";
+    EnteredReader reader(track, file, false);
+    for (std::string_view rest = records.Vista(); !rest.empty();) {
+        const std::string_view line = rest.substr(0, rest.find('\n'));
+        rest = From(rest, line.size() + 1);
+        if (const std::string_view record = Trimmed(line); record.size() > 2 && kEntered.find(record[0]) != std::string_view::npos)
+            reader.Read(record[0], Trimmed(record.substr(2)));
+    }
+}
 
 bool TVolGPS::Guarda_TRK(TFicheroZKV& file, TMonitorProc* monitor) {
     if (bits.save_prohibido) return false;

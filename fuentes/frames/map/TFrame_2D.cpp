@@ -60,7 +60,6 @@ TFrame_2D::~TFrame_2D() {
     visor_->context.scroll_callback = nullptr;
     WindowCallbacks& window = visor_->Window();
     window.onStartTimerPlay = nullptr;
-    window.onHayTimerPlayOn = nullptr;
     window.onCursor = window.onAborta = nullptr;
     PaintBoxGPS->Canvas->SetIDC(nullptr);
     idc_->device = nullptr;
@@ -98,7 +97,6 @@ void TFrame_2D::Init(TVisor_VarnoGPSwx& controller) {
     controller.Tool<ViewPainter>().paintNow = [] { if (auto* loop = wxEventLoopBase::GetActive()) loop->YieldFor(wxEVT_CATEGORY_UI); };
     WindowCallbacks& window = controller.Window();
     window.onStartTimerPlay = [this](bool on) { StartTimerPlay(on); };
-    window.onHayTimerPlayOn = [this] { return timer_.IsRunning(); };
     window.onCursor = [this] { Actu_Cursor_Arrow(); };
     window.onAborta = [this] { Aborta(); };
     controller.context.onRepinta = [this] { Invalidate2(); };
@@ -227,11 +225,6 @@ void TFrame_2D::Actu_Checks_Global_Frame() {
     toolbar->SetBarsVisible(
         {BarShows(kBar2D, *visor_), BarShows(kBar3D, *visor_), BarShows(kBarEditing, *visor_)});
     Actu_Cursor_Arrow();
-}
-
-void TFrame_2D::Actu_Ocultar_Botones(bool hide) {
-    PanelToolBars->Visible = !hide;
-    if (!hide) Actu_Checks_Global_Frame();
 }
 
 void TFrame_2D::SetComboEscala() {

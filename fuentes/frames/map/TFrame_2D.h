@@ -35,7 +35,6 @@ public:
     // ---- The toolbar
     void Actu_Botones();  // builds it anew
     void Actu_Checks_Global_Frame();
-    void Actu_Ocultar_Botones(bool hide);
 
     // ---- Overview and magnifier, which are made when first needed
     void Click_Command_Vistas_Ver_MapaTotal();

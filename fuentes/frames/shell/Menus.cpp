@@ -115,8 +115,10 @@ void TMenuVarnoGPSCreator::Crea_Menu(wxMenu& menu, const TVectorComandas& comand
         if (!IsAnswered(item)) continue;
         TVectorComandas propio;
         const TVectorComandas* submenu = item.submenu.get();
-        if (!submenu && item.id == recientes) {
-            ObtenSubMenu_Boton(item.id, item.param, propio);
+        // One level for the list of files, also when it stands alone below a title.
+        const TItemComanda& lista = submenu && submenu->Numero() == 1 ? (*submenu)[0] : item;
+        if (!lista.submenu && lista.id == recientes) {
+            ObtenSubMenu_Boton(lista.id, lista.param, propio);
             submenu = &propio;
         }
         if (submenu) {

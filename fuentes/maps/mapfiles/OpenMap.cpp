@@ -144,7 +144,7 @@ bool TMapa::Lee_Hdr_Chart_Vectorial(const TStringNomFitx& file, DString& error, 
         vectorMap = nullptr;
         return false;
     }
-    bits.nuevo |= vectorMap->bits.nuevo;
+    bits.nuevo = bits.nuevo || vectorMap->bits.nuevo;
     if (!zoneCoords->Vertices().empty()) zoneCoords->DetallaRectasInsertando(LongestBorderSegment);
     kind = vectorMap->flags;
     CalcTipoMapa();

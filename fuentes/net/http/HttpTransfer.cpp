@@ -6,6 +6,7 @@
 
 #include "base/TMonitorProc.h"
 #include "files/folders/SafePaths.h"
+#include "files/translations/TIdiomaDef.h"
 #include "net/NetOptions.h"
 
 namespace {
@@ -254,12 +255,17 @@ bool IsWebAddress(std::string_view text) {
 
 DString HostOf(const char* url) { return PartOfUrl(url, CURLUPART_HOST); }
 
+DString NameServerIn(const char* setting) {
+    return DString(PtrIdiomaDef->DudazUZI[21005]) << ' ' << setting;  // "Name one in this setting:"
+}
+
 bool LeadsNowhere(const char* host, DString* error) {
     if (!Small(host).ends_with(".invalid")) return false;
     if (!error) return true;
-    error->Dsprintf("No server is set up for this service: \"%s\" leads nowhere.", host);
+    *error = PtrIdiomaDef->DudazUZI[21004];  // "No server is set up for this service: "%s" leads nowhere."
+    error->Sustituye("%s", host);
     const DString setting = NetOptions.SettingOfHost ? NetOptions.SettingOfHost(host) : DString();
-    if (setting.strlen()) *error << " Name one in the setting " << setting << ".";
+    if (setting.strlen()) *error << ' ' << NameServerIn(setting);
     return true;
 }
 

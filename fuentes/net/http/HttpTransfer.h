@@ -58,6 +58,7 @@ bool IsWebAddress(std::string_view text);  // begins with "http://" or "https://
 DString HostOf(const char* url);           // without user and port; "" when it is no address
 // Whether the host is one of the placeholders that lead nowhere; then with a text that says what to do.
 bool LeadsNowhere(const char* host, DString* error = nullptr);
+DString NameServerIn(const char* setting);  // the advice that follows
 
 // Sets the monitor's position and total, scaled down where they outgrow it, and "1.50 (MB)/3.00 (MB)" as its
 // detail. A total below the position is unknown.

@@ -108,8 +108,8 @@ DString AddressOfService() { return HostAddress(Config->GPRS.GPRS_Friends_Sendin
 bool TCPosClient::HasServer(DString& error) {
     const DString address = AddressOfService();
     if (address.strlen()) return !LeadsNowhere(HostOf(address), &error);
-    error =
-        "No server is set up for the friends. Name one in the setting [GPRS] GPRS_Friends_Sending_Host__.";
+    error = DString(PtrIdiomaDef->DudazUZI[21006])
+            << ' ' << NameServerIn("[GPRS] GPRS_Friends_Sending_Host__");
     return false;
 }
 

@@ -5,6 +5,7 @@
 #include "files/markup/CJSON.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
+#include "tracks/fields/CategoryFilters.h"
 #include "tracks/fields/FieldTexts.h"
 
 namespace {
@@ -119,18 +120,31 @@ void TCategoria::Get_Lista_Campo(VectorP<TValCampo>& choices) const {
     }
 }
 
-bool TCategoria::TrackFiltrado() const {
-    auto& filters = Config->Tracks;
-    int filter = kNoFilter;
-    if (campo == CAMPO_CategoryLanguage) {
-        if (filters.Filtro_Categoria_Idioma3 == kOwnLanguage)
-            filters.Filtro_Categoria_Idioma3 = int(Config->General.num_idioma);
-        filter = filters.Filtro_Categoria_Idioma3;
+TintConfig& CategoryFilter(TEnumCampo field) {
+    auto& t = Config->Tracks;
+    switch (int(field)) {
+        case CAMPO_CategoryDifficulty: return t.Filtro_Categoria_Dificultad;
+        case CAMPO_CategoryActivity: return t.Filtro_Categoria_Actividad;
+        case CAMPO_CategoryRating: return t.Filtro_Categoria_Rating;
+        case CAMPO_CategoryCyclable: return t.Filtro_Categoria_Ciclability;
+        case CAMPO_CategoryCircular: return t.Filtro_Categoria_Circular;
+        case CAMPO_CategoryTerrain: return t.Filtro_Categoria_Terreno;
+        default: break;
     }
-    if (campo == CAMPO_CategoryDifficulty) filter = filters.Filtro_Categoria_Dificultad;
-    if (campo == CAMPO_CategoryActivity) filter = filters.Filtro_Categoria_Actividad;
-    if (campo == CAMPO_CategoryRating) filter = filters.Filtro_Categoria_Rating;
-    return filter == kNoFilter || valor == -1 || valor == filter;
+    if (t.Filtro_Categoria_Idioma3 == kOwnLanguage) t.Filtro_Categoria_Idioma3 = int(Config->General.num_idioma);
+    return t.Filtro_Categoria_Idioma3;
+}
+
+bool AnyCategoryFilter() {
+    for (int field = TCategoria::kFirst; field <= TCategoria::kLast; field++)
+        if (CategoryFilter(TEnumCampo(field)) != kNoFilter) return true;
+    return false;
+}
+
+bool TCategoria::TrackFiltrado() const {
+    const int filter = CategoryFilter(campo);
+    if (filter == kNoFilter || valor == -1) return true;
+    return multiple ? valor >> filter & 1 : valor == filter;
 }
 
 std::unique_ptr<CJSON> TCategoria::Get_Descripciones() {

@@ -80,9 +80,9 @@ void LinePainter::DrawSolid(const Drawn& drawn) {
         std::vector<vector3D> shadow = vertices;
         for (size_t k = 0; k < shadow.size(); k++)
             shadow[k].z = track_.puntos[outline.vertices[k].index].AlturaSuelo;
-        TColorIG grey = TColoresIG::Gray;
-        grey.SetAlpha(drawn.style.alpha);
-        gl.SetColor(grey);
+        TColorIG colour = Config->Colores.Color_Track_Suelo.GetValor();
+        colour.SetAlpha(drawn.style.alpha);
+        gl.SetColor(colour);
         gl.SetDepthFuncEqual(false);
         DrawStrips(gl, outline, shadow, nullptr);
         gl.SetDepthFuncEqual(true);

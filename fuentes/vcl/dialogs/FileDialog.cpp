@@ -103,8 +103,8 @@ bool FileDialog::Show() {
         wxArrayString paths;
         dialog.GetPaths(paths);
         for (const wxString& path : paths) names.Anyade(TStringNomFitx(DString(path)));
-    } else {
-        names.Anyade(TStringNomFitx(DString(dialog.GetPath())));
+    } else if (const DString path = dialog.GetPath(); path.strlen()) {  // the toolkit also takes what is no file
+        names.Anyade(TStringNomFitx(path));
     }
     entry = dialog.GetFilterIndex();
     return names.Numero() > 0;

@@ -178,9 +178,10 @@ public:
             PlaceLine(line, widths[i], {area.x + left_, y, area.width - left_ - side_, heights[i] + share});
             y += heights[i] + share;
         }
+        // Without any size GTK would sometimes leave them as they were made, over the others.
         for (TControl& child : control_.Controles())
             if (IsWindow(child) && child.Ventana()->IsShown() && !TakesRoom(child))
-                SetRectVCL(*child.Ventana(), {0, 0, 0, 0});
+                SetRectVCL(*child.Ventana(), {0, 0, 1, 1});
     }
 
     bool HasGrowingLine() const {

@@ -7,7 +7,9 @@
 #include "vcl/forms/Forms.h"
 #include "vcl/controls/TSplitter.h"
 
-void SetRectVCL(wxWindow& window, const wxRect& r) {
+void SetRectVCL(wxWindow& window, const wxRect& wanted) {
+    // Too small a container can leave less than nothing.
+    const wxRect r(wanted.x, wanted.y, std::max(wanted.width, 0), std::max(wanted.height, 0));
     window.SetSize(r.x, r.y, r.width, r.height, wxSIZE_AUTO);
     if (window.GetSize() == r.GetSize()) return;
     window.SetMinSize(wxSize(1, 1));
@@ -131,8 +133,6 @@ void TControl::RelayoutVCL(const wxRect& area) {
                     continue;
             }
         }
-        r.width = std::max(r.width, 0);
-        r.height = std::max(r.height, 0);
         SetRectVCL(*w, r);
         wxSizeEvent resized;
         child->DoOnResize(resized);

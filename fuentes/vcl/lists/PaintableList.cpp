@@ -12,7 +12,16 @@ constexpr int margin = 3;
 // Always with the toolkit's multiple selection, which can't be chosen later.
 bool PaintableList::Create(wxWindow* parent, wxWindowID id, const wxPoint& pos, const wxSize& size,
                            const wxString& name) {
-    return wxVListBox::Create(parent, id, pos, size, wxLB_MULTIPLE | wxBORDER_THEME, name);
+    if (!wxVListBox::Create(parent, id, pos, size, wxLB_MULTIPLE | wxBORDER_THEME, name)) return false;
+    // The toolkit would select a row that isn't there.
+    Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& event) {
+        constexpr int moves[] = {WXK_HOME, WXK_END, WXK_UP, WXK_DOWN, WXK_PAGEUP, WXK_PAGEDOWN};
+        const int key = event.GetKeyCode();
+        const bool nothing = key == WXK_SPACE ? IsCurrent(size_t(wxNOT_FOUND))
+                                              : rows_.empty() && std::ranges::count(moves, key) > 0;
+        event.Skip(!nothing);
+    });
+    return true;
 }
 
 // Comes before the handlers of a selection.

@@ -7,6 +7,7 @@
 
 #include "base/MessageBoxCodes.h"
 #include "base/System.h"
+#include "files/translations/TIdiomaDef.h"
 
 // The clipboard and the plain message box.
 
@@ -32,10 +33,10 @@ int MessageBoxA(void* padre, const char* t, const char* titulo, int flags) {
         return respuesta.get_future().get();
     }
     const int botones = flags & MB_ButtonsMask;
-    long estilo = botones == MB_OkCancel   ? wxOK | wxCANCEL
+    long estilo = botones == MB_OkCancel      ? wxOK | wxCANCEL
                   : botones == MB_YesNoCancel ? wxYES_NO | wxCANCEL
-                  : botones == MB_YesNo ? wxYES_NO
-                                 : wxOK;
+                  : botones == MB_YesNo       ? wxYES_NO
+                                              : wxOK;
     switch (flags & MB_PictureMask) {
         case MB_Error:
             estilo |= wxICON_ERROR;
@@ -51,12 +52,20 @@ int MessageBoxA(void* padre, const char* t, const char* titulo, int flags) {
             break;
     }
     const wxString texto = DString(t), cabecera = DString(titulo);
-    switch (wxMessageBox(texto, cabecera, estilo, static_cast<wxWindow*>(padre))) {
-        case wxYES:
+    wxMessageDialog caja(static_cast<wxWindow*>(padre), texto, cabecera, estilo);
+    const auto& w = PtrIdiomaDef->Windows;  // the desktop may speak another language
+    const wxString si = DString(w.Si), no = DString(w.No);
+    const wxString aceptar = DString(w.Aceptar), cancelar = DString(w.Cancelar);
+    botones == MB_OkCancel      ? caja.SetOKCancelLabels(aceptar, cancelar)
+    : botones == MB_YesNoCancel ? caja.SetYesNoCancelLabels(si, no, cancelar)
+    : botones == MB_YesNo       ? caja.SetYesNoLabels(si, no)
+                                : caja.SetOKLabel(aceptar);
+    switch (caja.ShowModal()) {
+        case wxID_YES:
             return ANSWER_Yes;
-        case wxNO:
+        case wxID_NO:
             return ANSWER_No;
-        case wxCANCEL:
+        case wxID_CANCEL:
             return ANSWER_Cancel;
         default:
             return ANSWER_Ok;

@@ -4,6 +4,7 @@
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/TFicheroZKV.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
 #include "frames/pages/TCFrame_Edit_html.h"
 #include "frames/shell/MainWindow.h"
 #include "tracks/TVolGPS.h"
@@ -87,6 +88,8 @@ void Click_Command_Contenedor_List_All(CommandCall& call) {
     if (!owner) return;
     VectorS<TStringNomFitx> own, attached;
     owner->Lista_Todos_Archivos(own, attached);
+    if (!attached.Numero())
+        return void(ShowMessage(PtrIdiomaDef->Menu[21615], MB_Ok));  // "Nothing is attached."
     TContenedorManager& list = *TContenedorManager::GetGlobalContenedorManager2();
     list.propio.fitxers.Vacia();
     for (const TStringNomFitx& file : attached) list.propio.Anyade_Archivo(file, nullptr, TipoCont_Default);

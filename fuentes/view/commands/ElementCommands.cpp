@@ -69,7 +69,7 @@ void Click_Command_Popup_Vistas_AnchorHere(CommandCall& call) {
     TElementoGPS* const e = call.element;
     TPuntoCoord place;
     if (e && e == view.Datos().ancla_camara) return Click_Command_Popup_Vistas_CancelAnchor(view);
-    if (e && e->Tipo() == OBJ_Movil) {
+    if (e && (e->Tipo() == OBJ_Movil || e->Tipo() == OBJ_Amigo)) {
         view.idc.follow_suspended = 0;
         view.Tool<CameraFollow>().Set_Elemento_Camara_Exclava(e, true);
         return view.Repaint();

@@ -75,10 +75,6 @@ intptr_t TVisor_VarnoGPS::Ejecuta_Comanda(int id, bool flag, const char* param, 
                {*this, id, nullptr, param ? param : "", flag, ms, monitor});
 }
 
-intptr_t TVisor_VarnoGPS::Ejecuta_Comanda_UI(int id, TElementoGPS* e, bool flag, const char* param) {
-    return Ejecuta_Comanda_Obj(id, e, flag, param);
-}
-
 bool TVisor_VarnoGPS::Post_Ejecuta_Comanda_ObjD(int id, const char* param) {
     if (!Window().onEjecutaComandaPost) return false;
     Window().onEjecutaComandaPost(id, param);

@@ -50,7 +50,6 @@ CommandRow ModeRow(TComandasVarnoGPS id, CommandTable table, TintConfig* (*setti
 void SetNightVision(TVisor_VarnoGPS& view, int night) {
     const TRelojTierra hourglass;
     Config->Windows.Vision_Nocturna = night;
-    if (view.Window().onNightVision) view.Window().onNightVision();
     view.Datos().Rutas().ActuVisNocturna();
     view.Datos().Mapas().ActuVisNocturna();
     view.Invalidate(&InvTodo);

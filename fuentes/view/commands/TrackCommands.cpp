@@ -329,6 +329,8 @@ CommandRows TrackCommands() {
         TrackRow(CMD_ConvertIntoRoute, Click_Command_Popup_Vuelos_Convert_Ruta),
         TrackRow(CMD_WaypointsAtThermals, Click_Command_Popup_Vuelos_CrearWPTTermicas),
         TrackRow(CMD_ComputeWind, Click_Command_Popup_Vuelos_Calcular_Viento),
+        TrackChangeRow(CMD_ComputeCentrifugalForce,
+                       [](TVolGPS& track) { return track.Calcula_Aceleraciones_Puntos(); }),
 
         {CMD_ColourByValue, TABLE_Global, Click_Command_Vuelos_ColorVariable, ColouredBy},
         {CMD_ColourTrackByValue, TABLE_Global, Click_Command_Vuelos_ColorVariable, ColouredBy},

@@ -161,6 +161,13 @@ TElementoGPS* ListToSort(Call call) {
     }
 }
 
+// How the user wants lists of that kind sorted; null: that is kept elsewhere.
+TModoOrdenarElems* KeptOrderOf(const TElementoGPS& list) {
+    return list.Tipo() == OBJ_Balizas  ? &Config->Balizas.Wpts_Ordenar
+           : list.Tipo() == OBJ_Amigos ? &Config->GPRS.Ordenar
+                                       : nullptr;
+}
+
 void Click_Command_Waypoints_Sort_By(CommandCall& call) {
     TElementoGPS* const list = ListToSort(call);
     if (!list || !*call.param) return;
@@ -168,19 +175,18 @@ void Click_Command_Waypoints_Sort_By(CommandCall& call) {
     TPuntoCoord centre;
     CentreOfView(call.view, centre);
     list->SortBy(TEnumCampo(field), kAscending, &centre);
-    if (list->Tipo() == OBJ_Balizas) {
-        Config->Balizas.Wpts_Ordenar.Set(field, kAscending, nullptr, 0);
-        call.view.Datos().Balizas().SortBy_Config(centre);
-    }
+    if (TModoOrdenarElems* order = KeptOrderOf(*list)) order->Set(field, kAscending, nullptr, 0);
+    if (list->Tipo() == OBJ_Balizas) call.view.Datos().Balizas().SortBy_Config(centre);
     call.view.Modificado_Objetos(false, list);
 }
 
 CommandState Click_Command_Waypoints_Sort_By_isChecked(Call call) {
     const TElementoGPS* const list = ListToSort(call);
+    if (!list || !*call.param) return {list != nullptr};
     const auto* const tracks = dynamic_cast<const TVecVuelos*>(list);
-    const bool sortable = tracks || (list && list->Tipo() == OBJ_Balizas);
-    const int field = tracks ? int(tracks->SortedBy()) : int(Config->Balizas.Wpts_Ordenar.Campo);
-    return {list != nullptr, sortable && *call.param && std::atoi(call.param) == field};
+    TModoOrdenarElems* const order = KeptOrderOf(*list);
+    const int field = std::atoi(call.param);
+    return {true, tracks ? field == int(tracks->SortedBy()) : order && field == order->Campo};
 }
 
 void Click_Command_Waypoints_Open_Web(CommandCall& call) {

@@ -6,6 +6,7 @@
 #include "net/TInternetZKV.h"
 #include "settings/TConfig.h"
 #include "view/Messages.h"
+#include "view/PendingDialogs.h"
 #include "view/commands/CommandRow.h"
 
 namespace {
@@ -24,9 +25,20 @@ bool func_leer_url(void* request, DString& error, TMonitorProc* monitor) {
                                         nullptr, true);
 }
 
-void Click_Command_Archivo_Abrir_Web(CommandCall& call) { call.view.Start_Web_Navigator(call.param); }
+// With the address that the menu, the button or the script names, or else the user.
+CommandHandler WithAddress(void (*open)(TVisor_VarnoGPS&, const char* address)) {
+    return [open](CommandCall& call) {
+        if (*call.param) return open(call.view, call.param);
+        call.view.Tool<PendingDialogs>().AskText(
+            PtrIdiomaDef->Menu[21614], "", [&view = call.view, open](const DString& address) {  // "Web address:"
+                if (address.strlen()) open(view, address);
+            });
+    };
+}
 
-CommandState WithAddress(const CommandCall& call) { return {*call.param != 0}; }
+void Click_Command_Archivo_Abrir_Web(TVisor_VarnoGPS& view, const char* address) {
+    view.Start_Web_Navigator(address);
+}
 
 }  // namespace
 
@@ -68,9 +80,11 @@ bool DownloadInternetUrl_String_Dialog(const DString& address, DString& text, co
 
 CommandRows WebCommands() {
     return {
-        {CMD_OpenWebPage, TABLE_Desktop, Click_Command_Archivo_Abrir_Web, WithAddress},
-        {CMD_WebBrowser, TABLE_Global, Click_Command_Archivo_Abrir_Web, WithAddress},
+        {CMD_OpenWebPage, TABLE_Desktop, WithAddress(Click_Command_Archivo_Abrir_Web)},
+        {CMD_WebBrowser, TABLE_Global, WithAddress(Click_Command_Archivo_Abrir_Web)},
         {CMD_OpenWebPageInBrowser, TABLE_Desktop,
-         [](CommandCall& call) { Click_Command_Archivo_Abrir_Web_Externo(call.param); }, WithAddress},
+         WithAddress([](TVisor_VarnoGPS&, const char* address) {
+             Click_Command_Archivo_Abrir_Web_Externo(address);
+         })},
     };
 }

@@ -239,10 +239,7 @@ void OpenAutomaticWorkspace(TVisor_VarnoGPS& view) {
     if (!read) aside.Cambia_Ext("cjtold_Err");
     TFitxUtils::Move_File(name, aside);
     if (!read) return Warning_VarnoGPS(kWarningNotRead, error, 1);
-    if (workspace.logBook.name.strlen()) {
-        Config->Logbook.Logbook_Name = workspace.logBook.name;
-        if (view.Window().onMuestraLibro) view.Window().onMuestraLibro();
-    }
+    if (workspace.logBook.name.strlen()) Config->Logbook.Logbook_Name = workspace.logBook.name;
     view.Abrir_Perfil(workspace, nullptr);
 }
 

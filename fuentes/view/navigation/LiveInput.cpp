@@ -411,6 +411,7 @@ static void RememberRecording(TVisor_VarnoGPS& view) {
 
 void BeatMovingMap(TVisor_VarnoGPS& view) {
     StartStopMovingMap_Save_Batteries(view);
+    if (Fleet(view).EsActivo()) view.Tool<StatusTexts>().Actu_Barra_Status_MovingMap();  // without fixes too
     if (Config->Estado_Ploteo == RECORDING_Off) return;
     Fleet(view).SaveRecordings(true);
     RememberRecording(view);

@@ -1,10 +1,12 @@
 // Rows of the language, coordinates and datums, and filters of tracks.
+#include "document/TDatos_VarnoGPS.h"
 #include "elements/fields/Fields.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/math/Rounding.h"
 #include "geo/projections/TListaProyecciones.h"
 #include "settings/TConfig.h"
+#include "tracks/fields/CategoryFilters.h"
 #include "view/TVisor_VarnoGPS_Comun.h"
 #include "view/options/SpecialRows.h"
 
@@ -79,8 +81,9 @@ static int Datum_Elegido(const DString& nombre, DString& error) {
 static bool Cambia_Datum_Display(TCampoConfigRaro& f, TValCampo& val, DString& error) {
     const int datum = Datum_Elegido(val.texto, error);
     if (datum < 0) return false;
-    Config->Coordenadas.DatumDisplay = datum;
-    if (f.visor) f.visor->Invalidate(nullptr);
+    if (!f.visor) return Config->Coordenadas.DatumDisplay = datum, true;
+    f.visor->Cambia_Datum_Display(datum);
+    f.visor->Invalidate(nullptr);
     return true;
 }
 
@@ -104,24 +107,12 @@ static bool Cambia_Datum_Puerto(TCampoConfigRaro& f, TValCampo& val, DString& er
 
 // ---- Filters of tracks by category
 
-static TintConfig& Filtro(TEnumCampo campo) {
-    auto& t = Config->Tracks;
-    switch (int(campo)) {
-        case CAMPO_CategoryDifficulty:
-            return t.Filtro_Categoria_Dificultad;
-        case CAMPO_CategoryActivity:
-            return t.Filtro_Categoria_Actividad;
-        case CAMPO_CategoryRating:
-            return t.Filtro_Categoria_Rating;
-        case CAMPO_CategoryCyclable:
-            return t.Filtro_Categoria_Ciclability;
-        case CAMPO_CategoryCircular:
-            return t.Filtro_Categoria_Circular;
-        case CAMPO_CategoryTerrain:
-            return t.Filtro_Categoria_Terreno;
-        default:
-            return t.Filtro_Categoria_Idioma3;
-    }
+static bool Cambia_Filtro(TCampoConfigRaro& f, TValCampo& val, DString&) {
+    CategoryFilter(TEnumCampo(f.aux)) = TruncInt(val.valor);  // 0: the language
+    if (!f.visor || !f.visor->DatosC) return true;
+    f.visor->Datos().ClearManagerFiles();  // they list other tracks
+    f.visor->Datos_Modificados(nullptr);
+    return true;
 }
 
 static void Anyade_Cualquiera(VectorP<TValCampo>& lista) {
@@ -129,8 +120,7 @@ static void Anyade_Cualquiera(VectorP<TValCampo>& lista) {
 }
 
 static bool Valor_Filtro_Idioma(TCampoConfigRaro&, TValCampo& val, bool) {
-    TintConfig& filtro = Config->Tracks.Filtro_Categoria_Idioma3;
-    if (filtro == -2) filtro = Config->General.num_idioma.GetValor();
+    const int filtro = CategoryFilter(CAMPO_CategoryLanguage);
     val.valor = filtro;
     val.texto = filtro == -1 ? DString(PtrIdiomaDef->Vuelos[253]) : Nombre_Idioma(filtro);
     return true;
@@ -188,28 +178,19 @@ void Filas_Idioma_Coordenadas(TFilas& filas) {
                                      Anyade_Cualquiera(lista);
                                      return Lista_Idiomas(lista);
                                  },
-                                 Valor_Filtro_Idioma,
-                                 [](TCampoConfigRaro&, TValCampo& val, DString&) {
-                                     Config->Tracks.Filtro_Categoria_Idioma3 = TruncInt(val.valor);
-                                     return true;
-                                 },
-                                 nullptr};
+                                 Valor_Filtro_Idioma, Cambia_Filtro, nullptr};
     filas[ROW_CategoryFilter] = {[](TCampoConfigRaro& f, auto& lista) {
                                      Anyade_Cualquiera(lista);
-                                     OpcionesHooks.Categorias(f.campo, lista);
+                                     TCategoria(TEnumCampo(f.aux)).Get_Lista_Campo(lista);
                                      return true;
                                  },
                                  [](TCampoConfigRaro& f, TValCampo& val, bool) {
-                                     const int categoria = Filtro(f.campo);
+                                     const int categoria = CategoryFilter(TEnumCampo(f.aux));
                                      val.valor = categoria;
-                                     val.texto = categoria == -1 || !OpcionesHooks.Categoria
-                                                     ? DString(PtrIdiomaDef->Vuelos[253])
-                                                     : OpcionesHooks.Categoria(f.campo, categoria);
+                                     val.texto = PtrIdiomaDef->Vuelos[253];  // "Any"
+                                     if (categoria != -1)
+                                         TCategoria(TEnumCampo(f.aux), char(categoria), true).Get_Descripcion(val.texto);
                                      return true;
                                  },
-                                 [](TCampoConfigRaro& f, TValCampo& val, DString&) {
-                                     Filtro(f.campo) = TruncInt(val.valor);
-                                     return true;
-                                 },
-                                 [] { return OpcionesHooks.Categorias && OpcionesHooks.Categoria; }};
+                                 Cambia_Filtro, nullptr};
 }

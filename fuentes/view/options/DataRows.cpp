@@ -9,6 +9,7 @@
 #include "frames/shell/MainWindow.h"
 #include "geo/math/Rounding.h"
 #include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
 #include "view/TVisor_VarnoGPS_Comun.h"
 #include "view/options/SpecialRows.h"
 
@@ -76,8 +77,8 @@ static void Lista_Colorear(VectorP<TValCampo>& lista) {
 
 // ---- What new tracks are called
 
-// The user's part of the name, three or four characters long. Only letters and digits may stand in it.
-static DString Nombre_IGC() {
+// Makes the user's part of the name three or four characters long. Only letters and digits may stand in it.
+static void Corrige_Nombre_IGC() {
     const DString ajuste = Config->Tracks.Default_IGC_Name.d_str();
     DString nombre;
     for (int i = 0, n = 0; i < ajuste.strlen() && n < 4;) {
@@ -94,7 +95,21 @@ static DString Nombre_IGC() {
     };
     while (letras() < 3) nombre << "Y";
     if (!(nombre == ajuste)) Config->Tracks.Default_IGC_Name = nombre;
-    return nombre;
+}
+
+static DString Ejemplo_Track() {
+    constexpr double marzo_2002 = 1016887532;  // 23 March 2002, 12:45:32 UTC
+    static DString ejemplo, hecho_con;  // each name made has another number
+    Corrige_Nombre_IGC();
+    const auto& tracks = Config->Tracks;
+    DString ajustes = tracks.Default_IGC_Name.d_str();
+    ajustes << tracks.Default_Naming_Track.GetValor() << tracks.DefaultTrackFormat.GetValor();
+    if (ajustes == hecho_con) return ejemplo;
+    TVolGPS track;
+    track.puntos.Anyade().Temps = marzo_2002;
+    track.Set_Nombre_Nuevo(1, nullptr);
+    hecho_con = ajustes;
+    return ejemplo = track.nombre.nom_fitx_ext();
 }
 
 // ---- The font of waypoints
@@ -200,12 +215,10 @@ void Filas_Datos(TFilas& filas) {
                                nullptr};
     filas[ROW_ExampleTrackName] = {nullptr,
                                    [](TCampoConfigRaro&, TValCampo& val, bool) {
-                                       val.texto = Nombre_IGC();
-                                       if (OpcionesHooks.Ejemplo_Track)
-                                           val.texto = OpcionesHooks.Ejemplo_Track();
+                                       val.texto = Ejemplo_Track();
                                        return true;
                                    },
-                                   nullptr, [] { return bool(OpcionesHooks.Ejemplo_Track); }};
+                                   nullptr, nullptr};
     filas[ROW_TrackColouring] = {[](TCampoConfigRaro&, auto& lista) {
                                      Lista_Colorear(lista);
                                      return true;

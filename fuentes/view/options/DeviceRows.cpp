@@ -35,7 +35,7 @@ static TFilaOpciones Cuenta(const char* servicio) {
                     VentanaPrincipal->Ejecuta_Comanda(CMD_SignOut, servicio);
                 return true;
             },
-            [] { return bool(OpcionesHooks.Credenciales); }};
+            nullptr};
 }
 
 void Filas_Dispositivos(TFilas& filas) {

@@ -2,7 +2,11 @@
 
 #include "commands/Commands.h"
 #include "files/translations/TIdiomaDef.h"
+#include "online/accounts/Credentials.h"
+#include "online/remote/TRemoteData.h"
 #include "settings/TConfig.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/online/OnlineParts.h"
 #include "view/options/Joystick.h"
 #include "view/options/SpecialRows.h"
 
@@ -163,7 +167,8 @@ TConfigDirs& TCampoConfigRaro::GetConfigDirListAux() const {
 }
 
 bool TCampoConfigRaro::GetLoginCredentials(const char* servicio, DString& texto) const {
-    if (OpcionesHooks.Credenciales && OpcionesHooks.Credenciales(servicio, texto)) return true;
-    texto = PtrIdiomaDef->Menu[980];
-    return false;
+    auto* view = dynamic_cast<TVisor_VarnoGPS*>(visor);
+    const bool dentro = view && view->DatosC && Credentials(servicio, RemoteData(*view).client).IsLogIn();
+    texto = dentro ? Credentials::GetLogin(servicio) : DString(PtrIdiomaDef->Menu[980]);  // "Not logged in"
+    return dentro;
 }

@@ -32,7 +32,7 @@ public:
     bool GetLoginCredentials(const char* servicio, DString& texto) const;
 
     const int numero;
-    const int aux;                // which port, folder list or joystick
+    const int aux;                // which port, folder list, joystick or category
     bool puertos_leidos = false;  // the list of serial ports, for this row
 };
 
@@ -47,12 +47,7 @@ void RegistraFila(int numero, TFilaOpciones fila);
 // What rows need of rooms that come later; those fill it at start-up. A row whose function is missing isn't
 // shown.
 struct TOpcionesHooks {
-    std::function<bool(const char* servicio, DString& usuario)> Credenciales;  // false: not logged in
-    std::function<void(VectorP<TValCampo>&)> Dispositivos;                     // that data may be copied to
-    std::function<DString()> Ejemplo_Track;  // the file name of a new track of 23 March 2002, 12:45:32 UTC
-    std::function<void(TEnumCampo, VectorP<TValCampo>&)> Categorias;  // of tracks, for that field
-    std::function<DString(TEnumCampo, int)> Categoria;                // the name of one
-
-    std::function<void()> Reinicia_GPS;  // starts the live GPS anew, if it runs, once the options are closed
+    std::function<void(VectorP<TValCampo>&)> Dispositivos;  // that data may be copied to
+    std::function<void()> Reinicia_GPS;                     // starts the live GPS anew, if it runs, once the options are closed
 };
 inline TOpcionesHooks OpcionesHooks;

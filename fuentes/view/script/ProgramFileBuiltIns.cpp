@@ -55,7 +55,7 @@ void AddNewFile(Call call, TTipoObjetoGPS kind) {
             track->SetNewNameEditing();
         else
             file->Set_Default_New_Name();
-        file->bits.nuevo = file->bits.visible = true;
+        file->bits.visible = file->bits.nuevo = true;
         if (DString error; !call.script.view.Datos().Anyade_Objeto(file.get(), error)) call.Fail(error);
         TElementoGPS& added = *file.release();
         added.TeModifique();

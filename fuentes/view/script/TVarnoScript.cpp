@@ -4,6 +4,7 @@
 #include "frames/shell/MainWindow.h"
 #include "tracks/TVolGPS.h"
 #include "view/Messages.h"
+#include "view/PanelNews.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/ViewPainter.h"
 #include "view/script/BuiltIns.h"
@@ -66,10 +67,12 @@ bool TVarnoScript::Run(const std::function<bool()>& work, DString& error) {
         const Meanwhile blankMeanwhile(blank, true);
         children_ = {};
         showMap = false;
+        view.Tool<PanelNews>().Hold();
         thread.Run([&] { done = work(); }, progress);
         Update();
         children_ = {};
     }
+    if (running == 0) view.Tool<PanelNews>().Tell();
     if (std::exchange(changed_, false)) view.Modificado_Objetos(false, nullptr);
     view.Invalidate(nullptr);
     return done;
@@ -97,6 +100,7 @@ void TVarnoScript::OnMainThread(const std::function<void()>& call) {
         blank = false;
         call();
         blank = !showMap;
+        showMap ? view.Tool<PanelNews>().Tell() : view.Tool<PanelNews>().Hold();
         Verifica(!errors.text.strlen(), errors.text);
     });
 }
@@ -121,6 +125,7 @@ HandlePtr TVarnoScript::EjecutaComandaPpal(int id, const DString& param, const E
         constexpr intptr_t kLowestAddress = 4096;  // below it, a command only says that it was done
         TElementoGPS* const element = target ? &Element(*target) : nullptr;
         const bool open = element && view.Verifica_Objeto(element);
+        view.Tool<PanelNews>().Tell();  // it may be for a panel
         if (open) view.SetObjetoSeleccionado(element, -1, true);
         const intptr_t answer = element && !open   ? view.Ejecuta_Comanda_Obj(id, element, false, param)
                                 : VentanaPrincipal ? VentanaPrincipal->Ejecuta_Comanda(id, param)

@@ -46,7 +46,3 @@ bool ChangeField(TDatos_VarnoGPS* document, TElementoGPS& e, TEnumCampo field, T
     if (document) document->Modificado_Objetos(false, &e);
     return true;
 }
-
-bool TVisor_VarnoGPS::Modifica_Campo_Global3(TElementoGPS& e, TEnumCampo field, TValCampo& value) {
-    return Verifica_Objeto(&e) && ChangeField(DatosC, e, field, value);
-}

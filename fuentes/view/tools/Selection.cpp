@@ -6,6 +6,7 @@
 #include "document/TLoadedElements.h"
 #include "elements/TElementoGPS_Singleton.h"
 #include "files/Warning_VarnoGPS.h"
+#include "view/PanelNews.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/ElementCommands.h"
@@ -47,6 +48,7 @@ TElementoGPS* TVisor_VarnoGPS::GetObjetoEditando() { return Datos().en_edicion; 
 void TVisor_VarnoGPS::SetObjetoEditando(TElementoGPS* e) { Datos().en_edicion = e; }
 
 void TVisor_VarnoGPS::Cambia_Objeto_Seleccionado() {
+    if (Tool<PanelNews>().Waits(PanelNews::Selection)) return;
     if (Window().onCambiaObjoSelc) Window().onCambiaObjoSelc();
 }
 

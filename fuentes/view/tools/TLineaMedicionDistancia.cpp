@@ -48,7 +48,6 @@ TLineaMedicionDistancia::~TLineaMedicionDistancia() { route->padre = nullptr; }
 void TLineaMedicionDistancia::Init(const TPuntoCoord& first) {
     start = end = first;
     state = Measuring;
-    calculated_ = -1;
     route->Vacia();
 }
 
@@ -76,12 +75,6 @@ void TLineaMedicionDistancia::CreaRuta() {
     fillingRoute_ = false;
 }
 
-void TLineaMedicionDistancia::SetDistanciaCalculada(float metres) { calculated_ = metres; }
-
-double TLineaMedicionDistancia::LengthWithClimbs() const {
-    return calculated_ > 0 ? calculated_ : DistanciaAlts(start, end);
-}
-
 void TLineaMedicionDistancia::Obten_Str(DString& text, bool withPoints) const {
     text = "";
     for (int i = 0; withPoints && i < 2; i++) {
@@ -97,7 +90,7 @@ void TLineaMedicionDistancia::Obten_Str(DString& text, bool withPoints) const {
     const int angle = inUserUnits(Demora_Coords(start, end, false));
     bearing.Dsprintf("%03d", angle == inUserUnits(2 * std::numbers::pi) ? 0 : angle);
     text << PtrIdiomaDef->DudazUZI[7] << "= " << LengthText(Distancia(start, end)) << "\r\n"
-         << PtrIdiomaDef->Vuelos[167] << "= " << LengthText(LengthWithClimbs()) << "\r\n"
+         << PtrIdiomaDef->Vuelos[167] << "= " << LengthText(DistanciaAlts(start, end)) << "\r\n"
          << bearingName << "=" << bearing << PtrIdiomaDef->DudazUZI[97];
 }
 
@@ -169,9 +162,7 @@ void TLineaMedicionDistancia::Pinta_Drag(IDCcoord& dc, const TPointIG& pixel, in
 
 void TLineaMedicionDistancia::TeModifique(TeModifiqueParam*) {
     const bool moved = route->Numero() != 2 || !((*route)[0].Coord == start) || !((*route)[1].Coord == end);
-    if (state != Finished || !moved) return;
-    calculated_ = -1;
-    CreaRuta();
+    if (state == Finished && moved) CreaRuta();
 }
 
 void TLineaMedicionDistancia::Cambia_Datums_Todo(int from, int to) {
@@ -200,7 +191,7 @@ bool TLineaMedicionDistancia::Retorna_Val_Campo_Global2(TEnumCampo field, TValCa
             break;
         case CAMPO_TrackDistanceWithClimbs:
         case CAMPO_LineLength:
-            value.valor = LengthWithClimbs();
+            value.valor = DistanciaAlts(start, end);
             break;
         case CAMPO_Heading:
             value.valor = Demora_Coords(start, end, false);

@@ -26,7 +26,6 @@ public:
     void Init(const TPuntoCoord& first);
     bool MoviendoMouse(const TPuntoCoord& place);  // true: the end has followed
     void Fin(IDCcoord& dc, const TPuntoCoord& last);
-    void SetDistanciaCalculada(float metres);  // along roads; shown in the place of the one with climbs
     void Obten_Str(DString& text, bool withPoints) const;
 
     void Pinta(IDCcoord& dc) { Pinta_Elemento(dc, nullptr, nullptr); }
@@ -50,12 +49,10 @@ public:
     void Pinta_Drag(IDCcoord& dc, const TPointIG& pixel, int part, int) override;
 
 private:
-    double LengthWithClimbs() const;
     void CreaRuta();
     void Pinta_Cuadro_Datos(IDCcoord& dc, const TPointIG& a, const TPointIG& b, bool atAnchor);
 
     TPuntoCoord anchor_;  // of the box
     TRectIG box_;         // as it was last painted; empty: it wasn't
-    float calculated_ = -1;
     bool fillingRoute_ = false;
 };

@@ -9,6 +9,7 @@
 #include "files/markup/TGestorXML.h"
 #include "files/markup/TItemXML.h"
 #include "formats/gpx/TGestorGPXvarno.h"
+#include "formats/gpx/XmlNames.h"
 #include "formats/text/TLectorTXTMapsource.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "settings/TConfig.h"
@@ -216,6 +217,10 @@ bool TRuta::Lee_GPX_rte(TItemXML& rte, DString& error) {
 }
 
 bool TRuta::Lee_SubItem_GPX(TItemXML& item) {
+    if (item.Nombre == "extensions") {
+        const TPalabrasStr line(DString{item[kEnteredTag]}, ",");
+        if (line.Numero > 1) color = uint32_t(std::atoi(line[0])), width = std::atoi(line[1]);
+    }
     if (item.Nombre != "name") return false;
     if (!nombre.strlen() && item.Valor.strlen()) nombre = PlainFileName(item.Valor.Vista());
     return true;
@@ -293,6 +298,8 @@ bool TRuta::Guarda_GPX(const TStringNomFitx& file, DString& error, TMonitorProc*
 bool TRuta::Guarda_GPX(TItemXML& rte, TMonitorProc* monitor) const {
     DString note;
     rte.AddStr("name", nombre.nom_fitx_sinext());
+    if (const TRuta usual(nullptr); color != usual.color || width != usual.width)
+        AddEntered(*rte.NewItem("extensions"), DString() << int(color.color) << ',' << width);
     return Guarda_GPX_wpt(rte, "rtept", note, monitor);
 }
 

@@ -41,6 +41,10 @@ private:
     int skipped_ = 0;
 };
 
+// How a waypoint looks, and its radius: the lines that follow its own in those files. "": as usual.
+DString StyleLines(const TBaliza& waypoint);
+void ReadStyleLines(TBaliza& waypoint, const DString& lines);  // but for its symbol and link
+
 bool OpenTextForReading(TFicheroZKV& file, const TStringNomFitx& name, DString& error);
 void ReportPosition(TMonitorProc* monitor, TFicheroZKV& file);
 

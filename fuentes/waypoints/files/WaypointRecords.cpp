@@ -78,12 +78,16 @@ void ToInternalDatum(TPuntoCoord& position, int datum) {
 double WrittenAltitude(const TBaliza& w) { return w.HasAltitude() ? w.Coord.alt : TBaliza::NoAltitude; }
 float Finite(double number, float otherwise) { return std::abs(number) < 1e9 ? float(number) : otherwise; }
 
-bool HasPlainStyle(const TBaliza& w) {
+bool HasPlainLook(const TBaliza& w) {
     const TBaliza plain;
-    return !*w.GetSubString(TBaliza::Symbol) && !*w.GetURL() && w.NivZoom.AsFloat() <= 0 &&
-           w.Radio.AsFloat() <= 0 && w.Modo.PosTexto == TextDefault && w.ColorFondo == plain.ColorFondo &&
-           w.ColorTexto == plain.ColorTexto && w.Modo.Rumbo == w.Modo.NoHeading && !w.Modo.Velocidad &&
+    return w.NivZoom.AsFloat() <= 0 && w.Radio.AsFloat() <= 0 && w.Modo.PosTexto == TextDefault &&
+           w.ColorFondo == plain.ColorFondo && w.ColorTexto == plain.ColorTexto &&
+           w.Modo.Rumbo == w.Modo.NoHeading && !w.Modo.Velocidad &&
            w.Modo.FondoTransp == plain.Modo.FondoTransp && !w.Modo.Diferente();
+}
+
+bool HasPlainStyle(const TBaliza& w) {
+    return !*w.GetSubString(TBaliza::Symbol) && !*w.GetURL() && HasPlainLook(w);
 }
 
 // The seven values that "w" and "m" lines share.
@@ -256,6 +260,22 @@ void TBaliza::Grava_Linea_WPT(DString& text, EProyeccion form, int datum, bool e
         text << DString().Dsprintf("t \"%s\",%d,%d,%d,%d, %d\r\n", Fuente->GetName().c_str(),
                                    Fuente->lfHeight, Fuente->lfItalic, Fuente->lfUnderline,
                                    Fuente->lfPitchAndFamily, Fuente->lfWeight);
+}
+
+DString StyleLines(const TBaliza& waypoint) {
+    if (HasPlainLook(waypoint) && !waypoint.Fuente) return {};
+    DString text;
+    waypoint.Grava_Linea_WPT(text, PROY_UTM, -1, true);
+    return text.SubString(text.strchr('\n') + 1);
+}
+
+void ReadStyleLines(TBaliza& waypoint, const DString& lines) {
+    const DString symbol = waypoint.GetSubString(TBaliza::Symbol), link = waypoint.GetURL();
+    DString text = lines;
+    const TPalabrasStr each(text, "\r\n");
+    for (int i = 0; i < each.Numero; i++) waypoint.Lee_Linea_WPT_Ext(each[i]);
+    waypoint.SetSubString(TBaliza::Symbol, symbol);
+    waypoint.SetURL(link);
 }
 
 void TBaliza::Grava_Linea_WPT(TFicheroZKV& file, EProyeccion form, int datum, bool extended) const {

@@ -3,9 +3,11 @@
 #include "elements/attachments/TContenedor.h"
 #include "files/markup/TItemXML.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/gpx/XmlNames.h"
 #include "waypoints/TBalizasBase.h"
 #include "waypoints/TGarminIcons.h"
 #include "waypoints/WaypointTexts.h"
+#include "waypoints/files/WaypointLines.h"
 
 namespace {
 
@@ -37,10 +39,14 @@ void DeclarePrefixes(TItemXML& item) {
     }
 }
 
-void AddExtensions(TContenedor& kept, TItemXML& waypoint) {
-    if (!kept.extensiones || !kept.extensiones->Numero()) return;
-    TItemXML& extensions = *waypoint.NewItem("extensions");
-    for (TExtensionGPXcont& extension : *kept.extensiones) {
+void AddExtensions(const TBaliza& waypoint, TItemXML& item) {
+    const DString style = StyleLines(waypoint);
+    auto* const kept = waypoint.Contenedor ? waypoint.Contenedor->extensiones.get() : nullptr;
+    if (!style.strlen() && (!kept || !kept->Numero())) return;
+    TItemXML& extensions = *item.NewItem("extensions");
+    if (style.strlen()) AddEntered(extensions, style);
+    if (!kept) return;
+    for (TExtensionGPXcont& extension : *kept) {
         if (!extension.Item()) continue;
         TItemXML& copy = *extensions.NewItem("");
         extension.Item()->CloneTo(copy);
@@ -104,7 +110,7 @@ bool TBaliza::Guarda_GPX(TItemXML& parent, const char* itemName, DString& note) 
     }
     add("sym", GarminIcons.MapSourceText(GetSubString(Symbol)));
     add("type", GetSubString(GpxType));
-    if (Contenedor) AddExtensions(*Contenedor, item);
+    AddExtensions(*this, item);
     if (TieneHijos() && !note.strlen()) note << "@" << PtrIdiomaDef->Balizas[WT_AttachmentsNotInGpx];
     return true;
 }
@@ -145,7 +151,10 @@ void TBaliza::Lee_SubItem_GPX(TItemXML& item, int& found, bool& plain, bool& ext
         SetSubString(LinkText, text);
     } else if (name == "extensions") {
         for (int i = 0; i < item.Numero(); i++)
-            if (!item[i].EsAtributo) TakeExtension(*this, item[i], begin, end, extended);
+            if (item[i].Nombre == kEnteredTag)
+                ReadStyleLines(*this, item[i].Valor);
+            else if (!item[i].EsAtributo)
+                TakeExtension(*this, item[i], begin, end, extended);
     } else if (name == "Point") {
         const TPalabrasStr numbers(DString{item["coordinates"]}, ", \t\r\n");
         found |= TakeLongitude(numbers[0], Coord) | TakeLatitude(numbers[1], Coord);

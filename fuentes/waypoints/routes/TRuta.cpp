@@ -87,7 +87,7 @@ bool AddShortMenu(TVectorComandas& menu, unsigned flags) {
 TRuta::TRuta(TElementoGPS* parent) : TTrackRutaBase(OBJ_Ruta, parent) {
     kind = TB_TrackRuta;
     color = Config->Colores.Rutas.GetValor();
-    bits.nuevo = bits.visible = true;
+    bits.visible = bits.nuevo = true;
 }
 
 TRuta::~TRuta() { ClearWaypoints(); }

@@ -2,6 +2,8 @@
 
 #include "charts/graphs/TGadgetEscalaColorVariable.h"
 #include "charts/graphs/TGraficas_2011B.h"
+#include "navigation/fleet/TAlarmaCampo.h"
+#include "view/ViewPainter.h"
 #include "view/WithController.h"
 #include "view/export/ViewImages.h"
 
@@ -58,7 +60,9 @@ TEST(TickStep, ItIsTheShortestRoundOneThatALabelFits) {
     EXPECT_EQ(TickStep::ForNumbers(100, 40).size, 0.5);
     EXPECT_EQ(TickStep::ForNumbers(100, 40).majorEvery, 2);
     EXPECT_EQ(TickStep::ForNumbers(100, 60).size, 1);
-    EXPECT_EQ(TickStep::ForTimes(0.1, 100, 1).size, 1024);
+    EXPECT_EQ(TickStep::ForTimes(0.1, 100, 1).size, 30 * 60);
+    EXPECT_EQ(TickStep::ForTimes(100, 10, 8).size, 10);
+    EXPECT_EQ(TickStep::ForTimes(0.001, 200, 1).size, 4 * 86400);
     EXPECT_TRUE(TickStep{0}.TicksOn({.max = 1}).empty());
 }
 
@@ -169,6 +173,19 @@ TEST_F(Graphs, ScriptsGetAPictureAndColouredTracksALegend) {
         Paint();
         EXPECT_EQ(view->Tool<TGadgetEscalaColorVariable>().Punt_Interior({kWidth - 20, 20}), field >= 0);
     }
+}
+
+TEST_F(Graphs, NewLimitsOfTheColourScaleCountAtOnce) {
+    Show<TVolGPS>(SavedTrack("t.trk"));
+    ViewPainter& painter = view->Tool<ViewPainter>();
+    painter.Set_ColorVariable(CAMPO_Altitude);
+    TAlarmaCampo limits("Colorv");
+    limits.LeeConfig(CAMPO_Altitude);
+    limits.maximumOn = true;
+    limits.maximum = painter.colours.maximo - 5;
+    limits.Guarda();
+    painter.Set_ColorVariable(CAMPO_Altitude);
+    EXPECT_FLOAT_EQ(painter.colours.maximo, limits.maximum);
 }
 
 TEST_F(Graphs, TracksArePlayedAsIfTheyHadStartedTogether) {

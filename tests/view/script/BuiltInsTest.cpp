@@ -65,6 +65,22 @@ TEST_F(BuiltIns, WaypointsAreMadeInTheScriptsDatum) {
     EXPECT_EQ(view->Busca_Objeto_en(Pixel(*file.ElemN(1)->CoordPtr(-1)), part), file.ElemN(1));
 }
 
+TEST_F(BuiltIns, PanelsHearAtOnceOfAllThatAScriptOpens) {
+    int news = 0;
+    view->Window().onDatosModif = [&](TElementoGPS*, EFlgaDatosModificados) { news++; };
+    const auto newsOf = [&](const std::string& script) {
+        news = 0;
+        EXPECT_EQ(Run(script), "");
+        return news;
+    };
+    const std::string many = "for (i = 0; i < 10; i++) VarnoGPS.CreateWpts();";
+    const int once = newsOf(many);
+    EXPECT_GT(once, 0);
+    EXPECT_LE(once, 2);
+    EXPECT_GT(newsOf(many + "VarnoGPS.Exec(" + std::to_string(CMD_ShowAllData) + ");" + many), once)
+        << "a command may be for a panel";
+}
+
 TEST_F(BuiltIns, ATrackIsBuiltPointByPointAndItsFiguresFollow) {
     EXPECT_EQ(X("t = VarnoGPS.CreateTrack(); first = t.CreateNewTrackPoint();"
                 "for (i = 1; i <= 5000; i++) { p = t.CreateNewTrackPoint(); p.Coord.lat = i / 5000; "

@@ -1,0 +1,66 @@
+#include "view/navigation/InterruptedNavigation.h"
+
+#include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geocoding/TListaGeoCodes.h"
+#include "view/Messages.h"
+#include "view/navigation/Guidance.h"
+#include "view/navigation/LiveParts.h"
+#include "waypoints/TBalizas.h"
+
+namespace {
+
+// What the fleet has written down: "N>W>" or "N>T>", the file, and ">" with a waypoint's name.
+// Anything else: the newest of the former destinations.
+struct Interrupted {
+    explicit Interrupted(std::string text) {
+        if (!text.starts_with("N>")) return;
+        text.erase(0, std::string_view("N>W>").size());
+        const size_t end = text.find('>');
+        file = text.substr(0, end).c_str();
+        if (end != text.npos) waypoint = text.substr(end + 1).c_str();
+    }
+    TStringNomFitx file;
+    DString waypoint;
+};
+
+int IndexOf(TBalizasBase& waypoints, const DString& wanted) {
+    for (int i = 0; i < waypoints.Numero(); i++) {
+        DString name;
+        waypoints[i].Nom__Elemento(name);
+        if (name == wanted) return i;
+    }
+    return -1;
+}
+
+void GoOn(TVisor_VarnoGPS& view, const Interrupted& was) {
+    TElementoGPS* file = view.Busca_Elemento_GPS_nom(was.file);
+    if (!file) file = view.Abre_Archivo(was.file);
+    if (TTrackRutaBase* line = view.Datos().Busca_TrackRuta(file)) {
+        Ini_Navegacion_Ruta(view, *line, std::max(IndexOf(*line->waypoint_holder, was.waypoint), 0));
+    } else if (TBalizas* waypoints = view.Datos().Busca_Balizas(file)) {
+        if (const int index = IndexOf(*waypoints, was.waypoint); index >= 0)
+            Moving_Map_Goto_Waypoint(view, (*waypoints)[index]);
+    }
+}
+
+}  // namespace
+
+void ContinueInterruptedNavigation(TVisor_VarnoGPS& view) {
+    const DString text = Config->TiempoReal.IsRoutingNow;
+    if (!text.strlen()) return;
+    Config->TiempoReal.IsRoutingNow = "";
+    const Interrupted was(text.c_str());
+    const bool inFile = was.file.strlen();
+    const TGeoCode* const last = inFile ? nullptr : Fleet(view).GetUltimaHistorics();
+    if (inFile ? !TFitxUtils::Verifica_Existencia_Archivo(was.file) : !last) return;
+
+    DString name = was.waypoint;
+    if (last) last->A_StrCurt(name);
+    if (!name.strlen()) name = was.file.nom_fitx_ext();
+    // "The program ended while it was guiding you. Go on to this destination?"
+    if (!AskYesNo(DString(PtrIdiomaDef->MovingMap[22212]) << "\r\n" << name)) return;
+    if (inFile) return GoOn(view, was);
+    const TGeoCode destination = *last;
+    Moving_Map_Goto_Geocode(view, destination);
+}
