@@ -56,6 +56,15 @@ protected:
         return Show<TBalizas>((docs / "places.wpt").c_str());
     }
     int Alerted(const char* what) const { return int(std::ranges::count(alerts->seen, what)); }
+    static std::string JourneyLog() {
+        KelmLogger->Close();
+        TStringNomFitx folder;
+        folder.Set_Path_AppData();
+        std::stringstream log;
+        for (const auto& file : std::filesystem::directory_iterator(Path(folder.c_str()) / "log"))
+            log << std::ifstream(file.path()).rdbuf();
+        return log.str();
+    }
 
     Alerts* alerts = nullptr;
 };
@@ -165,15 +174,9 @@ TEST_F(Guidance, TheJourneyLogTellsItsStartAndWhatWasSwitched) {
     Stand({0, 0});
     Moving_Map_Goto_Coords(*view, At({0, 900}), "Hut");
     Run(CMD_EndNavigation);
-    KelmLogger->Close();
-
-    TStringNomFitx folder;
-    folder.Set_Path_AppData();
-    std::stringstream log;
-    for (const auto& file : std::filesystem::directory_iterator(Path(folder.c_str()) / "log"))
-        log << std::ifstream(file.path()).rdbuf();
-    EXPECT_THAT(log.str(), testing::ContainsRegex("J JOU[0-9]+ Y "));
-    EXPECT_THAT(log.str(), testing::HasSubstr("F 0235v1"));
+    const std::string log = JourneyLog();
+    EXPECT_THAT(log, testing::ContainsRegex("J JOU[0-9]+ Y "));
+    EXPECT_THAT(log, testing::HasSubstr("F 0235v1"));
 }
 
 // ---- On the roads: five streets each way, 500 m apart
@@ -226,6 +229,22 @@ TEST_F(Driving, AWrongTurnBringsANewRoute) {
     EXPECT_LT(Own().Dist_A_Ruta, 5);
     EXPECT_NEAR(Field(CAMPO_NavDistanceToDestination).valor, 2080, 230);
     EXPECT_EQ(document->Rutas().Numero(), 1);
+}
+
+TEST_F(Driving, OnlyTheEndItselfIsTheEnd) {
+    KelmLogger->InitLogger();
+    Config->TiempoReal.Time_To_Recalc_OnRoad2 = 1e6;  // the new route is long in coming
+    Moving_Map_Goto_Coords(*view, At({0, 900}), "Shop");
+    ASSERT_TRUE(Own().Ruta_Nav);
+    Go({0, 500}, 10), Go({500, 500}, 10), Go({500, 1000}, 10);
+    EXPECT_TRUE(Own().Ruta_Nav);
+
+    Go({0, 1000}, 10), Go({0, 500}, 10);
+    EXPECT_FALSE(Own().Navegacion_Activada());
+    EXPECT_EQ(document->Rutas().Numero(), 0);
+    const std::string log = JourneyLog(), end = " E ";  // written as it is spoken
+    EXPECT_NE(log.find(end), std::string::npos);
+    EXPECT_EQ(log.find(end), log.rfind(end));
 }
 
 TEST_F(Driving, OnlyNavigationsOwnRoutesGo) {

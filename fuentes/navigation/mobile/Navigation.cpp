@@ -31,6 +31,11 @@ unsigned short SearchProjection() {
 
 TBalizasBase& WaypointsOf(const TTrackRutaBase& line) { return *line.waypoint_holder; }
 
+bool WasTold(TBaliza& waypoint) {
+    const TContenedor* const attached = waypoint.GetContenedor();
+    return attached && attached->ya_ejecutado;
+}
+
 }  // namespace
 
 // What one fix has found out.
@@ -191,6 +196,11 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
                          SearchProjection(), Itinerario || line.EsRutaOnRoad(), progress.bearing, window,
                          near ? kNearRadius : widest ? kWidestRadius : kWideRadius, skip);
     Indice_Ruta = std::max(Indice_Ruta, -1.0f);
+    // Level with the route's end on another road: its end is the nearest place, but he hasn't come there.
+    if (const float last = float(WaypointsOf(line).Numero() - 1);
+        line.EsRutaOnRoad() && !skip && last > 0 && Indice_Ruta >= last && progress.onLine &&
+        Distancia(progress.position, progress.nearest) >= live.Dist_To_Recalc_OnRoad2)
+        Indice_Ruta = last - 0.5f;
     if (!progress.onLine) progress.bearing = -1;
     if (IsOnRoad() && progress.bearing >= 0) Rumbo_Tramo = progress.bearing;
     Dist_Ruta_Mostrada = Dist_Ruta;
@@ -208,7 +218,7 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
             !Promedio.isAveraging())
             Extrapola_Posicion(0);
     } else if (count > 1) {
-        if (passed) Alarma_Pasando_Baliza(*passed, true, 0);
+        if (passed && !WasTold(*passed)) Alarma_Pasando_Baliza(*passed, true, 0);
         progress.onLine = false;
         Wpt_Destino = &WaypointsOf(line)[count - 1];
         if (!Itinerario && !line.EsRutaOnRoad()) return;

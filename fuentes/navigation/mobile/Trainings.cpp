@@ -125,6 +125,7 @@ void TDatosMovilMovingMap::Alarma_Pasando_Baliza(TBaliza& waypoint, bool now, do
     if (!own.strlen() && live.Change_Waypoint_Alarm) own = live.Nombre_Fitx_Alarma2.d_str();
     if (manoeuvre) {
         if (!GetNavigateSounds(manoeuvre, sounds, waypoint.SubCodigo)) return;
+        if (attached && distance <= kAtTheTurn) attached->ya_ejecutado = true;
         if (manoeuvre == NAV_End && distance <= kAtTheTurn) KelmLogger->LogJourneyEnd(live.Journey_Identifier);
     } else if (own.strlen()) {
         sounds.Anyade(own);

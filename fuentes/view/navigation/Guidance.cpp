@@ -197,6 +197,14 @@ void GoOnWithItinerary(TVisor_VarnoGPS& view) {
     ShowChange(view);
 }
 
+// What navigation made to come here has served its purpose.
+void RemoveArrivedRoutes(TVisor_VarnoGPS& view) {
+    TControlFlota& fleet = Fleet(view);
+    for (int i = 0; i < fleet.Numero(); i++)
+        if (fleet[i].Ruta_Nav) return;
+    if (!view.Datos().GetAnimationTrack()) RemoveOwnRoutes(view, view.Tool<GuidanceState>().roadAhead, false);
+}
+
 bool HasLeftRoute(Mobile& mobile) {
     if (!mobile.Navegacion_Ruteada) return false;
     if (mobile.Cuenta_Fuera_Ruta < 0) return mobile.Cuenta_Fuera_Ruta = 0, true;
@@ -447,7 +455,7 @@ void Actu_Thread_Routing(TVisor_VarnoGPS& view, Mobile& mobile) {
     else if (route && route->roadPath)
         DetailAhead(view, mobile, *route);
     else if (!mobile.Navegacion_Activada())
-        LookAhead(view, mobile);
+        RemoveArrivedRoutes(view), LookAhead(view, mobile);
 }
 
 void Verifica_Objetos_MovingMap(TVisor_VarnoGPS& view) {

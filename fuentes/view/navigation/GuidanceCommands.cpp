@@ -35,21 +35,23 @@ void OfferRoads(TVisor_VarnoGPS& view);
 
 // ---- Where to
 
-void Click_Command_MovingMap_Navega_HaciaWP(TVisor_VarnoGPS& view) {
-    TBalizas none, *const file = view.Datos().Balizas().BalizasUserC();
-    if (TBaliza* chosen = TForm_Seleccion_Baliza().Ejecuta(file ? *file : none, true))
-        Moving_Map_Goto_Waypoint(view, *chosen);
-}
-
-void Click_Command_MovingMap_Navega_Ruta(TVisor_VarnoGPS& view) {
-    if (auto* chosen = dynamic_cast<TTrackRutaBase*>(TForm_Seleccion_Objetos().EjecutaTrackRutas(view)))
-        Ini_Navegacion_Ruta(view, *chosen);
-}
-
 // Without a position nothing would be seen to happen.
 void TellThatGuidanceWaits(TVisor_VarnoGPS& view) {
     if (const Mobile* mobile = SelectedMobile(view); mobile && mobile->Navegacion_Activada() && !mobile->Posicion_Ok())
         ShowMessage(PtrIdiomaDef->MovingMap[22210], MB_Information);  // "You will be guided as soon as..."
+}
+
+void Click_Command_MovingMap_Navega_HaciaWP(TVisor_VarnoGPS& view) {
+    TBalizas none, *const file = view.Datos().Balizas().BalizasUserC();
+    TBaliza* const chosen = TForm_Seleccion_Baliza().Ejecuta(file ? *file : none, true);
+    if (!chosen) return;
+    Moving_Map_Goto_Waypoint(view, *chosen);
+    TellThatGuidanceWaits(view);
+}
+
+void Click_Command_MovingMap_Navega_Ruta(TVisor_VarnoGPS& view) {
+    auto* const chosen = dynamic_cast<TTrackRutaBase*>(TForm_Seleccion_Objetos().EjecutaTrackRutas(view));
+    if (chosen && Ini_Navegacion_Ruta(view, *chosen)) TellThatGuidanceWaits(view);
 }
 
 void Click_Command_MovingMap_Goto_Adress(TVisor_VarnoGPS& view) {
@@ -70,12 +72,15 @@ void Click_Command_Popup_MovingMap_Goto_Mapa_Aqui(TVisor_VarnoGPS& view) {
 }
 
 void Click_Command_Popup_Waypoints_Goto(CommandCall& call) {
-    if (auto* waypoint = dynamic_cast<TBaliza*>(call.element)) Moving_Map_Goto_Waypoint(call.view, *waypoint);
+    auto* const waypoint = dynamic_cast<TBaliza*>(call.element);
+    if (!waypoint) return;
+    Moving_Map_Goto_Waypoint(call.view, *waypoint);
+    TellThatGuidanceWaits(call.view);
 }
 
 void Click_Command_Popup_Rutas_Activar(CommandCall& call) {
-    if (TTrackRutaBase* line = call.view.Datos().Busca_TrackRuta(call.element))
-        Ini_Navegacion_Ruta(call.view, *line);
+    TTrackRutaBase* const line = call.view.Datos().Busca_TrackRuta(call.element);
+    if (line && Ini_Navegacion_Ruta(call.view, *line)) TellThatGuidanceWaits(call.view);
 }
 
 // Against the selected track, or one that he chooses.
