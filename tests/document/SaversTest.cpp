@@ -1,7 +1,6 @@
 // Every kind of file that the program saves is whole, the old one or the new one, however saving ends.
 #include <gmock/gmock.h>
 
-#include <regex>
 
 #include "WithDocument.h"
 #include "charts/photos/TJpegExif.h"
@@ -258,7 +257,11 @@ protected:
     }
     // Its bytes. The time of saving stands in some files: what these hold.
     static std::string Facts(const Path& file) {
-        if (file.filename() == "photo.jpg") return std::regex_replace(Lee(file), std::regex("[0-9]"), "0");
+        if (file.filename() == "photo.jpg") {  // the picture behind the tags
+            const std::string bytes = Lee(file);
+            const size_t tables = bytes.find("\xFF\xDB");
+            return std::to_string(bytes.size()) + (tables == bytes.npos ? "" : bytes.substr(tables));
+        }
         if (!TStringNomFitx(file.c_str()).es_extension("gpx") &&
             !file.extension().string().starts_with(".km"))
             return Lee(file);

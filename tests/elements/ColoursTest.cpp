@@ -64,6 +64,7 @@ TEST_F(Colores, OfHeightsAreKeptInAFile) {
     EXPECT_EQ(c.degradado.Numero(), 9);
     std::filesystem::copy(BUILD_DATA "/default.hipcolrs", datos / "default.hipcolrs");
     const std::string del_programa = Lee(datos / "default.hipcolrs");
+    c.Lee();
     DString error;
     ASSERT_TRUE(c.Guarda(error)) << error.c_str();
     EXPECT_EQ(Lee(appdata / "default.hipcolrs"), del_programa);

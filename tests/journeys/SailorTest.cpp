@@ -181,6 +181,10 @@ TEST_F(Sailor, FollowsARouteOnAChartOfHisOwn) {
     program->Signal(SIGKILL);
     program->WaitForExit();
     Start();
+    ASSERT_TRUE(program->WaitForWindows(2));  // shall the navigation go on?
+    RunningProgram::Picture("sailor-asked");
+    RunningProgram::Keys("alt+n");
+    ASSERT_TRUE(program->WaitForWindows(1));
     EXPECT_TRUE(Shows(kTrack, 40));
     RunningProgram::Picture("sailor-again");
     Quit();

@@ -4,6 +4,7 @@
 #include "WithSheet.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/attachments/TContenedor.h"
+#include "files/translations/TIdiomaDef.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "navigation/services/TSignPostPaint.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
@@ -48,6 +49,16 @@ TEST_F(MapCommands, AFolderOfTracksBecomesAVectorMap) {
         Run(CMD_NewVectorMapFromTracks, DString(docs.c_str()) << "|" << File("ways.mpv")));
     ASSERT_GT(reinterpret_cast<intptr_t>(map), 1) << testing::PrintToString(messages);
     EXPECT_EQ(dynamic_cast<TMapa&>(*map).vectorMap->GetPolilineas()->Numero(), 2);
+}
+
+TEST_F(MapCommands, OpenMapsSpeakTheLanguageThatTheProgramChangesTo) {
+    EditNewMap();
+    TMapaVectorialBase& map = *document->Mapas().GetVectorialEditable()->vectorMap;
+    for (const int language : {0, 1}) map.languages.Anyade(DString(TIdiomaDef::Nombre_Idioma(language)));
+    for (const int language : {1, 0}) {
+        view->Cambia_Idioma(language);
+        EXPECT_EQ(map.language, language);
+    }
 }
 
 TEST_F(MapCommands, FeaturesBecomeTracksAndWaypoints) {

@@ -35,8 +35,9 @@ void OfferRoads(TVisor_VarnoGPS& view);
 
 // ---- Where to
 
-// Without a position nothing would be seen to happen.
+// Without a receiver nothing would be seen to happen; of one that is on, the status bar tells.
 void TellThatGuidanceWaits(TVisor_VarnoGPS& view) {
+    if (Fleet(view).EsActivo()) return;
     if (const Mobile* mobile = SelectedMobile(view); mobile && mobile->Navegacion_Activada() && !mobile->Posicion_Ok())
         ShowMessage(PtrIdiomaDef->MovingMap[22210], MB_Information);  // "You will be guided as soon as..."
 }
