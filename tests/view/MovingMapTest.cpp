@@ -190,6 +190,21 @@ TEST_F(MovingMap, ASenderChoosesNoFile) {
     EXPECT_EQ(Path(unit->Track_Grabacion->nombre.c_str()).parent_path(), docs / "trips");
 }
 
+TEST_F(MovingMap, WhoStandsKeepsHisPlaceIfHeLikes) {
+    const auto wandered = [&] {
+        Go(here + Spot{50, 0});
+        Stand(here);
+        const TPuntoCoord place = Own().Ultimo();
+        Stand(here + Spot{3, 4});
+        return Distancia(place, Own().Ultimo());
+    };
+    EXPECT_NEAR(wandered(), 5, 0.1);
+    Config->TiempoReal.UseStaticNavigation_p = 1;
+    EXPECT_NEAR(wandered(), 0, 0.01);
+    Stand(here + Spot{20, 0});  // a boat that drifts
+    EXPECT_NEAR(Distancia(At(here), Own().Ultimo()), 0, 0.1);
+}
+
 TEST_F(MovingMap, NoFixMakesAFieldSayNan) {
     Run(CMD_StartRecording);
     Config->TiempoReal.Mostrar_Radio_Giro2 = 1;

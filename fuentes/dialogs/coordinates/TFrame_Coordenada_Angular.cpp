@@ -107,14 +107,13 @@ void TFrame_Coordenada_Angular::Pon_Casillas_Grados() {
 }
 
 void TFrame_Coordenada_Angular::ShowValue(double value) {
-    constexpr int centimetres = 2;
     DString degrees, minutes, seconds;
     if (Geographic()) {
         TPuntoGrados::A_Str_Coord_GGMMSS(latitude_, format_ == DEG_Grads ? value : std::abs(value), degrees,
                                          minutes, seconds, format_);
         ComboBoxSigno->ItemIndex = value < 0 ? south_or_west : north_or_east;
-    } else if (Config->Coordenadas.Precision_Display == centimetres) {
-        degrees.Dsprintf("%.2f", value);
+    } else if (const int decimals = Config->Coordenadas.Precision_Display; decimals > 0) {
+        degrees.Dsprintf("%.*f", decimals, value);
     } else {
         degrees << std::llround(value);
     }
