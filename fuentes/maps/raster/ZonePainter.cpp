@@ -251,15 +251,19 @@ private:
 
 }  // namespace
 
-// A bright map would blind at night.
-static void DrawVeil(IDC& idc, const TRectIG& part, const TMatriz3& toScreen) {
+// A bright map would blind.
+int NightVeil(const IDC& idc, const TDibIG& image) {
     constexpr int Opacity = 136;
+    return Config->Windows.Vision_Nocturna && !idc.IsPrinter() && !image.Tiene_Alphas() ? Opacity : 0;
+}
+
+static void DrawVeil(IDC& idc, const TRectIG& part, const TMatriz3& toScreen, int opacity) {
     TRect4d corners;
     corners.Importa(part);
     TPointIG outline[4];
     for (int i = 0; i < 4; i++) outline[i] = TPointIG(toScreen * corners.corner[i]);
     idc.SetBrush(TColoresIG::Black);
-    idc.AlphaBlend_Polygon_i(outline, 4, Opacity);
+    idc.AlphaBlend_Polygon_i(outline, 4, opacity);
 }
 
 bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibIG& image,
@@ -270,8 +274,7 @@ bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibI
     options.alpha = alpha;
     options.matriz = &toScreen;
     const bool drawn = idc.StretchDIBits_Adv(bounds, part, image, &options);
-    const bool veiled = Config->Windows.Vision_Nocturna && !idc.EnOpenGL() && !idc.IsPrinter() && !image.Tiene_Alphas();
-    if (drawn && veiled) DrawVeil(idc, part, toScreen);
+    if (const int veil = NightVeil(idc, image); drawn && veil) DrawVeil(idc, part, toScreen, veil);
     return drawn;
 }
 
