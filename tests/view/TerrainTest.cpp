@@ -126,6 +126,21 @@ TEST_F(OverTerrain, AClickLandsOnTheHillsideUnderTheMouse) {
     EXPECT_NEAR(hit.alt, hillside.alt, 8);
 }
 
+TEST_F(OverTerrain, AModelKeepsItsPlaceAmongTheMaps) {
+    TRelieve& relief = Show<TRelieve>(Model());
+    const auto openMap = [&](const char* name) -> TMapa& {
+        view->Ejecuta_Comanda(CMD_NewVectorMap, false, (docs / name).c_str());
+        return *document->Mapas().MapaDelantero();
+    };
+    TMapa& first = openMap("first.mpv");
+    EXPECT_EQ(document->Mapas().DisplayOrder(), (std::vector<TMapa*>{&first, &relief}));
+    view->Ejecuta_Comanda_Obj(CMD_BringToFront, &relief);
+    TMapa& second = openMap("second.mpv");
+    EXPECT_EQ(document->Mapas().DisplayOrder(), (std::vector<TMapa*>{&second, &relief, &first}));
+    view->Ejecuta_Comanda(CMD_CloseAllElevationModels);
+    EXPECT_EQ(document->Mapas().DisplayOrder(), (std::vector<TMapa*>{&second, &first}));
+}
+
 TEST_F(OverTerrain, LongSidesOfLinesFollowTheHills) {
     // A ridge of 1000 m in the middle, on the slopes of which the line begins and ends.
     Terrain ridge{.west = 2, .north = 41.1};
