@@ -201,7 +201,7 @@ TEST_F(ViewDialogs, ATableBecomesWaypointsAndAnotherIsProjectedFromOne) {
 
     view->Ejecuta_Comanda_Obj(CMD_ProjectNewWaypoint, &(*file)[0]);
     TForm_Proyectar_Waypoint& form = *TForm_Proyectar_Waypoint::Of(*view, false);
-    form.EditDistancia->Text = "111,195";  // kilometres: a degree
+    form.EditDistancia->Text = "111195,0";  // metres: a degree
     form.EditRumbo->Text = "180";
     Press(form, "BotOk");
     ASSERT_EQ(file->Numero(), 2);

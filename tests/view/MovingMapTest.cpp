@@ -175,7 +175,7 @@ TEST_F(MovingMap, ATrainingEndsAtItsGoal) {
     Go({0, 450});
     EXPECT_TRUE(Fleet().Is_Training() && IsRecording());
     Go({0, 550});
-    EXPECT_EQ(Told("arrived"), 1);
+    EXPECT_EQ(Told("reached your goal"), 1);
     EXPECT_FALSE(Fleet().Is_Training());
 }
 
@@ -294,6 +294,12 @@ TEST_F(MovingMap, TheMapFollowsAndTurnsWithTheCourse) {
     EXPECT_GT(DistanciaTx(Pixel(At(here)), TPointIG(kWidth / 2, kHeight * 3 / 4)), 20);
     Run(CMD_BackToMyPosition), Paint();
     EXPECT_LE(DistanciaTx(Pixel(At(here)), TPointIG(kWidth / 2, kHeight * 3 / 4)), 2);
+
+    view->idc.DesactivaTemp_ModoDesplaza_MovingMap(HOLD_Position);
+    Run(CMD_FollowPositionAhead);  // who chooses how to follow wants to see it
+    Go({800, 300}), Paint(), Paint();
+    EXPECT_LT(std::abs(Pixel(At(here)).x - kWidth / 2), kWidth / 2);
+    EXPECT_FALSE(view->idc.follow_suspended);
 }
 
 }  // namespace

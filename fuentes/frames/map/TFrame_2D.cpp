@@ -154,6 +154,7 @@ void TFrame_2D::Repintarse() {
 void TFrame_2D::FollowView() {
     followPosted_ = false;
     SetComboEscala();
+    if (const TPuntoCoord centre = idc_->GetCoordCenter(); !(std::exchange(centre_, centre) == centre)) ClearHint();
     if (TForm_Vista_Total* overview = Overview()) overview->Repinta_Ventana_Miniatura();
     const int state = idc_->modo << 2 | idc_->Is_Zoom_In_Enabled() << 1 | idc_->Is_Zoom_Out_Enabled();
     if (std::exchange(shownState_, state) != state) visor_->Actu_Checks_Global();

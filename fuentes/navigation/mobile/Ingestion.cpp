@@ -266,11 +266,11 @@ void TDatosMovilMovingMap::Verificar_Limite_Velocidad() {
 // The nearest street, and the place on it.
 void TDatosMovilMovingMap::Updatea_Iman() {
     const auto& live = Config->TiempoReal;
+    TGeoCode& road = *Direccion;
     Pos_Calle = TPuntoCoord();
+    road.Vacia();
     if (!IsOnRoad()) return;
     const float course = Parado || live.Vehicle_Type == VEHICLE_Foot ? -1 : Rumbo_Real;
-    TGeoCode& road = *Direccion;
-    road.Vacia();
     if (!Datos.Coords_a_Geocode(Ultimo(false, SNAP_Route), float(live.OnRoadMagnet_StreetDist), road, 0, 0, 0,
                                 course) ||
         !(live.OnRoadMagnet & kMagnetToStreet))
