@@ -320,6 +320,21 @@ bool TBaliza::Pinta2w(IDCcoord& dc, const TPointIG& at, int radiusPixels, bool n
     return false;
 }
 
+std::vector<const TBaliza*> PaintNames(IDCcoord& dc, const std::vector<NamedWaypoint>& waypoints) {
+    std::vector<const TBaliza*> without;
+    for (const bool selected : {true, false})
+        for (const auto& [waypoint, at, selection] : waypoints) {
+            if ((selection != 0) != selected) continue;
+            const Layout l = LayOut(*waypoint, dc, at, true, true, selection);
+            if (!l.label.strlen()) continue;
+            if (dc.InsertLabel(l.labelBox) || selected)
+                PaintLabel(*waypoint, dc, selection, l);
+            else
+                without.push_back(waypoint);
+        }
+    return without;
+}
+
 bool TBaliza::IsPointOver(IDCcoord& dc, const TPointIG& pixel, int& distance) {
     TPointIG at, test = pixel;
     distance = INT_MAX;
