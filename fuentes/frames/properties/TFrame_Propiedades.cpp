@@ -372,7 +372,8 @@ void TFrame_Propiedades::MenuViewExplorerClick() {
 
 void TFrame_Propiedades::MenuExportWEBClick() {
     TElementoGPS* e = panel_.elemento;
-    TStringNomFitx nombre;
+    TStringNomFitx nombre = e ? e->nombre.nom_fitx_sinext() : DString();
+    if (nombre.strlen()) nombre = DString(nombre) << ".html";
     if (!e || !Get_Nombre_Archivo(TA_Html, nombre, GNA_Guardar, PtrIdiomaDef->Menu[51])) return;
     TPaginaWEBTabla pagina("Properties", nombre);
     pagina.Anyade_Header("", 50);
