@@ -95,7 +95,7 @@ bool ViewAnimator::Tilt(double elapsedMs) {
     camera.IncreAngloVista3Dx(float(arrived ? left : step));
     const bool courseUp = view_.Datos().ancla_camara && Config->TiempoReal.TrackUp_MovingMap;
     if (tiltSpeed_ < 0 && !courseUp)
-        camera.IncreAngloVista(float(Diferencia_Rumbos(flatHeading_, camera.Rumbo()) * (arrived ? 1 : step / left)));
+        camera.IncreAngloVista(float(Diferencia_Rumbos(double(flatHeading_), camera.Rumbo()) * (arrived ? 1 : step / left)));
     if (!arrived) return true;
     if (std::exchange(tiltSpeed_, 0) < 0) {
         TVisorVarnoGPSFormat_Cache::Cierra_OpenGL();

@@ -132,7 +132,8 @@ void Click_Command_Friends_Disconnect(TVisor_VarnoGPS& view) {
 }
 
 void ShowFriends(TVisor_VarnoGPS& view) {
-    Fleet(view).Port(PORT_Friends) ? view.Muestra_Lista(&Friends(view)) : Click_Command_Friends_Activate(view, false);
+    if (!Fleet(view).Port(PORT_Friends)) return Click_Command_Friends_Activate(view, false);
+    view.Muestra_Lista(&Friends(view));
 }
 
 void RetryFriends(TVisor_VarnoGPS& view, const DString& detail) {

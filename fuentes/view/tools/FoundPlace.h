@@ -8,7 +8,7 @@ class IDCcoord;
 class FoundPlace {
 public:
     void Show(const TPuntoCoord& place, const DString& name) { place_ = place, name_ = name; }
-    void Hide() { place_ = {}; }
+    void Hide() { place_ = TPuntoCoord(); }
     bool Shown() const { return place_.Rellenado(); }
     void Paint(IDCcoord& dc) const;
 
