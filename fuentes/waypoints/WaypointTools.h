@@ -45,6 +45,7 @@ struct NamedWaypoint {
     int selection;  // of TBaliza::ESelection
 };
 
-// Writes names beside symbols that are painted already, but none over another: the selected ones come first,
-// then the list's order counts. Gives those whose names had no room.
+// Writes names beside symbols that are painted already, but none over another name or symbol: it goes to
+// another side, or is left out. The selected ones keep their place; then the list's order counts. Gives those
+// whose names aren't in their own place.
 std::vector<const TBaliza*> PaintNames(IDCcoord& dc, const std::vector<NamedWaypoint>& waypoints);
