@@ -24,6 +24,7 @@
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
 #include "view/tools/TLineaMedicionDistancia.h"
+#include "view/tools/TRejilla.h"
 
 namespace {
 
@@ -84,6 +85,7 @@ bool TVisor_VarnoGPS::Config_SetValorStr(const char* section, const char* key, c
     if (!TVisor_VarnoGPS_Comun::Config_SetValorStr(section, key, text)) return false;
     const std::string_view name = key;
     if (name == "Hypsometric_Colors") colores_hipsometricos.Lee();
+    TRejilla::EnsureSteps();
     if (DatosC && std::ranges::count(kKeysOfTrackFigures, name)) {
         Datos().tracks_RecalculaTodos();
         Tool<ViewPainter>().Actu_Color_Variable_Tracks();
