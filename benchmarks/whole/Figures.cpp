@@ -149,7 +149,6 @@ double SecondsToStart() {
 // A file named on the command line is opened once the window stands, so the start is taken off.
 void StartAndOpen(const Scenery& scenery, std::vector<Row>& rows) {
     constexpr int kTurns = 6;
-    constexpr unsigned kFirstTrackColour = 0x0000FF;
     double start = 1e9, whole = 1e9, gdal = 1e9;
     PrepareSettings();
     SecondsToStart();  // the first one after the installation isn't warm
@@ -162,7 +161,7 @@ void StartAndOpen(const Scenery& scenery, std::vector<Row>& rows) {
 
         begun = Clock::now();
         RunningProgram program({scenery.millionPoints});
-        while (!ShowsTrack(kFirstTrackColour)) std::this_thread::sleep_for(5ms);
+        while (!ShowsTrack(Scenery::kTrackColour)) std::this_thread::sleep_for(5ms);
         whole = std::min(whole, SecondsSince(begun));
         if (!i) program.Picture("gpx");
     }

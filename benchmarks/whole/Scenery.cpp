@@ -104,6 +104,7 @@ void WriteMap(const fs::path& name) {
 template <class Place>
 void WriteTrack(const fs::path& name, int points, const Place& place) {
     TVolGPS track;
+    track.color = TColorIG(0, 0, uint8_t(Scenery::kTrackColour));
     for (int i = 0; i < points; i++) {
         TPuntVol& point = track.puntos.Anyade();
         point.Coord = place(i);

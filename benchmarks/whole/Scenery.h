@@ -6,6 +6,8 @@
 // Catalonia with a map of 200,000 pixels square, a thousand tracks of 10,000 points each on it, 100,000
 // waypoints, and a track of a million points.
 struct Scenery {
+    static constexpr unsigned kTrackColour = 0x0000FF;
+
     explicit Scenery(const std::filesystem::path& folder);
 
     std::filesystem::path map, waypoints, millionPoints;
