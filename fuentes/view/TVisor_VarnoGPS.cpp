@@ -25,6 +25,7 @@
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
 #include "view/tools/TLineaMedicionDistancia.h"
+#include "view/tools/TRejilla.h"
 
 namespace {
 
@@ -89,6 +90,7 @@ bool TVisor_VarnoGPS::Config_SetValorStr(const char* section, const char* key, c
     DatosC && std::ranges::count(kKeysOfRouting, name) ? ChangeRoutingOptions(*this, store) : store();
     if (!known) return false;
     if (name == "Hypsometric_Colors") colores_hipsometricos.Lee();
+    TRejilla::EnsureSteps();
     if (DatosC && std::ranges::count(kKeysOfTrackFigures, name)) {
         Datos().tracks_RecalculaTodos();
         Tool<ViewPainter>().Actu_Color_Variable_Tracks();

@@ -189,7 +189,7 @@ TEST_F(ViewDialogs, ATableBecomesWaypointsAndAnotherIsProjectedFromOne) {
     std::ofstream(folder + "peaks.csv") << "name;x;y\nPeak;2,5;41,25\n";
     InForm<TForm_Importar_TXT>([](auto& form) {
         int column = 0;
-        for (const char* field : {"Name", "X (easting)", "Y (northing)"})
+        for (const char* field : {"Name", "Longitude or x (easting)", "Latitude or y (northing)"})
             Choose(*form.Choosers()[column++], field);
         Press(form, "BotOk");
     });

@@ -7,7 +7,6 @@
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/TPuntoGrados.h"
 #include "settings/TConfig.h"
-#include "vcl/forms/AutoLayout.h"
 #include "vcl/lists/Lists.h"
 
 namespace {
@@ -64,12 +63,6 @@ void TFrame_Coordenada_Angular::DeclareControls() {
 }
 
 // ---- Showing
-
-void TFrame_Coordenada_Angular::Activa(bool latitude, const char* text, EProyeccion system) {
-    Pon_Casillas_Grados_UTM(latitude, system);
-    EditGr2->ChangeValue(DString(text));
-    shown_ = Typed();
-}
 
 void TFrame_Coordenada_Angular::Activa(bool latitude, double value, bool filled, EProyeccion system,
                                        const char* caption) {
@@ -134,13 +127,6 @@ void TFrame_Coordenada_Angular::SetFocusEd() {
     EditGr2->SetFocus();
     EditGr2->SelectAll();
 }
-
-void TFrame_Coordenada_Angular::SetWidth(int width) {
-    constexpr int least = 230;
-    Width = std::max(width, least);
-}
-
-int TFrame_Coordenada_Angular::CalcWidtMin() { return LeastSize(*this).x; }
 
 // ---- Reading
 

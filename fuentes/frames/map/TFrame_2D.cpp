@@ -46,6 +46,9 @@ TFrame_2D::TFrame_2D(TControl* parent) : TFrame(parent) {
     Create_wx(parent);
     timer_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) {
         if (!EvTimer()) timer_.Stop();
+        // While pictures take longer than a tick, the toolkit finds no idle moment for what was posted. It may
+        // close this frame.
+        wxTheApp->ProcessPendingEvents();
     });
 }
 
