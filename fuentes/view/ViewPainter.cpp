@@ -41,6 +41,7 @@
 #include "view/export/TMarcosPaginasPrint.h"
 #include "view/navigation/LiveInput.h"
 #include "view/terrain/HeightServer.h"
+#include "view/tools/FoundPlace.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/RoadFollower.h"
 #include "view/tools/TCursorFlechas.h"
@@ -85,6 +86,14 @@ void PaintElement(TElementoGPS& e, IDCcoord& dc, PaintedAs as, long long part) {
     e.Pinta_Elemento(dc, nullptr, &sels);
 }
 
+void SetTextInBox(IDC_VarnoGPS& dc, int fontSize) {
+    const bool night = Config->Windows.Vision_Nocturna && !dc.IsPrinter();
+    dc.SetFont("Arial", int(fontSize * dc.screen_scale));
+    dc.SetBkMode(kTextWithBackground);
+    dc.SetBkColor(night ? TColoresIG::Black : TColoresIG::White);
+    dc.SetTextColor(night ? TColoresIG::White : TColoresIG::Black);
+}
+
 // Whose maps they are, as the licences of web maps demand: small, in the lower right corner.
 void PaintCredits(const TCjtoCharts& maps, IDC_VarnoGPS& dc) {
     constexpr int kFontSize = 11, kMargin = 3;
@@ -100,10 +109,7 @@ void PaintCredits(const TCjtoCharts& maps, IDC_VarnoGPS& dc) {
     }
     if (!credits.strlen()) return;
     dc.Desactiva_Matrix4x4_OpenGL();
-    dc.SetFont("Arial", int(kFontSize * dc.screen_scale));
-    dc.SetBkMode(kTextWithBackground);
-    dc.SetBkColor(TColoresIG::White);
-    dc.SetTextColor(TColoresIG::Black);
+    SetTextInBox(dc, kFontSize);
     const TSizeIG size = dc.GetTextExtent(credits);
     dc.TextOut(dc.GetClientRect().right - size.cx - kMargin, dc.GetClientRect().bottom - size.cy - kMargin,
                credits);
@@ -121,10 +127,7 @@ void Repinta_Modo(TEnumEstadoWinMapa state, IDC_VarnoGPS& dc) {
     else
         return;
     text.Elimina_Caracteres_Todos("&");
-    dc.SetFont("Arial", int(kFontSize * dc.screen_scale));
-    dc.SetBkMode(kTextWithBackground);
-    dc.SetBkColor(TColoresIG::White);
-    dc.SetTextColor(TColoresIG::Black);
+    SetTextInBox(dc, kFontSize);
     dc.ClearLabels();
     dc.TextOut(kCorner, kCorner, text);
 }
@@ -376,6 +379,7 @@ void ViewPainter::PaintWaypoints(IDC_VarnoGPS& dc) {
     sels.marcados = &document.borrando;
     VectorP<TElementoGPS> files(10, 10, false);
     document.GetElemsPintar(OBJ_Balizas, files);
+    dc.ClearLabels();  // the user's names may cover those of the map, but not each other
     for (TElementoGPS& file : files) file.Pinta_Elemento(dc, nullptr, &sels);
 }
 
@@ -394,6 +398,7 @@ void ViewPainter::Pinta_Rutas(IDCcoord& dc) {
         const TThreadBlockElem block(route, false, "TVisor_VarnoGPS_Comun::Pinta_Rutas");
         route.Pinta_Elemento(dc, nullptr, &sels);
     }
+    dc.ClearLabels();  // what follows is written over them
 }
 
 // Tracks and waypoints show it as they are painted.
@@ -448,6 +453,7 @@ void ViewPainter::Pinta_Objs_Encima() {
     PaintDragged();
     measuring.PintaMouseMove(dc, mouse);
     if (editor.lines) editor.PintaMouseMove(mouse);
+    view_.Tool<FoundPlace>().Paint(dc);
     if (dc.modo == MODE_3D) return view_.Tool<TViewControl3D>().Pinta(dc);
     if (auto* projecting = TForm_Proyectar_Waypoint::Of(view_, false)) projecting->Pinta_Proy();
 
