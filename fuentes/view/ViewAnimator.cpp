@@ -93,6 +93,9 @@ bool ViewAnimator::Tilt(double elapsedMs) {
                  step = tiltSpeed_ * elapsedMs / 1000;
     const bool arrived = tiltSpeed_ > 0 ? step >= left : step <= left;
     camera.IncreAngloVista3Dx(float(arrived ? left : step));
+    const bool courseUp = view_.Datos().ancla_camara && Config->TiempoReal.TrackUp_MovingMap;
+    if (tiltSpeed_ < 0 && !courseUp)
+        camera.IncreAngloVista(float(Diferencia_Rumbos(double(flatHeading_), camera.Rumbo()) * (arrived ? 1 : step / left)));
     if (!arrived) return true;
     if (std::exchange(tiltSpeed_, 0) < 0) {
         TVisorVarnoGPSFormat_Cache::Cierra_OpenGL();
@@ -118,6 +121,7 @@ void ViewAnimator::SetRumboVistaAnim(float heading) {
 }
 
 void ViewAnimator::StartTilting(float radiansPerSecond) {
+    if (tiltSpeed_ == 0 && std::abs(view_.idc.AnguloX()) < 1e-6) flatHeading_ = view_.idc.Rumbo();
     tiltSpeed_ = radiansPerSecond;
     view_.idc.SetPanning(true);
     view_.StartTimerPlay(true);

@@ -17,7 +17,8 @@ public:
 
     void SetRumboVistaAnim(float heading);
     void Orientar_Punt_Rumbo(const TPuntoCoord& place, float bearing);  // that bearing up, about that place
-    void StartTilting(float radiansPerSecond);  // up to the default tilt, or down to the flat map
+    // Up to the default tilt, or down to the flat map, which gets the heading back that it had.
+    void StartTilting(float radiansPerSecond);
     bool Flattening() const { return tiltSpeed_ < 0; }
     void Efectua_Giro_Continuo();
     bool turningContinuously = false;
@@ -32,7 +33,7 @@ private:
 
     TVisor_VarnoGPS& view_;
     double lastTick_ = 0;
-    float tiltSpeed_ = 0;
+    float tiltSpeed_ = 0, flatHeading_ = 0;
     double headingLeft_ = 0, headingTarget_ = 0;  // what is still to be turned, with its sign
     int tiltDirection_ = 1, distanceDirection_ = 1;
 };

@@ -41,6 +41,7 @@
 #include "view/export/TMarcosPaginasPrint.h"
 #include "view/navigation/LiveInput.h"
 #include "view/terrain/HeightServer.h"
+#include "view/tools/FoundPlace.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/RoadFollower.h"
 #include "view/tools/TCursorFlechas.h"
@@ -378,6 +379,7 @@ void ViewPainter::PaintWaypoints(IDC_VarnoGPS& dc) {
     sels.marcados = &document.borrando;
     VectorP<TElementoGPS> files(10, 10, false);
     document.GetElemsPintar(OBJ_Balizas, files);
+    dc.ClearLabels();  // the user's names may cover those of the map, but not each other
     for (TElementoGPS& file : files) file.Pinta_Elemento(dc, nullptr, &sels);
 }
 
@@ -396,6 +398,7 @@ void ViewPainter::Pinta_Rutas(IDCcoord& dc) {
         const TThreadBlockElem block(route, false, "TVisor_VarnoGPS_Comun::Pinta_Rutas");
         route.Pinta_Elemento(dc, nullptr, &sels);
     }
+    dc.ClearLabels();  // what follows is written over them
 }
 
 // Tracks and waypoints show it as they are painted.
@@ -450,6 +453,7 @@ void ViewPainter::Pinta_Objs_Encima() {
     PaintDragged();
     measuring.PintaMouseMove(dc, mouse);
     if (editor.lines) editor.PintaMouseMove(mouse);
+    view_.Tool<FoundPlace>().Paint(dc);
     if (dc.modo == MODE_3D) return view_.Tool<TViewControl3D>().Pinta(dc);
     if (auto* projecting = TForm_Proyectar_Waypoint::Of(view_, false)) projecting->Pinta_Proy();
 

@@ -149,10 +149,14 @@ void TBalizas::Pinta_(IDCcoord& dc, bool namedOnly, TTElementoGPS_Sels* sels) {
                dots = shown.size() > MostWithSymbols;
     paintedLabels_ = labels;
     if (in3D) dc.Desactiva_Matrix4x4_OpenGL();
-    for (const auto& [waypoint, at, radius] : shown)
-        if (!namedOnly || waypoint->nombre.strlen() || *waypoint->GetSubString(TBaliza::Symbol))
-            waypoint->Pinta2w(dc, at, radius, labels, labels, sels ? sels->GetSelMask(waypoint, -1) : 0,
-                              dots);
+    std::vector<NamedWaypoint> named;
+    for (const auto& [waypoint, at, radius] : shown) {
+        if (namedOnly && !waypoint->nombre.strlen() && !*waypoint->GetSubString(TBaliza::Symbol)) continue;
+        const int selection = sels ? sels->GetSelMask(waypoint, -1) : 0;
+        waypoint->Pinta2w(dc, at, radius, false, false, selection, dots);
+        if (labels) named.push_back({waypoint, at, selection});
+    }
+    unnamed_ = PaintNames(dc, named);
     if (in3D) dc.Activa_Matrix4x4_OpenGL(0, true);
     if (pushed && dots && !dots_) dots_ = std::make_shared<Dots>(*this, dc, sels);
 }
@@ -185,8 +189,9 @@ TBaliza* TBalizas::Pick(IDCcoord& dc, const TPointIG& pixel, int& distance) {
     TBaliza* best = nullptr;
     for (const Shown& s : std::views::reverse(near)) {
         TPointIG test = pixel;
+        const bool named = paintedLabels_ && !std::ranges::count(unnamed_, s.waypoint);
         const bool over = near.size() <= MostWithSymbols &&
-                          s.waypoint->Pinta2w(dc, s.at, 0, paintedLabels_, paintedLabels_, 0, false, &test);
+                          s.waypoint->Pinta2w(dc, s.at, 0, named, named, 0, false, &test);
         const int away =
             over ? 0 : TruncInt(std::abs(double(s.at.x) - pixel.x) + std::abs(double(s.at.y) - pixel.y));
         if (best ? away >= distance : away > distance) continue;

@@ -111,6 +111,7 @@ private:
     struct Dots;
 
     bool paintedLabels_ = true;
+    std::vector<const TBaliza*> unnamed_;  // whose names had no room then
     std::shared_ptr<Dots> dots_;  // while the map is pushed
 
     bool Lee_WPT(const TStringNomFitx& file, DString& error, TMonitorProc* monitor, bool headerOnly);

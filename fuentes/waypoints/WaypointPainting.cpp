@@ -25,6 +25,7 @@ struct Layout {
     bool joined = false;  // the background holds the symbol
     bool symbolShown = false;
     int size = 0;  // of the symbol, before scaling
+    int gap = 0;   // between its middle and the label
     TRectIG symbolBox, labelBox;
     DString label;
 };
@@ -117,8 +118,9 @@ Layout LayOut(TBaliza& w, IDCcoord& dc, const TPointIG& at, bool name, bool desc
     w.SetFont(dc);
     TSizeIG box = LabelSize(dc, l.label);
     if (selection) box = {box.cx + 2 * LabelFrame, box.cy + 2 * LabelFrame};
+    l.gap = gap + int(dc.screen_scale);
     l.labelBox = Posiciona_Rect_Texto(l.symbolShown ? w.Modo.PosTexto : unsigned(TextCentred), l.symbolAt,
-                                      box, gap + int(dc.screen_scale));
+                                      box, l.gap);
     return l;
 }
 
@@ -318,6 +320,34 @@ bool TBaliza::Pinta2w(IDCcoord& dc, const TPointIG& at, int radiusPixels, bool n
     }
     if (l.label.strlen()) PaintLabel(*this, dc, selection, l);
     return false;
+}
+
+std::vector<const TBaliza*> PaintNames(IDCcoord& dc, const std::vector<NamedWaypoint>& waypoints) {
+    std::vector<Layout> layouts;
+    for (const auto& [waypoint, at, selection] : waypoints)
+        layouts.push_back(LayOut(*waypoint, dc, at, true, true, selection));
+    const auto hasRoom = [&](const Layout& own, const TRectIG& box) {
+        TRectIG common;
+        return std::ranges::none_of(layouts, [&](const Layout& l) {
+            return &l != &own && l.symbolShown && Interseccion_Rect(box, l.symbolBox, common);
+        }) && dc.InsertLabel(box);
+    };
+    std::vector<const TBaliza*> moved;
+    for (const bool selected : {true, false})
+        for (size_t i = 0; i < layouts.size(); i++) {
+            const auto& [waypoint, at, selection] = waypoints[i];
+            Layout& l = layouts[i];
+            if ((selection != 0) != selected || !l.label.strlen()) continue;
+            bool placed = hasRoom(l, l.labelBox) || selected;
+            if (!placed) moved.push_back(waypoint);
+            for (const unsigned side : {TextRight, TextLeft, TextBelow, TextAbove}) {
+                if (placed || !l.symbolShown) break;
+                const TRectIG box = Posiciona_Rect_Texto(side, l.symbolAt, {l.labelBox.Ancho(), l.labelBox.Alto()}, l.gap);
+                if ((placed = hasRoom(l, box))) l.labelBox = box;
+            }
+            if (placed) PaintLabel(*waypoint, dc, selection, l);
+        }
+    return moved;
 }
 
 bool TBaliza::IsPointOver(IDCcoord& dc, const TPointIG& pixel, int& distance) {

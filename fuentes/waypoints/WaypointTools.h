@@ -1,9 +1,13 @@
 #pragma once
 #include <memory>
+#include <vector>
 
 #include "base/DString.h"
 #include "geo/colours/TColorIG.h"
+#include "geo/plane/TPointIG.h"
 
+class IDCcoord;
+class TBaliza;
 class TElementoGPS;
 class TPolilineaCoords;
 class TValCampo;
@@ -34,3 +38,14 @@ inline bool WithinZoomLimit(float limit, double pixelsPerMetre) {
     return limit <= 0 || pixelsPerMetre <= 1e-7 || 100 / pixelsPerMetre <= limit;
 }
 TColorIG RubberBandColour();
+
+struct NamedWaypoint {
+    TBaliza* waypoint;
+    TPointIG at;    // pixel
+    int selection;  // of TBaliza::ESelection
+};
+
+// Writes names beside symbols that are painted already, but none over another name or symbol: it goes to
+// another side, or is left out. The selected ones keep their place; then the list's order counts. Gives those
+// whose names aren't in their own place.
+std::vector<const TBaliza*> PaintNames(IDCcoord& dc, const std::vector<NamedWaypoint>& waypoints);

@@ -209,7 +209,7 @@ TEST_F(MapPainting, In3DTheMapLiesOnTheTerrain) {
 
     PixelFormat().Create(picture, ViewWidth, ViewHeight);
     glReadPixels(0, 0, ViewWidth, ViewHeight, GL_BGR, GL_UNSIGNED_BYTE, picture.GetBits());
-    Keep(picture);
+    KeepPicture(picture);
     for (const auto& [x, y] : {std::pair{150, 200}, {300, 220}, {400, 350}}) {
         TPuntoCoord place = Ground(10 * x, 10 * y);
         place.alt = float(Hill::Height({West + 10 * x, North - 10 * y}));

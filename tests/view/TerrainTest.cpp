@@ -101,6 +101,8 @@ TEST_F(OverTerrain, TheButtonStepsThroughTheViews) {
     } cases[] = {
         {1, false, {1, 0}}, {4, false, {1, 0}}, {1, true, {1, 2, 0}}, {2, true, {2, 0}}, {4, true, {1, 0}}};
     Show<TVolGPS>(SavedTrack("a.gpx"));
+    constexpr float kHeading = 0.3f;
+    view->idc.SetRumboVista(kHeading);
     for (const auto& c : cases) {
         Config->_3D.Mode3Dbutton3 = c.setting;
         if (c.withModel && !document->Relieves().Numero()) Show<TRelieve>(Model());
@@ -109,6 +111,10 @@ TEST_F(OverTerrain, TheButtonStepsThroughTheViews) {
             EXPECT_EQ(Get3DMode(*view), mode) << c.setting;
             Settle();
             EXPECT_EQ(view->idc.modo, mode) << c.setting;
+            if (mode)
+                view->idc.SetRumboVista(2);
+            else
+                EXPECT_NEAR(view->idc.Rumbo(), kHeading, 1e-5);
         }
     }
 }

@@ -91,6 +91,8 @@ TEST_F(WaypointList, WhatIsPaintedIsPickedAndAFoundGeocacheLeavesTheMap) {
     hut.SetAllSubStrings("Hut", "Open in summer", "Lodgind");
     hut.Radio.Set(500);
     AddWaypoint(list, "Spring", 6.008, 44.995);
+    TBaliza& bridge = AddWaypoint(list, "Old bridge", 6, 45.01);
+    AddWaypoint(list, "A ford", 6.0003, 45.01);
     list.TeModifique();
     list.Pinta_(view, false, nullptr);
     if (TFicheroZKV out; getenv("PICTURES") && out.Abre((Path(getenv("PICTURES")) / "waypoints.bmp").c_str(),
@@ -105,6 +107,13 @@ TEST_F(WaypointList, WhatIsPaintedIsPickedAndAFoundGeocacheLeavesTheMap) {
     };
     EXPECT_EQ(pickedAt(hut), &hut);
     EXPECT_EQ(pickedAt(cache), &cache);
+
+    TPointIG inName;  // the ford's has no room there
+    view.cvar(bridge.Coord, inName);
+    inName.x += 25;
+    int within = 5;
+    EXPECT_EQ(list.Pick(view, inName, within), &bridge);
+
     Config->Balizas.Hide_Found_Geocaches = true;
     TValCampo found(0, "Found it", nullptr);
     ASSERT_TRUE(cache.Modifica_Campo_Global2(CAMPO_WaypointVisit, found, error)) << error.c_str();

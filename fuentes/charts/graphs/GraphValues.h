@@ -20,6 +20,7 @@ public:
         int lowest, highest;  // indexes
     };
     Extremes ExtremesOf(int first, int end) const;  // of a range that isn't empty
+    bool Known() const { return anyFinite_; }
 
 protected:
     std::vector<double> values_;

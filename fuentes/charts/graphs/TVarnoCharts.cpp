@@ -14,6 +14,13 @@ void Widen(ChartScale& scale, const GraphValues& values, bool first) {
     scale.max = first ? values[highest] : std::max(scale.max, values[highest]);
 }
 
+// What never changes is a line half way up.
+void MakeRoomForConstant(ChartScale& scale) {
+    if (scale.min != scale.max) return;
+    const double room = std::max(std::abs(scale.min) / 10, 1.0);
+    scale.min -= room, scale.max += room;
+}
+
 }  // namespace
 
 TVarnoCharts::TVarnoCharts()
@@ -70,6 +77,8 @@ void TVarnoCharts::ReCalculateData() {
         Widen(y2_, series.y2, first);
         first = false;
     }
+    if (std::ranges::any_of(series_, [](const Grafica& series) { return series.y.Known(); })) MakeRoomForConstant(y_);
+    if (y2_.max != 0) MakeRoomForConstant(y2_);  // receivers without a sensor write zeros
     lines_.clear();
 }
 

@@ -104,7 +104,7 @@ void TForm_Buscar_Prox::DeclareControls() {
 
 bool TForm_Buscar_Prox::Ejecuta2(TVisor_VarnoGPS& view, const TPuntoCoord& point,
                                  VectorS<TStringNomFitx>& files, float radius, const char* name,
-                                 TRectCoord& area) {
+                                 TRectCoord& area, DString& place) {
     view_ = &view;
     point_ = point;
     radius_ = radius;
@@ -118,6 +118,7 @@ bool TForm_Buscar_Prox::Ejecuta2(TVisor_VarnoGPS& view, const TPuntoCoord& point
     const FoundItem& chosen = *Selected();
     if (chosen.file.strlen()) files.Anyade(chosen.file);
     if (!IsMap(chosen)) area.Incrementa(chosen.extent);
+    if (chosen.kind == OBJ_Direccion) place = chosen.name;
     return true;
 }
 

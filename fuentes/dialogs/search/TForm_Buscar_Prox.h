@@ -18,9 +18,10 @@ public:
     void DeclareControls() override;
 
     // `radius` in metres; `name` may be null. True: the chosen file is appended, and `area` has grown by what
-    // is to be shown of it, unless it is a map.
+    // is to be shown of it, unless it is a map. `place` gets the name of an address or place, which no
+    // element shows.
     bool Ejecuta2(TVisor_VarnoGPS& view, const TPuntoCoord& point, VectorS<TStringNomFitx>& files,
-                  float radius, const char* name, TRectCoord& area);
+                  float radius, const char* name, TRectCoord& area, DString& place);
 
     TListView* ListViewObjs = nullptr;
 

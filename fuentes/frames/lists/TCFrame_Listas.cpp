@@ -82,6 +82,3 @@ bool TCFrame_Listas::Ejecuta_Comanda(int command, const char*) { return frame->E
 bool TCFrame_Listas::DropFiles(TDragDropDataZKV& drag) { return frame->table->DropFiles(drag); }
 bool TCFrame_Listas::DragOver(TDragDropDataZKV& drag) { return frame->table->iDragOver(drag); }
 
-bool TCFrame_Listas::DoShowHint(DString& text, TControl* control) {
-    return frame->table->DoShowHint(text, control);
-}

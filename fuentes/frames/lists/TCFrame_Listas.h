@@ -34,7 +34,6 @@ public:
     bool Ejecuta_Comanda(int command, const char*) override;
     bool DropFiles(TDragDropDataZKV& drag) override;
     bool DragOver(TDragDropDataZKV& drag) override;
-    bool DoShowHint(DString& text, TControl* control) override;
 
     TFrameListasDatos list;
     TFrame_Listas* frame = nullptr;

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr int alto_linea = 22, alto_con_boton = 24, alto_boton = 40;
-constexpr int sangria = 17, margen = 5, margen_marco = 15, aire_marco = 12, sitio_editar = 20;
+constexpr int sangria = 17, margen = 5, margen_marco = 15, aire_marco = 12, sitio_editar = 20, sitio_valor = 60;
 enum { Centred = 1, Middle = 4, Envuelve = 0x10, Mide = 0x400, SinAnd = 0x800 };
 constexpr TRectIG nada(0, 0, 0, -10000);  // no point lies in it
 
@@ -80,6 +80,15 @@ void TPropertyTableZKV::Coloca(IDC& dc, TPropertyItemZKV& item, int y, Fila& f) 
     const DString texto = item.titulo ? item.nombre : item.GetValue();
     dc.SetFont(f_valor_);
     const TSizeIG lado = dc.GetTextExtent(texto);
+    if (!item.titulo) {  // a long name takes what its value leaves free
+        const int needed = std::max(lado.cx, item.editable ? ScaledForText(sitio_valor) : 0) + margen;
+        dc.SetFont(item.hijo ? f_grupo_ : f_nombre_);
+        const int missing = Indent(item) + dc.GetTextExtent(item.nombre).cx + margen - f.nombre.Ancho();
+        const int more = std::clamp(f.valor.Ancho() - needed, 0, std::max(missing, 0));
+        f.nombre.right += more;
+        f.valor.left += more;
+        dc.SetFont(f_valor_);
+    }
     const int ancho = std::max(item.titulo ? f.valor.right - r.left : f.valor.Ancho(), 0);
     if (lado.cx <= ancho && lado.cy <= r.Alto() && r.Alto() <= linea) return;
 

@@ -98,10 +98,6 @@ void TCFrame_Propiedades::NewPosition() {
     Actu_Propiedades();
 }
 
-bool TCFrame_Propiedades::DoShowHint(DString& texto, TControl* control) {
-    return frame && frame->DoShowHint(texto, control);
-}
-
 // ---- Rows
 
 bool TCFrame_Propiedades::Retorna_Val_Campo_Global(TElementoGPS& e, TEnumCampo campo, TValCampo& val) {

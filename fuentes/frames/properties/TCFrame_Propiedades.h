@@ -38,7 +38,6 @@ public:
     bool Ejecuta_Comanda(int id, const char* param) override;
     bool DropFiles(TDragDropDataZKV& datos) override;
     bool DragOver(TDragDropDataZKV& datos) override;
-    bool DoShowHint(DString& texto, TControl* control) override;
     bool QueryClose() override { return EndEditors(), true; }
 
     // Mouse in the table; boton: 1 left, 2 right.

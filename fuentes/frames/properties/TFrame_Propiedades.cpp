@@ -174,12 +174,6 @@ void TFrame_Propiedades::Recoloca_Editor() {
     if (panel_.tabla.GetSelectedEx(campo, r, e)) panel_.editor.Resize(r);
 }
 
-bool TFrame_Propiedades::DoShowHint(DString& texto, TControl* control) const {
-    if (control != PaintBoxProps) return false;
-    panel_.tabla.DoShowHint(texto);
-    return true;
-}
-
 // ---- The table
 
 bool TFrame_Propiedades::Start_Editor(int tecla) {
@@ -202,6 +196,9 @@ void TFrame_Propiedades::PaintBoxPropsMouseDown(TvclObject*, TMouseButton boton,
 
 void TFrame_Propiedades::PaintBoxPropsMouseMove(TvclObject*, TShiftState teclas, int x, int y) {
     panel_.OnMouseMove({x, y}, teclas & TShiftState::Left);
+    DString hint;
+    panel_.tabla.DoShowHint(hint);
+    if (!(hint == hint_)) PaintBoxProps->SetToolTip(wxString(hint_ = hint));
 }
 
 void TFrame_Propiedades::PaintBoxPropsMouseUp(TvclObject*, TMouseButton boton, TShiftState, int x, int y) {
@@ -372,7 +369,8 @@ void TFrame_Propiedades::MenuViewExplorerClick() {
 
 void TFrame_Propiedades::MenuExportWEBClick() {
     TElementoGPS* e = panel_.elemento;
-    TStringNomFitx nombre;
+    TStringNomFitx nombre = e ? e->nombre.nom_fitx_sinext() : DString();
+    if (nombre.strlen()) nombre = DString(nombre) << ".html";
     if (!e || !Get_Nombre_Archivo(TA_Html, nombre, GNA_Guardar, PtrIdiomaDef->Menu[51])) return;
     TPaginaWEBTabla pagina("Properties", nombre);
     pagina.Anyade_Header("", 50);

@@ -27,7 +27,6 @@ public:
     void Pon_Cursor(int cursor);  // 0 normal, 1 moves the splitter, 2 over a link
     bool Start_Editor(int tecla);
     bool ExecKeyDownUp(int& tecla, bool pulsada);
-    bool DoShowHint(DString& texto, TControl* control) const;
     int FilaEn(const TPointIG& pantalla);  // selects the row there; its field, -1: none
 
     // Commands of a row
@@ -71,6 +70,7 @@ private:
     bool recoloca_ = false;  // the editor, once the rows stand in their new places
     TPanel *PanelPaint = nullptr, *PanelNav2 = nullptr;
     TPaintBox *PaintBoxProps = nullptr, *PaintBoxNav = nullptr;
+    DString hint_;  // shown at the mouse
     TScrollBar* ScrollBarProps = nullptr;
     TComboBox* ComboBoxMultiple = nullptr;
 };

@@ -8,6 +8,7 @@
 #include <algorithm>
 
 #include "frames/shell/Appearance.h"
+#include "frames/shell/MainWindow.h"
 #include "settings/TConfig.h"
 
 // Panels
@@ -43,7 +44,10 @@ void TFrameFlotante::Close(bool force) {
 }
 
 void TFrameFlotante::CloseFrame8_delay() { PostExecuteF(&TFrameFlotante::Cierra_Luego); }
-void TFrameFlotante::Cierra_Luego(void*) { Close(true); }
+void TFrameFlotante::Cierra_Luego(void*) {
+    Close(true);
+    if (VentanaPrincipal) VentanaPrincipal->Actu_Checks_Global();  // its button
+}
 
 // The manager
 

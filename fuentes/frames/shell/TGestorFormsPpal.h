@@ -90,7 +90,6 @@ public:
     virtual bool ExecKeyDownUp(int&, bool) { return false; }  // key, pressed; 0 keeps the key
     virtual bool DropFiles(TDragDropDataZKV&) { return false; }
     virtual bool DragOver(TDragDropDataZKV&) { return false; }
-    virtual bool DoShowHint(DString&, TControl*) { return false; }
 
 private:
     friend class TGestorFormsPpal;

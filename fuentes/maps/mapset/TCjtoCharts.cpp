@@ -144,17 +144,6 @@ void TCjtoCharts::Cierra_Todos_Rutables() {
     Actu_Relieves();
 }
 
-void TCjtoCharts::Cierra_Todos_Ext(const char* extension) {
-    for (int i = maps_.Numero(); i-- > 0;) {
-        if (!maps_[i].nombre.es_extension(extension) && !maps_[i].imageFile.es_extension(extension)) continue;
-        if (maps_.Numero() > 1)
-            Remove(&maps_[i]);
-        else
-            Cierra_Todos_Nuevo();
-    }
-    Actu_Relieves();
-}
-
 bool TCjtoCharts::Saca_Hijo(TElementoGPS& child) {
     auto* map = dynamic_cast<TMapa*>(&child);
     if (!map) return false;

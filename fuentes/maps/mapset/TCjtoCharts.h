@@ -49,7 +49,6 @@ public:
     void Cierra_Todos_Nuevo();
     void Cierra_Todos_NoRutables();
     void Cierra_Todos_Rutables();
-    void Cierra_Todos_Ext(const char* extension);
     bool Saca_Hijo(TElementoGPS& child) override;
     void Actu_Relieves();
     void Anula_MultiMapas();

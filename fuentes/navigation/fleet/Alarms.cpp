@@ -81,13 +81,16 @@ void TControlFlota::CheckAlarms(Mobile& mobile) {
     }
 }
 
+void TControlFlota::Reset_Todas_Alarmas() {
+    for (TAlarmaCampo& alarm : Alarms().alarms) alarm.Rearm();
+}
+
 void TControlFlota::Notify(TAlarmaCampo& alarm, bool above) {
     if (alarm.soundOn && TThreadPitidos::FindSound(alarm.sound).strlen())
         ThreadPitidos->Ejecuta_WAV(alarm.sound, WAV_Alarm);
 
     const bool shows = alarm.popupOn && Config->TiempoReal.PopupWake_Alert && EsActivo();
     const bool runs = alarm.command != TAlarmaCampo::kNoCommand;
-    if ((shows || runs) && onAlarm) onAlarm(alarm);
     if (Mobile* mobile = shows ? MovilSeleccionado() : nullptr) {
         TValCampo value;
         mobile->Retorna_Val_Campo_Global1(alarm.field, value, false, true);

@@ -33,6 +33,10 @@ TAlarmaCampo::TAlarmaCampo(const char* section, TElementoGPS* parent)
 void TAlarmaCampo::Reset() {
     maximumOn = minimumOn = onTextChange = false;
     lastText_ = "";
+    Rearm();
+}
+
+void TAlarmaCampo::Rearm() {
     rearmed_ = true;
     lastTold_ = -1;
 }

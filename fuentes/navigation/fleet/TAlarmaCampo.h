@@ -24,6 +24,7 @@ public:
     int repeatSeconds = 0;  // 0: once each time that the value goes beyond
 
     void Reset();  // it watches nothing
+    void Rearm();  // forgets that it was told
     void LeeConfig(TEnumCampo field);
     void Guarda();
 

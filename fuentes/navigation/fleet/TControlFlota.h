@@ -150,8 +150,7 @@ public:
     TAlarmaCampo& Busca_o_Crea_Alarma(TEnumCampo field);
     void Comprobar_Alarma(TEnumCampo field, TValCampo& value, bool metric, bool notify);
     void CheckAlarms(Mobile& mobile);  // after a fix: all that are set, whether a panel shows them or not
-    void Reset_Todas_Alarmas() {}
-    std::function<void(TAlarmaCampo&)> onAlarm;
+    void Reset_Todas_Alarmas();        // those that still hold are told again
     std::function<void(int command, const char* param)> onCommand;  // of an alarm; is to run it later
 
     // ---- Painting (FleetPainting.cpp) ----

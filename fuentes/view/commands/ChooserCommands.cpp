@@ -13,6 +13,7 @@
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "view/commands/Edits.h"
+#include "view/tools/FoundPlace.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
 
@@ -35,13 +36,15 @@ void Click_Comand_Popup_Vistas_Buscar(CommandCall& call) {
     }
     VectorS<TStringNomFitx> files;
     TRectCoord area;
-    if (!TForm_Buscar_Prox().Ejecuta2(view, point, files, radius, call.param, area)) return;
+    DString place;
+    if (!TForm_Buscar_Prox().Ejecuta2(view, point, files, radius, call.param, area, place)) return;
 
     TElementoGPS* open = files.Numero() ? view.Datos().Busca_Elemento_GPS_nom(files[0]) : nullptr;
     if (files.Numero() && !(open && area.lleno))
         call.made = view.Abre_Archivos(files, nullptr, area.lleno ? OPEN_KeepView : OPEN_MakeVisible);
     if (!area.lleno) return;
     view.Empila_Vista_Previa();
+    if (place.strlen()) view.Tool<FoundPlace>().Show(area.Centro(), place);
     view.ZoomRect(area, kSmallestShown, true);
 }
 

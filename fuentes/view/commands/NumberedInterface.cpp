@@ -12,6 +12,7 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/navigation/Guidance.h"
 #include "view/navigation/RoadRequests.h"
+#include "view/tools/FoundPlace.h"
 
 namespace {
 
@@ -56,6 +57,9 @@ bool UseAddress(TVisor_VarnoGPS& view, const DString& text, bool goThere) {
     address.Lee_StrParams(text);
     if (goThere) return Moving_Map_Goto_Geocode(view, address);
     if (!ReCalcula_Coord_Geocode(view, address)) return false;
+    DString name;
+    address.A_StrTot(name);
+    view.Tool<FoundPlace>().Show(address.position, name);
     view.idc.DesactivaTemp_ModoDesplaza_MovingMap(HOLD_Position);
     view.idc.Posiciona_Centro_y_Escala(address.position, float(view.Datos().Mapas().Escala_Dib_Mejor(0)));
     return true;

@@ -123,7 +123,7 @@ void SendToAll(TVisor_VarnoGPS& view) {
 }
 
 void Click_Command_Friends_Send_Beep(CommandCall& call, TFriend& receiver) {
-    Friends_SendMessage(call.view, receiver, "", MSG_Beep);  // which never sends an empty one
+    Friends_SendMessage(call.view, receiver, PtrIdiomaDef->Menu[40025], MSG_Beep);
 }
 
 // The place that the user has clicked last, as an address.

@@ -131,6 +131,11 @@ void Click_Command_Friends_Disconnect(TVisor_VarnoGPS& view) {
     view.Datos_Modificados(nullptr);
 }
 
+void ShowFriends(TVisor_VarnoGPS& view) {
+    if (!Fleet(view).Port(PORT_Friends)) return Click_Command_Friends_Activate(view, false);
+    view.Muestra_Lista(&Friends(view));
+}
+
 void RetryFriends(TVisor_VarnoGPS& view, const DString& detail) {
     if (!detail.Vista().starts_with(kRetry)) return;
     Service().TakeReplies();
@@ -156,6 +161,6 @@ CommandRows FriendsServiceCommands() {
         ViewRow(CMD_LeaveFriendsService, Click_Command_Friends_Unregister, whenJoined),
         ViewRow(CMD_OptionsOfFriendsService,
                 [](TVisor_VarnoGPS& view) { view.Muestra_Propiedades(&Friends(view), true); }),
-        ViewRow(CMD_Friends, [](TVisor_VarnoGPS&) {}),  // for buttons of former versions
+        ViewRow(CMD_Friends, ShowFriends),
     };
 }

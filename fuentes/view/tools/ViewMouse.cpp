@@ -13,6 +13,7 @@
 #include "view/TViewControl3D.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
+#include "view/tools/FoundPlace.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/RoadRouteDraft.h"
 #include "view/tools/TLineaMedicionDistancia.h"
@@ -258,6 +259,7 @@ void ViewMouse::Click(const TPointIG& p, bool grabbed, int tool) {
     } else if (editor.lines) {
         editor.Click(p, grabbed, tool);
     } else if (view_.Estado() == VIEW_Normal) {
+        if (FoundPlace& found = view_.Tool<FoundPlace>(); found.Shown()) found.Hide(), view_.Repaint();
         view_.SetFocus_Objeto_Coords(p, false);
     }
 }

@@ -53,13 +53,16 @@ public:
                 shown.emplace_back(i, at);
         }
         const bool labels = shown.size() <= MostWithLabels, dots = shown.size() > MostWithSymbols;
+        std::vector<NamedWaypoint> named;
         for (const auto& [i, at] : shown) {
             TBaliza& w = route_[i];
             if (turnArrows) TurnArrow(i);
-            if ((symbols && !route_.roadPath) || i == route_.Numero() - 1)
-                w.Pinta2w(dc_, at, TruncInt(dc_.Escala() * w.CalculaRadioPintar()), labels, labels,
-                          Selection(i), dots);
+            if ((!symbols || route_.roadPath) && i != route_.Numero() - 1) continue;
+            w.Pinta2w(dc_, at, TruncInt(dc_.Escala() * w.CalculaRadioPintar()), false, false, Selection(i),
+                      dots);
+            if (labels) named.push_back({&w, at, Selection(i)});
         }
+        PaintNames(dc_, named);
     }
 
     // The corners are the inner waypoints; the outer two are start and finish.

@@ -73,7 +73,8 @@ TEST_F(Graphs, WhatCanNotBeDrawnIsToldOrMended) {
         Chart::PaintResult first, second;
     } cases[] = {
         {{{0, 0, 1, 1}}, Chart::TooFewPoints, Chart::TooFewPoints},
-        {{{0, 0, 5, 1}, {1, 1, 5, 2}}, Chart::NoY1Range, Chart::NoY1Range},
+        {{{0, 0, NAN, 1}, {1, 1, NAN, 2}}, Chart::NoY1Range, Chart::NoY1Range},
+        {{{0, 0, 5, 1}, {1, 1, 5, 1}}, Chart::Painted, Chart::Painted},
         {{{0, 0, 1, 0}, {1, 1, 2, 0}}, Chart::DroppedY2, Chart::Painted},
         {{{0, 0, 1, 1}, {0, 9, 2, 2}}, Chart::SwitchedToX2, Chart::Painted},
         {{{0, 0, 1, 1}, {0, 0, 2, 2}}, Chart::NoXRange, Chart::NoXRange},

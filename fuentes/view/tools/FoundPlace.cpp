@@ -1,0 +1,16 @@
+#include "view/tools/FoundPlace.h"
+
+#include "canvas/IDCcoord.h"
+#include "view/tools/TextBox.h"
+
+void FoundPlace::Paint(IDCcoord& dc) const {
+    constexpr int kRadius = 7, kRim = 2, kTextAbove = 24;
+    TPointIG p;
+    if (!Shown() || !dc.cvar(place_, p)) return;
+    for (const auto& [colour, radius] : {std::pair(TColoresIG::White, kRadius + kRim), {TColoresIG::LtRed, kRadius}}) {
+        dc.SetPen(colour);
+        dc.SetBrush(colour);
+        dc.CircleSolid(p, float(radius) * dc.screen_scale, true);
+    }
+    if (name_.strlen()) PaintTextBox(dc, {p.x, p.y - int(kTextAbove * dc.screen_scale)}, name_, TColoresIG::Black);
+}

@@ -1,0 +1,18 @@
+#pragma once
+#include "base/DString.h"
+#include "geo/positions/TPuntoCoord.h"
+
+class IDCcoord;
+
+// The address or place that was sought last, marked on the map until something there is clicked.
+class FoundPlace {
+public:
+    void Show(const TPuntoCoord& place, const DString& name) { place_ = place, name_ = name; }
+    void Hide() { place_ = TPuntoCoord(); }
+    bool Shown() const { return place_.Rellenado(); }
+    void Paint(IDCcoord& dc) const;
+
+private:
+    TPuntoCoord place_;
+    DString name_;
+};
