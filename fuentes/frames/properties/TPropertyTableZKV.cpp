@@ -214,8 +214,9 @@ bool TPropertyTableZKV::KeyArrow(int paso) {
 
 void TPropertyTableZKV::DoShowHint(DString& texto) const {
     if (encima_ && zona_encima_ == ZPI_Valor)
-        texto = encima_->texto_completo.strlen() ? encima_->texto_completo : encima_->GetValue();
+        texto = encima_->texto_completo;  // the others are never cut
     else if (encima_ && zona_encima_ == ZPI_Nombre)
         texto = !encima_->name_cut ? encima_->hint : encima_->hint.strlen() ? DString(encima_->nombre) << "\n" << encima_->hint : encima_->nombre;
-    if (texto.strlen() > max_hint || texto == " ") texto = "";
+    const bool shown = encima_ && !encima_->name_cut && texto == encima_->nombre;
+    if (texto.strlen() > max_hint || texto == " " || shown) texto = "";
 }
