@@ -3,7 +3,6 @@
 #include "StorageElements/TStorageElementDruvel_Pocket.h"
 #include "base/MessageBoxCodes.h"
 #include "base/TRegistra.h"
-#include "elements/TElementoGPSMultipleProps.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/VolumeFiles.h"
 #include "files/translations/TIdiomaDef.h"
@@ -74,17 +73,14 @@ bool TStorageElementDruvel_Pocket::GetPathProgram(TTipoObjetoGPS kind, TStringNo
 bool TStorageElementDruvel_Pocket::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) {
     if (!p.copia) return false;
     const TListStorageElements::Busy busy(list_);
-    std::vector<const TElementoGPS*> sent = {&child};
-    if (auto* several = dynamic_cast<TElementoGPSMultipleProps*>(&child)) {
-        sent.clear();
-        for (const TElementoGPS& e : several->elems) sent.push_back(&e);
-    }
-    if (std::ranges::all_of(sent, [](const TElementoGPS* e) { return e->Tipo() == OBJ_Baliza; }))
-        return sent.empty() || MergeWaypoints(sent, error);
-    return std::ranges::all_of(sent, &TElementoGPS::IsFile) && GetMain()->CopyObjectToDevice(child, *this);
+    const std::vector<TElementoGPS*> sent = EachOf(child);
+    const auto waypoints = std::ranges::count(sent, OBJ_Baliza, &TElementoGPS::Tipo);
+    if (waypoints == std::ssize(sent)) return sent.empty() || MergeWaypoints(sent, error);
+    if (waypoints) return error = PtrIdiomaDef->Menu[22609], false;  // "Waypoints are copied on their own."
+    return GetMain()->CopyObjectToDevice(child, *this);
 }
 
-bool TStorageElementDruvel_Pocket::MergeWaypoints(const std::vector<const TElementoGPS*>& waypoints,
+bool TStorageElementDruvel_Pocket::MergeWaypoints(const std::vector<TElementoGPS*>& waypoints,
                                                   DString& error) {
     for (const DevicePath& folder : layout_.data) {
         const TStringNomFitx name = Below(folder, "Waypoints.wpt").c_str();

@@ -18,10 +18,12 @@ bool TStorageElementDruvel_Pocket::Check_Synchronize() {
     return false;
 }
 
-void TStorageElementDruvel_Pocket::Synchronize_TrackLog(const std::set<std::string>* plugged) {
-    const TStringNomFitx target =
-        Below(Config->GetDirVuelos(), PlainFileName(layout_.name + "_" + Identity().FolderName()).Vista())
-            .c_str();
+DevicePath TStorageElementDruvel_Pocket::CopiesOfTrackLog() const {
+    return Below(Config->GetDirVuelos(), PlainFileName(layout_.name + "_" + Identity().FolderName()).Vista());
+}
+
+bool TStorageElementDruvel_Pocket::Synchronize_TrackLog(const std::set<std::string>* plugged) {
+    const TStringNomFitx target = CopiesOfTrackLog().c_str();
     const auto func_Synchronize_TrackLog = [&](DString& errors, TMonitorProc* monitor) {
         monitor->Proceso = Filled(PtrIdiomaDef->Menu[707], {Identity().product, Identity().id});
         for (const DevicePath& folder : layout_.data) {
@@ -38,10 +40,11 @@ void TStorageElementDruvel_Pocket::Synchronize_TrackLog(const std::set<std::stri
         }
         return !errors.strlen();
     };
-    if (DString error; RunDeviceJob(PtrIdiomaDef->Menu[693], error, func_Synchronize_TrackLog)) {
-        Set_Sync_Status(PtrIdiomaDef->Menu[877]);
-    } else {
+    if (DString error; !RunDeviceJob(PtrIdiomaDef->Menu[693], error, func_Synchronize_TrackLog)) {
         RegistraComun(DString("Error sincronizando carpeta de tracks=") << error);
         TellUser(Filled(PtrIdiomaDef->Menu[878], {error.c_str()}), MB_Error);
+        return false;
     }
+    Set_Sync_Status(PtrIdiomaDef->Menu[877]);
+    return true;
 }

@@ -262,10 +262,10 @@ void TListStorageElements::Get_Lista_Dispositivos(VectorP<TValCampo>& names) {
 
 void TListStorageElements::GetCommandsSendToDevice(TVectorComandas& menu, TElementoGPS* sent) {
     for (const auto& device : devices_) {
+        const auto isThere = [&](const TElementoGPS* e) { return device->Busca_Elemento_GPS(*e); };
+        if (sent && std::ranges::any_of(EachOf(*sent), isThere)) continue;
         // The computer takes only what lies in the folders of other devices.
-        const bool computer = device == devices_[0];
-        if (sent && device->Busca_Elemento_GPS(*sent)) continue;
-        if (computer && !(sent && Busca_Elemento_GPS(*sent))) continue;
+        if (device == devices_[0] && !(sent && device->Aceptas_Drag(*sent, true))) continue;
         DString name;
         device->Nom__Elemento(name);
         int icon = -1;

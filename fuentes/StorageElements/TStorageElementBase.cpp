@@ -6,6 +6,7 @@
 #include "base/TUnidades.h"
 #include "base/threads/TProcesosLentos.h"
 #include "document/folders/TManagerFilesMain.h"
+#include "elements/TElementoGPSMultipleProps.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
@@ -90,6 +91,14 @@ bool TStorageElementBase::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo&
         if (field == BuscaCampoRegistrado(DString("DruvelSE::") << row.key))
             return value.texto = row.value, true;
     return false;
+}
+
+std::vector<TElementoGPS*> EachOf(TElementoGPS& e) {
+    auto* const several = dynamic_cast<TElementoGPSMultipleProps*>(&e);
+    if (!several) return {&e};
+    std::vector<TElementoGPS*> all;
+    for (TElementoGPS& one : several->elems) all.push_back(&one);
+    return all;
 }
 
 TTipoObjetoGPS KindForCopy(const TElementoGPS& e) {

@@ -67,6 +67,8 @@ public:
     void Nom__Elemento(DString& text) override { text = nombre; }
 };
 
+std::vector<TElementoGPS*> EachOf(TElementoGPS& e);  // the selected ones, or that one
+
 // As what an element is copied: a folder's entry as what its file holds, speed cameras as such.
 TTipoObjetoGPS KindForCopy(const TElementoGPS& e);
 bool IsMapKind(TTipoObjetoGPS kind);

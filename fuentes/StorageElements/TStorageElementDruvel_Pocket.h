@@ -27,7 +27,8 @@ public:
     // ---- Track logs (Synchronising.cpp): new files come to the computer, and none is ever replaced ----
     bool Check_Synchronize();  // the user has chosen this device
     // Of all its folders; or, with `plugged`, of those on its unit's volume and on these. Tells a failure.
-    void Synchronize_TrackLog(const std::set<std::string>* plugged = nullptr);
+    bool Synchronize_TrackLog(const std::set<std::string>* plugged = nullptr);
+    DevicePath CopiesOfTrackLog() const;  // the computer's folder for them
 
     void Nom__Elemento(DString& text) override;
     int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) override;
@@ -40,7 +41,7 @@ protected:
 
 private:
     DevicePaths GetPathDestinoByObject(TTipoObjetoGPS kind) const;
-    bool MergeWaypoints(const std::vector<const TElementoGPS*>& waypoints, DString& error);
+    bool MergeWaypoints(const std::vector<TElementoGPS*>& waypoints, DString& error);
     bool CamerasHaveOwnFolder() const;
 
     DeviceLayout layout_;

@@ -56,7 +56,13 @@ TElementoGPS* TStorageElementDruvel_VarnoGPS_PC::Busca_Elemento_GPS_nom(const TS
     return document_ ? document_->Busca_Elemento_GPS_nom(name) : nullptr;
 }
 
+bool TStorageElementDruvel_VarnoGPS_PC::Aceptas_Drag(TElementoGPS& e, bool copy) {
+    return copy && std::ranges::all_of(EachOf(e), [this](const TElementoGPS* one) {
+               return (one->Tipo() == OBJ_Carpeta || one->Tipo() == OBJ_Indice_Mapa) &&
+                      !Busca_Elemento_GPS(*one);
+           });
+}
+
 bool TStorageElementDruvel_VarnoGPS_PC::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString&) {
-    return p.copia && (child.Tipo() == OBJ_Carpeta || child.Tipo() == OBJ_Indice_Mapa) &&
-           !Busca_Elemento_GPS(child) && GetMain()->CopyObjectToDevice(child, *this);
+    return Aceptas_Drag(child, p.copia) && GetMain()->CopyObjectToDevice(child, *this);
 }

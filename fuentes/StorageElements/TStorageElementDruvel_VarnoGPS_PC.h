@@ -19,6 +19,8 @@ public:
     bool CanShowCloseX() const override { return false; }
     int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) override;
     TElementoGPS* Busca_Elemento_GPS_nom(const TStringNomFitx& name) override;  // among the open files
+    // Only files from the folders of other devices.
+    bool Aceptas_Drag(TElementoGPS& e, bool copy) override;
     bool Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) override;
 
 private:

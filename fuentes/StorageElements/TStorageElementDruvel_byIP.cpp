@@ -86,6 +86,21 @@ bool TStorageElementDruvel_byIP::ReadLayout(const DevicePath& start, DString& er
     return true;
 }
 
+// It may have left the network since.
+bool TStorageElementDruvel_byIP::SelectDriveDevice(TTipoObjetoGPS kind) {
+    const auto ask = [this](DString& error, TMonitorProc* monitor) {
+        TStringNomFitx folder;
+        session_->Watch(monitor);
+        const bool answers = session_->GetCurrentDir(folder, error, true);
+        session_->Watch(nullptr);
+        if (!answers) error = PtrIdiomaDef->Menu[923];
+        return answers;
+    };
+    if (DString error; !RunDeviceJob(PtrIdiomaDef->Comunicaciones[98], error, ask))
+        return TellUser(error, MB_Error), false;
+    return TStorageElementDruvel_Pocket::SelectDriveDevice(kind);
+}
+
 DevicePath TStorageElementDruvel_byIP::TransformPath_iPhone(const std::string& onPhone) {
     for (const std::string_view top : {"/Documents", "/Library"})
         if (const size_t at = onPhone.find(top); at && at != onPhone.npos)

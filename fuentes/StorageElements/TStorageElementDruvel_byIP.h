@@ -16,6 +16,7 @@ public:
     static DevicePath TransformPath_iPhone(const std::string& onPhone);  // "": outside what it serves
 
     bool EsHardDrive() const override { return false; }
+    bool SelectDriveDevice(TTipoObjetoGPS kind) override;
     int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) override;
 
 private:

@@ -70,7 +70,7 @@ public:
     bool TieneHijos() const override { return true; }
 
     int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) override {
-        if (reading_) return 0;
+        if (reading_ || (!listed_ && !bits.expandido)) return 0;  // only who opens it has the receiver read
         if (!listed_ || TManagerFilesMain::CanDoObtenHijos_Adv_Delayed()) {
             reading_ = true;
             listed_ = Read();
@@ -166,40 +166,50 @@ int TStorageElement_GPS_Serial::ObtenHijos_Adv(VectorP<TElementoGPS>& children, 
 }
 
 bool TStorageElement_GPS_Serial::Aceptas_Drag(TElementoGPS& e, bool copy) {
-    const int folder = FolderOf(KindForCopy(e));
-    return copy && folder >= 0 && sends_[size_t(folder)];
+    return copy && std::ranges::all_of(EachOf(e), [this](const TElementoGPS* one) {
+               const int folder = FolderOf(KindForCopy(*one));
+               return folder >= 0 && sends_[size_t(folder)];
+           });
 }
 
 bool TStorageElement_GPS_Serial::Send(TElementoGPS& e) {
     const Job job(*this);
     if (const auto* route = dynamic_cast<TRuta*>(&e)) return Protocolo.Enviar_Ruta(*route);
     if (const auto* file = dynamic_cast<TBalizas*>(&e)) return Protocolo.Enviar_Balizas(*file);
-    if (const auto* waypoint = dynamic_cast<TBaliza*>(&e)) {
-        TBalizas one;
-        one.Anyade() = *waypoint;
-        return Protocolo.Enviar_Balizas(one);
-    }
     VectorP<TVolGPS> tracks(1, 1, false);
     tracks.Anyade(dynamic_cast<TVolGPS&>(e));
     return Protocolo.Envia_Vuelos(tracks);
 }
 
-bool TStorageElement_GPS_Serial::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) {
-    if (!p.copia) return false;
-    const int folder = FolderOf(KindForCopy(child));
+bool TStorageElement_GPS_Serial::SendFile(TElementoGPS& file, DString& error) {
+    const int folder = FolderOf(KindForCopy(file));
     if (folder < 0) {
-        error = Filled(PtrIdiomaDef->Comunicaciones[86], {DString(child.nombre.extension()).c_str()});
+        error = Filled(PtrIdiomaDef->Comunicaciones[86], {DString(file.nombre.extension()).c_str()});
         return false;
     }
     std::unique_ptr<TElementoGPS> read;
-    if (child.Tipo() == OBJ_Carpeta) {
+    if (file.Tipo() == OBJ_Carpeta) {
         read.reset(TDatos_VarnoGPS::CreaElementoGPS(kKinds[folder], nullptr));
-        if (!read->Lee(child.nombre, error, nullptr)) return false;
+        if (!read->Lee(file.nombre, error, nullptr)) return false;
     }
-    const bool sent = Send(read ? *read : child);
+    const bool sent = Send(read ? *read : file);
     static_cast<TManagerFilesMainSEser&>(*folders_[size_t(folder)]).Collapse();
     list_.Changed();
     return sent;
+}
+
+bool TStorageElement_GPS_Serial::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) {
+    if (!p.copia) return false;
+    TBalizas waypoints;  // those that come alone go together
+    for (TElementoGPS* sent : EachOf(child)) {
+        if (const auto* waypoint = dynamic_cast<TBaliza*>(sent))
+            waypoints.Anyade() = *waypoint;
+        else if (!SendFile(*sent, error))
+            return false;
+    }
+    if (waypoints.Numero() && !SendFile(waypoints, error)) return false;
+    TellUser(PtrIdiomaDef->Menu[1111], MB_Information);  // "It has been copied."
+    return true;
 }
 
 int TStorageElement_GPS_Serial::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {

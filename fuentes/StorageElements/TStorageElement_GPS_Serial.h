@@ -26,6 +26,7 @@ private:
     std::vector<Property> Properties() const override;
     int Icon() const override;
     bool Send(TElementoGPS& e);
+    bool SendFile(TElementoGPS& file, DString& error);  // or a folder's entry
 
     TDatosVersionGPS version_;
     std::array<bool, FolderCount> downloads_{}, sends_{};

@@ -1,5 +1,7 @@
 #include "app/MyApp.h"
 
+#include <libintl.h>
+
 #include <clocale>
 #include <csignal>
 #include <cstdlib>
@@ -59,6 +61,13 @@ void ChooseLanguage() {
             Config->General.num_idioma = n;
             TIdiomaDef::Cambia_Idioma(n);
         }
+}
+
+// What the toolkit itself writes, in dialogs for files, fonts and printers.
+void LetToolkitSpeakTheSame() {
+    setenv("LANGUAGE", TIdiomaDef::NomCurtIdioma2(TIdiomaDef::Idioma()), 1);
+    if (std::string_view(setlocale(LC_MESSAGES, nullptr)) == "C") setlocale(LC_MESSAGES, "C.UTF-8");  // it heeds no variable
+    textdomain(textdomain(nullptr));  // drops the texts found so far
 }
 
 // The toolkit calls it from its loop. The settings are safe first, whatever keeps the window from closing.
@@ -132,6 +141,8 @@ bool MyApp::OnInit() {
     Config->Init();
     Registro.ReadEdition();
     ChooseLanguage();
+    TIdiomaDef::FuncCargado = LetToolkitSpeakTheSame;
+    LetToolkitSpeakTheSame();
     ApplyAppearance();
     PreguntaCarpetaDocumentos();
     Documentos_Propios(Config->General.MAC_AskFolderCreationInDocuments2 == 1);

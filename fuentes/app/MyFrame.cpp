@@ -188,6 +188,10 @@ MyFrame::MyFrame(const Sitio& sitio)
     TMenuVarnoGPSCreator::Estado = [this](int id, const char* param) { return Estado_Comanda(id, param); };
 
     Bind(wxEVT_MENU, &MyFrame::OnMenuClick, this);
+    Bind(wxEVT_MENU_OPEN, [this](wxMenuEvent& e) {  // the position or a job may have changed what can be done
+        e.Skip();
+        if (e.GetMenu() && !e.IsPopup()) menus_.Actualiza(*e.GetMenu());
+    });
     Bind(wxEVT_CHAR_HOOK, &MyFrame::OnKey, this);
     Bind(wxEVT_TIMER, &MyFrame::OnBeat, this, 2);
     Bind(wxEVT_TIMER, &MyFrame::OnInicio, this, 3);
@@ -472,7 +476,8 @@ int MyFrame::MessageBoxGPS(const char* texto, const char* titulo, int flags) {
 }
 
 int MyFrame::AlertPopup(const char* campo, const char* valor, const char* unidad, int) {
-    const DString aviso = DString() << campo << ": " << valor << " " << unidad;
+    DString aviso = campo;
+    if (*valor) aviso << ": " << valor << " " << unidad;
     Estado(0, aviso);
     if (!hay_formularios_) return 0;
     if (!noticias_) noticias_ = std::make_unique<TForm_Notificaciones>();

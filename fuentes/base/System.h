@@ -49,8 +49,11 @@ void Clipboard_SetTextBuf(const DString& t);
 void Clipboard_GetTextBuf(DString& t);  // leaves t when the clipboard holds no text
 int MessageBoxA(void* padre, const char* t, const char* titulo, int flags);
 
-void Mac_SendMail(const char* fichero);  // opens a new message with the file attached
-void Mac_SendMailFull(const char* fichero, const char* para, const char* asunto, const char* cuerpo);
+// Opens a new message with the file attached. `fallo` is called, on a thread of its own, when no mail program
+// takes it.
+void Mac_SendMail(const char* fichero, std::function<void()> fallo = {});
+void Mac_SendMailFull(const char* fichero, const char* para, const char* asunto, const char* cuerpo,
+                      std::function<void()> fallo = {});
 bool Mac_ExecuteTask(const char* programa, const char* arg,
                      bool espera);  // opens a file or address; false when arg is empty
 

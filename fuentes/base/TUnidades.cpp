@@ -71,6 +71,7 @@ struct TMagnitud {
 const std::vector<TMagnitud>& Magnitudes() {
     static const std::vector<TEnumUnidades> distancias{UNI_Kilometro, UNI_Metro, UNI_Milla, UNI_Milla_Nautica,
                                                        UNI_Pie};
+    static const std::vector<TEnumUnidades> radios{UNI_Metro, UNI_Kilometro, UNI_Milla, UNI_Milla_Nautica, UNI_Pie};
     static const std::vector<TEnumUnidades> alturas{UNI_Metro, UNI_Pie};
     static const std::vector<TEnumUnidades> velocidades{UNI_Kilometro_Hora, UNI_Metro_Segundo, UNI_Milla_Hora,
                                                         UNI_Nudo, UNI_Minuto_Kilometro};
@@ -89,7 +90,7 @@ const std::vector<TMagnitud>& Magnitudes() {
          "Aceleracion",
          UNI_Metro_Segundo2,
          {UNI_Metro_Segundo2, UNI_Gravedad, UNI_Centimetro_Segundo2}},
-        {MAG_Radio, "Radio", UNI_Metro, distancias},
+        {MAG_Radio, "Radio", UNI_Metro, radios},
         {MAG_Potencia, "Potencia", UNI_Vatio, {UNI_Vatio}},
         {MAG_Tiempo, "Tiempo"},
         {MAG_Planeo, "Planeo"},

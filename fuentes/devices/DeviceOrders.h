@@ -17,15 +17,11 @@ enum DeviceOrder : int {
     ORDER_SwitchOff = 12,
     ORDER_Live = 14,
     ORDER_ConnectOnly = 15,
-    ORDER_SendVectorMap = 16,
     ORDER_SendDate = 19,
     ORDER_DownloadTracksAgain = 20,
     ORDER_EraseWaypoints = 21,
     ORDER_EraseRoutes = 22,
-    ORDER_ReadControlPanel = 23,
-    ORDER_WriteControlPanel = 24,
     ORDER_Autodetect = 25,
-    ORDER_TestLive = 26,
 };
 
 constexpr bool DownloadsTracks(DeviceOrder order) {

@@ -43,10 +43,6 @@ void TProtocolo::Bajar_Track(TEventoGPSMonitor&, VectorP<TVolGPS>&, TPuertoCom&,
     throw UnsupportedError();
 }
 
-void TProtocolo::Enviar_MapaVectorial(TEventoGPSMonitor&, TPuertoCom&, TMapaVectorial&) {
-    throw UnsupportedError();
-}
-
 void TProtocolo::Enviar_Fecha(TPuertoCom&, const TTempsUTC&) { throw UnsupportedError(); }
 
 void TProtocolo::Bajar_BalizasV(TEventoGPSMonitor& monitor, VectorP<TBalizas>& files, TPuertoCom& port) {
@@ -106,9 +102,6 @@ bool TProtocolo::Admits(DeviceOrder order, TPuertoCom* port) {
             return Can(kSetClock);
         case ORDER_Live:
             return Admites_MovingMap();
-        case ORDER_ReadControlPanel:
-        case ORDER_WriteControlPanel:
-            return Admites_ControlPanel();
         default:
             return true;
     }

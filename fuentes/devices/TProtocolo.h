@@ -13,7 +13,6 @@ class TBalizas;
 class TBalizasBase;
 class TDatosGPSActual;
 class TDatosMovilMovingMap;
-class TMapaVectorial;
 class TRuta;
 class TStringNomFitx;
 class TVecDatosGPSActual;
@@ -89,7 +88,6 @@ public:
     virtual void Enviar_Balizas(TEventoGPSMonitor&, const TBalizasBase&, TPuertoCom&) {}
     virtual void Bajar_Rutas(TEventoGPSMonitor&, VectorP<TRuta>&, TPuertoCom&) {}
     virtual void Enviar_Ruta(TEventoGPSMonitor&, const TRuta&, TPuertoCom&) {}
-    virtual void Enviar_MapaVectorial(TEventoGPSMonitor& monitor, TPuertoCom& port, TMapaVectorial& map);
     void Verifica_Balizas(TEventoGPSMonitor& monitor, const TBalizasBase& sent,
                           TPuertoCom& port);  // reads back
 
@@ -100,9 +98,6 @@ public:
     virtual void Borra_Waypoints(TPuertoCom&) {}
     virtual void Borra_Rutas(TPuertoCom&) {}
     virtual void Enviar_Fecha(TPuertoCom& port, const TTempsUTC& time);
-    virtual void Lee_Panel_Control(TPuertoCom&, void*& /*panel*/, TEventoGPSMonitor&) {}
-    virtual void Envia_Panel_Control(TPuertoCom&, void*& /*panel*/, TEventoGPSMonitor&) {}
-    virtual bool Ejecuta_Panel_Control(void*& /*panel*/) { return false; }  // on the main thread
 
     // ---- What it can do. A port may be null ----
     virtual bool Admites_Preguntar_Version() { return Can(kVersion); }
@@ -119,7 +114,6 @@ public:
     virtual bool Admites_Nombre_Usuario() { return Can(kUserName); }
     virtual bool Admites_Apagar(TPuertoCom*) { return Can(kSwitchOff); }
     virtual bool Admites_Diagnostico() { return Can(kDiagnosis); }
-    virtual bool Admites_ControlPanel() { return false; }
     virtual bool Admites_PonerEnHora() { return Admites_MovingMap(); }
     virtual bool Es_Protocolo_Servidor() { return Can(kServer); }
     virtual bool Acepta_USB() { return Can(kUsb); }

@@ -62,7 +62,7 @@ TProtocoloGlobal::TProtocoloGlobal()
 
 bool TProtocoloGlobal::ConectaP(TEventoGPSMonitor& monitor, TPuertoCom& port, TDatosVersionGPS& version,
                                 DeviceOrder order, bool wait, TErrorPr& error) {
-    const bool needsFixes = order == ORDER_Live || order == ORDER_TestLive || order == ORDER_SetComputerClock;
+    const bool needsFixes = order == ORDER_Live || order == ORDER_SetComputerClock;
     const Candidates& candidates = needsFixes ? live_ : transferring_;
     const int count = int(candidates.size()), remembered = Config->Com.Last_Autodetect_Protocol;
     const int first = remembered >= 0 && remembered < count ? remembered : 0;

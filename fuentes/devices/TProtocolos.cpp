@@ -2,7 +2,6 @@
 
 #include <future>
 
-#include "StorageElements/VolumeScan.h"
 #include "base/threads/TProcesosLentos.h"
 #include "devices/ReceiverHost.h"
 #include "devices/TListaProtocolos.h"
@@ -139,10 +138,6 @@ bool TProtocolos::Enviar_Balizas(const TBalizasBase& waypoints, int portIndex) {
 
 bool TProtocolos::Enviar_Ruta(const TRuta& route) { return Comanda(ORDER_SendRoute, {.route = &route}); }
 
-bool TProtocolos::Enviar_MapaVectorial(TMapaVectorial& map) {
-    return Comanda(ORDER_SendVectorMap, {.map = &map});
-}
-
 // ---- Other orders
 
 bool TProtocolos::Pregunta_Version(TDatosVersionGPS& version, bool) {
@@ -159,20 +154,9 @@ bool TProtocolos::Borra_Waypoints() { return Comanda(ORDER_EraseWaypoints, {}); 
 bool TProtocolos::Borra_Rutas() { return Comanda(ORDER_EraseRoutes, {}); }
 bool TProtocolos::Apagar_GPS() { return Comanda(ORDER_SwitchOff, {}); }
 
-bool TProtocolos::Panel_Control_GPS() {
-    void* panel = nullptr;
-    return Comanda(ORDER_ReadControlPanel, {.panel = &panel}) && GpsProtocol().Ejecuta_Panel_Control(panel) &&
-           Comanda(ORDER_WriteControlPanel, {.panel = &panel});
-}
-
 bool TProtocolos::Activa_TiempoReal(int portIndex) {
     return !LProtocolos->Actual_Num_Puerto(portIndex)->Debo_Esperar_Cobertura() ||
            Comanda(ORDER_Live, {}, portIndex);
-}
-
-bool TProtocolos::TestGPSMovingMap(DString&) {
-    Comanda(ORDER_TestLive, {});
-    return false;
 }
 
 // ---- The search
@@ -206,16 +190,7 @@ bool TProtocolos::AutodetectAndSave(int portIndex, DString& text) {
 // ---- Questions
 
 bool TProtocolos::Admits(DeviceOrder order) const { return GpsProtocol().Admits(order); }
-bool TProtocolos::Admites_Preguntar_Version() const { return GpsProtocol().Admites_Preguntar_Version(); }
 void TProtocolos::UltimosMensajesRx(DString& text) const { text = Read(GpsProtocol().MensajesRx); }
 void TProtocolos::UltimosMensajesRxErroneos(DString& text) const {
     text = Read(GpsProtocol().MensajesRxErroneos);
-}
-bool TProtocolos::ConectandoPuertoUSB() const { return Config->puertos[0].puerto == PUERTO_USB; }
-
-int TProtocolos::SmellDriveGPS(const char* volume, TStringNomFitx& file) const {
-    DevicePath found;
-    const DetectionCode code = ::SmellDriveGPS(VolumeRoot(VolumeOf(volume)), found);
-    file = found.c_str();
-    return code;
 }

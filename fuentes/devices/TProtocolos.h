@@ -7,10 +7,8 @@ class ReceiverHost;
 class TBalizas;
 class TBalizasBase;
 class TDatosGPSActual;
-class TMapaVectorial;
 class TMonitorProc;
 class TRuta;
-class TStringNomFitx;
 class TVolGPS;
 struct TDatosVersionGPS;
 struct TTempsUTC;
@@ -43,7 +41,6 @@ public:
     bool Envia_Vuelos(const VectorP<TVolGPS>& tracks);
     bool Enviar_Balizas(const TBalizasBase& waypoints, int portIndex = 0);
     bool Enviar_Ruta(const TRuta& route);
-    bool Enviar_MapaVectorial(TMapaVectorial& map);
 
     bool Pregunta_Version(TDatosVersionGPS& version, bool = false);
     bool Poner_en_Hora();  // the computer's clock
@@ -53,10 +50,8 @@ public:
     bool Borra_Waypoints();
     bool Borra_Rutas();
     bool Apagar_GPS();
-    bool Panel_Control_GPS();
 
     bool Activa_TiempoReal(int portIndex);  // waits for a valid fix, before the live reader starts
-    bool TestGPSMovingMap(DString&);  // connects; what the user sees is the result, and it answers false
     bool Envia_Posicion_NMEA(const VectorP<TDatosGPSActual>&, DString&, bool) {
         return false;
     }  // no output port
@@ -72,11 +67,8 @@ public:
     bool Admites_Borrar_Waypoints() const { return Admits(ORDER_EraseWaypoints); }
     bool Admites_Borrar_Rutas() const { return Admits(ORDER_EraseRoutes); }
     bool Admites_Apagar() const { return Admits(ORDER_SwitchOff); }
-    bool Admites_Preguntar_Version() const;
     void UltimosMensajesRx(DString& text) const;
     void UltimosMensajesRxErroneos(DString& text) const;
-    bool ConectandoPuertoUSB() const;
-    int SmellDriveGPS(const char* volume, TStringNomFitx& file) const;  // a DetectionCode
 
 private:
     bool Comanda(DeviceOrder order, const OrderData& data, int portIndex = 0, TMonitorProc* parent = nullptr);

@@ -55,20 +55,12 @@ const char* OrderTitle(DeviceOrder order) {
             return PtrIdiomaDef->Menu[73];
         case ORDER_Live:
             return PtrIdiomaDef->Comunicaciones[42];
-        case ORDER_SendVectorMap:
-            return "Enviar Mapa Vectorial al GPS";
         case ORDER_EraseWaypoints:
             return PtrIdiomaDef->Menu[122];
         case ORDER_EraseRoutes:
             return PtrIdiomaDef->Menu[121];
-        case ORDER_ReadControlPanel:
-            return "Read GPS Control Panel";
-        case ORDER_WriteControlPanel:
-            return "Save GPS Control Panel";
         case ORDER_Autodetect:
             return "Autodetect GPS";
-        case ORDER_TestLive:
-            return "COM_TESTMOVINGMAPGPS";
         default:
             return "";
     }
@@ -146,8 +138,6 @@ void TThreadComm::Perform() {
             return protocol_.Enviar_Balizas(monitor_, *data_.waypoints, port_);
         case ORDER_SendRoute:
             return protocol_.Enviar_Ruta(monitor_, *data_.route, port_);
-        case ORDER_SendVectorMap:
-            return protocol_.Enviar_MapaVectorial(monitor_, port_, *data_.map);
         case ORDER_SendDate:
             return protocol_.Enviar_Fecha(port_, *data_.time);
         case ORDER_SetUserName:
@@ -160,10 +150,6 @@ void TThreadComm::Perform() {
             return protocol_.Borra_Rutas(port_);
         case ORDER_SwitchOff:
             return protocol_.Apaga_GPS(port_);
-        case ORDER_ReadControlPanel:
-            return protocol_.Lee_Panel_Control(port_, *data_.panel, monitor_);
-        case ORDER_WriteControlPanel:
-            return protocol_.Envia_Panel_Control(port_, *data_.panel, monitor_);
         case ORDER_AskVersion:
             return AskVersion();
         case ORDER_SetComputerClock:
@@ -173,7 +159,6 @@ void TThreadComm::Perform() {
         case ORDER_Autodetect:
             return Autodetect_GPS(*data_.found, monitor_, port_);
         case ORDER_ConnectOnly:
-        case ORDER_TestLive:
             return;
         default:
             throw_TErrorPr(false, "mensaje no tratado", "Run");

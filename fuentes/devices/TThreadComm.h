@@ -20,11 +20,9 @@ struct OrderData {
     const VectorP<TVolGPS>* tracksToSend = nullptr;
     const TBalizasBase* waypoints = nullptr;
     const TRuta* route = nullptr;
-    TMapaVectorial* map = nullptr;
     TDatosVersionGPS* version = nullptr;
     const TTempsUTC* time = nullptr;
     const char* userName = nullptr;
-    void** panel = nullptr;
     TAutodetectData* found = nullptr;
 };
 

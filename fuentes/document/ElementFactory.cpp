@@ -5,6 +5,7 @@
 #include "charts/photos/TCjtoFotos.h"
 #include "dem3d/relief/TRelieves.h"
 #include "dem3d/scene/TSimulador3D.h"
+#include "devices/TProtocolos.h"
 #include "document/TLoadedElements.h"
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "document/collections/TVecBalizasPOIs.h"
@@ -177,6 +178,9 @@ ColeccionDocumento Fleet(TElementoGPS* parent, TDatos_VarnoGPS& document) {
     c.nodo.reset(fleet);
     c.vacia = [fleet] { return !fleet->EsActivo(); };
     c.campo = [fleet](TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
+        if (field == CAMPO_FleetLastMessages) return Protocolo.UltimosMensajesRx(value.texto), true;
+        if (field == CAMPO_FleetNotTreatedMessages)
+            return Protocolo.UltimosMensajesRxErroneos(value.texto), true;
         const bool ofMouse =
             field == CAMPO_MouseCoordinates || field == CAMPO_GroundAltitudeUnderCursor ||
             ((field == CAMPO_Coordinates || field == CAMPO_LiveAltitude) && !fleet->EsActivo());

@@ -234,12 +234,12 @@ bool IDC::Punto_Visible(const TPointIG& p, float margin) const {
 }
 
 void IDC::PushClipRect(const TRectIG& rect) {
-    if (clip_rect == TRectIG()) {
-        clip_rect = rect;
-    } else {
-        clip_stack.push_back(clip_rect);
+    const bool within_another = !clip_stack.empty();
+    clip_stack.push_back(clip_rect);
+    if (within_another)
         clip_rect.ClipWith(rect);
-    }
+    else
+        clip_rect = rect;
     SetClipRect();
 }
 
@@ -254,7 +254,7 @@ void IDC::SetClipRect() {
 }
 
 void IDC::PopClipRect() {
-    if (clip_stack.empty()) return ClearClipRect();
+    if (clip_stack.size() < 2) return ClearClipRect();
     clip_rect = clip_stack.back();
     clip_stack.pop_back();
     SetClipRect();

@@ -41,7 +41,7 @@ void TThreadTiempoReal::Parate() {
     Espera_Fin();
 }
 
-bool TThreadTiempoReal::GetStaticNavigation() { return Config->TiempoReal.UseStaticNavigation_p != 0; }
+bool TThreadTiempoReal::GetStaticNavigation() { return Config->TiempoReal.UseStaticNavigation_p > 0; }
 
 // ---- What waits for the main thread
 

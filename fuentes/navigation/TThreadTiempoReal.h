@@ -31,7 +31,7 @@ public:
     std::optional<TErrorPr> TakeError();
     bool Get_Status_Downloads(DString& text);  // true: something is amiss, or takes long
 
-    static bool GetStaticNavigation();
+    static bool GetStaticNavigation();  // who stands keeps his place
 
     void Run() override;
 

@@ -131,9 +131,15 @@ bool CameraFollow::Recenter_CamaraExaclava() {
     return moved;
 }
 
-// FollowHold bits.
+// FollowHold bits. Who chooses another way to follow, turn or zoom wants to see it at once.
 int CameraFollow::Holds() {
     IDC_VarnoGPS& camera = view_.idc;
+    const auto& live = Config->TiempoReal;
+    const std::array<int, 3> before =
+        std::exchange(chosen_, {live.CenterMode_MovingMap, live.TrackUp_MovingMap, live.Autozoom_MovingMap});
+    if (before[0] != chosen_[0]) camera.follow_suspended = 0;
+    if (before[1] != chosen_[1]) camera.follow_suspended &= ~HOLD_Heading;
+    if (before[2] != chosen_[2]) camera.follow_suspended &= ~HOLD_Zoom;
     if (camera.follow_suspended && UtcNow() > camera.recentre_time) {
         if (camera.follow_suspended & HOLD_Position) Click_Command_MovingMap_CenterGPS_Recenter();
         camera.follow_suspended = 0;

@@ -1,4 +1,6 @@
 #pragma once
+#include <array>
+
 #include "elements/TElementoGPS.h"
 #include "geo/plane/TRectIG.h"
 
@@ -44,4 +46,5 @@ private:
     EPreferedPosView last_prefered_pos = POSV_Abajo;
     double turnedAt_ = 0;  // tick count
     bool turning_ = false;
+    std::array<int, 3> chosen_{-1, -1, -1};  // the settings of following, turning and zooming, at the last step
 };

@@ -20,16 +20,19 @@
 #include "view/MapScales.h"
 #include "view/ViewPainter.h"
 #include "view/WindowCallbacks.h"
+#include "view/navigation/Guidance.h"
 #include "view/navigation/LiveInput.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
 #include "view/tools/TLineaMedicionDistancia.h"
+#include "view/tools/TRejilla.h"
 
 namespace {
 
 constexpr std::string_view kKeysOfTrackFigures[] = {
     "Minumum_Altitude_Acumulation", "MinSpeed_Moving2", "TrackLegDistanceInterval",
     "TrackLegTimeInterval",         "TrackLegMode",     "Metodo_Energia_Estimada"};
+constexpr std::string_view kKeysOfRouting[] = {"XX_OffRoadOnRoadMode", "Vehicle_Type", "Algorithm_Shortest_Route"};
 constexpr std::string_view kKeysOfShading[] = {"Sombreado_Todo_DEM", "Pintar_Curvas_Nivel_DEM",
                                                "Salto_Color_Todo_DEM", "Hypsometric_Colors"};
 
@@ -81,9 +84,13 @@ void* TVisor_VarnoGPS::KeepTool(size_t slot, std::shared_ptr<void> tool) {
 }
 
 bool TVisor_VarnoGPS::Config_SetValorStr(const char* section, const char* key, const char* text) {
-    if (!TVisor_VarnoGPS_Comun::Config_SetValorStr(section, key, text)) return false;
     const std::string_view name = key;
+    bool known = false;
+    const auto store = [&] { known = TVisor_VarnoGPS_Comun::Config_SetValorStr(section, key, text); };
+    DatosC && std::ranges::count(kKeysOfRouting, name) ? ChangeRoutingOptions(*this, store) : store();
+    if (!known) return false;
     if (name == "Hypsometric_Colors") colores_hipsometricos.Lee();
+    TRejilla::EnsureSteps();
     if (DatosC && std::ranges::count(kKeysOfTrackFigures, name)) {
         Datos().tracks_RecalculaTodos();
         Tool<ViewPainter>().Actu_Color_Variable_Tracks();

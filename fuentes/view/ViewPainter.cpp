@@ -86,6 +86,14 @@ void PaintElement(TElementoGPS& e, IDCcoord& dc, PaintedAs as, long long part) {
     e.Pinta_Elemento(dc, nullptr, &sels);
 }
 
+void SetTextInBox(IDC_VarnoGPS& dc, int fontSize) {
+    const bool night = Config->Windows.Vision_Nocturna && !dc.IsPrinter();
+    dc.SetFont("Arial", int(fontSize * dc.screen_scale));
+    dc.SetBkMode(kTextWithBackground);
+    dc.SetBkColor(night ? TColoresIG::Black : TColoresIG::White);
+    dc.SetTextColor(night ? TColoresIG::White : TColoresIG::Black);
+}
+
 // Whose maps they are, as the licences of web maps demand: small, in the lower right corner.
 void PaintCredits(const TCjtoCharts& maps, IDC_VarnoGPS& dc) {
     constexpr int kFontSize = 11, kMargin = 3;
@@ -101,10 +109,7 @@ void PaintCredits(const TCjtoCharts& maps, IDC_VarnoGPS& dc) {
     }
     if (!credits.strlen()) return;
     dc.Desactiva_Matrix4x4_OpenGL();
-    dc.SetFont("Arial", int(kFontSize * dc.screen_scale));
-    dc.SetBkMode(kTextWithBackground);
-    dc.SetBkColor(TColoresIG::White);
-    dc.SetTextColor(TColoresIG::Black);
+    SetTextInBox(dc, kFontSize);
     const TSizeIG size = dc.GetTextExtent(credits);
     dc.TextOut(dc.GetClientRect().right - size.cx - kMargin, dc.GetClientRect().bottom - size.cy - kMargin,
                credits);
@@ -122,10 +127,7 @@ void Repinta_Modo(TEnumEstadoWinMapa state, IDC_VarnoGPS& dc) {
     else
         return;
     text.Elimina_Caracteres_Todos("&");
-    dc.SetFont("Arial", int(kFontSize * dc.screen_scale));
-    dc.SetBkMode(kTextWithBackground);
-    dc.SetBkColor(TColoresIG::White);
-    dc.SetTextColor(TColoresIG::Black);
+    SetTextInBox(dc, kFontSize);
     dc.ClearLabels();
     dc.TextOut(kCorner, kCorner, text);
 }

@@ -5,6 +5,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <filesystem>
 #include <string>
 #include <thread>
@@ -90,9 +91,12 @@ void Mac_RevealInFinder(const char* path) {
     }).detach();
 }
 
-void Mac_SendMail(const char* fichero) { Mac_SendMailFull(fichero, "", "", ""); }
+void Mac_SendMail(const char* fichero, std::function<void()> fallo) {
+    Mac_SendMailFull(fichero, "", "", "", std::move(fallo));
+}
 
-void Mac_SendMailFull(const char* fichero, const char* para, const char* asunto, const char* cuerpo) {
+void Mac_SendMailFull(const char* fichero, const char* para, const char* asunto, const char* cuerpo,
+                      std::function<void()> fallo) {
     const auto texto = [](const char* t, const std::string& defecto) {
         return t && *t ? std::string(t) : defecto;
     };
@@ -104,5 +108,10 @@ void Mac_SendMailFull(const char* fichero, const char* para, const char* asunto,
     if (!adjunto.empty())
         orden.insert(orden.end(), {"--attach", std::filesystem::absolute(adjunto).string()});
     if (para && *para && *para != '-') orden.push_back(para);
-    Lanza_y_Olvida(orden);
+    // It may last as long as the mail program, which then is sure to have opened.
+    std::thread([pid = Lanza(orden), inicio = std::chrono::steady_clock::now(), fallo = std::move(fallo)] {
+        constexpr std::chrono::minutes abierto(1);
+        const bool bien = pid > 0 && Espera(pid) == 0;
+        if (!bien && fallo && std::chrono::steady_clock::now() - inicio < abierto) fallo();
+    }).detach();
 }

@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <chrono>
 #include <cstring>
 #include <filesystem>
@@ -148,7 +149,14 @@ TEST(Sistema, HandsFilesToTheDesktop) {
     EXPECT_TRUE(Espera([&] { return fs::exists(nota); }));
     EXPECT_EQ(Lee(nota), "--utf8|--subject|a b.gpx|--body|Hello|--attach|/tmp/a b.gpx|who@example.invalid|");
 
+    std::ofstream(bin / "xdg-email") << "#!/bin/sh\nexit 3\n";  // no mail program
+    std::atomic<int> failures = 0;
+    Mac_SendMail("/tmp/a.gpx", [&] { failures++; });
+    EXPECT_TRUE(Espera([&] { return failures == 1; }));
+
     setenv("PATH", "/no/such/folder", 1);
+    Mac_SendMail("/tmp/a.gpx", [&] { failures++; });
+    EXPECT_TRUE(Espera([&] { return failures == 2; }));
     EXPECT_FALSE(Mac_ExecuteTask("", "file", true));
     setenv("PATH", antes.c_str(), 1);
 }

@@ -5,17 +5,12 @@
 #include <sstream>
 
 #include "base/TStringNomFitx.h"
+#include "support/Output.h"
 #include "support/TestFolder.h"
 
 // Small terrains in degrees, as files written by hand and by GDAL.
 
-inline std::string ShellOutput(const std::string& command) {
-    std::string text;
-    FILE* pipe = popen((command + " 2>&1").c_str(), "r");
-    for (int c; (c = fgetc(pipe)) != EOF;) text += char(c);
-    EXPECT_EQ(pclose(pipe), 0) << command << "\n" << text;
-    return text;
-}
+inline std::string ShellOutput(const std::string& command) { return Output(command + " 2>&1"); }
 
 struct Terrain {
     double west = 2, north = 41.1, cell = 0.001;  // of the first node

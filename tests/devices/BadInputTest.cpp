@@ -1,9 +1,8 @@
 // Every decoder survives damaged forms of what its device sends.
+#include "devices/DownloadReaders.h"
 #include "devices/WithReceivers.h"
 #include "devices/garmin/GarminLink.h"
 #include "devices/garmin/TObjetoGarmin.h"
-#include "devices/mlr/TPaqueteMLR.h"
-#include "devices/nmea/TComandaNMEA.h"
 #include "support/Mutations.h"
 
 namespace {
@@ -72,39 +71,15 @@ TEST_F(BadInput, OfGarminsFramesAndRecords) {
 }
 
 TEST_F(BadInput, OfTheSentencesOfDownloads) {
-    TBaliza waypoint;
-    TPuntVol point;
-    TComandaNMEA sentence;
-    int total = 0, index = 0;
-    const std::function<void()> readers[] = {
-        [&] { sentence.Lee_Baliza_Mag(waypoint); },
-        [&] { sentence.Lee_Baliza_MLR(waypoint); },
-        [&] { sentence.Lee_Baliza_Galileo(waypoint); },
-        [&] { sentence.Lee_Punt_Track_Mag(point); },
-        [&] { sentence.Lee_Punt_Track_MLR(point, index); },
-        [&] { sentence.Lee_Ruta_Mag(route, places, total, index, true); },
-        [&] { sentence.Lee_Ruta_MLR(route, places, total, index); }};
     for (const char* valid : {"$PMGNTRK,4100.000,N,00200.000,E,100,M,120000.00,A,,010623",
                               "$GPWPL,4100.000,N,00200.000,E,TR0001FA 000110 120010 010623",
                               "$PMGNRTE,1,1,c,3,HOME,LAKE,PEAK,HOME,LAKE"})
-        ForEachMutation(valid, 100, [&](const std::string& line) {
-            for (const auto& read : readers) {
-                try {
-                    if (TErrorPr problem; sentence.Lee(line.c_str(), problem)) read();
-                } catch (const TErrorPr&) {
-                }
-            }
-        });
+        ForEachMutation(valid, 100, ReadDownloadedSentence);
 }
 
 TEST_F(BadInput, OfMlrsPackets) {
     Feed("\x8B\1T\1DEBUTsums\x8B\2T\1\0\2"s + std::string(40, '\x91') + "\x8B\3T\1FIN", [](Live& live) {
-        TPaqueteMLR packet;
-        packet.Lee(live.port, live.monitor, true);
-        TPuntVol point;
-        TBaliza waypoint;
-        for (const TDatoMLR& record : packet.records)
-            record.Lee_Punto_Track(point, false), record.Lee_Baliza(waypoint);
+        ReadMlrPacket(live.port, live.monitor);
     });
 }
 

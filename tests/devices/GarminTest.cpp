@@ -115,7 +115,7 @@ TEST_F(Garmins, APointThatIsRefusedAgainAndAgainAndARoutePointWithoutARouteFail)
 TEST_F(Garmins, ADiskGivesItsTracksTakesNewOnesAndLeavesTheSerialPortsAlone) {
     Mount();
     Plug("", "NMEA");
-    ASSERT_TRUE(Protocolo.AutodetectAndSave(0, error) && Protocolo.ConectandoPuertoUSB());
+    ASSERT_TRUE(Protocolo.AutodetectAndSave(0, error) && Config->puertos[0].puerto == PUERTO_USB);
     ASSERT_TRUE(GetTracks());
     ASSERT_EQ(tracks.Numero(), 2);
     EXPECT_EQ(tracks[0].NumeroPuntos() * 100 + tracks[1].NumeroPuntos(), 907);

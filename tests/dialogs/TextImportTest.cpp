@@ -82,7 +82,7 @@ TEST_F(TextImport, LinesWithoutAPositionAreLeftOutAndCounted) {
     EXPECT_NEAR(first.Coord.Lat(), 41.5, 1e-6);
     EXPECT_EQ(first.Coord.alt, 1200.5);
     EXPECT_EQ(TTemps(first.Temps), TTemps(2024, 3, 5, 10, 30, 0));
-    EXPECT_THAT(note.c_str(), testing::AllOf(testing::StartsWith("@"), testing::HasSubstr("3 of 5")));
+    EXPECT_THAT(note.c_str(), testing::AllOf(testing::StartsWith("@"), testing::HasSubstr("2 of 4")));
     EXPECT_FALSE(ImportTxtWpt::Run(files / "missing.csv", schema, note));
 }
 

@@ -189,7 +189,7 @@ TEST_F(ViewDialogs, ATableBecomesWaypointsAndAnotherIsProjectedFromOne) {
     std::ofstream(folder + "peaks.csv") << "name;x;y\nPeak;2,5;41,25\n";
     InForm<TForm_Importar_TXT>([](auto& form) {
         int column = 0;
-        for (const char* field : {"Name", "X (easting)", "Y (northing)"})
+        for (const char* field : {"Name", "Longitude or x (easting)", "Latitude or y (northing)"})
             Choose(*form.Choosers()[column++], field);
         Press(form, "BotOk");
     });
@@ -201,7 +201,7 @@ TEST_F(ViewDialogs, ATableBecomesWaypointsAndAnotherIsProjectedFromOne) {
 
     view->Ejecuta_Comanda_Obj(CMD_ProjectNewWaypoint, &(*file)[0]);
     TForm_Proyectar_Waypoint& form = *TForm_Proyectar_Waypoint::Of(*view, false);
-    form.EditDistancia->Text = "111,195";  // kilometres: a degree
+    form.EditDistancia->Text = "111195,0";  // metres: a degree
     form.EditRumbo->Text = "180";
     Press(form, "BotOk");
     ASSERT_EQ(file->Numero(), 2);

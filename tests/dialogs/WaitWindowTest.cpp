@@ -54,7 +54,7 @@ protected:
 TEST_F(Esperar, ShowsEachPartOfAJobAndClosesWithIt) {
     const TFuncProcesoLento trabajo = [](void*, DString&, TMonitorProc* m) {
         m->Start(4);
-        m->Proceso = "Reading the tracks";
+        m->Proceso = "Creando RED0";  // rooms below the windows write one language
         m->Incre();
         {
             TMonitorProcHijo hijo(m, 2);
@@ -81,6 +81,7 @@ TEST_F(Esperar, ShowsEachPartOfAJobAndClosesWithIt) {
                EXPECT_FALSE(v.Frames()[2].ProgressBarProceso->IsShown());
                alto = v.ClientHeight;
                for (const auto& f : v.Frames()) EXPECT_GE(f.LabelDescripcion2->GetSize().y, 10);
+               EXPECT_STREQ(DString(v.Frames()[0].LabelDescripcion2->Caption), "Building the road network");
                EXPECT_GT(v.Frames()[1].LabelDescripcion2->GetSize().y,
                          v.Frames()[0].LabelDescripcion2->GetSize().y);
                fase = 1;

@@ -148,11 +148,14 @@ TEST(DrawingContext, ClipsLieWithinEachOther) {
     EXPECT_EQ(area(), 100);
     c.dc.PopClipRect();
     EXPECT_EQ(area(), 400);
-    c.dc.PushClipRect({50, 50, 60, 60});  // nothing in common: no clip for the next one
+    c.dc.PushClipRect({50, 50, 60, 60});  // nothing in common: all is hidden, within it, too
     EXPECT_EQ(area(), 0);
     c.dc.PushClipRect({50, 50, 60, 60});
-    EXPECT_EQ(area(), 100);
+    EXPECT_EQ(area(), 0);
     c.dc.PopClipRect();
+    EXPECT_EQ(area(), 0);
+    c.dc.PopClipRect();
+    EXPECT_EQ(area(), 400);
     c.dc.PopClipRect();
     EXPECT_EQ(area(), 10000);
 }

@@ -71,7 +71,7 @@ TEST_F(Valores, AreWrittenInTheUsersUnits) {
     };
     for (const Caso& c : casos)
         EXPECT_EQ(Texto(c.campo, c.valor, c.unidad), c.texto) << c.campo << " " << c.valor;
-    Unidades.Cambia_Default_Unit(MAG_Radio, UNI_Metro);
+    EXPECT_EQ(Texto(300, 123, 0, true), "120 m");
     EXPECT_EQ(Texto(300, 1500, 0, true), "1.5 km");
     EXPECT_EQ(Texto(112, 12000, UNI_Kilometro, true), "12.00 km");
 }

@@ -72,6 +72,34 @@ TEST_F(Arbol, ListsWhatIsOpenAndFollowsIt) {
     EXPECT_EQ(Filas().size(), 504u);  // 500 of them, and a line that stands for the others
 }
 
+TEST_F(Arbol, WhatChangesWhileItListsIsShownAfterwards) {
+    struct Receiver : ElementoCampos {
+        using ElementoCampos::ElementoCampos;
+        int ObtenHijos_Adv(VectorP<TElementoGPS>& list, TObtenHijosParams* p) override {
+            if (meanwhile) std::exchange(meanwhile, nullptr)();
+            if (!hijos.Numero()) bits.expandido = false;
+            return ElementoCampos::ObtenHijos_Adv(list, p);
+        }
+        std::function<void()> meanwhile;
+    };
+    auto* receiver = new Receiver("receiver", todo);
+    todo->hijos.Anyade(receiver);
+    receiver->Nuevo("track");
+    datos->Modificado_Objetos(false, nullptr);
+    receiver->meanwhile = [&] {
+        todo->Nuevo("news");
+        datos->Modificado_Objetos(false, nullptr);
+    };
+    Nodo(*receiver).Expand();
+    EXPECT_EQ(Filas(), "Aabcrt");
+    Espera(100);
+    EXPECT_EQ(Filas(), "Aabcrtn");
+
+    receiver->hijos.Vacia();
+    datos->Modificado_Objetos(false, nullptr);
+    EXPECT_FALSE(Nodo(*receiver).Expandido());  // it has closed itself
+}
+
 TEST_F(Arbol, SelectsShowsAndHides) {
     Pincha_En(Hijo(2));
     EXPECT_EQ(datos->seleccionado, &Hijo(2));

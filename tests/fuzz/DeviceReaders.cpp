@@ -1,13 +1,12 @@
 #include <filesystem>
 
 #include "StorageElements/DeviceLayout.h"
+#include "devices/DownloadReaders.h"
 #include "devices/TListaProtocolos.h"
 #include "devices/TTracksDisp.h"
 #include "devices/garmin/GarminDisk.h"
 #include "devices/garmin/GarminLink.h"
 #include "devices/garmin/TObjetoGarmin.h"
-#include "devices/mlr/TPaqueteMLR.h"
-#include "devices/nmea/TComandaNMEA.h"
 #include "fuzz/Readers.h"
 #include "navigation/TDatosGPSActual.h"
 #include "settings/TConfig.h"
@@ -63,15 +62,6 @@ void GetFlights(Line& line) {
     LProtocolos->Actual()->Bajar_Track(line.monitor, list, line.port, true, TRACK_All);
 }
 
-void ReadMlrPacket(Line& line) {
-    TPaqueteMLR packet;
-    packet.Lee(line.port, line.monitor, true);
-    TPuntVol point;
-    TBaliza waypoint;
-    for (const TDatoMLR& record : packet.records)
-        record.Lee_Punto_Track(point, false), record.Lee_Baliza(waypoint);
-}
-
 // The first two bytes are the record's number.
 void ReadGarminRecord(const Input& in) {
     if (in.bytes.size() < 2) return;
@@ -93,30 +83,6 @@ void ReadGarminRecord(const Input& in) {
     try {
         record >> route;
     } catch (const TErrorPr&) {
-    }
-}
-
-void ReadDownloadedSentence(const Input& in) {
-    TBaliza waypoint;
-    TPuntVol point;
-    TBalizas places;
-    TRuta route;
-    TComandaNMEA sentence;
-    int total = 0, index = 0;
-    const std::function<void()> readers[] = {
-        [&] { sentence.Lee_Baliza_Mag(waypoint); },
-        [&] { sentence.Lee_Baliza_MLR(waypoint); },
-        [&] { sentence.Lee_Baliza_Galileo(waypoint); },
-        [&] { sentence.Lee_Punt_Track_Mag(point); },
-        [&] { sentence.Lee_Punt_Track_MLR(point, index); },
-        [&] { sentence.Lee_Ruta_Mag(route, places, total, index, true); },
-        [&] { sentence.Lee_Ruta_MLR(route, places, total, index); }};
-    const std::string line(in.bytes);
-    for (const auto& read : readers) {
-        try {
-            if (TErrorPr problem; sentence.Lee(line.c_str(), problem)) read();
-        } catch (const TErrorPr&) {
-        }
     }
 }
 
@@ -144,8 +110,8 @@ std::vector<Reader> DeviceReaders() {
         {"garmin-frames", nullptr, OnLine("Garmin", [](Line& line) { garmin::RecibeTh(line.port); })},
         {"garmin-records", nullptr, ReadGarminRecord},
         {"garmin-disk", "GarminDevice.xml", ReadGarminDisk},
-        {"sentences", nullptr, ReadDownloadedSentence},
-        {"mlr", nullptr, OnLine("NMEA", ReadMlrPacket)},
+        {"sentences", nullptr, [](const Input& in) { ReadDownloadedSentence(std::string(in.bytes)); }},
+        {"mlr", nullptr, OnLine("NMEA", [](Line& line) { ReadMlrPacket(line.port, line.monitor); })},
         {"aircotec-top", nullptr, OnLine("Aircotec TOP Navigator TNCOM", GetFlights, true)},
         {"aircotec-xc", nullptr, OnLine("Aircotec XC Trainer MXP", GetFlights, true)},
         {"unit", "gps.ini", ReadUnit},

@@ -100,6 +100,22 @@ TEST_F(Puntos, UtmSeenFromAnotherZone) {
     EXPECT_TRUE(Cerca(minimo_UTMX(north, south), 500000, 10000005));
 }
 
+TEST_F(Puntos, UtmIsWrittenWithTheDecimalsAskedFor) {
+    const TPuntoUTM u(430000.1234, 4590000.5678, TZona("31T"));
+    for (const auto& [decimals, x, y] : {std::tuple{0, "430000", "4590001"},
+                                         {1, "430000.1", "4590000.6"},
+                                         {2, "430000.12", "4590000.57"},
+                                         {3, "430000.123", "4590000.568"}}) {
+        GeoHooks.Precision_Display = decimals;
+        DString text;
+        u.Str_X(text);
+        EXPECT_STREQ(text.c_str(), x);
+        u.Str_Y(text);
+        EXPECT_STREQ(text.c_str(), y);
+    }
+    GeoHooks.Precision_Display = 0;
+}
+
 TEST_F(Puntos, ReadsTypedUtm) {
     const struct {
         const char *x, *y, *zone, *error;

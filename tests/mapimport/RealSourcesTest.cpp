@@ -3,6 +3,7 @@
 
 #include "WithFactory.h"
 #include "geocoding/TGeoCode.h"
+#include "support/OtherRouter.h"
 
 namespace {
 
@@ -24,26 +25,8 @@ protected:
         ASSERT_EQ(Shell(CONVERTER " " + Extract + " . " + options), "");
     }
 
-    // Summed from the points that it lists; -1: it finds no route.
     double OtherRoutersMetres(const Trip& trip) {
-        DString command =
-            "routino-router --shortest --exact-nodes-only --profile=motorcar --quiet --output-text-all "
-            "--output-stdout";
-        for (const char* road : {"motorway", "trunk", "primary", "secondary", "tertiary", "unclassified",
-                                 "residential", "service"})
-            command << " --highway-" << road << "=100";
-        for (const char* property : {"paved", "multilane", "bridge", "tunnel", "footroute", "bicycleroute"})
-            command << " --property-" << property << "=50";
-        command << DString().Dsprintf(" --lon1=%.7f --lat1=%.7f --lon2=%.7f --lat2=%.7f", trip.first.Lon(),
-                                      trip.first.Lat(), trip.second.Lon(), trip.second.Lat());
-        std::istringstream listed(Shell(command.c_str()));
-        double metres = -1, lat, lon;
-        TPuntoCoord last;
-        for (std::string line; std::getline(listed, line);)
-            if (std::istringstream(line) >> lat >> lon)
-                metres = last.Rellenado() ? metres + Distancia(last, Place(lon, lat)) : 0,
-                last = Place(lon, lat);
-        return metres;
+        return ::OtherRoutersMetres(trip.first, trip.second, [this](const std::string& c) { return Shell(c); });
     }
 
     std::vector<Trip> RandomTrips(size_t count) {

@@ -159,6 +159,27 @@ struct Hill : TAltServer {
     int grids = 0;
 };
 
+TEST_F(MapPainting, OpenGLDimsTheFlatMapByNightToo) {
+    GLContext context(ViewWidth, ViewHeight);
+    ASSERT_TRUE(context.ok);
+    Open(UsualMap("scan"));
+    Look(utm, Ground(3000, 2000), 0.1f);
+    view.opengl = context.dc.opengl, view.opengl_active = true;
+    int brightness[2];
+    for (const bool night : {false, true}) {
+        Config->Windows.Vision_Nocturna = night;
+        TParamsPintarCharts params{.clearBackground = false};
+        context.gl().SetClearColor(TColoresIG::White);
+        view.CalculaZonaRect0();
+        maps.Pinta(view, params);
+        brightness[night] = context.At(ViewWidth / 2, ViewHeight / 2).MediaGris();
+    }
+    EXPECT_NEAR(brightness[1], brightness[0] * 0.47, 6);
+    EXPECT_LT(brightness[0], 240);
+    maps.Vacia();
+    view.opengl_active = false, view.opengl = nullptr;
+}
+
 TEST_F(MapPainting, In3DTheMapLiesOnTheTerrain) {
     Config->_3D.Shading = 0;
     Config->_3D.Use_3D_Fog = false;
@@ -188,12 +209,19 @@ TEST_F(MapPainting, In3DTheMapLiesOnTheTerrain) {
 
     PixelFormat().Create(picture, ViewWidth, ViewHeight);
     glReadPixels(0, 0, ViewWidth, ViewHeight, GL_BGR, GL_UNSIGNED_BYTE, picture.GetBits());
-    Keep(picture);
+    KeepPicture(picture);
     for (const auto& [x, y] : {std::pair{150, 200}, {300, 220}, {400, 350}}) {
         TPuntoCoord place = Ground(10 * x, 10 * y);
         place.alt = float(Hill::Height({West + 10 * x, North - 10 * y}));
         EXPECT_TRUE(Shows(context.At(Pixel(place).x, Pixel(place).y), Sheet().At(x, y))) << x;
     }
+
+    const auto brightness = [&](bool night) {
+        Config->Windows.Vision_Nocturna = night;
+        paint();
+        return context.At(ViewWidth / 2, ViewHeight / 2).MediaGris();
+    };
+    EXPECT_NEAR(brightness(true), brightness(false) * 0.47, 6);
     maps.Vacia();
     view.opengl_active = false, view.opengl = nullptr, view.alt_server = nullptr;
 }

@@ -12,6 +12,8 @@
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
 #include "settings/TConfig.h"
 #include "support/Near.h"
+#include "support/Output.h"
+#include "support/Pictures.h"
 #include "support/TestFolder.h"
 #include "support/WithProjections.h"
 
@@ -19,14 +21,6 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 
 #define ASSERT_WORKS(call) ASSERT_TRUE(call) << error.c_str()
-
-inline std::string Output(const std::string& command) {
-    std::string text;
-    FILE* pipe = popen(command.c_str(), "r");
-    for (int c; (c = fgetc(pipe)) != EOF;) text += char(c);
-    EXPECT_EQ(pclose(pipe), 0) << command;
-    return text;
-}
 
 inline testing::AssertionResult Shows(TColorIG seen, TColorIG wanted, int tolerance = 6) {
     const int miss = std::max({std::abs(seen.Red() - wanted.Red()), std::abs(seen.Green() - wanted.Green()),
@@ -138,12 +132,7 @@ protected:
     // Until it is sharp. With PICTURES set to a folder, leaves the picture there.
     void Paint() {
         EXPECT_TRUE(Eventually([&] { return PaintOnce() == 0; }));
-        Keep(picture);
-    }
-    void Keep(TDibIG& dib) {
-        const std::string name = testing::UnitTest::GetInstance()->current_test_info()->name();
-        if (const char* pictures = std::getenv("PICTURES"))
-            dib.SaveFile_BMP((pictures + ("/" + name) + std::to_string(painted_++) + ".bmp").c_str());
+        KeepPicture(picture);
     }
     TPointIG Pixel(const TPuntoCoord& place) const {
         TPointIG pixel;
@@ -159,7 +148,4 @@ protected:
     TDibIGrasterizable picture;
     TMonitorProc monitor;
     DString error;
-
-private:
-    int painted_ = 0;
 };

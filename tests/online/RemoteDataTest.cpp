@@ -58,6 +58,9 @@ TEST_F(RemoteData, TheTreeListsProvidersFoldersAndItems) {
     TElementoGPS& hikes = Children(root)[0];
     ASSERT_THAT(Names(hikes), ElementsAre("Snow", "Alps"));
     EXPECT_EQ(Text(Children(hikes)[0], CAMPO_MapDescription), "Closed");
+    TCampos shown;
+    Children(hikes)[0].Obten_Campos_Props(shown);
+    EXPECT_EQ(shown.Numero(), 1);
     const auto items = Children(Children(hikes)[1]);
     ASSERT_EQ(items.Numero(), 2);
     auto &summit = const_cast<TElementoGPS&>(items[0]), &other = const_cast<TElementoGPS&>(items[1]);
@@ -102,6 +105,20 @@ TEST_F(RemoteData, RefusalsAndNonsenseAreErrors) {
     pages["type=providers"] = "<html>";
     EXPECT_FALSE(client.DownloadDataProviders(error, false, nullptr));
     EXPECT_EQ(client.GetNumProviders(), 1);
+}
+
+TEST_F(RemoteData, AListThatFailsIsAskedForOnceEachTimeItIsOpened) {
+    TRemoteData root(&view);
+    TElementoGPS& hikes = Children(root)[0];
+    pages.erase("providerId=hikes&providerDetailId=&");
+    for (const int times : {1, 2}) {
+        const size_t before = server.Requests().size();
+        EXPECT_TRUE(hikes.CanDoObtenHijos_Adv_Delayed());
+        hikes.bits.expandido = true;
+        for (int i = 0; i < times; i++) EXPECT_THAT(Names(hikes), ElementsAre());
+        EXPECT_FALSE(hikes.bits.expandido);
+        EXPECT_EQ(server.Requests().size(), before + 1);
+    }
 }
 
 TEST_F(RemoteData, SpeedCamerasStayUntilNewOnesAreHere) {

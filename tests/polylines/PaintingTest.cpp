@@ -3,6 +3,7 @@
 #include "drawing/text/TFontRender.h"
 #include "support/GLContext.h"
 #include "support/Looks.h"
+#include "support/Pictures.h"
 
 class Painting : public WithFeatures {
 protected:
@@ -29,11 +30,7 @@ protected:
         set.Pinta(view);
         set.Pinta__Sels(view, PAINT_Editing);
         view.EndPaint();
-        if (const char* pictures = std::getenv("PICTURES"))
-            picture.SaveFile_BMP((std::string(pictures) + "/" +
-                                  testing::UnitTest::GetInstance()->current_test_info()->name() +
-                                  std::to_string(painted_++) + ".bmp")
-                                     .c_str());
+        KeepPicture(picture);
     }
     uint32_t ColourAt(double east, double north) const {
         return picture.GetPixel(Pixel(east, north).x, Pixel(east, north).y).color & Paper.color;
@@ -47,9 +44,6 @@ protected:
     }
 
     TDibIGrasterizable picture;
-
-private:
-    int painted_ = 0;
 };
 
 TEST_F(Painting, ATownLooksLikeAMap) {

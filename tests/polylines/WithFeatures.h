@@ -7,6 +7,7 @@
 #include "elements/fields/TValCampo.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "settings/TConfig.h"
+#include "support/Output.h"
 #include "support/TestFolder.h"
 #include "support/WithProjections.h"
 
@@ -18,14 +19,6 @@ using Spots = std::vector<Spot>;
 
 inline Spots Square(int west, int south, int side) {  // clockwise, closed
     return {{west, south}, {west, south + side}, {west + side, south + side}, {west + side, south}, {west, south}};
-}
-
-inline std::string Output(const std::string& command) {
-    std::string text;
-    FILE* pipe = popen(command.c_str(), "r");
-    for (int c; (c = fgetc(pipe)) != EOF;) text += char(c);
-    EXPECT_EQ(pclose(pipe), 0) << command;
-    return text;
 }
 
 // A set, and a view of 800 x 600 pixels on it with the origin in its middle.

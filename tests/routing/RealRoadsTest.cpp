@@ -5,6 +5,7 @@
 
 #include "WithRoads.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
+#include "support/OtherRouter.h"
 
 namespace {
 
@@ -38,28 +39,6 @@ protected:
             " | osmium cat -F opl -o cars.osm && planetsplitter --prune-none "
             "--tagging=/usr/share/routino/tagging.xml cars.osm");
         OpenMap((raiz / "cars.osm").c_str());
-    }
-
-    // Summed from the points that it lists; -1: it finds no route.
-    double OtherRoutersMetres(const TPuntoCoord& from, const TPuntoCoord& to) {
-        DString command =
-            "routino-router --shortest --exact-nodes-only --profile=motorcar --quiet --output-text-all "
-            "--output-stdout";
-        for (const char* road : {"motorway", "trunk", "primary", "secondary", "tertiary", "unclassified",
-                                 "residential", "service"})
-            command << " --highway-" << road << "=100";
-        for (const char* property : {"paved", "multilane", "bridge", "tunnel", "footroute", "bicycleroute"})
-            command << " --property-" << property << "=50";
-        command << DString().Dsprintf(" --lon1=%.7f --lat1=%.7f --lon2=%.7f --lat2=%.7f", from.Lon(),
-                                      from.Lat(), to.Lon(), to.Lat());
-        std::istringstream listed(Run(command.c_str()));
-        double metres = -1, lat, lon;
-        TPuntoCoord last;
-        for (std::string line; std::getline(listed, line);)
-            if (std::istringstream(line) >> lat >> lon)
-                metres = last.Rellenado() ? metres + Distancia(last, Place(lon, lat)) : 0,
-                last = Place(lon, lat);
-        return metres;
     }
 
     std::vector<std::pair<TPuntoCoord, TPuntoCoord>> RandomJunctions() {
@@ -113,7 +92,7 @@ TEST_F(RealRoads, ShortestRoutesAreThoseOfAnotherRouter) {
     const auto pairs = RandomJunctions();
     std::vector<double> expected;
     for (const auto& [from, to] : pairs) {
-        const double metres = expected.emplace_back(OtherRoutersMetres(from, to));
+        const double metres = expected.emplace_back(OtherRoutersMetres(from, to, [this](const std::string& c) { return Run(c); }));
         SCOPED_TRACE(
             DString().Dsprintf("%.6f,%.6f to %.6f,%.6f", from.Lat(), from.Lon(), to.Lat(), to.Lon()).c_str());
         EXPECT_NEAR(Find(from, to) ? route.Distancia_Total() : -1, metres, metres * 0.005 + 10);

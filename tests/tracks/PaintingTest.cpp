@@ -5,6 +5,7 @@
 #include "geo/plane/Segments.h"
 #include "support/GLContext.h"
 #include "support/Looks.h"
+#include "support/Pictures.h"
 #include "tracks/TrackCache.h"
 #include "tracks/WithTracks.h"
 #include "tracks/painting/TrackLayer.h"
@@ -32,11 +33,6 @@ protected:
     }
     void Paint(TDatosPintarTrack request = {}) {
         Paint([&] { track.Pinta(view, request); });
-    }
-    // With PICTURES set to a folder, leaves the picture there.
-    void Keep(const std::string& name) const {
-        if (const char* pictures = std::getenv("PICTURES"))
-            picture.SaveFile_BMP((std::string(pictures) + "/" + name + ".bmp").c_str());
     }
     TPointIG Pixel(const TPuntoCoord& place) const {
         vector2D pixel;
@@ -97,7 +93,7 @@ TEST_F(Painting, EveryPointInSightIsNearInkAndFewVerticesAreDrawn) {
             if (mode) view.Set_Vista_3D(1, Between(centre, At(0, -1e6), 0.001 / scale), centre, 0, 0.8f);
             const long long before = track.Cache().painted_vertices;
             Paint();
-            Keep("wander" + std::to_string(mode) + "-" + std::to_string(scale));
+            KeepPicture(picture, "wander" + std::to_string(mode) + "-" + std::to_string(scale));
             EXPECT_LT(track.Cache().painted_vertices - before, 10000) << scale;
             for (int i = 0; i < track.NumeroPuntos(); i += 7) {
                 const TPuntoCoord& place = track.puntos[i].Coord;
@@ -148,9 +144,9 @@ TEST_F(Painting, HighlightsArrowsAndMarksShow) {
            .subtrack_inicio = 250,
            .subtrack_fin = 330,
            .antialias = true});
-    Keep("highlights");
+    KeepPicture(picture, "highlights");
     Paint({.resalte = TDatosPintarTrack::kNavigated});
-    Keep("navigated");
+    KeepPicture(picture, "navigated");
     EXPECT_TRUE(Looks(Ink(track.puntos[100].Coord, 4), TColoresIG::LtGreen));
 }
 
@@ -207,7 +203,7 @@ TEST_F(Painting, TheKeptPictureHasNoSeams) {
         Paint([&] { layer.Paint(view, items); });
     }
     EXPECT_TRUE(layer.KeepsPicture());
-    Keep("layer");
+    KeepPicture(picture, "layer");
     std::vector<TColorIG> kept;
     for (int i = 0; i < kWidth * kHeight; i++) kept.push_back(picture.GetPixel(i % kWidth, i / kWidth));
 

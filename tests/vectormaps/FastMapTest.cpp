@@ -14,6 +14,7 @@
 #include "support/GLContext.h"
 #include "support/Looks.h"
 #include "support/Mutations.h"
+#include "support/Pictures.h"
 #include "vectormaps/TMapaVectorial.h"
 #include "vectormaps/fast/TMapaVectorialFast.h"
 #include "vectormaps/paint/LayerStyles.h"
@@ -70,11 +71,7 @@ protected:
         view.CalculaZonaRect0();
         map->Pinta(view, false, nullptr, nullptr);
         view.EndPaint();
-        if (const char* pictures = std::getenv("PICTURES"))
-            picture.SaveFile_BMP((std::string(pictures) + "/" +
-                                  testing::UnitTest::GetInstance()->current_test_info()->name() +
-                                  std::to_string(painted++) + ".bmp")
-                                     .c_str());
+        KeepPicture(picture);
     }
     uint32_t ColourAt(const TPointIG& pixel) const {
         return picture.GetPixel(pixel.x, pixel.y).color & Paper.color;
@@ -105,7 +102,6 @@ protected:
     TStringNomFitx textureFolder;
     std::unique_ptr<TMapa> map;
     TDibIGrasterizable picture;
-    int painted = 0;
 };
 
 TEST_F(FastMap, ARoadComesBackWholeAndRunsTheSameWay) {

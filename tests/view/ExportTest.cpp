@@ -2,6 +2,7 @@
 #include "WithSheet.h"
 #include "elements/lifetime/ElementLinks.h"
 #include "geo/positions/Distances.h"
+#include "support/Output.h"
 #include "view/export/PageLayout.h"
 #include "view/export/ViewImages.h"
 
@@ -12,13 +13,6 @@ protected:
     void SetUp() override {
         WithSheet::SetUp();
         map = &Show<TMapa>(SavedSheet());
-    }
-    static std::string Output(const std::string& command) {
-        std::string text;
-        FILE* const pipe = popen(command.c_str(), "r");
-        for (int c; (c = fgetc(pipe)) != EOF;) text += char(c);
-        EXPECT_EQ(pclose(pipe), 0) << command;
-        return text;
     }
     // As another program reads it; `how` is "-geoloc" for metres.
     TColorIG ByGdal(const std::string& file, double x, double y, const std::string& how = "") {

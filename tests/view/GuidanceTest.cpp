@@ -85,10 +85,10 @@ TEST_F(Guidance, ATrackIsFollowedToItsEndWithNoPanelOpen) {
     Paint("off the track");
 
     Go({0, 1000}), Go({900, 1000});
-    EXPECT_EQ(Told("arrived"), 0);
+    EXPECT_EQ(Told("reached your goal"), 0);
     answer = ANSWER_Yes;
     Go({1000, 1000}), Go({1020, 1000});
-    EXPECT_EQ(Told("arrived"), 1);
+    EXPECT_EQ(Told("reached your goal"), 1);
     EXPECT_EQ(Config->Estado_Ploteo, RECORDING_Paused);
 }
 
@@ -126,6 +126,19 @@ TEST_F(Guidance, AWaypointWarnsOnceEachTimeOneComesNear) {
     Go({0, 0});
     EXPECT_EQ(Alerted("Spring"), 2);
     EXPECT_EQ(Alerted("Far"), 0);
+}
+
+TEST_F(Guidance, EachWaypointOfARouteWarnsAsItIsPassed) {
+    auto* walk = new TRuta(nullptr);
+    for (const auto& [name, spot] : {std::pair("Church", Spot(0, 300)), {"Bridge", Spot(200, 500)}, {"Castle", Spot(0, 700)}})
+        walk->Anyade_coord(At(spot), name);
+    Save(walk, docs / "walk.rte");
+    Stand({0, 0});
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &Show<TRuta>((docs / "walk.rte").c_str()));
+    Go({0, 300}), Go({200, 500}), Go({100, 600});
+    EXPECT_EQ(Alerted("Church"), 1);
+    EXPECT_EQ(Alerted("Bridge"), 1);
+    EXPECT_EQ(Alerted("Castle"), 0);
 }
 
 TEST_F(Guidance, ATargetBearsItsOwnNameAndMayBeClosed) {
@@ -216,6 +229,15 @@ protected:
     }
 };
 
+TEST_F(Driving, WhoLeavesTheRoadsIsOnNoStreetAndMayRace) {
+    EXPECT_STREQ(Field(CAMPO_CurrentRoad).texto.c_str(), "Street 0");
+    view->SetObjetoSeleccionado(&Trail(), -1, true);
+    Run(CMD_RaceAgainstTrack);
+    Go({0, 100}, 10);
+    EXPECT_TRUE(Fleet().MovilVirtualPartner());
+    EXPECT_STREQ(Field(CAMPO_CurrentRoad).texto.c_str(), "");
+}
+
 TEST_F(Driving, AWrongTurnBringsANewRoute) {
     TBalizas& file = Places({{"Shop", {20, 1900}}});
     view->Ejecuta_Comanda_Obj(CMD_GoToWaypoint, &file[0]);
@@ -229,6 +251,12 @@ TEST_F(Driving, AWrongTurnBringsANewRoute) {
     EXPECT_LT(Own().Dist_A_Ruta, 5);
     EXPECT_NEAR(Field(CAMPO_NavDistanceToDestination).valor, 2080, 230);
     EXPECT_EQ(document->Rutas().Numero(), 1);
+
+    view->Config_SetValorStr("TiempoReal", "XX_OffRoadOnRoadMode", "0");  // in the options, under way
+    EXPECT_FALSE(Own().Ruta_Nav);
+    EXPECT_LT(Distancia(Own().Destino(), At({20, 1900})), 1);
+    view->Config_SetValorStr("TiempoReal", "XX_OffRoadOnRoadMode", "1");
+    EXPECT_TRUE(Own().Ruta_Nav);
 }
 
 TEST_F(Driving, OnlyTheEndItselfIsTheEnd) {

@@ -175,7 +175,7 @@ TEST_F(MovingMap, ATrainingEndsAtItsGoal) {
     Go({0, 450});
     EXPECT_TRUE(Fleet().Is_Training() && IsRecording());
     Go({0, 550});
-    EXPECT_EQ(Told("arrived"), 1);
+    EXPECT_EQ(Told("reached your goal"), 1);
     EXPECT_FALSE(Fleet().Is_Training());
 }
 
@@ -188,6 +188,21 @@ TEST_F(MovingMap, ASenderChoosesNoFile) {
     const TDatosMovilMovingMap* const unit = Fleet().Busca_Movil_Id("../../unit");
     ASSERT_TRUE(unit && unit->Track_Grabacion);
     EXPECT_EQ(Path(unit->Track_Grabacion->nombre.c_str()).parent_path(), docs / "trips");
+}
+
+TEST_F(MovingMap, WhoStandsKeepsHisPlaceIfHeLikes) {
+    const auto wandered = [&] {
+        Go(here + Spot{50, 0});
+        Stand(here);
+        const TPuntoCoord place = Own().Ultimo();
+        Stand(here + Spot{3, 4});
+        return Distancia(place, Own().Ultimo());
+    };
+    EXPECT_NEAR(wandered(), 5, 0.1);
+    Config->TiempoReal.UseStaticNavigation_p = 1;
+    EXPECT_NEAR(wandered(), 0, 0.01);
+    Stand(here + Spot{20, 0});  // a boat that drifts
+    EXPECT_NEAR(Distancia(At(here), Own().Ultimo()), 0, 0.1);
 }
 
 TEST_F(MovingMap, NoFixMakesAFieldSayNan) {
@@ -279,6 +294,12 @@ TEST_F(MovingMap, TheMapFollowsAndTurnsWithTheCourse) {
     EXPECT_GT(DistanciaTx(Pixel(At(here)), TPointIG(kWidth / 2, kHeight * 3 / 4)), 20);
     Run(CMD_BackToMyPosition), Paint();
     EXPECT_LE(DistanciaTx(Pixel(At(here)), TPointIG(kWidth / 2, kHeight * 3 / 4)), 2);
+
+    view->idc.DesactivaTemp_ModoDesplaza_MovingMap(HOLD_Position);
+    Run(CMD_FollowPositionAhead);  // who chooses how to follow wants to see it
+    Go({800, 300}), Paint(), Paint();
+    EXPECT_LT(std::abs(Pixel(At(here)).x - kWidth / 2), kWidth / 2);
+    EXPECT_FALSE(view->idc.follow_suspended);
 }
 
 }  // namespace

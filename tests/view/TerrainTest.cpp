@@ -1,3 +1,4 @@
+#include "canvas/GroundLine.h"
 #include "dem3d/Terrains.h"
 #include "dem3d/gridfiles/Dem9.h"
 #include "dem3d/relief/TRelieves.h"
@@ -129,6 +130,58 @@ TEST_F(OverTerrain, AClickLandsOnTheHillsideUnderTheMouse) {
     EXPECT_NEAR(hit.Lon(), 2.03, 0.0005);
     EXPECT_NEAR(hit.Lat(), 41.04, 0.0005);
     EXPECT_NEAR(hit.alt, hillside.alt, 8);
+}
+
+TEST_F(OverTerrain, AModelKeepsItsPlaceAmongTheMaps) {
+    TRelieve& relief = Show<TRelieve>(Model());
+    const auto openMap = [&](const char* name) -> TMapa& {
+        view->Ejecuta_Comanda(CMD_NewVectorMap, false, (docs / name).c_str());
+        return *document->Mapas().MapaDelantero();
+    };
+    TMapa& first = openMap("first.mpv");
+    EXPECT_EQ(document->Mapas().DisplayOrder(), (std::vector<TMapa*>{&first, &relief}));
+    view->Ejecuta_Comanda_Obj(CMD_BringToFront, &relief);
+    TMapa& second = openMap("second.mpv");
+    EXPECT_EQ(document->Mapas().DisplayOrder(), (std::vector<TMapa*>{&second, &relief, &first}));
+    view->Ejecuta_Comanda(CMD_CloseAllElevationModels);
+    EXPECT_EQ(document->Mapas().DisplayOrder(), (std::vector<TMapa*>{&second, &first}));
+}
+
+TEST_F(OverTerrain, LongSidesOfLinesFollowTheHills) {
+    // A ridge of 1000 m in the middle, on the slopes of which the line begins and ends.
+    Terrain ridge{.west = 2, .north = 41.1};
+    ridge.height = [](int column, int) { return 1000 - 20 * std::abs(column - 50); };
+    Show<TRelieve>(ridge.ByGdal(docs / "ridge"));
+    view->Ejecuta_Comanda(CMD_View3D);
+    Settle();
+    view->idc.Posiciona_Centro_y_Escala(Place(2.05, 41.05), 0.05f);
+    view->Tool<HeightServer>().CalculaZonaVistas3D();
+    const auto across = [&](float from, float to) {
+        std::vector<vector3D> line(2);
+        view->idc.Coord_a_Proy(Place(2.02, 41.05), line[0]);
+        view->idc.Coord_a_Proy(Place(2.08, 41.05), line[1]);
+        line[0].z = from, line[1].z = to;
+        return line;
+    };
+    const auto highest = [](const std::vector<vector3D>& line) {
+        return std::ranges::max(line, {}, &vector3D::z).z;
+    };
+
+    std::vector<vector3D> onGround = across(400, 400), above = across(900, 900), high = across(2000, 2000),
+                          below = across(0, 0);
+    std::vector<TColorIG> colours{TColoresIG::Black, TColoresIG::White};
+    const GroundLine ground(view->idc);
+    ground.Follow(onGround, &colours);
+    EXPECT_NEAR(highest(onGround), 1000, 15);
+    EXPECT_EQ(colours.size(), onGround.size());
+    ground.Follow(above);
+    EXPECT_NEAR(highest(above), 1000, 15);
+    EXPECT_NEAR(above[1].z, 900, 1);
+    for (std::vector<vector3D>* line : {&high, &below}) {
+        const double level = line->front().z;
+        ground.Follow(*line);
+        EXPECT_EQ(highest(*line), level);
+    }
 }
 
 TEST_F(OverTerrain, ARasterCellGetsSamplesAtLeastFiveMetresApart) {

@@ -249,7 +249,7 @@ bool Tdem::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParams
             double kx, ky;
             projection.Calcula_K(extent.ExtremoSW(), kx, ky);
             value.valor = meanCell;
-            value.texto << cellWidth * kx << " x " << std::abs(cellHeight) * ky;
+            value.texto << cellWidth * kx << " x " << std::abs(cellHeight) * ky << " m";
             break;
         }
         case CAMPO_GridRows:

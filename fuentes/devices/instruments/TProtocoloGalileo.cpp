@@ -1,7 +1,6 @@
 #include "devices/instruments/TProtocoloGalileo.h"
 
 #include "base/TRegistra.h"
-#include "base/TRegistroUsuario.h"
 #include "devices/TTracksDisp.h"
 #include "files/folders/SafePaths.h"
 #include "files/translations/TIdiomaDef.h"
@@ -56,8 +55,6 @@ TProtocoloGalileo::TProtocoloGalileo(const char* name)
           kVersion | kLive | (kAllTransfers & ~kSendTracks) | kEraseWaypoints | kEraseRoutes | kServer) {
     SetSpeeds({kBaud}, kBaud);
 }
-
-bool TProtocoloGalileo::Admites_ControlPanel() { return EsModoProto(); }
 
 bool TProtocoloGalileo::Mensaje_Comanda(TPuertoCom*, DeviceOrder order, DString& text) {
     (text = PtrIdiomaDef->Comunicaciones[10]) << "\r\n";                   // "Switch the instrument on"

@@ -31,7 +31,6 @@ public:
     void Borra_Rutas(TPuertoCom& port) override { Erase(port, "RTX"); }
     void Apaga_GPS(TPuertoCom&) override { throw UnsupportedError(); }
 
-    bool Admites_ControlPanel() override;
     int Baudios(TPuertoCom*, DeviceOrder) override { return kBaud; }
     bool Mensaje_Comanda(TPuertoCom*, DeviceOrder order, DString& text) override;
 

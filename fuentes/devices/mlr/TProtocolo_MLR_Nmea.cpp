@@ -4,15 +4,12 @@
 #include "polylines/convert/Conversions.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "tracks/TVolGPS.h"
-#include "vectormaps/TMapaVectorial.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
 
 namespace {
 
 constexpr int kMostOtherSentences = 200;  // before the one that is waited for
-
-bool DrawsOnItsMap(DeviceOrder order) { return order == ORDER_SendTracks || order == ORDER_SendVectorMap; }
 
 bool ReadIdentity(const TComandaNMEA& reply, TDatosVersionGPS& version, TErrorPr& error) {
     enum { kKind = 1, kModel = 3, kPilot, kSerial, kFirstRemark, kLastRemark };
@@ -82,7 +79,7 @@ bool TProtocolo_MLR_Nmea::Pregunta_Version(TEventoGPSMonitor& monitor, TDatosVer
 }
 
 bool TProtocolo_MLR_Nmea::Mensaje_Comanda(TPuertoCom*, DeviceOrder order, DString& text) {
-    text = DrawsOnItsMap(order) ? PtrIdiomaDef->Comunicaciones[44]  // "Set the input to map drawing"
+    text = order == ORDER_SendTracks ? PtrIdiomaDef->Comunicaciones[44]  // "Set the input to map drawing"
            : order == ORDER_DownloadRoutes
                ? PtrIdiomaDef->Comunicaciones[36]   // "Set the output to WPT+RUTAS"
                : PtrIdiomaDef->Comunicaciones[47];  // "Choose NMEA"
@@ -90,7 +87,7 @@ bool TProtocolo_MLR_Nmea::Mensaje_Comanda(TPuertoCom*, DeviceOrder order, DStrin
 }
 
 bool TProtocolo_MLR_Nmea::Mensaje_Comanda_Previo(TPuertoCom* port, DeviceOrder order, DString& text) {
-    return DrawsOnItsMap(order) && TProtocolo_MLR_Nmea::Mensaje_Comanda(port, order, text);
+    return order == ORDER_SendTracks && TProtocolo_MLR_Nmea::Mensaje_Comanda(port, order, text);
 }
 
 // ---- Downloading
@@ -192,9 +189,4 @@ void TProtocolo_MLR_Nmea::Enviar_Tracks(TEventoGPSMonitor& monitor, const Vector
         Convierte_Track_Polilineas(track, lines);
         SendLines(monitor, lines, port);
     }
-}
-
-void TProtocolo_MLR_Nmea::Enviar_MapaVectorial(TEventoGPSMonitor& monitor, TPuertoCom& port,
-                                               TMapaVectorial& map) {
-    SendLines(monitor, *map.GetPolilineas(), port);
 }

@@ -21,7 +21,6 @@ public:
     void Enviar_Ruta(TEventoGPSMonitor& monitor, const TRuta& route, TPuertoCom& port) override;
     // Both as lines on its map.
     void Enviar_Tracks(TEventoGPSMonitor& monitor, const VectorP<TVolGPS>& tracks, TPuertoCom& port) override;
-    void Enviar_MapaVectorial(TEventoGPSMonitor& monitor, TPuertoCom& port, TMapaVectorial& map) override;
 
     bool Admites_Enviar_Track() override { return TProtocolo::Admites_Enviar_Track(); }
     void Obten_Depende_Datums(bool& receiving, bool& sending) override { receiving = true, sending = false; }

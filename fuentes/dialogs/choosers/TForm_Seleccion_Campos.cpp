@@ -29,15 +29,6 @@ bool TForm_Seleccion_Campos::Ejecuta(TCampos& chosen, const TCampos& offered, bo
     return Ask();
 }
 
-bool TForm_Seleccion_Campos::Ejecuta_Campos_Punt_Track(TCampos& chosen) {
-    TCampos offered;
-    for (const TEnumCampo field : {CAMPO_VerticalSpeed, CAMPO_AirSpeed, CAMPO_Heading, CAMPO_GroundSpeed,
-                                   CAMPO_Satellites, CAMPO_WindDirection, CAMPO_WindSpeed, CAMPO_Temperature,
-                                   CAMPO_HeartRate, CAMPO_Cadence, CAMPO_DistanceFromStart})
-        offered.Anyade(field);
-    return Ejecuta(chosen, offered, true, true);
-}
-
 bool TForm_Seleccion_Campos::EditText(DString& text, const TCampos& offered, bool allowEmpty) {
     TCampos chosen;
     chosen << text;
@@ -68,12 +59,6 @@ bool TForm_Seleccion_Campos::Ejecuta_Barra_MovingMap() {
     TCampos offered;
     offered.Set_Campos_Disponibles_MovingMap(kBasicAndOthers);
     return EditBar(Config->TiempoReal.Campos_Status_MovingMap2, offered);
-}
-
-bool TForm_Seleccion_Campos::Ejecuta_Lista_MovingMap(bool history) {
-    auto& live = Config->TiempoReal;
-    return EditSetting(history ? live.Campos_Lista_MultiMovingMapHist__ : live.Campos_Lista_MultiMovingMap,
-                       Offered(&TCampos::Set_Campos_Disponibles_Lista_MovingMap), false);
 }
 
 bool TForm_Seleccion_Campos::Ejecuta_Hint_Vuelos() {

@@ -18,13 +18,11 @@ public:
 
     // An empty choice keeps the dialog open when `refuseEmpty` is set and `allowEmpty` isn't.
     bool Ejecuta(TCampos& chosen, const TCampos& offered, bool refuseEmpty, bool allowEmpty);
-    bool Ejecuta_Campos_Punt_Track(TCampos& chosen);  // those that an IGC file can hold
 
     // These edit a setting.
     bool EditSetting(TstringConfig& setting, const TCampos& offered, bool allowEmpty);
     bool Ejecuta_Barra_Status1();
     bool Ejecuta_Barra_MovingMap();
-    bool Ejecuta_Lista_MovingMap(bool history);
     bool Ejecuta_Hint_Vuelos();
     bool Ejecuta_Hint_Mapas();
     bool Ejecuta_Generico(const TstringConfig& offered, TstringConfigRtng& chosen);

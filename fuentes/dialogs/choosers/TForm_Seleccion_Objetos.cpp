@@ -27,10 +27,6 @@ void TForm_Seleccion_Objetos::DeclareControls() {
     DeclareEventVCL(&TForm_Seleccion_Objetos::BotOkClick, "TForm_Seleccion_Objetos::BotOkClick");
 }
 
-int TForm_Seleccion_Objetos::EjecutaRutas(TVisor_VarnoGPS& view) {
-    return IndexIn(view.Datos().Rutas(), ChooseOpen(view, true, false));
-}
-
 int TForm_Seleccion_Objetos::EjecutaTracks(TVisor_VarnoGPS& view) {
     return IndexIn(view.Datos().Tracks(), ChooseOpen(view, false, true));
 }

@@ -15,7 +15,6 @@ public:
     explicit TForm_Seleccion_Objetos(TControl* owner = nullptr) : TForm(owner) { Create_wx(); }
     void DeclareControls() override;
 
-    int EjecutaRutas(TVisor_VarnoGPS& view);   // among the open routes
     int EjecutaTracks(TVisor_VarnoGPS& view);  // among the open tracks
     TElementoGPS* EjecutaTrackRutas(TVisor_VarnoGPS& view);
     int EjecutaObjs(VectorP<TElementoGPS>& elements, const char* caption);

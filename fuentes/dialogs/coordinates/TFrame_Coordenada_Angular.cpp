@@ -7,7 +7,6 @@
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/TPuntoGrados.h"
 #include "settings/TConfig.h"
-#include "vcl/forms/AutoLayout.h"
 #include "vcl/lists/Lists.h"
 
 namespace {
@@ -65,12 +64,6 @@ void TFrame_Coordenada_Angular::DeclareControls() {
 
 // ---- Showing
 
-void TFrame_Coordenada_Angular::Activa(bool latitude, const char* text, EProyeccion system) {
-    Pon_Casillas_Grados_UTM(latitude, system);
-    EditGr2->ChangeValue(DString(text));
-    shown_ = Typed();
-}
-
 void TFrame_Coordenada_Angular::Activa(bool latitude, double value, bool filled, EProyeccion system,
                                        const char* caption) {
     Pon_Casillas_Grados_UTM(latitude, system);
@@ -107,14 +100,13 @@ void TFrame_Coordenada_Angular::Pon_Casillas_Grados() {
 }
 
 void TFrame_Coordenada_Angular::ShowValue(double value) {
-    constexpr int centimetres = 2;
     DString degrees, minutes, seconds;
     if (Geographic()) {
         TPuntoGrados::A_Str_Coord_GGMMSS(latitude_, format_ == DEG_Grads ? value : std::abs(value), degrees,
                                          minutes, seconds, format_);
         ComboBoxSigno->ItemIndex = value < 0 ? south_or_west : north_or_east;
-    } else if (Config->Coordenadas.Precision_Display == centimetres) {
-        degrees.Dsprintf("%.2f", value);
+    } else if (const int decimals = Config->Coordenadas.Precision_Display; decimals > 0) {
+        degrees.Dsprintf("%.*f", decimals, value);
     } else {
         degrees << std::llround(value);
     }
@@ -135,13 +127,6 @@ void TFrame_Coordenada_Angular::SetFocusEd() {
     EditGr2->SetFocus();
     EditGr2->SelectAll();
 }
-
-void TFrame_Coordenada_Angular::SetWidth(int width) {
-    constexpr int least = 230;
-    Width = std::max(width, least);
-}
-
-int TFrame_Coordenada_Angular::CalcWidtMin() { return LeastSize(*this).x; }
 
 // ---- Reading
 

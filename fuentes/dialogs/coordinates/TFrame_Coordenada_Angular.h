@@ -25,7 +25,6 @@ public:
     explicit TFrame_Coordenada_Angular(TControl* parent);
     void DeclareControls() override;
 
-    void Activa(bool latitude, const char* text, EProyeccion system);  // the text as it is
     void Activa(bool latitude, double value, bool filled, EProyeccion system, const char* caption = nullptr);
 
     // False leaves the result alone; with `messages` the user is told why, and led to the field.
@@ -35,8 +34,6 @@ public:
 
     void SetHemisphere(char letter);  // one of N, S, E, W that fits the axis; others change nothing
     void SetFocusEd();
-    void SetWidth(int width);
-    int CalcWidtMin();
     static void MsgError(int kind, const char* detail = nullptr);
 
     std::function<void(TFrame_Coordenada_Angular&)> onChange;  // by the user

@@ -24,6 +24,20 @@ Control* Add(TControl& panel, const char* name, int index, int width = 0) {
     return control;
 }
 
+// The kinds of projection name their parameters in English, and each in its way.
+void Translate(DString& name) {
+    enum { FirstParallel = 20930, SecondParallel, Latitude, Longitude, Easting, Northing, Scale };
+    static constexpr std::pair<std::string_view, int> texts[] = {
+        {"Lat Standard 1", FirstParallel}, {"Lat Standard 2", SecondParallel},
+        {"Latitude of Origin", Latitude},  {"Origin Lat:", Latitude},
+        {"Lat Origin", Latitude},          {"Longitud of Origin", Longitude},
+        {"Origin Lon:", Longitude},        {"Lon Origin", Longitude},
+        {"False Easting", Easting},        {"False Northing", Northing},
+        {"Scale Factor", Scale}};
+    for (const auto& [known, text] : texts)
+        if (name.Vista() == known) return void(name = PtrIdiomaDef->Mapas[text]);
+}
+
 bool IsWhole(const TParamProy& parameter) {
     return parameter.tipo == TParamProy::Entero || parameter.tipo == TParamProy::Caracter;
 }
@@ -119,6 +133,7 @@ void TFrame_Proyecciones::Borra_Paramentros() {
 void TFrame_Proyecciones::Actu_Parametros() {
     Borra_Paramentros();
     projection_->GetParams(parameters_);
+    for (TParamProy& parameter : parameters_) Translate(parameter.nombre);
     PanelOpcionesProys->Visible = parameters_.Numero() > 0;
     for (int i = 0; i < parameters_.Numero(); i++) editors_.push_back(MakeEditor(parameters_[i], i));
     RequestLayout(*this);

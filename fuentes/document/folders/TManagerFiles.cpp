@@ -4,6 +4,7 @@
 #include "document/folders/FolderScan.h"
 #include "drawing/IDC.h"
 #include "elements/ElementFactory.h"
+#include "elements/TElementoGPSMultipleProps.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/FileTypes.h"
@@ -287,6 +288,11 @@ bool TManagerFiles::PermisoBorrarArchivo() {
 bool TManagerFiles::Aceptas_Drag(TElementoGPS& e, bool copy) {
     if (!raiz || raiz->bits.solo_lectura || !raiz->acepta_soltar || !copy) return false;
     if (tipo_nodo == NODE_File || tipo_nodo == NODE_DateGroup) return false;
+    if (raiz->padre && raiz->padre->Tipo() == OBJ_Dispositivo && !raiz->padre->Aceptas_Drag(e, copy))
+        return false;
+    if (auto* several = dynamic_cast<TElementoGPSMultipleProps*>(&e))
+        return std::ranges::all_of(several->elems,
+                                   [&](TElementoGPS& one) { return Aceptas_Drag(one, copy); });
     if (raiz->tipo_raiz == OBJ_Ninguno) return e.IsFile();
     return raiz->tipo_raiz ==
            (e.Tipo() == OBJ_Carpeta ? static_cast<TManagerFiles&>(e).tipo_objeto : e.Tipo());

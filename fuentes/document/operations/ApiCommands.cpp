@@ -1,8 +1,10 @@
 // What other programs ask of the document, and what it sends away.
 #include "base/MessageBoxCodes.h"
 #include "base/System.h"
+#include "devices/TListaProtocolos.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecBalizas.h"
+#include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
@@ -94,6 +96,12 @@ TBalizas* TDatos_VarnoGPS::BalizasUserA(bool) {
 }
 
 bool TDatos_VarnoGPS::Envia_Archivo_Email(const TStringNomFitx& file) {
-    Mac_SendMail(file);
+    Mac_SendMail(file, [file] {
+        RunOnMainThread([file] {  // "No mail program has answered. ..."
+            DString text = PtrIdiomaDef->Menu[22608];
+            text.Sustituye("%s", file);
+            ElemsIO.MessageBoxIO(text, PtrIdiomaDef->DudazUZI[1], MB_Warning);
+        });
+    });
     return true;
 }

@@ -24,6 +24,11 @@ static bool Es_Distancia_Navegacion(int campo) {
     }
 }
 
+// Between points that may lie beside each other, or a day's drive apart.
+static bool Es_Distancia_Tramo(int campo) {
+    return campo == CAMPO_LegDistanceFromPreviousWaypoint || campo == CAMPO_DistanceFromPreviousPoint;
+}
+
 static bool Se_Queda_el_Texto(TEnumTipoMagnitudes m) {
     switch (m) {
         case MAG_Tiempo:
@@ -61,7 +66,8 @@ void TFormatoCampo::A_Unidad(TValCampo& val, double& n) const {
     if (unidad == UNI_Nula || unidad == -1) unidad = del_usuario_;
     if (unidad == UNI_Hora)
         unidad = std::abs(n) < 120 ? UNI_Segundo : std::abs(n) < 4000 ? UNI_Minuto : UNI_Hora;
-    if (unidad == UNI_Metro && navegacion_ && std::abs(n) > 1000) unidad = UNI_Kilometro;
+    if (unidad == UNI_Metro && (navegacion_ || Es_Distancia_Tramo(campo_)) && std::abs(n) > 1000)
+        unidad = UNI_Kilometro;
     const auto a = TEnumUnidades(unidad);
     if (a != internacional_) {
         const double exacto = Unidades.Convierte(val.valor, magnitud_, internacional_, a);

@@ -65,6 +65,7 @@ TBalizas* ImportTxtWpt::Run(const TStringNomFitx& file, const TSchemaImportDataG
     auto waypoints = std::make_unique<TBalizas>();
     Values values;
     int lines = 0;
+    bool heading = false;
     for (std::string_view line; table.Next(line);) {
         if (++lines % lines_between_reports == 0 && monitor &&
             !monitor->Incre(static_cast<int>(table.Progress() * steps) - monitor->Posicion))
@@ -73,7 +74,11 @@ TBalizas* ImportTxtWpt::Run(const TStringNomFitx& file, const TSchemaImportDataG
         values.resize(std::min<size_t>(values.size(), schema.fields.Numero()));
         for (std::string_view& value : values) value = TextTable::Unquoted(value);
         const std::optional<TPuntoCoord> position = schema.Position(values);
-        if (!position) continue;
+        if (!position) {
+            if (lines == 1 && !heading && line.find_first_of("0123456789") == line.npos)
+                heading = true, lines = 0;  // names of columns aren't missed
+            continue;
+        }
         auto waypoint = std::make_unique<TBaliza>();
         waypoint->Coord = *position;
         for (int i = 0; i < std::ssize(values); i++) SetField(*waypoint, schema.fields[i].campo, values[i]);

@@ -124,6 +124,10 @@ void TFrame_2D::DoShowHint() {
     if (!(text == hint_)) PaintBoxGPS->Hint = hint_ = text;
 }
 
+void TFrame_2D::ClearHint() {
+    if (hint_.strlen()) PaintBoxGPS->Hint = hint_ = "";
+}
+
 // ---- The mouse
 
 bool TFrame_2D::StartEdgeRepeat(const TPointIG& p) {
@@ -201,6 +205,7 @@ void TFrame_2D::PaintBoxGPSMouseUp(TvclObject*, TMouseButton button, TShiftState
 }
 
 void TFrame_2D::PaintBoxGPSMouseLeave(TvclObject*) {
+    ClearHint();
     if (!visor_) return;
     visor_->Tool<ViewMouse>().MouseLeave();
     if (TForm_Lupa* magnifier = Magnifier(); magnifier && !left_pressed_) magnifier->PointerLeft();
@@ -239,7 +244,7 @@ void TFrame_2D::ShowContextMenu(const TPointIG& p) {
     }
     TVectorComandas menu;
     visor_->SetMenuPopup1(menu, CME_Mapa, nullptr);
-    PaintBoxGPS->Hint = hint_ = "";  // it would cover the menu
+    ClearHint();  // it would cover the menu
     TVisor_VarnoGPS& view = *visor_;
     view.Tool<TApuntadorMapa>().Posicionate(p, *idc_);
     view.Repaint();

@@ -85,6 +85,7 @@ private:
     void Realizado_Select(const TRectIG& pixels, const TPointIG& end);
     void ShowContextMenu(const TPointIG& p);
     void DoShowHint();
+    void ClearHint();  // the map has moved below the mouse, or the mouse away
     bool StartEdgeRepeat(const TPointIG& p);
     bool EndEdgeRepeat();
     int RestingCursor() const;
@@ -106,6 +107,7 @@ private:
     TPointIG right_press_;
     std::optional<int> toolBeforeEdge_;  // while the map is panned from an edge
     DString hint_;
+    TPuntoCoord centre_;  // of the view that was painted last
     int cursor_ = 0;
     double last_arrow_ = -1e9;  // when an arrow key was pressed, in milliseconds
     double last_zoom_ = 1;      // of the two fingers

@@ -83,7 +83,7 @@ void TCFrame_Transparencia::EvMuestraFrameTransparencias(TGestorFormsPpal& panel
         auto* map = dynamic_cast<TMapa*>(view.GetObjetoSeleccionado());
         if (!map || !std::ranges::count(maps.DisplayOrder(), map)) map = maps.MapaDelantero();
         maps.Pon_Delante(map);
-        view.InvalidateAll();
+        view.Modificado_Objetos(false, nullptr);
         panels.Muestra_Frame(new TCFrame_Transparencia(view, *map), CMD_TransparencyOfMaps);
     }
     view.Actu_Checks_Global();

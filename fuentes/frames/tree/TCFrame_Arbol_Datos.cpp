@@ -29,19 +29,6 @@ bool Ajuste(const char* param, DString& seccion, DString& clave, bool& valor) {
     return true;
 }
 
-// A folder that is being read gives a placeholder. With `mayWait`, one that has yet to be read does too, and
-// the panels are told when it has been.
-void ListChildren(TElementoGPS& e, VectorP<TElementoGPS>& children, bool mayWait) {
-    TVisor_VarnoGPS* view = MainView();
-    if (!view) {
-        e.ObtenHijos_Adv(children, nullptr);
-        return;
-    }
-    BackgroundListing::Ended ended;
-    if (mayWait) ended = [view](TElementoGPS&) { view->Datos_Modificados(nullptr); };
-    view->Tool<BackgroundListing>().Tree_Obten_Hijos(e, children, nullptr, ended, view);
-}
-
 }  // namespace
 
 TCFrame_Arbol_Datos::~TCFrame_Arbol_Datos() { delete frame; }  // while what it refers to is still here
@@ -162,6 +149,24 @@ void TCFrame_Arbol_Datos::Anyade_Hijos_Nodo(TTreeNodeAdv& n) {
     for (TElementoGPS& hijo : hijos) Anyade(&n, hijo);
 }
 
+// A folder that is being read gives a placeholder. With `mayWait`, one that has yet to be read does too, and
+// the panels are told when it has been.
+//
+// A receiver is read with a wait window. What changes meanwhile is shown afterwards: the nodes are in use.
+void TCFrame_Arbol_Datos::ListChildren(TElementoGPS& e, VectorP<TElementoGPS>& children, bool mayWait) {
+    TVisor_VarnoGPS* view = MainView();
+    listing_++;
+    if (view) {
+        BackgroundListing::Ended ended;
+        if (mayWait) ended = [view](TElementoGPS&) { view->Datos_Modificados(nullptr); };
+        view->Tool<BackgroundListing>().Tree_Obten_Hijos(e, children, nullptr, ended, view);
+    } else {
+        e.ObtenHijos_Adv(children, nullptr);
+    }
+    if (!--listing_ && std::exchange(changed_, false))
+        frame->arbol.Caja()->CallAfter([this] { Datos_Modificados(nullptr, {}); });
+}
+
 void TCFrame_Arbol_Datos::Olvida_Arrastre() { nodo_fuente = reordena = destino = nullptr; }
 
 void TCFrame_Arbol_Datos::Regenera_Todo() {
@@ -192,6 +197,10 @@ void TCFrame_Arbol_Datos::Actualiza(TTreeNodeAdv* n) {
     if (!n->Expandido()) return frame->arbol.Vacia(n);  // read again when it is opened
     VectorP<TElementoGPS> hijos(100, 100, false);
     ListChildren(*e, hijos, false);
+    if (!hijos.Numero() && !e->bits.expandido && !frame->arbol.expandido_defecto) {  // it has closed itself
+        frame->arbol.Vacia(n);
+        return n->Expand(false);
+    }
     const auto& nodos = n->Hijos();
     bool iguales = int(nodos.size()) == hijos.Numero();
     for (size_t i = 0; iguales && i < nodos.size(); i++) iguales = nodos[i]->iGetData() == &hijos[int(i)];
@@ -240,6 +249,10 @@ void TCFrame_Arbol_Datos::AseguraSeleccionado() {
 
 void TCFrame_Arbol_Datos::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados) {
     if (!frame) return;
+    if (listing_) {
+        changed_ = true;
+        return;
+    }
     const auto& raices = frame->arbol.Raices();
     if (raices.size() != 1 || raices[0]->iGetData() != Raiz()) return Regenera_Todo();
     Actualiza(raices[0].get());
@@ -288,8 +301,12 @@ void TCFrame_Arbol_Datos::OnSelChange(TTreeNodeAdv* n) {
 }
 
 void TCFrame_Arbol_Datos::OnExpanding(TTreeNodeAdv& n, bool& permite) {
-    if (n.Hijos().empty()) Anyade_Hijos_Nodo(n);
-    permite = n.iGetData();
+    TElementoGPS* e = n.iGetData();
+    permite = e;
+    if (!e || !n.Hijos().empty()) return;
+    e->bits.expandido = true;
+    Anyade_Hijos_Nodo(n);
+    permite = e->bits.expandido;  // one that has nothing to show may stay closed
 }
 
 void TCFrame_Arbol_Datos::OnExpanded(TTreeNodeAdv& n) {

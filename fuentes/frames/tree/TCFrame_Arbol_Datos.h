@@ -3,8 +3,8 @@
 #include <set>
 #include <string>
 
-#include "frames/shell/TGestorFormsPpal.h"
 #include "elements/lifetime/RefElemento.h"
+#include "frames/shell/TGestorFormsPpal.h"
 
 class TFrame_Arbol_Datos;
 class TTreeNodeAdv;
@@ -68,6 +68,7 @@ private:
     void Nodo_de(TTreeNodeAdv& n, TElementoGPS& e) const;  // text, check box and so on
     void Actualiza(TTreeNodeAdv* n);                       // what lies below it; null: all
     TTreeNodeAdv* Anyade(TTreeNodeAdv* padre, TElementoGPS& e);
+    void ListChildren(TElementoGPS& e, VectorP<TElementoGPS>& children, bool mayWait);
     void Olvida_Arrastre();
     void Mueve(int pasos);
     void LeeAbiertos();
@@ -76,5 +77,7 @@ private:
     TVisor_VarnoGPS* visor_ = nullptr;
     RefElemento raiz_;
     std::set<std::string> abiertos_;  // places that were open, and haven't been listed yet
-    bool de_todo_ = true;  // shows all open data
+    bool de_todo_ = true;             // shows all open data
+    int listing_ = 0;                 // lists are being read
+    bool changed_ = false;            // something has, meanwhile
 };

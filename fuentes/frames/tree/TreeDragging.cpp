@@ -221,6 +221,12 @@ bool TFrame_Arbol_Datos::Desplaza_Orden_hijo2(TElementoGPS& padre, TElementoGPS&
 }
 
 void TFrame_Arbol_Datos::Suelta_Varios(TElementoGPS& destino, DString& error) {
+    if (destino.GetPadreTipo(OBJ_Dispositivo)) {  // it takes them all at once, and asks once
+        TParamsInsertaHijo how;
+        how.copia = true;
+        destino.Inserta_Hijo(DatosAbiertos()->seleccion, how, error);
+        return;
+    }
     std::vector<RefElemento> todos;
     for (TElementoGPS& e : DatosAbiertos()->seleccion.elems) todos.emplace_back(&e);
     bool alguno = false;

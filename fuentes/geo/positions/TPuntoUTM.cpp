@@ -15,8 +15,8 @@ constexpr double falso_norte_sur = 10000000;
 
 void Str_Metros(DString& texto, double v) {
     texto = "";
-    if (GeoHooks.Precision_Display == 2) {
-        texto.SetPrecision_Floats(2);
+    if (const int decimales = GeoHooks.Precision_Display; decimales > 0) {
+        texto.SetPrecision_Floats(decimales);
         texto << v;
     } else {
         texto << RoundIntI(v);

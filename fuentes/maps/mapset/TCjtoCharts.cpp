@@ -35,6 +35,19 @@ void AppendReliefLayers(TMapa& map, std::vector<TRelieve*>& layers) {
         layer.AsRelieve() ? layers.push_back(layer.AsRelieve()) : AppendReliefLayers(layer, layers);
 }
 
+// A new one comes behind the user's maps, the finest first; the world that came with the program doesn't hide
+// it. Later it stays where the user puts it.
+void PlaceRelief(TRelieve& relief, std::vector<TMapa*>& order) {
+    if (std::ranges::find(order, &relief) != order.end()) return;
+    auto place = order.end();
+    while (place != order.begin() && place[-1]->backdrop) --place;
+    const auto isCoarser = [&](TMapa* map) {
+        return map->AsRelieve() && map->AsRelieve()->MeanCell() > relief.MeanCell();
+    };
+    while (place != order.begin() && isCoarser(place[-1])) --place;
+    order.insert(place, &relief);
+}
+
 }  // namespace
 
 TCjtoCharts::TCjtoCharts(TElementoGPS* parent) : TElementoGPS(OBJ_Cjto_Mapas, parent) {
@@ -142,15 +155,18 @@ bool TCjtoCharts::Saca_Hijo(TElementoGPS& child) {
 }
 
 void TCjtoCharts::Actu_Relieves() {
+    std::vector<TMapa*> order = displayOrder_;  // also of models that are gone
     std::erase_if(displayOrder_, [&](const TMapa* map) { return !IsOpen(map); });
     if (reliefs) {
         std::vector<TRelieve*> layers;
         for (TMapa* map : displayOrder_) AppendReliefLayers(*map, layers);
         reliefs->SetMapLayers(std::move(layers));
-        // Behind the user's maps, but the world that came with the program doesn't hide them.
-        auto place = displayOrder_.end();
-        while (place != displayOrder_.begin() && place[-1]->backdrop) --place;
-        displayOrder_.insert(place, reliefs->All().begin(), reliefs->All().begin() + reliefs->OwnCount());
+        const std::span<TRelieve* const> own = reliefs->All().first(size_t(reliefs->OwnCount()));
+        std::erase_if(order, [&](const TMapa* map) {
+            return !IsOpen(map) && std::ranges::find(own, map) == own.end();
+        });
+        displayOrder_ = std::move(order);
+        for (TRelieve* relief : own) PlaceRelief(*relief, displayOrder_);
     }
     if (std::ranges::find(displayOrder_, explicitPrimary_) == displayOrder_.end()) explicitPrimary_ = nullptr;
     DisplayOrderChanged();

@@ -251,15 +251,35 @@ private:
 
 }  // namespace
 
-// A bright map would blind at night.
-static void DrawVeil(IDC& idc, const TRectIG& part, const TMatriz3& toScreen) {
+// A bright map would blind.
+int NightVeil(const IDC& idc, const TDibIG& image) {
     constexpr int Opacity = 136;
+    return Config->Windows.Vision_Nocturna && !idc.IsPrinter() && !image.Tiene_Alphas() ? Opacity : 0;
+}
+
+// Over exactly what the image covers: where the veils of two tiles overlapped, a dark line would show.
+static void DrawVeil(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TMatriz3& toScreen, int opacity) {
     TRect4d corners;
     corners.Importa(part);
-    TPointIG outline[4];
-    for (int i = 0; i < 4; i++) outline[i] = TPointIG(toScreen * corners.corner[i]);
-    idc.SetBrush(TColoresIG::Black);
-    idc.AlphaBlend_Polygon_i(outline, 4, Opacity);
+    if (idc.EnOpenGL()) {
+        TPointIG outline[4];
+        for (int i = 0; i < 4; i++) outline[i] = TPointIG(toScreen * corners.corner[i]);
+        const TColorIG avoided = std::exchange(idc.avoid_color, SinColor);  // the background may be black too
+        idc.SetBrush(TColoresIG::Black);
+        idc.AlphaBlend_Polygon_i(outline, 4, opacity);
+        idc.avoid_color = avoided;
+        return;
+    }
+    TDibIG black;
+    TMatriz3 toPart;
+    toPart.Set_Fila(0, {double(part.Ancho()), 0, double(part.left)});
+    toPart.Set_Fila(1, {0, double(part.Alto()), double(part.top)});
+    const TMatriz3 matrix = toScreen * toPart;
+    TAdvStetchDIBitsData options;
+    options.flags = TAdvStetchDIBitsData::Alpha;
+    options.alpha = opacity;
+    options.matriz = &matrix;
+    if (black.Crea(1, 1, 24)) idc.StretchDIBits_Adv(bounds, {0, 0, 1, 1}, black, &options);
 }
 
 bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibIG& image,
@@ -270,8 +290,13 @@ bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibI
     options.alpha = alpha;
     options.matriz = &toScreen;
     const bool drawn = idc.StretchDIBits_Adv(bounds, part, image, &options);
-    const bool veiled = Config->Windows.Vision_Nocturna && !idc.EnOpenGL() && !idc.IsPrinter() && !image.Tiene_Alphas();
-    if (drawn && veiled) DrawVeil(idc, part, toScreen);
+    // A faint image gets a faint veil; one that only darkens what lies below, as relief shading does, none.
+    const int veil = alpha <= 255 ? NightVeil(idc, image) * alpha / 255 : 0;
+    if (drawn && veil) {
+        TRectIG covered = part;
+        covered.ClipWith(WholeOf(image));
+        DrawVeil(idc, bounds, covered, toScreen, veil);
+    }
     return drawn;
 }
 

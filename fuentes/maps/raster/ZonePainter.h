@@ -14,3 +14,6 @@ bool PaintZone(TLevelRaster_BASE& level, const TRectIGd& zone, const TRectIG& de
 // Draws a part of a map's image or cell. `bounds` only count for what reaches behind the viewer.
 bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibIG& image,
                const TMatriz3& toScreen, int alpha);
+
+// How dark the veil is that lies over a map's image at night, from 0 to 255; 0 also by day.
+int NightVeil(const IDC& idc, const TDibIG& image);

@@ -86,17 +86,23 @@ bool TControlFlota::GetDestination(TGeoCode& address) {
     return true;
 }
 
+// A waypoint counts as passed as soon as the mobile is within its radius, so the one just passed is asked too.
 TBaliza* TControlFlota::Busca_Proximidad() {
+    constexpr double kLeastRadius = 1;  // those of a road route have none
     Mobile* const mobile = MovilSeleccionado();
     if (!mobile || !mobile->Wpt_Destino || !mobile->Ruta_Nav) return nullptr;
+    const auto isPlain = [mobile](TBaliza& waypoint) {
+        return !mobile->Ruta_Nav->EsRutaOnRoad() && (!IsOnRoad() || waypoint.GetContenedor());
+    };
+    const auto radiusOf = [&](TBaliza& waypoint) {
+        const float own = waypoint.Radio.AsFloat();
+        return own > 0 || !isPlain(waypoint) ? double(own) : std::trunc(Config->Rutas.Radio_Default_Balizas_Ruta);
+    };
     TBaliza* const next = mobile->WaypointAhead();
-    if (next && !mobile->Ruta_Nav->EsRutaOnRoad() && (!IsOnRoad() || next->GetContenedor())) {
-        const float own = next->Radio.AsFloat();
-        const double radius = own > 0 ? own : std::trunc(Config->Rutas.Radio_Default_Balizas_Ruta);
-        if (mobile->Dist_Siguiente >= 0 && mobile->Dist_Siguiente < radius) return next;
-    }
+    if (next && isPlain(*next) && mobile->Dist_Siguiente >= 0 && mobile->Dist_Siguiente < radiusOf(*next)) return next;
     TBaliza* const passed = mobile->WaypointAhead(-1);
-    return passed && Distancia(mobile->Ultimo(), passed->Coord) < passed->Radio.AsFloat() ? passed : nullptr;
+    const double radius = passed ? radiusOf(*passed) : 0;
+    return radius >= kLeastRadius && Distancia(mobile->Ultimo(), passed->Coord) < radius ? passed : nullptr;
 }
 
 // ---- Destinations

@@ -4,6 +4,7 @@
 #include "base/TRegistroUsuario.h"
 #include "elements/fields/TDatosExtraCampos.h"
 #include "geocoding/TGeoCode.h"
+#include "navigation/TThreadTiempoReal.h"
 #include "navigation/mobile/MobileParts.h"
 #include "navigation/services/TKelmLogger.h"
 #include "navigation/services/TThreadPitidos.h"
@@ -25,6 +26,15 @@ constexpr int kMagnetToStreet = 2;                // a bit of "OnRoadMagnet"
 constexpr int kAverageOf8 = 3, kAverageOf16 = 4;  // levels of the averager
 constexpr unsigned kBetweenSpeedWarningsMs = 30000;
 constexpr int kWindColumns = 3;
+constexpr double kFarthestWandering = 15;  // metres: a receiver that stands gives places within them
+
+// Who stands keeps his place, though the receiver's wander about it.
+void KeepPlaceWhileStanding(const TPuntoCoord& place, float speed, TPuntoCoord& received) {
+    if (speed >= Config->TiempoReal.MinSpeed_Moving2 || Distancia(place, received) > kFarthestWandering) return;
+    const float altitude = received.alt;
+    received = place;
+    received.alt = altitude;
+}
 
 }  // namespace
 
@@ -61,6 +71,8 @@ bool TDatosMovilMovingMap::Anyade(bool force, const TDatosGPSActual& received) {
     fix.Exporta_a_PuntVol(point);
     LeeAtributosEntradasGPS(fix);
     if (!fix.Es_Posicion || !Verifica_NoAberrante(point)) return false;
+    if (Parado && IsOwnReceiver() && TThreadTiempoReal::GetStaticNavigation())
+        KeepPlaceWhileStanding(UltimoV().Coord, fix.Velocidad >= 0 ? fix.Velocidad : Velocidad, point.Coord);
     Envia_Puntos_Servidor(point);
 
     const bool hadPosition = std::exchange(Tiene_Posicion, true);
@@ -254,11 +266,11 @@ void TDatosMovilMovingMap::Verificar_Limite_Velocidad() {
 // The nearest street, and the place on it.
 void TDatosMovilMovingMap::Updatea_Iman() {
     const auto& live = Config->TiempoReal;
+    TGeoCode& road = *Direccion;
     Pos_Calle = TPuntoCoord();
+    road.Vacia();
     if (!IsOnRoad()) return;
     const float course = Parado || live.Vehicle_Type == VEHICLE_Foot ? -1 : Rumbo_Real;
-    TGeoCode& road = *Direccion;
-    road.Vacia();
     if (!Datos.Coords_a_Geocode(Ultimo(false, SNAP_Route), float(live.OnRoadMagnet_StreetDist), road, 0, 0, 0,
                                 course) ||
         !(live.OnRoadMagnet & kMagnetToStreet))

@@ -192,12 +192,10 @@ void TDatosMovilMovingMap::SetViewedPos(const TPuntoCoord& p) {
 // ---- Names, icons and its menu
 
 void TDatosMovilMovingMap::Nom__Elemento(DString& text) {
-    if (!EsPrimario())
-        text = Alias.strlen() ? Alias : Id_Movil;
-    else if (fleet.Numero() > 1)
-        text = DString("MyGPS: ") << Config->GPRS.GPRS_Sending_Nick.d_str();
-    else
-        text = "GPS";
+    if (!EsPrimario()) return void(text = Alias.strlen() ? Alias : Id_Movil);
+    text = fleet.Numero() > 1 ? "MyGPS" : "GPS";
+    if (const DString nick = Config->GPRS.GPRS_Sending_Nick.d_str(); fleet.Numero() > 1 && nick.strlen())
+        text << ": " << nick;
 }
 
 void TDatosMovilMovingMap::Nom__Elemento_InMap(DString& text) {

@@ -248,12 +248,15 @@ bool TDatosMovilMovingMap::Values::FindArea(TGeoCode& address) const {
     return m.Datos.Coords_a_Geocode(m.Ultimo(), radius, address, REVERSE_WithArea);
 }
 
-// The search that keeps the mobile on its road doesn't ask for the town.
+// The search that keeps the mobile on its road doesn't ask for the town; off the roads there is none.
 bool TDatosMovilMovingMap::Values::StreetAndTown() {
-    TGeoCode road = *m.Direccion;
+    TGeoCode here;
+    const bool found = FindArea(here);
+    TGeoCode road = IsOnRoad() ? *m.Direccion : here;
     if (road.bearing < 0)
         road.street = road.name, road.position = TPuntoCoord();  // whatever lies near: only its own name
-    if (TGeoCode area; road.street.strlen() && FindArea(area)) road.city = area.city;
+    road.country = road.postcode = "", road.streetnum = -1;
+    if (found && road.street.strlen()) road.city = here.city;
     road.A_StrTot(value.texto);
     return true;
 }

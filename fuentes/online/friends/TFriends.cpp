@@ -2,13 +2,17 @@
 
 #include <algorithm>
 
+#include "base/MessageBoxCodes.h"
+#include "base/System.h"
 #include "base/TAppIcon.h"
 #include "base/TRegistra.h"
 #include "commands/Commands.h"
+#include "devices/TListaProtocolos.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/SortElements.h"
 #include "elements/fields/Fields.h"
+#include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
 #include "online/friends/TFriendChat.h"
 #include "online/friends/TProtocolo_cPosServer.h"
@@ -261,11 +265,14 @@ bool TFriends::SendInvitation(const DString& address, DString& error, DString& t
     DString invitation, title;
     int delivery = 0;
     if (!Service().wCreateInvitation(address, invitation, title, delivery, error)) return false;
-    if (delivery == byMail)
-        Mac_SendMailFull("", address, title, invitation);
-    else
-        text = DString(PtrIdiomaDef->Menu[841]) << "\r\n\r\n"
-                                                << invitation;  // "Send this text to your friend:"
+    const DString byHand = DString(PtrIdiomaDef->Menu[841])
+                           << "\r\n\r\n"
+                           << invitation;  // "Send this text to your friend:"
+    if (delivery != byMail) return text = byHand, true;
+    Mac_SendMailFull("", address, title, invitation, [byHand] {
+        RunOnMainThread(
+            [byHand] { ElemsIO.MessageBoxIO(byHand, PtrIdiomaDef->DudazUZI[1], MB_Information); });
+    });
     return true;
 }
 

@@ -62,6 +62,9 @@ TRemoteNotification::TRemoteNotificationType TRemoteNotification::Type() const {
 
 DString TRemoteNotification::DescriptionFields() const { return DString() << int(CAMPO_MapDescription); }
 
+// The list has room for its first words only.
+void TRemoteNotification::Obten_Campos_Props(TCampos& fields) { fields.Anyade(CAMPO_MapDescription); }
+
 bool TRemoteNotification::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo&) {
     if (field != CAMPO_MapDescription) return false;
     value.tipo = kTextValue;

@@ -56,6 +56,7 @@ public:
     TRemoteNotification(TElementoGPS* parent, const RemoteEntry& entry);
     TRemoteNotificationType Type() const;
     bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) override;
+    void Obten_Campos_Props(TCampos& fields) override;
 
 protected:
     Icon StockIcon() const override { return ICON_Notification; }

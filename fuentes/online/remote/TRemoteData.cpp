@@ -60,7 +60,7 @@ bool RemoteBranch::ListFolder(const DString& folderId, Children& made, TMonitorP
 bool RemoteBranch::DownloadData(TMonitorProc* monitor) {
     if (obtained_) return true;
     Children made;
-    if (!List(made, monitor)) return false;
+    if ((failed_ = !List(made, monitor))) return false;
     const std::lock_guard lock(mutex_);
     children_.swap(made);
     return obtained_ = true;
@@ -75,15 +75,19 @@ void RemoteBranch::DropChildren() {
     for (const auto& child : old) child->PreDelete();
 }
 
+// Who opens it asks again, after a failure too.
 bool RemoteBranch::CanDoObtenHijos_Adv_Delayed() {
-    if (!obtained_) client.NoteVisibleArea();
-    return !obtained_;
+    if (obtained_) return false;
+    failed_ = false;
+    client.NoteVisibleArea();
+    return true;
 }
 
 int RemoteBranch::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) {
-    DownloadData(p ? p->monitor : nullptr);
+    if (!failed_) DownloadData(p ? p->monitor : nullptr);
     const std::lock_guard lock(mutex_);
     for (const auto& child : children_) children.Anyade(child.get());
+    if (children_.empty() && TThreadZKV::InMainThreadNow()) bits.expandido = false;
     return int(children_.size());
 }
 
@@ -104,7 +108,6 @@ bool RemoteBranch::Refresh() {
     DropChildren();
     obtained_ = false;
     if (DownloadData(nullptr)) return true;
-    bits.expandido = false;
     Post_DatosModificados(this);  // the old ones are gone all the same
     return false;
 }
@@ -138,12 +141,6 @@ bool TRemoteProvider::CanDoObtenHijos_Adv_Delayed() {
     DropBoxFileInfo root;
     DString error;
     return cloud->GetMedadata("", root, error) || !cloud->Unauthorised();
-}
-
-int TRemoteProvider::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) {
-    const int count = RemoteBranch::ObtenHijos_Adv(children, p);
-    if (!count && TThreadZKV::InMainThreadNow()) bits.expandido = false;
-    return count;
 }
 
 int TRemoteProvider::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int index) {

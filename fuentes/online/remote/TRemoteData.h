@@ -8,8 +8,9 @@
 
 // The remote data in the data tree: its root, the providers below that, and their folders.
 //
-// A branch asks the service for its children when they are first listed, which a worker may do. Children go
-// only on the main thread: by Refresh, by a log-out, or with their branch.
+// A branch asks the service for its children when they are first listed, which a worker may do; after a
+// failure it folds, and asks when it is opened again. Children go only on the main thread: by Refresh, by a
+// log-out, or with their branch.
 class RemoteBranch : public TListElement {
 public:
     ~RemoteBranch() override;
@@ -37,6 +38,7 @@ protected:
     std::atomic<bool> obtained_ = false;
 
 private:
+    std::atomic<bool> failed_ = false;
     DString providerId_;
     mutable std::mutex mutex_;  // for the list itself
     Children children_;
@@ -58,7 +60,6 @@ public:
     void Logout() { DropChildren(); }  // it stays empty until it is refreshed
 
     bool CanDoObtenHijos_Adv_Delayed() override;
-    int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) override;
     int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int index) override;
 
 protected:

@@ -4,6 +4,7 @@
 #include "base/threads/Parallel.h"
 #include "files/translations/TIdiomaDef.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
+#include "settings/TConfig.h"
 
 namespace {
 
@@ -180,7 +181,8 @@ bool AddContours(const HeightGrid& grid, const TProyeccion& projection, double i
     if (!ParallelRuns(lines.size(), LinesPerRun, convert, &monitor)) return false;
 
     if (!set.Numero()) set.proyeccion = projection;
-    if (!set.capas.Busca(LAYER_Contours)) set.capas.Anyade(LAYER_Contours, true, 0, nullptr, nullptr, 1);
+    const TColorIG colour = Config->Colores.Color_Linea_Nivel.GetValor();
+    if (!set.capas.Busca(LAYER_Contours)) set.capas.Anyade(LAYER_Contours, true, 0, &colour, &colour, 1);
     set.lineas.DropIndex();
     for (std::unique_ptr<TPolilineaCoords>& line : lines) set.Anyade(*line.release());
     set.TeModifique();

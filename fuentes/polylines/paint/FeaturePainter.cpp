@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "canvas/GroundLine.h"
 #include "canvas/IDCcoord.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/opengl/IDCOpenGL.h"
@@ -373,21 +374,20 @@ void FeaturePainter::PaintLabels() {
 // ---- With OpenGL
 
 void FeaturePainter::PaintIn3D(TPolilineaCoords& feature, const Look& look, int mode) {
-    constexpr int lineStrip = 3, triangleFan = 6;
-    const auto draw = [&](std::span<vector3Df> points, int kind) {
-        dc_.EnOpenGL()->DrawElements_f(&points[0].x, int(points.size()), kind);
+    constexpr int lineStrip = 3, triangleFan = 6, doubles = 0x140A;
+    const auto draw = [&](std::span<vector3D> points, int kind) {
+        dc_.EnOpenGL()->DrawElementsV_c(points.data(), doubles, nullptr, int(points.size()), kind);
     };
-    const float lift = mode == PAINT_Arrow ? 1 : 0;
+    const double lift = mode == PAINT_Arrow ? 1 : 0;
     const auto vertex = [&](int i) {
-        return vector3Df{float(feature.puntos_proy[i].x), float(feature.puntos_proy[i].y),
-                         feature.puntos[i].alt + lift};
+        return vector3D(feature.puntos_proy[i], feature.puntos[i].alt + lift);
     };
     const bool area = feature.IsArea() || mode == PAINT_FillOnly;
     dc_.paint_count++;
 
     const TAttrLines* own = feature.attr_lines.get();
     if (!area && feature.puntos.Numero() == 2 && own && own->altura_techo > own->altura + 0.1f) {  // a wall
-        vector3Df wall[] = {vertex(0), vertex(1), vertex(1), vertex(0)};
+        vector3D wall[] = {vertex(0), vertex(1), vertex(1), vertex(0)};
         wall[2].z = wall[3].z = own->altura;
         dc_.SetPen(TColoresIG::LtGreen);
         return draw(wall, triangleFan);
@@ -396,7 +396,8 @@ void FeaturePainter::PaintIn3D(TPolilineaCoords& feature, const Look& look, int 
     Look pen = look;
     if (mode == PAINT_Editing) pen.WidenSelected();
     area ? dc_.SetPen(look.fill) : dc_.SetPen(look.line, pen.width, look.penStyle);
-    std::vector<vector3Df> points;
+    const GroundLine ground(dc_);
+    std::vector<vector3D> points;
     feature.ForEachRing([&](int first, int count) {
         points.clear();
         for (int i = first; i < first + count; i++) points.push_back(vertex(i));
@@ -406,6 +407,7 @@ void FeaturePainter::PaintIn3D(TPolilineaCoords& feature, const Look& look, int 
         } else if (area || feature.IsClosedKind()) {
             points.push_back(vertex(first));
         }
+        ground.Follow(points);
         draw(points, lineStrip);
     });
 }

@@ -1,5 +1,6 @@
 // The lines of a track in the 3D view: at their altitudes or on the ground, with a shadow.
 #include "base/Platform.h"
+#include "canvas/GroundLine.h"
 #include "canvas/IDCcoord.h"
 #include "canvas/TAltServer.h"
 #include "drawing/opengl/IDCOpenGL.h"
@@ -16,15 +17,23 @@ constexpr size_t kMostMarkerIcons = 999;
 constexpr unsigned kAskAgainAfter = 5000;  // milliseconds
 constexpr float kNoAnswer = -2;
 
-// A strip for each stretch.
-void DrawStrips(IDCOpenGL& gl, const Outline& outline, std::vector<vector3D>& vertices, int* colours) {
+// A strip for each stretch, over the hills between its vertices.
+void DrawStrips(IDCcoord& dc, const Outline& outline, const std::vector<vector3D>& vertices,
+                const std::vector<TColorIG>& colours) {
+    const GroundLine ground(dc);
     size_t start = 0;
     for (size_t k = 0; k <= vertices.size(); k++) {
         const bool placed = k < vertices.size() && !std::isnan(vertices[k].x);
         if (placed && !outline.vertices[k].starts) continue;
-        if (k > start + 1)
-            gl.DrawElementsV_c(&vertices[start], kGlDouble, colours ? colours + start : nullptr,
-                               int(k - start), kGlLineStrip);
+        if (k > start + 1) {
+            std::vector<vector3D> strip(&vertices[start], &vertices[k - 1] + 1);
+            std::vector<TColorIG> tints;
+            if (!colours.empty()) tints.assign(&colours[start], &colours[k - 1] + 1);
+            ground.Follow(strip, tints.empty() ? nullptr : &tints);
+            dc.EnOpenGL()->DrawElementsV_c(strip.data(), kGlDouble,
+                                           tints.empty() ? nullptr : reinterpret_cast<int*>(tints.data()),
+                                           int(strip.size()), kGlLineStrip);
+        }
         start = placed ? k : k + 1;
     }
 }
@@ -56,13 +65,11 @@ double LinePainter::AlturaPunt3Dview(int i, bool ask_again) {
 void LinePainter::DrawSolid(const Drawn& drawn) {
     const Outline& outline = drawn.outline;
     std::vector<vector3D> vertices;
-    std::vector<int> colours;
     for (size_t k = 0; k < outline.vertices.size(); k++) {
         const auto [i, starts, fraction] = outline.vertices[k];
         double height = AlturaPunt3Dview(i, ask_again_);
         if (fraction > 0) height = std::lerp(height, AlturaPunt3Dview(i + 1, ask_again_), double(fraction));
         vertices.emplace_back(drawn.projected[k], height);
-        if (coloured_) colours.push_back(int(drawn.colours[k].color));
     }
     if (pending_ > 0 || ask_again_)
         track_.plazo_suelo_3d = pending_ > 0 ? GetTickCount() + kAskAgainAfter : 0;
@@ -73,7 +80,7 @@ void LinePainter::DrawSolid(const Drawn& drawn) {
     gl.UsaPen();
     gl.SetAntiAliasLines(request_.antialias);
     gl.SetBlend(drawn.style.alpha < 255 || request_.antialias);
-    DrawStrips(gl, outline, vertices, coloured_ ? colours.data() : nullptr);
+    DrawStrips(dc_, outline, vertices, drawn.colours);
     gl.SetAntiAliasLines(false);
 
     if (HasShadow()) {
@@ -84,7 +91,7 @@ void LinePainter::DrawSolid(const Drawn& drawn) {
         colour.SetAlpha(drawn.style.alpha);
         gl.SetColor(colour);
         gl.SetDepthFuncEqual(false);
-        DrawStrips(gl, outline, shadow, nullptr);
+        DrawStrips(dc_, outline, shadow, {});
         gl.SetDepthFuncEqual(true);
     }
     gl.SetBlend(false);

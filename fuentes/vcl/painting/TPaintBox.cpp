@@ -127,7 +127,13 @@ bool TPaintBox::ShowGLwindow(bool opengl) {
 void TPaintBox::OnPaintW(wxPaintEvent&) {
     wxPaintDC window(this);
     if (!IsShown() || !paint_enabled) return;
-    if (Canvas->dc->IsOpenGLRequired() && ShowGLwindow(true)) return PintaOpenGL();
+    if (Canvas->dc->IsOpenGLRequired() && ShowGLwindow(true)) {
+        if (!aaa) {  // it stays black else, for as long as a first file is being opened
+            window.SetBackground(wxBrush(wxColour(CurrentTheme.panel)));
+            window.Clear();
+        }
+        return PintaOpenGL();
+    }
     Canvas->dc->opengl_active = false;
     const wxWeakRef<wxWindow> alive = this;
     if (!Canvas->Start(window, true)) return;

@@ -66,9 +66,14 @@ vector2D CellPainter::ViewerOnMap(const vector2D& otherwise) const {
     return plane_.Project(dc_.GetCoordCenter(), p) ? p : otherwise;
 }
 
+bool CellPainter::IsStale(const TCeldaMapaVectFast& cell) const {
+    return !cell.inView || cell.inView->projection != dc_.Proyeccion()->GetHandle() ||
+           (InScene() && !cell.inView->overHills);
+}
+
 TPantCoordsFast& CellPainter::InView(TCeldaMapaVectFast& cell) const {
-    if (!cell.inView || cell.inView->projection != dc_.Proyeccion()->GetHandle())
-        cell.inView = std::make_shared<TPantCoordsFast>(cell.content, plane_, *dc_.Proyeccion());
+    if (IsStale(cell))
+        cell.inView = std::make_shared<TPantCoordsFast>(cell.content, plane_, *dc_.Proyeccion(), InScene());
     return *cell.inView;
 }
 
@@ -103,8 +108,7 @@ void CellPainter::Gather(TCeldaMapaVectFast& cell) {
 void CellPainter::Paint(std::span<const HeldCell> cells, const PictureOf& pictureOf) {
     std::vector<TCeldaMapaVectFast*> stale;
     for (const HeldCell& cell : cells)
-        if (!cell->inView || cell->inView->projection != dc_.Proyeccion()->GetHandle())
-            stale.push_back(cell.get());
+        if (IsStale(*cell)) stale.push_back(cell.get());
     if (!stale.empty()) ParallelFor(stale.size(), [&](size_t i) { InView(*stale[i]); });
 
     if (InScene()) {

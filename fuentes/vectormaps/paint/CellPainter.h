@@ -39,6 +39,7 @@ private:
         std::span<const vector2D> Points() const { return shown->Points(index); }
     };
 
+    bool IsStale(const TCeldaMapaVectFast& cell) const;
     TPantCoordsFast& InView(TCeldaMapaVectFast& cell) const;
     void Gather(TCeldaMapaVectFast& cell);
     bool ShowsAtItsDistance(const LayerStyle& style, const TRectIGd& box) const;

@@ -175,11 +175,10 @@ private:
         const float zero = cell_.absoluteHeights ? 0 : ground,
                     top = zero + building.top / CentimetresPerMetre,
                     base = building.base ? zero + building.base / CentimetresPerMetre : lowest;
-        // Along long edges the view adds points that the record doesn't know.
         const size_t count = points_.size();
-        const bool known = count == f.NumPunts, textured = known && textured_ && building.texelCount >= count;
+        const bool textured = textured_ && building.texelCount >= count;
         std::vector<float> tops(count, top);
-        for (size_t i = 0; known && building.firstHeight >= 0 && i < count; i++)
+        for (size_t i = 0; building.firstHeight >= 0 && i < count; i++)
             tops[i] = zero + cell_.heights[building.firstHeight + i] / CentimetresPerMetre;
         const TColorIG colour = BuildingColour(building);
         if (f.IsLine()) {
@@ -188,7 +187,7 @@ private:
             return true;
         }
         if (count < 3) return false;
-        const bool sloping = building.roofType == CellBuilding::SlopingRoof && known && count == 4;
+        const bool sloping = building.roofType == CellBuilding::SlopingRoof && count == 4;
         if (sloping) tops[2] = tops[3] = base;
         AddWalls(base, tops, colour);
         if (!textured && std::ranges::count(tops, tops[0]) == std::ssize(tops))

@@ -56,8 +56,9 @@ int FindRings(const TDibVect& cell, const TPolilineaFast& f, std::vector<int16_t
 
 }  // namespace
 
-TPantCoordsFast::TPantCoordsFast(const TDibVect& cell, const MapPlane& plane, const TProyeccion& view)
-    : projection(view.GetHandle()) {
+TPantCoordsFast::TPantCoordsFast(const TDibVect& cell, const MapPlane& plane, const TProyeccion& view,
+                                 bool overHills)
+    : projection(view.GetHandle()), overHills(overHills) {
     const bool samePlane = plane.IsThatOf(view), vast = cell.rect.Ancho() > VastCellMetres;
     points.reserve(cell.points.size());
     shapes.reserve(cell.features.size());
@@ -83,7 +84,7 @@ TPantCoordsFast::TPantCoordsFast(const TDibVect& cell, const MapPlane& plane, co
             };
             add(grid[i].x, grid[i].y);
             shape.hasCuts |= cut;
-            if (!samePlane && (f.IsPolygon() || i + 1 < f.NumPunts))
+            if ((!samePlane || overHills) && f.building < 0 && (f.IsPolygon() || i + 1 < f.NumPunts))
                 DivideEdge(grid[i], grid[(i + 1) % f.NumPunts], add);
         }
         if (!placed) points.resize(shape.first), cutFollows.resize(shape.first), ringOf.resize(shape.first);

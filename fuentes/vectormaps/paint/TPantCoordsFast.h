@@ -9,7 +9,8 @@ class TObjeto3D;
 // changes.
 //
 // Each point is projected by itself, and long edges are divided on a lattice that all cells share: so
-// neighbours meet without a gap in any projection. A feature that has no place there has no points.
+// neighbours meet without a gap in any projection, and edges follow the hills of a 3D view. The corners of
+// buildings stay as they are stored. A feature that has no place there has no points.
 struct TPantCoordsFast {
     struct Shape {
         int first = 0, count = 0;
@@ -36,12 +37,13 @@ struct TPantCoordsFast {
         int faces = 0;  // a roof is one, a wall two
     };
 
-    TPantCoordsFast(const TDibVect& cell, const MapPlane& plane, const TProyeccion& view);
+    TPantCoordsFast(const TDibVect& cell, const MapPlane& plane, const TProyeccion& view, bool overHills);
     std::span<const vector2D> Points(int feature) const {
         return std::span(points).subspan(shapes[feature].first, shapes[feature].count);
     }
 
     int projection;             // the view's handle
+    bool overHills;             // edges are divided even where the projection doesn't ask for it
     std::vector<Shape> shapes;  // one for each feature
     std::vector<vector2D> points;
     std::vector<bool> cutFollows;  // the edge from this point on is no outline

@@ -9,6 +9,7 @@
 #include "dialogs/TForm_Connect_iPhone.h"
 #include "dialogs/TForm_MessageBoxEx.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/collections/FileCollection.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/VolumeFiles.h"
@@ -185,6 +186,14 @@ void UpdateDevice(CommandCall& call) {
         call.view.Ejecuta_Comanda_Obj(CMD_UpdateDeviceSoftware, device);
 }
 
+void SynchroniseNow(Unit& unit) {
+    if (!unit.Synchronize_TrackLog()) return;
+    const DevicePath copies = unit.CopiesOfTrackLog();
+    ShowMessage(IsFolder(copies) ? WithName(PtrIdiomaDef->Menu[22610], copies.c_str())  // "They are in %s"
+                                 : DString(PtrIdiomaDef->Menu[22611]),  // "The device holds no track logs."
+                MB_Information);
+}
+
 void ShowReport(const DeviceLayout* device) {
     if (const TStringNomFitx archive = Create_Status_Report(device); archive.strlen())
         TFitxUtils::Show_File_Explorer(archive);
@@ -221,24 +230,25 @@ void ConnectDevices(TVisor_VarnoGPS& view) {
 }
 
 bool CopyToDevice(TVisor_VarnoGPS& view, TElementoGPS& e, TElementoGPS& target) {
-    std::vector<TElementoGPS*> sent = {&e};
-    if (&e == &view.Datos().seleccion) {
-        sent.clear();
-        for (TElementoGPS& each : view.Datos().seleccion.elems) sent.push_back(&each);
-    }
     auto* const device = dynamic_cast<TStorageElementBase*>(&target);
-    if (!device || sent.empty() || !std::ranges::all_of(sent, &TElementoGPS::IsFile)) return false;
+    std::vector<TElementoGPS*> sent;
+    std::vector<TStringNomFitx> indexed;
+    for (TElementoGPS* each : EachOf(e)) {
+        // A member of a set has no file of its own.
+        TElementoGPS* const file = IsMemberOfSet(*each) ? each->GetPersistentElem() : each;
+        if (!file || !file->IsFile()) return view.ShowError(PtrIdiomaDef->Menu[22602]), false;
+        if (!std::ranges::count(sent, file)) sent.push_back(file);
+        if (each->Tipo() == OBJ_Indice_Mapa && dynamic_cast<TStorageElementDruvel_VarnoGPS_PC*>(device))
+            indexed.push_back(each->nombre);
+    }
+    if (!device || sent.empty()) return false;
     const TListStorageElements::Busy busy(Devices(view));
-    const TStringNomFitx name = e.nombre;
-    const bool indexed =
-        e.Tipo() == OBJ_Indice_Mapa && dynamic_cast<TStorageElementDruvel_VarnoGPS_PC*>(device);
     DeviceCopy copy(view, *device);
     if (!copy.Run(sent)) return view.ShowError(copy.error), false;
-    if (indexed) {
-        view.Datos().Mapas().mapIndex->Anyade_Chart_Lista_Marcos(NameInFolder(name, Config->GetDirMapas()),
+    for (const TStringNomFitx& map : indexed)
+        view.Datos().Mapas().mapIndex->Anyade_Chart_Lista_Marcos(NameInFolder(map, Config->GetDirMapas()),
                                                                  false);
-        view.Modificado_Objetos(false, nullptr);
-    }
+    if (!indexed.empty()) view.Modificado_Objetos(false, nullptr);
     ShowMessage(PtrIdiomaDef->Menu[1111], MB_Information);  // "It has been copied."
     return true;
 }
@@ -260,7 +270,7 @@ CommandRows DeviceCommands() {
         {CMD_SendToDevice, TABLE_Element, Click_Command_Popup_SendTo_Device_N},
         {CMD_StatusReport, TABLE_Global, [](Call) { ShowReport(nullptr); }},
         DeviceRow(CMD_StatusReportOfDevice, [](Unit& unit) { ShowReport(&unit.Layout()); }),
-        DeviceRow(CMD_SynchroniseNow, [](Unit& unit) { unit.Synchronize_TrackLog(); }),
+        DeviceRow(CMD_SynchroniseNow, SynchroniseNow),
         DeviceRow(CMD_UpdateDeviceSpeedCameras,
                   [](Unit& unit) { unit.Click_Command_Popup_Archivo_Update_Speedcams_Druvel(); }),
         DeviceRow(

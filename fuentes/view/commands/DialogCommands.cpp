@@ -159,6 +159,7 @@ void Click_Command_Waypoints_Import_TXT(CommandCall& call) {
     if (!call.made) return;
     call.view.Modificado_Objetos(true, nullptr, DM_Abiertos);
     call.view.Actu_Checks_Global();
+    call.view.Ejecuta_Comanda_Obj(CMD_ZoomToElement, call.made);
 }
 
 void ProjectWaypoint(CommandCall& call) {

@@ -1,5 +1,6 @@
 // The commands on open maps, and those that make and edit a vector map and its layers.
 #include "canvas/IDC_VarnoGPS.h"
+#include "dem3d/relief/TRelieve.h"
 #include "dialogs/TForm_Pregunta_Radios.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/filetypes/FileNameDialog.h"
@@ -23,14 +24,21 @@ TCjtoCharts& Maps(Call call) { return call.view.Datos().Mapas(); }
 
 CommandState WithOpenMap(Call call) { return {Maps(call).MapaDelantero() != nullptr}; }
 
-CommandRow MapRow(TComandasVarnoGPS id, void (*run)(CommandCall&, TMapa&)) {
-    const auto withMap = [run](CommandCall& call) {
-        TMapa* const map = MapOf(call);
+CommandRow MapRow(TComandasVarnoGPS id, void (*run)(CommandCall&, TMapa&),
+                  TMapa* (*mapOf)(Call) = MapOf) {
+    const auto withMap = [run, mapOf](CommandCall& call) {
+        TMapa* const map = mapOf(call);
         if (!map) return;
         run(call, *map);
         call.view.Modificado_Objetos(false, nullptr);
     };
-    return {id, TABLE_Element, withMap, [](Call call) { return CommandState{MapOf(call) != nullptr}; }};
+    return {id, TABLE_Element, withMap, [mapOf](Call call) { return CommandState{mapOf(call) != nullptr}; }};
+}
+
+// An elevation model lies among the maps, and has its place in their order.
+TMapa* MapOrModelOf(Call call) {
+    if (TMapa* const map = MapOf(call)) return map;
+    return call.view.Datos().Busca_Relieve(call.element);
 }
 
 // ---- Open maps
@@ -236,13 +244,15 @@ CommandRows MapCommands() {
         {CMD_TakeMapOffView, TABLE_Element, Click_Command_Popup_Mapas_Quitar},
         MapRow(CMD_CloseMap, [](CommandCall& call, TMapa& map) { call.view.CloseFile(map, true); }),
         MapRow(CMD_SaveMapAs, [](CommandCall& call, TMapa& map) { call.view.SaveFileAs(map); }),
-        MapRow(CMD_MakeMainMap, Click_Command_Popup_Mapas_SetPrimario),
+        MapRow(CMD_MakeMainMap, Click_Command_Popup_Mapas_SetPrimario, MapOrModelOf),
         MapRow(CMD_SendToBack,
                [](CommandCall& call, TMapa& map) {
                    Maps(call).Pon_Detras(&map);
                    KeepBackdropsBehind(call.view);
-               }),
-        MapRow(CMD_BringToFront, [](CommandCall& call, TMapa& map) { Maps(call).Pon_Delante(&map); }),
+               },
+               MapOrModelOf),
+        MapRow(CMD_BringToFront, [](CommandCall& call, TMapa& map) { Maps(call).Pon_Delante(&map); },
+               MapOrModelOf),
         MapRow(CMD_LoadMapAgain, Click_Command_Popup_Mapas_Recargar),
         MapRow(CMD_ListOfEntities, [](CommandCall& call, TMapa& map) { call.view.Muestra_Lista(&map); }),
 

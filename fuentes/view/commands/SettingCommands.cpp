@@ -16,6 +16,7 @@
 #include "view/PendingDialogs.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/CommandRow.h"
+#include "view/tools/TRejilla.h"
 
 namespace {
 
@@ -28,12 +29,11 @@ CommandRow Only3D(CommandRow row) {
     return row;
 }
 
-CommandRow GridRow(TComandasVarnoGPS id, TboolConfig* (*grid)(), TfloatConfig* (*step)(), float usualStep) {
-    constexpr float kNoStep = 0.00001f;
+CommandRow GridRow(TComandasVarnoGPS id, TboolConfig* (*grid)()) {
     CommandRow row = SettingSwitch(id, TABLE_AnyElement, grid);
-    row.run = [=, toggle = row.run](CommandCall& call) {
-        if (!*grid() && *step() < kNoStep) *step() = usualStep;
+    row.run = [toggle = row.run](CommandCall& call) {
         toggle(call);
+        TRejilla::EnsureSteps();
     };
     return row;
 }
@@ -167,12 +167,8 @@ CommandRows SettingCommands() {
     enum { kRealTime = 0, kAllTogether = 2, kByDistance = 3 };
     const auto playMode = [] { return &Config->Play.Modo_Animacion; };
     return {
-        GridRow(
-            CMD_UtmGrid, [] { return &Config->Mapa.Pinta_Rejilla_UTM; },
-            [] { return &Config->Mapa.Escala_Rejilla_UTM; }, 25),
-        GridRow(
-            CMD_GridOfDegrees, [] { return &Config->Mapa.Pinta_Rejilla_Grados; },
-            [] { return &Config->Mapa.Escala_Rejilla_Grados; }, 1),
+        GridRow(CMD_UtmGrid, [] { return &Config->Mapa.Pinta_Rejilla_UTM; }),
+        GridRow(CMD_GridOfDegrees, [] { return &Config->Mapa.Pinta_Rejilla_Grados; }),
         SettingSwitch(CMD_ShowHintsOnMap, TABLE_Global, [] { return &Config->Windows.Ver_Hints_Mapa; }),
         SettingSwitch(CMD_SmoothMaps, TABLE_Global, [] { return &Config->Mapa.Pintar_mapas_halftone; }),
         SettingSwitch(CMD_FramesOfIndexedMaps, TABLE_Global,

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <memory>
 
 class TBaliza;
@@ -31,6 +32,8 @@ void Click_Command_MovingMap_Cancel_Navigation(TVisor_VarnoGPS& view, bool withI
 
 void RecalculaRutaRouting(TVisor_VarnoGPS& view);  // to the same destination
 void Actu_OffRoad_OnRoad(TVisor_VarnoGPS& view);   // the mode has changed: plans again
+// `change` sets the mode, the vehicle or how routes are computed. All that depends on them follows.
+void ChangeRoutingOptions(TVisor_VarnoGPS& view, const std::function<void()>& change);
 
 void SetHomePosition(TVisor_VarnoGPS& view, const TGeoCode& address, bool confirm);
 bool GetHomePosition(TVisor_VarnoGPS& view, TGeoCode& address);

@@ -84,25 +84,6 @@ void Click_Command_Popup_Rutas_Activar(CommandCall& call) {
     if (line && Ini_Navegacion_Ruta(call.view, *line)) TellThatGuidanceWaits(call.view);
 }
 
-// Against the selected track, or one that he chooses.
-void Click_Command_MovingMap_Training_Trackattack(CommandCall& call) {
-    TVisor_VarnoGPS& view = call.view;
-    TVolGPS* rival = view.Datos().Busca_Vuelo(call.element);
-    if (!rival || rival->datos_movil) {
-        const int chosen = TForm_Seleccion_Objetos().EjecutaTracks(view);
-        if (chosen < 0) return;
-        rival = &view.Datos().Tracks()[chosen];
-    }
-    if (rival->Track_sin_Fecha())
-        return void(ShowMessage(PtrIdiomaDef->MovingMap[233], MB_Error));  // "No times"
-
-    Click_Command_MovingMap_Cancel_Navigation(view, true, true);
-    if (auto& mode = Config->Play.Virtual_Partner_Mode; !mode) mode = kRaceOnce;
-    if (!Ini_Navegacion_Ruta(view, *rival, 0, false) || !SelectedMobile(view)) return;
-    SelectedMobile(view)->Ini_Training_TrackAttack();
-    view.Ejecuta_Comanda(CMD_PagesOfTrip);
-}
-
 // ---- Home
 
 void Click_Command_MovingMap_Goto_Home(TVisor_VarnoGPS& view) {
@@ -117,8 +98,10 @@ void Click_Command_MovingMap_Set_Home_at_Destination(CommandCall& call, Mobile&)
 
 void Click_Command_MovingMap_Create_Wpt_Home(CommandCall& call, Mobile& mobile) {
     if (Registro.EsVarnoGPS_Ulsen()) return mobile.Crea_Wpt_Home(), call.view.Repaint();
-    TGeoCode here = *mobile.Direccion;
-    here.position = mobile.Ultimo();
+    TGeoCode here;  // with its town, which the mobile's own address lacks
+    const TPuntoCoord place = mobile.Ultimo();
+    call.view.Datos().Coords_a_Geocode(place, float(Config->TiempoReal.OnRoadMagnet_StreetDist), here, REVERSE_WithArea);
+    here.position = place;
     SetHomePosition(call.view, here, true);
 }
 
@@ -141,7 +124,7 @@ CommandRow StepRow(TComandasVarnoGPS id, int step) {
 void Click_Command_Vistas_EndOfNavigation(TVisor_VarnoGPS& view) {
     Fleet(view).End_Training();
     if (!IsRecording())
-        return void(ShowMessage(PtrIdiomaDef->MovingMap[22202], MB_Information));  // "You have arrived."
+        return void(ShowMessage(PtrIdiomaDef->MovingMap[22202], MB_Information));  // "You have reached your goal."
     if (AskYesNo(PtrIdiomaDef->Menu[1083]) && IsRecording())
         Click_Command_MovingMap_Activar_Ploteo(view, RECORD_Pause, true);
 }
@@ -156,8 +139,10 @@ void SetBitConfig(TintConfigRtng& setting, int bits, bool on) {
     setting = on ? setting | bits : setting & ~bits;
 }
 
+}  // namespace
+
 // The mode and the vehicle choose the profile, and with it the look of the window and the view.
-void ChangeOptions(TVisor_VarnoGPS& view, const std::function<void()>& change) {
+void ChangeRoutingOptions(TVisor_VarnoGPS& view, const std::function<void()>& change) {
     const bool wasOnRoad = IsOnRoad();
     const int mode3D = Config->Vistas.Preferred_3Dmode;
     const DString theme = Config->Windows.UITheme.d_str();
@@ -174,17 +159,39 @@ void ChangeOptions(TVisor_VarnoGPS& view, const std::function<void()>& change) {
     view.Actu_Checks_Global();
 }
 
+namespace {
+
 // Who goes to an address mostly goes by road, but the program begins off the roads.
 void OfferRoads(TVisor_VarnoGPS& view) {
     if (!IsOnRoad() && !Config->TiempoReal.Outdoor_Routing && view.Datos().Mapas().HayMapasParaRouting(CONTENT_Roads) &&
         AskYesNo(PtrIdiomaDef->MovingMap[22211]))  // "Shall the way follow the roads?"
-        ChangeOptions(view, [] { Config->TiempoReal.XX_OffRoadOnRoadMode = NAVIGATION_OnRoad; });
+        ChangeRoutingOptions(view, [] { Config->TiempoReal.XX_OffRoadOnRoadMode = NAVIGATION_OnRoad; });
+}
+
+// Against the selected track, or one that he chooses. On the roads there is no rival.
+void Click_Command_MovingMap_Training_Trackattack(CommandCall& call) {
+    TVisor_VarnoGPS& view = call.view;
+    TVolGPS* rival = view.Datos().Busca_Vuelo(call.element);
+    if (!rival || rival->datos_movil) {
+        const int chosen = TForm_Seleccion_Objetos().EjecutaTracks(view);
+        if (chosen < 0) return;
+        rival = &view.Datos().Tracks()[chosen];
+    }
+    if (rival->Track_sin_Fecha())
+        return void(ShowMessage(PtrIdiomaDef->MovingMap[233], MB_Error));  // "No times"
+
+    Click_Command_MovingMap_Cancel_Navigation(view, true, true);
+    if (IsOnRoad()) ChangeRoutingOptions(view, [] { Config->TiempoReal.XX_OffRoadOnRoadMode = NAVIGATION_OffRoad; });
+    if (auto& mode = Config->Play.Virtual_Partner_Mode; !mode) mode = kRaceOnce;
+    if (!Ini_Navegacion_Ruta(view, *rival, 0, false) || !SelectedMobile(view)) return;
+    SelectedMobile(view)->Ini_Training_TrackAttack();
+    view.Ejecuta_Comanda(CMD_PagesOfTrip);
 }
 
 CommandRow OptionRow(TComandasVarnoGPS id, std::function<void(const char* param)> change,
                      std::function<bool()> isOn) {
     return {id, TABLE_Global,
-            [change](CommandCall& call) { ChangeOptions(call.view, [&] { change(call.param); }); },
+            [change](CommandCall& call) { ChangeRoutingOptions(call.view, [&] { change(call.param); }); },
             [isOn](Call) {
                 return CommandState{true, isOn()};
             }};
@@ -269,7 +276,10 @@ CommandRows GuidanceCommands() {
                 return CommandState{mobile && (mobile->Navegacion_Activada() || mobile->Is_Training())};
             }),
         ViewRow(CMD_ComputeRouteAgain, ComputeRouteAgain,
-                [](Call call) { return CommandState{call.view.Tool<RoutingOptions>().changed}; }),
+                [](Call call) {
+                    const Mobile* const mobile = SelectedMobile(call.view);
+                    return CommandState{call.view.Tool<RoutingOptions>().changed && mobile && mobile->Navegacion_Activada()};
+                }),
 
         OptionRow(
             CMD_OnOrOffRoad, [](const char*) { Config->TiempoReal.XX_OffRoadOnRoadMode = !IsOnRoad(); },

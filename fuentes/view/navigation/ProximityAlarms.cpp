@@ -108,21 +108,24 @@ void ProximityAlarms::Entra_Proximidad_Moving_Map(const Mobile& mobile, TBaliza&
 
     if (!attached || attached->ya_ejecutado || !attached->Hay_Tipo_Diferente_Para_Play(TipoCont_Logo_Grande))
         return;
-    const bool withinLimit =
-        limit && live.SpeedAlertRadar >= 0 && limit >= mobile.Velocidad * kKmhPerMs + live.SpeedAlertRadar;
+    // The navigation says the sound of a route's waypoint itself, when it is passed.
+    const TTrackRutaBase* const line = mobile.Ruta_Nav;
+    const bool ofRoute = line && !line->EsRutaOnRoad() && line->waypoint_holder->Busca(&waypoint) > 0;
+    const bool withoutSounds =
+        ofRoute || (limit && live.SpeedAlertRadar >= 0 && limit >= mobile.Velocidad * kKmhPerMs + live.SpeedAlertRadar);
     if (live.AskForPlayAttached &&
         (attached->F_Busca_Tipo(TipoCont_Video, true) || attached->F_Busca_Tipo(TipoCont_Sonido, true)))
-        return AskAndPlay(*attached, withinLimit, camera);
-    Play(view_, *attached, withinLimit ? FILES_WithoutSounds : FILES_All, camera);
+        return AskAndPlay(*attached, withoutSounds, camera);
+    Play(view_, *attached, withoutSounds ? FILES_WithoutSounds : FILES_All, camera);
 }
 
-void ProximityAlarms::AskAndPlay(TContenedor& attached, bool withinLimit, bool camera) {
+void ProximityAlarms::AskAndPlay(TContenedor& attached, bool withoutSounds, bool camera) {
     Play(view_, attached, FILES_OnlyUnasked, camera);
     attached.ya_ejecutado = true;
     view_.Post([=, this, asked = ElementRef(&attached)] {
         if (!asked || !AskYesNo(Question()) || !asked) return;
         asked->ya_ejecutado = false;
-        Play(view_, *asked, withinLimit ? FILES_WithoutSounds : FILES_ButUnasked, camera);
+        Play(view_, *asked, withoutSounds ? FILES_WithoutSounds : FILES_ButUnasked, camera);
         asked->ya_ejecutado = true;
     });
 }

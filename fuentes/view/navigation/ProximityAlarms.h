@@ -23,7 +23,7 @@ public:
 private:
     void Update(const std::vector<TBaliza*>& inRange, const TDatosMovilMovingMap& mobile);
     void Entra_Proximidad_Moving_Map(const TDatosMovilMovingMap& mobile, TBaliza& waypoint);
-    void AskAndPlay(TContenedor& attached, bool withinLimit, bool camera);
+    void AskAndPlay(TContenedor& attached, bool withoutSounds, bool camera);
 
     TVisor_VarnoGPS& view_;
     std::vector<ElementRef<TBaliza>> near_;

@@ -19,6 +19,8 @@ void VectorsChanged(Call call, TMapa& map) {
 
 namespace {
 
+constexpr char kNoVectors[] = "Vector Map required for this command";
+
 TMapa& Map(Call call) { return call.Self<TMapa>(); }
 
 // With its image or its vectors, which a map reads only when it needs them.
@@ -32,7 +34,7 @@ TMapa& Loaded(Call call) {
 
 TMapaVectorial& Vectors(Call call) {
     TMapaVectorial* vectors = Loaded(call).GetMapaVectorialEd();
-    Verifica(vectors, "Vector Map required for this command");
+    Verifica(vectors, kNoVectors);
     return *vectors;
 }
 
@@ -152,6 +154,7 @@ void ResizeImage(Call call) {
 void CreateSubMap(Call call) {
     const TRectCoord area = call.DegreesWgs84(0);
     TMapa& whole = Loaded(call);
+    Verifica(bool(whole.vectorMap), kNoVectors);
     const HandlePtr part = call.script.Adopt(std::make_unique<TMapa>());
     call.Slowly([&](DString& error) {
         error = "Error in CreateSubMap";

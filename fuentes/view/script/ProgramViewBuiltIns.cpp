@@ -143,7 +143,7 @@ constexpr BuiltIn kRows[] = {
     {"ExportGraph", 4, [](Call call) { ExportPicture(call, CreateGraph); }, kMain},
     {"Export2DViewEx", 4, [](Call call) { ExportPicture(call, CreateView2D); }, kMain},
     {"OpenWebPage", 1, [](Call call) { Command(call, CMD_OpenWebPage); }},
-    {"CloseWeb", 0, [](Call call) { Command(call, CMD_OpenWebPage); }},
+    {"CloseWeb", 0, [](Call call) { call.script.view.Cierra_Frame_Web(); }, kMain},
     {"OpenShellWeb", 1, [](Call call) { Command(call, CMD_OpenWebPageInBrowser); }},
     {"OpenWebPageExternaly", 1, [](Call call) { call.GetAsString(0); }},
     {"InternetWebTxRx", 1, InternetWebTxRx},

@@ -106,6 +106,13 @@ void TRejilla::Pinta(IDCcoord& dc, int datum) {
     if (map.Escala_Rejilla_Grados > 0 && map.Pinta_Rejilla_Grados) Pinta_Rejilla_Grados(dc, datum);
 }
 
+void TRejilla::EnsureSteps() {
+    constexpr float kNoStep = 0.00001f, kKilometres = 25, kDegrees = 1;
+    auto& map = Config->Mapa;
+    if (map.Pinta_Rejilla_UTM && map.Escala_Rejilla_UTM < kNoStep) map.Escala_Rejilla_UTM = kKilometres;
+    if (map.Pinta_Rejilla_Grados && map.Escala_Rejilla_Grados < kNoStep) map.Escala_Rejilla_Grados = kDegrees;
+}
+
 // ---- Kilometric lines ----
 
 void TRejilla::Pinta_Rejilla_UTM(IDCcoord& dc, int datum) {

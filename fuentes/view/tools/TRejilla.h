@@ -12,6 +12,7 @@ class TGestorTags;
 class TRejilla {
 public:
     void Pinta(IDCcoord& dc, int datum);
+    static void EnsureSteps();  // a grid that was never seen has no distance between its lines yet
 
 private:
     void Pinta_Rejilla_UTM(IDCcoord& dc, int datum);

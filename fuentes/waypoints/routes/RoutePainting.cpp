@@ -1,5 +1,6 @@
 // A route on the map, and the rubber bands of its editing.
 #include "base/Platform.h"
+#include "canvas/GroundLine.h"
 #include "canvas/IDCcoord.h"
 #include "canvas/TAltServer.h"
 #include "polylines/feature/TPolilineaCoords.h"
@@ -104,12 +105,27 @@ private:
                dc_.cvarw(OnTheMap(p), u) && dc_.cvarw(OnTheMap(q), v) && dc_.ClipLineW(u, v, a, b);
     }
 
+    // Over the hills of the 3D view.
+    void OnTheGround(int from, int to) {
+        std::vector<vector3D> leg(2);
+        if (!dc_.Coord_a_Proy(OnTheMap(route_[from].Coord), leg[0]) ||
+            !dc_.Coord_a_Proy(OnTheMap(route_[to].Coord), leg[1]))
+            return;
+        GroundLine(dc_).Follow(leg);
+        for (size_t i = 1; i < leg.size(); i++) {
+            vector3D u, v;
+            TPointIG a, b;
+            if (dc_.cvarw_matrix(leg[i - 1], u) && dc_.cvarw_matrix(leg[i], v) && dc_.ClipLineW(u, v, a, b))
+                dc_.Line(a, b);
+        }
+    }
+
     void Straight(int from, int to) {
         TPointIG a, b;
         if (!Segment(from, to, a, b)) return;
         dc_.SetPen(route_.color, width_);
         if (!route_.roadPath && dc_.modo != View3D && to == from + 1) return route_.Pinta_Flecha(dc_, a, b);
-        dc_.Line(a, b);
+        dc_.modo == View3D ? OnTheGround(from, to) : dc_.Line(a, b);
         if (route_.roadPath && (InWindow(a) || InWindow(b)) && dc_.Escala() > ScaleOfVisibleLegs)
             route_.roadPath->lastVisibleLeg = to + 1;
     }

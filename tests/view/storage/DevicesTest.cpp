@@ -1,6 +1,9 @@
 #include "StorageElements/StatusReport.h"
+#include "StorageElements/TStorageElementDruvel_VarnoGPS_PC.h"
 #include "StorageElements/TStorageElementDruvel_byIP.h"
 #include "StorageElements/TStorageElement_GPS_Serial.h"
+#include "devices/TListaProtocolos.h"
+#include "elements/fields/TValCampo.h"
 #include "files/archives/Zip.h"
 #include "files/folders/TFitxUtils.h"
 #include "support/KillWriter.h"
@@ -95,6 +98,37 @@ TEST_F(Storage, FilesLandInTheChosenMemoryAndWaypointsJoinTheDevicesFile) {
     EXPECT_EQ(messages.size(), 2u);
 }
 
+TEST_F(Storage, SelectedOnesGoAtOnceAndAMemberOfASetWithItsFile) {
+    const Path data = Plug(kBrisko) / "DruvelData/Data";
+    const std::string points = "pt lat='41' lon='2'/>", more = "pt lat='41.1' lon='2'/>";
+    Put(docs / "day.gpx", "<gpx version='1.1'><rte><name>plan</name><rte" + points + "<rte" + more +
+                              "</rte><trk><trkseg><trk" + points + "<trk" + more + "</trkseg></trk></gpx>");
+    Unit& unit = *Scanned();
+    auto& walk = Show<TVolGPS>(SavedTrack("walk.trk"));
+    view->Abre_Archivo((docs / "day.gpx").c_str(), nullptr, nullptr, OPEN_MakeVisible);
+    ASSERT_EQ(document->Tracks().Numero(), 2);
+    for (TVolGPS& track : document->Tracks()) document->seleccion.elems.Anyade(&track);
+    TParamsInsertaHijo copy{.copia = true};
+    EXPECT_TRUE(unit.Inserta_Hijo(document->seleccion, copy, error)) << error.c_str();
+    EXPECT_EQ(Text(data / "day.gpx"), Text(docs / "day.gpx"));
+    EXPECT_EQ(Text(data / "walk.trk"), Text(docs / "walk.trk"));
+    EXPECT_THAT(messages, ElementsAre("It has been copied."));
+
+    auto& waypoints = Show<TBalizas>(SavedWaypoints("a.wpt"));
+    document->seleccion.elems.Anyade(&waypoints[0]);
+    EXPECT_FALSE(unit.Inserta_Hijo(document->seleccion, copy, error));
+    EXPECT_THAT(error.c_str(), HasSubstr("aypoints"));
+    EXPECT_FALSE(Devices(*view).First<TStorageElementDruvel_VarnoGPS_PC>()->Aceptas_Drag(walk, true));
+}
+
+TEST_F(Storage, TheLastMessageOfARadioIsAField) {
+    LProtocolos->Of(LProtocolos->SettingsForJob(0)).MensajesRx = "N0CALL>APRS:>hello";
+    TValCampo value;
+    TParamsRetValCampo p;
+    EXPECT_TRUE(document->Retorna_Val_Campo_Global2(CAMPO_FleetLastMessages, value, p));
+    EXPECT_STREQ(value.texto, "N0CALL>APRS:>hello");
+}
+
 TEST_F(Storage, WhatWasOpenedFromADeviceClosesWithIt) {
     const TStringNomFitx track = SavedTrack("walk.trk");
     for (const bool unplugged : {true, false}) {
@@ -149,7 +183,10 @@ TEST_F(Storage, AGarminDiskGivesAndTakesTracks) {
     auto& walk = Show<TVolGPS>(SavedTrack("walk.trk"));
     TParamsInsertaHijo copy{.copia = true};
     EXPECT_TRUE(disk->Inserta_Hijo(walk, copy, error)) << error.c_str();
-    const auto listed = Children(*Children(*disk)[0]);
+    TElementoGPS& tracks = *Children(*disk)[0];
+    EXPECT_TRUE(Children(tracks).empty());
+    tracks.bits.expandido = true;  // the user opens it
+    const auto listed = Children(tracks);
     ASSERT_EQ(listed.size(), 1u);
     listed[0]->Load();
     ASSERT_EQ(document->Tracks().Numero(), 2);
@@ -184,8 +221,10 @@ TEST_F(Storage, APhoneTakesAndGivesTracks) {
     Put(phone / "priv/gps.ini", "[Directorios]\nData=/var/app/Documents/Mine\n");
     Put(phone / "Mine/Tracklog/monday.trk", "recorded");
     const std::string port = std::to_string(FreePort());
-    const ServerProcess app({"/usr/bin/python3", TEST_FIXTURES "/phone.py", phone, port}, std::stoi(port));
-    ASSERT_TRUE(app.Ready());
+    auto app = std::make_unique<ServerProcess>(
+        std::vector<std::string>{"/usr/bin/python3", TEST_FIXTURES "/phone.py", phone, port},
+        std::stoi(port));
+    ASSERT_TRUE(app->Ready());
     Config->Com.Conn_iPhone_IP = ("127.0.0.1:" + port).c_str();
     Config->Com.Conn_iPhone_Password = "wrong";
     EXPECT_FALSE(Devices(*view).Click_Command_Comm_Connect_Druvel_byIP(error));
@@ -197,8 +236,13 @@ TEST_F(Storage, APhoneTakesAndGivesTracks) {
     EXPECT_EQ(Scanned(), unit);
     EXPECT_TRUE(CopyToDevice(*view, Show<TVolGPS>(SavedTrack("walk.trk")), *unit));
     EXPECT_EQ(Text(phone / "Mine/walk.trk"), Text(docs / "walk.trk"));
-    unit->Synchronize_TrackLog();
+    view->Ejecuta_Comanda_Obj(CMD_SynchroniseNow, unit);
     EXPECT_EQ(Text(Path(Config->GetDirVuelos()) / "Druvel_iPhone_1234/monday.trk"), "recorded");
+    EXPECT_THAT(messages.back(), HasSubstr("Druvel_iPhone_1234"));
+
+    app.reset();
+    EXPECT_FALSE(CopyToDevice(*view, *document->Tracks().ElemN(0), *unit));
+    EXPECT_THAT(messages.back(), HasSubstr("No device answers"));
 }
 
 TEST_F(Storage, AReportListsTheFoldersAndHoldsNoPassword) {

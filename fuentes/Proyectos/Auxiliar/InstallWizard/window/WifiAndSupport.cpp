@@ -1,7 +1,9 @@
 // The panel's form for a phone, its report to the maker's support, and the pages that it opens.
+#include <wx/app.h>
 #include <wx/msgdlg.h>
 
 #include "base/System.h"
+#include "install/BuildRecord.h"
 #include "install/SharedSettings.h"
 #include "install/Texts.h"
 #include "window/Resources.h"
@@ -91,8 +93,16 @@ void TManagerDevices::OnButton_WIFI_NOOK() {
 
 void TManagerDevices::OnButton_Support() {
     const TStringNomFitx logs = ZipLogs(client_.WorkingFolder());
-    Mac_SendMailFull(logs.c_str(), SharedValue(keys::kSupportAddress),
-                     "VarnoGPSDownloader Support: ", SupportMail(error_, utils_.products).c_str());
+    const std::string address = SharedValue(keys::kSupportAddress).c_str();
+    const auto byHand = [address, file = std::string(logs)] {
+        if (!wxTheApp) return;
+        wxTheApp->CallAfter([=] {
+            wxMessageBox(Shown(Text("Txt.MgrComm.Err.Mail.NoProgram", {address, file})),
+                         Varno_GPS_InstallWizard_Title, wxOK | wxICON_WARNING);
+        });
+    };
+    Mac_SendMailFull(logs.c_str(), address.c_str(),
+                     "VarnoGPSDownloader Support: ", SupportMail(error_, utils_.products).c_str(), byHand);
 }
 
 void TManagerDevices::OnButton_FAQ() { OpenPage(keys::kHelpPage); }
