@@ -1,6 +1,7 @@
 #include "StorageElements/TStorageElement_GPS_Serial.h"
 
 #include "StorageElements/TListStorageElements.h"
+#include "base/MessageBoxCodes.h"
 #include "commands/Commands.h"
 #include "devices/TListaProtocolos.h"
 #include "devices/TProtocolos.h"

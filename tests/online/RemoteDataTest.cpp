@@ -111,13 +111,15 @@ TEST_F(RemoteData, AListThatFailsIsAskedForOnceEachTimeItIsOpened) {
     TRemoteData root(&view);
     TElementoGPS& hikes = Children(root)[0];
     pages.erase("providerId=hikes&providerDetailId=&");
-    for (const int times : {1, 2}) {
-        const size_t before = server.Requests().size();
+    for (const int opened : {1, 2}) {
         EXPECT_TRUE(hikes.CanDoObtenHijos_Adv_Delayed());
         hikes.bits.expandido = true;
-        for (int i = 0; i < times; i++) EXPECT_THAT(Names(hikes), ElementsAre());
+        for (int i = 0; i < 3; i++) EXPECT_THAT(Names(hikes), ElementsAre());
         EXPECT_FALSE(hikes.bits.expandido);
-        EXPECT_EQ(server.Requests().size(), before + 1);
+        const auto requests = server.Requests();
+        EXPECT_EQ(std::ranges::count_if(
+                      requests, [](auto& r) { return r.target.find("providerId=hikes") != r.target.npos; }),
+                  opened);
     }
 }
 

@@ -290,9 +290,11 @@ bool TManagerFiles::Aceptas_Drag(TElementoGPS& e, bool copy) {
     if (tipo_nodo == NODE_File || tipo_nodo == NODE_DateGroup) return false;
     if (raiz->padre && raiz->padre->Tipo() == OBJ_Dispositivo && !raiz->padre->Aceptas_Drag(e, copy))
         return false;
-    if (auto* several = dynamic_cast<TElementoGPSMultipleProps*>(&e))
-        return std::ranges::all_of(several->elems,
-                                   [&](TElementoGPS& one) { return Aceptas_Drag(one, copy); });
+    if (auto* several = dynamic_cast<TElementoGPSMultipleProps*>(&e)) {
+        for (TElementoGPS& one : several->elems)
+            if (!Aceptas_Drag(one, copy)) return false;
+        return true;
+    }
     if (raiz->tipo_raiz == OBJ_Ninguno) return e.IsFile();
     return raiz->tipo_raiz ==
            (e.Tipo() == OBJ_Carpeta ? static_cast<TManagerFiles&>(e).tipo_objeto : e.Tipo());

@@ -115,7 +115,8 @@ TEST_F(Storage, SelectedOnesGoAtOnceAndAMemberOfASetWithItsFile) {
     EXPECT_THAT(messages, ElementsAre("It has been copied."));
 
     auto& waypoints = Show<TBalizas>(SavedWaypoints("a.wpt"));
-    document->seleccion.elems.Anyade(&waypoints[0]);
+    for (TElementoGPS* e : {static_cast<TElementoGPS*>(&walk), static_cast<TElementoGPS*>(&waypoints[0])})
+        document->seleccion.elems.Anyade(e);
     EXPECT_FALSE(unit.Inserta_Hijo(document->seleccion, copy, error));
     EXPECT_THAT(error.c_str(), HasSubstr("aypoints"));
     EXPECT_FALSE(Devices(*view).First<TStorageElementDruvel_VarnoGPS_PC>()->Aceptas_Drag(walk, true));
