@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 
+#include "devices/TErrorPr.h"
 #include "devices/TEventoGPSMonitor.h"
 #include "devices/mlr/TPaqueteMLR.h"
 #include "devices/nmea/TComandaNMEA.h"
