@@ -48,10 +48,7 @@ TForm_Opciones_New::TForm_Opciones_New() {
     arbol->onCambiaSelect = [this](TElementoGPS* e) { EvCambiaSelect(e); };
     Pon_Panel(*propiedades, *Panel2);
     Pon_Panel(*arbol, *Panel1);
-    Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
-        const bool leave = e.GetKeyCode() == WXK_ESCAPE && !e.HasAnyModifiers() && !propiedades->editor.IsActive();
-        leave ? void(Close()) : e.Skip();
-    });
+    propiedades->EscapeCloses(*this);
     RelayoutVCL();
 }
 

@@ -1,6 +1,9 @@
 // All that the document knows of the kinds of elements: how each is made, and which collection takes it.
 #include "document/TDatos_VarnoGPS.h"
 
+#include <algorithm>
+#include <array>
+
 #include "StorageElements/TListStorageElements.h"
 #include "charts/photos/TCjtoFotos.h"
 #include "dem3d/relief/TRelieves.h"
@@ -104,8 +107,14 @@ ColeccionDocumento Maps(TElementoGPS* parent) {
     return c;
 }
 
+// The reader of such a file has seen to the track's activity.
+bool NamesItsSport(const TStringNomFitx& file) {
+    return std::ranges::any_of(std::to_array({"gpx", "tcx", "crs", "fit"}),
+                               [&](const char* extension) { return file.es_extension(extension); });
+}
+
 bool AddTrack(TVecVuelos& all, TVolGPS& track, DString&) {
-    if (!track.SoportaCategorias() && !track.nombre.es_extension("gpx")) {  // whose reader has seen to it
+    if (!track.SoportaCategorias() && !NamesItsSport(track.nombre)) {
         const bool flight = track.nombre.es_extension("igc") || track.nombre.es_extension("igz");
         if (TCategoria* activity = track.Category(CAMPO_CategoryActivity))
             *activity = flight ? kActivityFlying : kActivityWalking;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 
+#include "formats/SportNames.h"
 #include "formats/TrackPoints.h"
 #include "tracks/TVolGPS.h"
 
@@ -22,6 +23,7 @@ int VarnoPCallbackNewPointTrk(TDataLoaderPlugIn* loader, TDataHeaderPlugIn* head
         track.comentarios = header->secondText;
         track.despegue = header->thirdText;
     }
+    if (header && header->sport) TakeSport(track, header->sport);
     return track.puntos.Anyade().Lee_PlugIn(*point);
 }
 

@@ -2,6 +2,7 @@
 
 #include "elements/attachments/TContenedor.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/TrackCache.h"
 
 bool HasTime(const TPuntVol& point) {
     constexpr double kYear1971 = 365 * 86400.0;  // as TTemps::Es_Valido
@@ -30,8 +31,7 @@ bool ImportPosition(const TCambioDatum& shift, double longitude, double latitude
 }
 
 const TBaliza* StoredWaypoint(const TPuntVol& point) {
-    const TRkBaliza* waypoint = point.Baliza();
-    return waypoint && !waypoint->EsInioFin() ? waypoint : nullptr;
+    return IsEndMark(point) ? nullptr : point.Baliza();
 }
 
 DString SectionAttachments(const TPuntVol& point, AttachmentWriter write, const TStringNomFitx& file) {

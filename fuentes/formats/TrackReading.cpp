@@ -11,6 +11,7 @@
 #include "formats/text/TextTracks.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/fields/FieldTexts.h"
 
 namespace {
 
@@ -58,6 +59,7 @@ bool Lee_TXT(const Request& r) {
 bool Lee_Track_PlugIn(const Request& r) {
     if (ListaMapasPlugIn->EsFicheroTrack(r.name, false)) {
         TDataLoaderPlugIn loader = ReceiverOfPoints(r.track);
+        *r.track.Category(CAMPO_CategoryActivity) = kActivityWalking;  // unless the file knows more
         DString igc;
         if (!ListaMapasPlugIn->Lee_Track(r.name, igc, r.error, loader) ||
             (igc.strlen() && !r.track.Set_IGC(igc, r.error, r.monitor)))
@@ -109,6 +111,7 @@ void TakeDescription(TVolGPS& track, const TVolGPS& first) {
     track.comentarios = first.comentarios;
     track.enlace = first.enlace;
     track.color = first.color;
+    track.categorias = first.categorias;
 }
 
 }  // namespace

@@ -213,7 +213,8 @@ typedef struct TDataHeaderPlugIn {
     const char* secondText VARNO_INIT(NULL);
     uint8_t reserved3[8] VARNO_INIT({});
     const char* thirdText VARNO_INIT(NULL);
-    uint8_t reserved4[28] VARNO_INIT({});
+    const char* sport VARNO_INIT(NULL); /* "cycling"; may first come with the last point */
+    uint8_t reserved4[20] VARNO_INIT({});
 } TDataHeaderPlugIn;
 
 /* One point, in degrees of WGS84 and metres. A value that isn't known is 0. */

@@ -168,8 +168,9 @@ bool TVisor_VarnoGPS::IsReadOnlyElement(const TElementoGPS* e) const {
 
 bool TVisor_VarnoGPS::GetCoordProximityCenter(TPuntoCoord& p) {
     const TPuntoCoord* const followed = Datos().ancla_camara ? Datos().ancla_camara->CoordPtr(-1) : nullptr;
-    if (followed || Datos().Flota().EsActivoPos())
-        return p = followed ? *followed : Datos().Flota().Ultimo(), true;
+    if (followed) return p = *followed, true;
+    auto* const selected = Datos().Flota().MovilSeleccionado();  // another one may be all that has a place
+    if (selected && selected->EsActivo() && selected->Posicion_Ok()) return p = selected->Ultimo(), true;
     p = idc.GetCoordCenter();
     return p.Rellenado();
 }

@@ -93,8 +93,7 @@ bool ViewAnimator::Tilt(double elapsedMs) {
                  step = tiltSpeed_ * elapsedMs / 1000;
     const bool arrived = tiltSpeed_ > 0 ? step >= left : step <= left;
     camera.IncreAngloVista3Dx(float(arrived ? left : step));
-    const bool courseUp = view_.Datos().ancla_camara && Config->TiempoReal.TrackUp_MovingMap;
-    if (tiltSpeed_ < 0 && !courseUp)
+    if (tiltSpeed_ < 0 && !FollowsCourse())
         camera.IncreAngloVista(float(Diferencia_Rumbos(double(flatHeading_), camera.Rumbo()) * (arrived ? 1 : step / left)));
     if (!arrived) return true;
     if (std::exchange(tiltSpeed_, 0) < 0) {
@@ -120,8 +119,22 @@ void ViewAnimator::SetRumboVistaAnim(float heading) {
     view_.StartTimerPlay(true);
 }
 
+bool ViewAnimator::FollowsCourse() const {
+    return view_.Datos().ancla_camara && Config->TiempoReal.TrackUp_MovingMap;
+}
+
+void ViewAnimator::NoteFlatHeading() {
+    constexpr double kFlat = 1e-6;
+    if (tiltSpeed_ == 0 && std::abs(view_.idc.AnguloX()) < kFlat && !FollowsCourse())
+        flatHeading_ = float(view_.idc.Rumbo());
+}
+
+void ViewAnimator::RestoreFlatHeading() {
+    if (view_.idc.modo == MODE_Flat && !FollowsCourse()) SetRumboVistaAnim(flatHeading_);
+}
+
 void ViewAnimator::StartTilting(float radiansPerSecond) {
-    if (tiltSpeed_ == 0 && std::abs(view_.idc.AnguloX()) < 1e-6) flatHeading_ = view_.idc.Rumbo();
+    NoteFlatHeading();
     tiltSpeed_ = radiansPerSecond;
     view_.idc.SetPanning(true);
     view_.StartTimerPlay(true);

@@ -17,8 +17,10 @@ public:
 
     void SetRumboVistaAnim(float heading);
     void Orientar_Punt_Rumbo(const TPuntoCoord& place, float bearing);  // that bearing up, about that place
-    // Up to the default tilt, or down to the flat map, which gets the heading back that it had.
-    void StartTilting(float radiansPerSecond);
+    void StartTilting(float radiansPerSecond);  // up to the default tilt, or down to the flat map
+    // The flat map gets the heading back that it had before it was tilted, or turned with a played track.
+    void NoteFlatHeading();
+    void RestoreFlatHeading();
     bool Flattening() const { return tiltSpeed_ < 0; }
     void Efectua_Giro_Continuo();
     bool turningContinuously = false;
@@ -30,6 +32,7 @@ public:
 private:
     bool Tilt(double elapsedMs);
     bool Turn(double elapsedMs);
+    bool FollowsCourse() const;
 
     TVisor_VarnoGPS& view_;
     double lastTick_ = 0;

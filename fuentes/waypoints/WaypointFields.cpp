@@ -11,6 +11,7 @@
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/Distances.h"
+#include "tracks/TVolGPS.h"
 #include "waypoints/TBaliza.h"
 #include "waypoints/TGeocache_Visits.h"
 #include "waypoints/WaypointTexts.h"
@@ -351,6 +352,15 @@ bool SetText(TBaliza& w, TEnumCampo field, TValCampo& value) {
     }
 }
 
+// The altitude of a track's mark is that of the point.
+void PassAltitudeOn(TRkBaliza& mark) {
+    TElementoGPS* track = mark.GetPadreTipo(OBJ_Track);
+    if (mark.Codigo < 0 || !track) return;
+    TValCampo metres(mark.Coord.alt, "", nullptr);
+    DString ignored;
+    static_cast<TVolGPS*>(track)->puntos[mark.Codigo].Modifica_Campo_Global2(CAMPO_Altitude, metres, ignored);
+}
+
 }  // namespace
 
 bool TBaliza::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
@@ -384,6 +394,8 @@ bool TBaliza::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString
     const bool known = std::ranges::any_of(std::array{SetText, SetPlace, SetStyle, SetTime},
                                            [&](auto set) { return set(*this, field, value); });
     if (known) TeModifique();
+    if (auto* mark = dynamic_cast<TRkBaliza*>(this); mark && known && field == CAMPO_WaypointAltitude)
+        PassAltitudeOn(*mark);
     return known;
 }
 

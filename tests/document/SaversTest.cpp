@@ -242,7 +242,7 @@ protected:
          [](const TStringNomFitx& file, int size, DString& error) {
              TZipWrite zip;
              std::string bytes;
-             for (int i = 0; i < size * 50; i++) bytes += char(i * i % 251);
+             for (int i = 0; i < size * 50; i++) bytes += char(i % 251 * (i % 251) % 251);
              return zip.Create(file, error) && zip.AddFile("a", bytes.data(), int(bytes.size()), error) &&
                     zip.CloseCreate(&error);
          }},

@@ -1,5 +1,7 @@
 // What all track formats promise: a round trip, safe saving, cut and damaged files, and recordings that grow.
 #include "base/TMonitorProc.h"
+#include "elements/attachments/TContenedor.h"
+#include "elements/fields/TValCampo.h"
 #include "formats/TrackNames.h"
 #include "formats/WithFormats.h"
 #include "support/KillWriter.h"
@@ -93,6 +95,23 @@ TEST_F(TrackFiles, KeepTextsStyleAndWaypointsInTrkAndIgc) {
         EXPECT_STREQ(read->puntos[25].DatosTramo()->Nombre, "Uphill");
         EXPECT_EQ(read->puntos[25].DatosTramo()->Color, TColorIG(0x102030));
         EXPECT_STREQ(read->puntos[7].Baliza()->GetSubString(TBaliza::Name), "Spring, cold");
+    }
+}
+
+TEST_F(TrackFiles, KeepWhatIsEnteredAtTheMarkOfTheStart) {
+    Fill();
+    track.RecalculateTodo();
+    TBaliza& start = *track.RetoraBalizaPunto(0);
+    TValCampo altitude(1234, "", nullptr), icon(0, files.Pon("big.png", ""), nullptr);
+    altitude.unidad = UNI_Metro;
+    ASSERT_TRUE(start.Modifica_Campo_Global2(CAMPO_WaypointAltitude, altitude, error));
+    ASSERT_TRUE(start.Modifica_Campo_Global2(CAMPO_NavNextSymbol, icon, error));
+    for (const std::string name : {"a.trk", "a.igc", "a.btrk"}) {
+        SCOPED_TRACE(Save(track, name));
+        const auto read = Open(files / name);
+        EXPECT_EQ(read->puntos[0].Altura(), 1234);
+        ASSERT_TRUE(read->puntos[0].Baliza() && read->puntos[0].Baliza()->Contenedor);
+        EXPECT_TRUE(read->puntos[0].Baliza()->Contenedor->F_Busca_Tipo(TipoCont_Logo_Grande, false));
     }
 }
 

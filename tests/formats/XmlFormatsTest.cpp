@@ -126,6 +126,20 @@ TEST_F(XmlFormats, ACourseKeepsItsPulseAndTurns) {
                 testing::ContainsRegex("<CoursePoint><Name>Bridge.*12:00:10Z.*>Left<"));
 }
 
+TEST_F(XmlFormats, TracksHaveTheActivityThatTheFileNames) {
+    const std::string points =
+        "<trkseg><trkpt lat='41' lon='3'/><trkpt lat='41.1' lon='3'/></trkseg></trk></gpx>";
+    const std::string lap = "<Lap><Track/></Lap></Activity></Activities></TrainingCenterDatabase>";
+    const std::string activity = "<TrainingCenterDatabase><Activities><Activity Sport=";
+    for (const auto& [name, text, expected] : std::vector<std::tuple<std::string, std::string, int>>{
+             {"a.gpx", "<gpx><trk><type>Cycling</type>" + points, 1},
+             {"b.gpx", "<gpx><trk><type>trail_running</type>" + points, 24},
+             {"c.gpx", "<gpx><trk>" + points, 4},
+             {"a.tcx", activity + "'Biking'>" + lap, 1},
+             {"b.tcx", activity + "'Other'>" + lap, 23}})
+        EXPECT_EQ(Open(name, text)->Category(CAMPO_CategoryActivity)->valor, expected) << name;
+}
+
 // ---- KML
 
 const std::string kKml = R"(<kml><Document><name>Trip</name>

@@ -85,10 +85,14 @@ TEST_F(MapFrame, AShortToolbarHasAMenuForTheRest) {
     EXPECT_TRUE(bar.buttons[0]->fits);
     EXPECT_EQ(bar.BuscaToolXY({end - 5, 14}), -1);
 
-    Despues([] {
-        for (const int key : {WXK_UP, WXK_RETURN}) wxUIActionSimulator().Char(key), Espera();
-    }, 500);
+    const auto chooseLast = [](wxMenuEvent&) {
+        Despues([] {
+            for (const int key : {WXK_UP, WXK_RETURN}) wxUIActionSimulator().Char(key), Espera();
+        });
+    };
+    wxTheApp->Bind(wxEVT_MENU_OPEN, chooseLast);
     Click(*toolbar.PaintBox, end - 5, 14);
+    wxTheApp->Unbind(wxEVT_MENU_OPEN, chooseLast);
     EXPECT_THAT(run, testing::ElementsAre(CMD_Exit));
 
     TVectorComandas few;

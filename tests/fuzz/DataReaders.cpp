@@ -53,7 +53,7 @@ void OpenPhoto(const Input& in) {
 }
 
 void Unpack(const Input& in) {
-    constexpr long long Most = 1 << 24;
+    constexpr long long Most = 1 << 20;
     LectorArchivo archive;
     DString error;
     if (!archive.Abre(in.file, error)) return;

@@ -1,4 +1,5 @@
 #include <filesystem>
+#include <thread>
 
 #include "StorageElements/DeviceLayout.h"
 #include "devices/DownloadReaders.h"
@@ -62,6 +63,84 @@ void GetFlights(Line& line) {
     LProtocolos->Actual()->Bajar_Track(line.monitor, list, line.port, true, TRACK_All);
 }
 
+// The device's part of a whole download, in turns: the first at once, the next after each message that it hears, or
+// after a silence. Once all is said and read the cable is pulled, and the user gives up.
+void TalkInTurns(PseudoTerminal& cable, std::string_view endOfMessage, std::string_view turns, TMonitorProc& user,
+                 const std::stop_token& over) {
+    constexpr std::string_view kEndOfTurn = "\n>\n";
+    constexpr int kSilence = 10;  // milliseconds
+    constexpr size_t kLongest = 4000;
+    std::string heard;
+    const auto listen = [&] {  // false: nothing was said
+        const size_t before = heard.size();
+        while (!heard.ends_with(endOfMessage)) {
+            const std::string next = cable.Read(1, kSilence);
+            if (next.empty()) return heard.size() > before;
+            heard += next;
+        }
+        heard.clear();
+        return true;
+    };
+    for (bool more = true; more && !over.stop_requested(); listen()) {
+        const size_t end = std::min(turns.find(kEndOfTurn), turns.size());
+        if (end) cable.Write(std::string(turns.substr(0, std::min(end, kLongest))));
+        more = end < turns.size();
+        if (more) turns.remove_prefix(end + kEndOfTurn.size());
+    }
+    while (!over.stop_requested() && (listen() || !cable.Heard())) continue;
+    cable.Unplug();
+    user.Cancelar();
+}
+
+struct HastyPort : TPuertoCom {  // the stand-in needs no rest between two messages
+    void Pause(int) const override {}
+};
+
+// The first letter of the input says what is asked for: waypoints, routes or else tracks.
+std::function<void(const Input&)> Download(const char* protocol, std::string_view endOfMessage = "\n") {
+    return [=](const Input& in) {
+        if (in.bytes.empty()) return;
+        PseudoTerminal cable;
+        setenv("VARNOGPS_PORTS", cable.Path().c_str(), 1);
+        TConfigPuerto& settings = Config->puertos[0];
+        settings.nombre_protocolo = protocol, settings.puerto = 0, settings.velocidad = -1;
+        TMonitorProc user;
+        TEventoGPSMonitor monitor{.Proc = &user};
+        HastyPort port;
+        const TPuertoCom::Watch watch(port, monitor);
+        TProtocolo& device = *LProtocolos->Actual();
+        const std::jthread talking([&](const std::stop_token& over) {
+            TalkInTurns(cable, endOfMessage, in.bytes.substr(1), user, over);
+        });
+        const auto download = [&](DeviceOrder order, const std::function<void()>& get) {
+            TDatosVersionGPS version;
+            TErrorPr error;
+            try {
+                if (LProtocolos->ConectaL(monitor, version, order, 0, port, true, error)) get();
+            } catch (const TErrorPr&) {
+            } catch (const TXErrorRScom&) {
+            }
+            device.Desconecta(port);
+        };
+        if (in.bytes[0] == 'W') {
+            VectorP<TBalizas> files;
+            download(ORDER_DownloadWaypoints, [&] { device.Bajar_BalizasV(monitor, files, port); });
+        } else if (in.bytes[0] == 'R') {
+            VectorP<TRuta> routes;
+            download(ORDER_DownloadRoutes, [&] { device.Bajar_Rutas(monitor, routes, port); });
+        } else {
+            VectorP<TVolGPS> tracks;
+            tracks.Anyade(std::make_unique<TVolGPS>().release());
+            download(ORDER_DownloadTracks, [&] {
+                TVectorTracksDisp offered;
+                device.Obten_Lista_Tracks_Disponibles(port, offered);
+                device.Bajar_Track(monitor, tracks, port, true,
+                                   offered.Numero() ? offered[0].Numero : int(TRACK_All));
+            });
+        }
+    };
+}
+
 // The first two bytes are the record's number.
 void ReadGarminRecord(const Input& in) {
     if (in.bytes.size() < 2) return;
@@ -115,5 +194,12 @@ std::vector<Reader> DeviceReaders() {
         {"aircotec-top", nullptr, OnLine("Aircotec TOP Navigator TNCOM", GetFlights, true)},
         {"aircotec-xc", nullptr, OnLine("Aircotec XC Trainer MXP", GetFlights, true)},
         {"unit", "gps.ini", ReadUnit},
+        {"garmin-talk", nullptr, Download("Garmin", "\x10\x03")},
+        {"magellan-talk", nullptr, Download("Magellan")},
+        {"mlr-talk", nullptr, Download("MLR")},
+        {"logger-talk", nullptr, Download("Muzzy Logger")},
+        {"mlr-nmea-talk", nullptr, Download("MLR nmea mode")},
+        {"compeo-talk", nullptr, Download("Brauniger IQ-Compeo")},
+        {"aircotec-talk", nullptr, Download("Aircotec TOP Navigator TNCOM")},
     };
 }

@@ -1,10 +1,14 @@
 #include "base/TMonitorProc.h"
+#include "elements/TElementoGPS.h"
+#include "files/codecs/TCryptZKV.h"
 #include "files/markup/TGestorXML.h"
 #include "fuzz/Readers.h"
 #include "net/TDownloadData.h"
 #include "net/TInternetZKV.h"
 #include "net/TZKVSesionFTP.h"
 #include "net/ftp/FtpConnection.h"
+#include "online/WeatherReport.h"
+#include "online/accounts/MyDruvelClient.h"
 #include "online/cloud/DropBoxClient.h"
 #include "online/friends/FriendsData.h"
 #include "online/friends/FriendsReplies.h"
@@ -13,6 +17,7 @@
 #include "online/tracking/TrackingReply.h"
 #include "settings/TConfig.h"
 #include "support/TestServer.h"
+#include "view/clipboard/TClipboardObjsVarno.h"
 
 namespace {
 
@@ -73,6 +78,27 @@ void ReadCloud(const Input& in) {
     client.GetMedadata("/", info, error, false, &monitor);
 }
 
+// What the account service says, which is enciphered on its way; and what anybody may answer in its place.
+void ReadAccount(const Input& in) {
+    constexpr const char* kKey = "key";
+    Config->SetValorStr("Hosts", "ServiceKey", kKey);
+    TCryptZKV cipher("TwoFish");
+    cipher.Carga_Llave(kKey);
+    DString enciphered, error, message;
+    cipher.Encripta(std::string(in.bytes).c_str(), enciphered);
+    Config->SetValorStr("Hosts", "Web", Answering::Page({enciphered.c_str(), {}}).c_str());
+    MyDruvelClient().ClientAuth("ana", "a", error);
+    Answering::Page(in);
+    MyDruvelClient().ForgotNotification("ana", message, error);
+}
+
+void ReadWeatherReply(const Input& in) {
+    DString text;
+    ReadWeather(std::string(in.bytes).c_str(), text);
+}
+
+void PasteRecord(const Input& in) { TClipboardObjsVarno::ReadPasteElementoGPS(in.bytes); }
+
 void ReadHttp(const Input& in) {
     TDownloadData request;
     request.url.Dsprintf("http://127.0.0.1:%d/", Answering::Raw(in));
@@ -98,6 +124,9 @@ std::vector<Reader> ReplyReaders() {
         {"ftp-listing", nullptr, ReadListing},
         {"remote-lists", nullptr, ReadLists},
         {"cloud-list", nullptr, ReadCloud},
+        {"account", nullptr, ReadAccount},
+        {"weather", nullptr, ReadWeatherReply},
+        {"clipboard", nullptr, PasteRecord},  // from another program
         {"http", nullptr, ReadHttp},
         {"ftp", nullptr, ReadFtp},
     };

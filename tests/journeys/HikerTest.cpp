@@ -144,8 +144,11 @@ TEST_F(Hiker, StudiesYesterdaysWalkAndPlansTomorrows) {
         RunningProgram::Keys("Return");
         return !IsShown("Place photos by a track");
     }));
-    RunningProgram::Keys("ctrl+s");
-    ASSERT_TRUE(program->WaitForWindows(2));
+    constexpr int kTooEarly = 3000;  // for keys, while the photos were still being placed
+    ASSERT_TRUE(program->WaitUntil([&] {
+        RunningProgram::Keys("ctrl+s");
+        return program->WaitForWindows(2, kTooEarly);
+    }));
     RunningProgram::Keys("Return");
     ASSERT_TRUE(program->WaitForWindows(1));
     Shell("exiftool -n -p '$GPSLatitude $GPSLongitude' " + (home / "photos/a.jpg").string() +

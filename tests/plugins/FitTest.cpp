@@ -26,8 +26,9 @@ protected:
     bool Read(const char* path) {
         points.clear();
         TDataLoaderPlugIn loader{.hostContext = this};
-        loader.NewPoint = [](TDataLoaderPlugIn* self, TDataHeaderPlugIn*, TDataPointPlugIn* point) {
+        loader.NewPoint = [](TDataLoaderPlugIn* self, TDataHeaderPlugIn* header, TDataPointPlugIn* point) {
             static_cast<Fit*>(self->hostContext)->points.push_back(*point);
+            static_cast<Fit*>(self->hostContext)->sport = header->sport ? header->sport : "";
             return 1;
         };
         return ENTRY(plugIn, Read_Track2)(path, &loader, &err);
@@ -43,6 +44,7 @@ protected:
     TestFolder folder;
     TextChannel err;
     std::vector<TDataPointPlugIn> points;
+    std::string sport;
 };
 
 TEST_F(Fit, ReadsEveryFormOfRecordInChainedFiles) {
@@ -53,6 +55,22 @@ TEST_F(Fit, ReadsEveryFormOfRecordInChainedFiles) {
                 ElementsAre(45, -45, 1000, 1'631'065'630, 140));
     EXPECT_THAT((std::vector{b.time - a.time, b.altitude, 1. * b.heartRate, 1. * b.temperature}),
                 ElementsAre(4, testing::Lt(-1000), 0, -5));
+}
+
+TEST_F(Fit, TheSportIsThatOfItsSessions) {
+    const auto withSession = [](const std::string& sport) {
+        return FitFile(messages + "\x42\0\0\x12\0\x02\x05\x01\0\x06\x01\0\x02"s + sport);
+    };
+    const std::string trail = withSession("\x01\x03"), road = withSession("\x02\x07"),
+                      change = withSession("\x03\0"s);
+    for (const auto& [file, expected] :
+         std::vector<std::pair<std::string, std::string>>{{trail, "trail running"},
+                                                          {road + change, "road biking"},
+                                                          {trail + road, "multisport"},
+                                                          {change, ""}}) {
+        ASSERT_TRUE(Read(folder.Pon("a.fit", file))) << err.text;
+        EXPECT_EQ(sport, expected);
+    }
 }
 
 TEST_F(Fit, ASavedTrackReadsTheSame) {

@@ -62,6 +62,9 @@ TEST_F(OsmFile, RoadsCarryTheirRulesAndLeaveTheLookToTheLayer) {
                 ElementsAre(9, 50, -1, 1, -1));
     EXPECT_EQ(+map.LayerOf(road).maxSpeed, 22);
     EXPECT_EQ(+Read(WithWay({2, 3}, "highway=primary")).elements.at(0).maxSpeed, 80);
+    for (const auto& [tags, label] :
+         {std::pair("name=High ref=N1", "High"), {"ref=N1 name=High", "High"}, {"ref=N1", "N1"}})
+        EXPECT_EQ(Read(WithWay({2, 3}, std::string("highway=primary ") + tags)).elements.at(0).label, label);
 }
 
 TEST_F(OsmFile, AStyleOfOnesOwn) {

@@ -92,6 +92,27 @@ TEST_F(Editing, ClicksSnapAndCloseRings) {
     EXPECT_FALSE(Click(5, 5));
 }
 
+TEST_F(Editing, AClosedAreaStaysClosed) {
+    TPolilineaCoords& area = Polygon({Square(0, 0, 100)});
+    const Spots corners = SpotsOf(area);
+    ASSERT_EQ(corners.front(), corners.back());
+    const auto expectClosed = [&](size_t count) {
+        const Spots now = SpotsOf(area);
+        EXPECT_EQ(now.size(), count);
+        EXPECT_EQ(now.front(), now.back());
+        EXPECT_NE(now.front(), corners.front());
+    };
+    set.Set_Modo_Edit_Polilinea(0, 0, view);
+    set.Pinta_Nivel_Over(view, Pixel(0, 0), true, -1, -1, true);
+    EXPECT_TRUE(set.Click_Mover_Linea(Pixel(-50, -20), -1, -1, view, false));
+    expectClosed(corners.size());
+    TPuntoCoord place = At(-30, -30);
+    area.Desplaza_a(place, int(corners.size()) - 1, DESPL_Normal);
+    expectClosed(corners.size());
+    EXPECT_TRUE(area.Elimina_SubObjeto(0));
+    expectClosed(corners.size() - 1);
+}
+
 TEST_F(Editing, AStrokeReplacesWhatLiesBetweenItsEnds) {
     TPolilineaCoords& line = Line({{0, 0}, {50, 0}, {100, 0}, {150, 0}, {200, 0}});
     VectorP<vector3D> stroke;

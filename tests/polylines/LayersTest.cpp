@@ -19,6 +19,21 @@ TEST_F(Layers, ALayerShowsWithinItsOwnAndItsParentsLimits) {
     EXPECT_STREQ(Value(layer, CAMPO_LayerShowUpToScale).texto, "No limit");
 }
 
+TEST_F(Layers, TransparencyIsTheOpacityTurnedRound) {
+    TCapaPolilineas& layer = set.capas.AddLayer(1);
+    const std::tuple<double, int, double> cases[] = {{0, 255, 0}, {100, 155, 100}, {255, 1, 254}};
+    for (TElementoGPS* e :
+         {static_cast<TElementoGPS*>(&layer), static_cast<TElementoGPS*>(&Polygon({Square(0, 0, 100)}))})
+        for (const auto& [chosen, opacity, shown] : cases) {
+            const bool isLayer = e == &layer;
+            const TEnumCampo field = isLayer ? CAMPO_LayerTransparency : CAMPO_LineTransparency;
+            Change(*e, field, chosen);
+            EXPECT_EQ((isLayer ? layer.attr_dia : *set[0].attr_lines).alfa, opacity);
+            EXPECT_EQ(Value(*e, field).valor, shown);
+        }
+    EXPECT_STREQ(Value(set.capas.AddLayer(77), CAMPO_LayerColour).texto, PtrIdiomaDef->Mapas[164]);
+}
+
 TEST_F(Layers, NamesAndIds) {
     EXPECT_STREQ(set.capas.AddLayer(LAYER_Contours).Nom__Elemento(), "Contour lines");
     EXPECT_STREQ(GetNombreCapa(ECapas(10032)), "Class B");

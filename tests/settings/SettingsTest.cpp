@@ -26,7 +26,7 @@ TEST_F(Ajustes, ABadFileNeverKeepsTheProgramFromStarting) {
         Arranca(ini);
         EXPECT_EQ(Config->General.voice, 1);
         EXPECT_EQ(Config->puertos[0].velocidad, -1);
-        EXPECT_STREQ(Config->Windows.UITheme.c_str(), ini[1] == 'C' ? "gray" : "green");
+        EXPECT_STREQ(Config->Windows.UITheme.c_str(), ini.starts_with("[Com]") ? "gray" : "green");
         Config->General.voice = 2;
         Arranca();
         EXPECT_EQ(Config->General.voice, 2);

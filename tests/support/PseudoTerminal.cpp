@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <poll.h>
 #include <stdlib.h>
+#include <sys/ioctl.h>
 #include <termios.h>
 #include <unistd.h>
 
@@ -52,6 +53,11 @@ int PseudoTerminal::Baud() const {
     for (const auto& [code, rate] : Rates)
         if (code == cfgetospeed(&mode)) return rate;
     return 0;
+}
+
+bool PseudoTerminal::Heard() const {
+    int waiting = 0;
+    return ioctl(port_, FIONREAD, &waiting) == 0 && waiting == 0;
 }
 
 void PseudoTerminal::Unplug() {

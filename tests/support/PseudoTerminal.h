@@ -16,6 +16,7 @@ public:
     std::string Read(size_t count, int ms = 5000);
     std::string ReadUntil(const std::string& end, int ms = 5000);  // with the end
     int Baud() const;                                              // as the program set it
+    bool Heard() const;                                            // it has taken all that was written
     void Unplug();
 
 private:

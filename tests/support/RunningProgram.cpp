@@ -43,6 +43,12 @@ void Collect(Display* d, Window w, std::vector<RunningProgram::Place>& v) {
     if (children) XFree(children);
 }
 
+// Under the checkers the program is slow: PATIENCE=5 waits five times as long.
+int Patience() {
+    static const int times = std::max(getenv("PATIENCE") ? atoi(getenv("PATIENCE")) : 1, 1);
+    return times;
+}
+
 void Sleep(int ms) { usleep(static_cast<useconds_t>(ms) * 1000); }
 
 void Drive(const std::string& actions) {
@@ -164,7 +170,7 @@ void RunningProgram::Drag(int fromX, int fromY, int toX, int toY) {
 
 bool RunningProgram::WaitUntil(const std::function<bool()>& done, int ms) {
     constexpr int Pause = 25;
-    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(ms);
+    const auto end = std::chrono::steady_clock::now() + Patience() * std::chrono::milliseconds(ms);
     while (!done()) {
         if (std::chrono::steady_clock::now() > end) return false;
         Sleep(Pause);
@@ -188,7 +194,7 @@ int RunningProgram::WaitForExit(int ms) {
     constexpr int kStep = 10, kCloseAgain = 5000;
     int status = 0;
     for (int waited = 0; waitpid(pid_, &status, WNOHANG) == 0; waited += kStep) {
-        if (waited > ms) return -1;
+        if (waited > ms * Patience()) return -1;
         if (closing_ && waited % kCloseAgain == kCloseAgain - kStep && !Windows().empty()) Close();
         Sleep(kStep);
     }

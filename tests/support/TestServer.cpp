@@ -128,20 +128,24 @@ TcpServer::~TcpServer() {
     shutdown(listener_, SHUT_RDWR);
     acceptor_.join();
     close(listener_);
-    for (auto& [socket, thread] : clients_) shutdown(socket, SHUT_RDWR);
-    for (auto& [socket, thread] : clients_) {
-        thread.join();
-        close(socket);
-    }
+    for (const Client& client : clients_) shutdown(client.socket, SHUT_RDWR);
+}
+
+TcpServer::Client::~Client() {
+    thread.join();
+    close(socket);
 }
 
 void TcpServer::Accept() {
     for (int socket; (socket = accept4(listener_, nullptr, nullptr, SOCK_CLOEXEC)) >= 0;) {
         connections_++;
-        clients_.emplace_back(socket, [this, socket] {
-            Connection connection(socket);
+        clients_.remove_if([](const Client& client) -> bool { return client.served; });
+        Client& client = clients_.emplace_back(socket);
+        client.thread = std::thread([this, &client] {
+            Connection connection(client.socket);
             serve_(connection);
-            shutdown(socket, SHUT_RDWR);
+            shutdown(client.socket, SHUT_RDWR);
+            client.served = true;
         });
     }
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include <atomic>
 #include <functional>
+#include <list>
 #include <map>
 #include <mutex>
 #include <string>
@@ -58,12 +59,18 @@ public:
     int Connections() const { return connections_; }
 
 private:
+    struct Client {
+        int socket;
+        std::atomic<bool> served = false;
+        std::thread thread = {};
+        ~Client();
+    };
     void Accept();
 
     std::function<void(Connection&)> serve_;
     int listener_ = -1, port_ = 0;
     std::atomic<int> connections_ = 0;
-    std::vector<std::pair<int, std::thread>> clients_;
+    std::list<Client> clients_;
     std::thread acceptor_;
 };
 

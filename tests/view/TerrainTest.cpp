@@ -143,6 +143,10 @@ TEST_F(OverTerrain, AModelKeepsItsPlaceAmongTheMaps) {
     view->Ejecuta_Comanda_Obj(CMD_BringToFront, &relief);
     TMapa& second = openMap("second.mpv");
     EXPECT_EQ(document->Mapas().DisplayOrder(), (std::vector<TMapa*>{&second, &relief, &first}));
+    view->SetObjetoSeleccionado(&relief, -1, true);
+    EXPECT_FALSE(view->Obten_Estado_Boton_2(CMD_MakeMainMap).checked);
+    view->Ejecuta_Comanda_Obj(CMD_MakeMainMap, &relief);
+    EXPECT_TRUE(view->Obten_Estado_Boton_2(CMD_MakeMainMap).checked);
     view->Ejecuta_Comanda(CMD_CloseAllElevationModels);
     EXPECT_EQ(document->Mapas().DisplayOrder(), (std::vector<TMapa*>{&second, &first}));
 }

@@ -92,7 +92,7 @@ TEST_F(WaypointList, WhatIsPaintedIsPickedAndAFoundGeocacheLeavesTheMap) {
     hut.Radio.Set(500);
     AddWaypoint(list, "Spring", 6.008, 44.995);
     TBaliza& bridge = AddWaypoint(list, "Old bridge", 6, 45.01);
-    AddWaypoint(list, "A ford", 6.0003, 45.01);
+    AddWaypoint(list, "A ford", 6, 45.01);
     list.TeModifique();
     list.Pinta_(view, false, nullptr);
     if (TFicheroZKV out; getenv("PICTURES") && out.Abre((Path(getenv("PICTURES")) / "waypoints.bmp").c_str(),
@@ -108,7 +108,7 @@ TEST_F(WaypointList, WhatIsPaintedIsPickedAndAFoundGeocacheLeavesTheMap) {
     EXPECT_EQ(pickedAt(hut), &hut);
     EXPECT_EQ(pickedAt(cache), &cache);
 
-    TPointIG inName;  // the ford's has no room there
+    TPointIG inName;  // the ford's stands on the other side
     view.cvar(bridge.Coord, inName);
     inName.x += 25;
     int within = 5;

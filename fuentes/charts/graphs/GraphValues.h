@@ -20,7 +20,6 @@ public:
         int lowest, highest;  // indexes
     };
     Extremes ExtremesOf(int first, int end) const;  // of a range that isn't empty
-    bool Known() const { return anyFinite_; }
 
 protected:
     std::vector<double> values_;

@@ -14,9 +14,9 @@ void Widen(ChartScale& scale, const GraphValues& values, bool first) {
     scale.max = first ? values[highest] : std::max(scale.max, values[highest]);
 }
 
-// What never changes is a line half way up.
+// What never changes is a line half way up. But zeros are written for what wasn't measured.
 void MakeRoomForConstant(ChartScale& scale) {
-    if (scale.min != scale.max) return;
+    if (scale.min != scale.max || scale.max == 0) return;
     const double room = std::max(std::abs(scale.min) / 10, 1.0);
     scale.min -= room, scale.max += room;
 }
@@ -77,8 +77,8 @@ void TVarnoCharts::ReCalculateData() {
         Widen(y2_, series.y2, first);
         first = false;
     }
-    if (std::ranges::any_of(series_, [](const Grafica& series) { return series.y.Known(); })) MakeRoomForConstant(y_);
-    if (y2_.max != 0) MakeRoomForConstant(y2_);  // receivers without a sensor write zeros
+    MakeRoomForConstant(y_);
+    MakeRoomForConstant(y2_);
     lines_.clear();
 }
 

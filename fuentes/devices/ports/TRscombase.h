@@ -55,7 +55,7 @@ public:
     std::string_view Pending() const { return std::string_view(input_).substr(consumed_); }
     void Consume(size_t count) { consumed_ += std::min(count, Pending().size()); }
 
-    void Pause(int ms) const;
+    virtual void Pause(int ms) const;
     virtual bool Interrupted() const { return false; }
 
     void Verifica_Conectado() const;

@@ -71,7 +71,7 @@ TForm_Buscar_Prox::TForm_Buscar_Prox() : painter_(std::make_unique<TFileThumbPai
     }
     ListViewObjs->SmallImages = ImageListKinds;
 
-    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 44},
+    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 36},
                                                    {PtrIdiomaDef->Windows[18], 14},
                                                    {PtrIdiomaDef->DudazUZI[35], 9},
                                                    {PtrIdiomaDef->Balizas[55], 11}};
@@ -152,7 +152,7 @@ void TForm_Buscar_Prox::Actu_Lista() {
                                         Lee_Mascara_Checks()};
     ListViewObjs->Items.Clear();
     results_ = view_->Tool<FileSearch>().Run(view_->Datos(), question);
-    Rellena_Lista(NearestScale());
+    Rellena_Lista(results_.size() == 1 ? &results_[0] : NearestScale());
 }
 
 // The map that suits the view best.

@@ -68,6 +68,7 @@ void Pinta_Relleno(IDC& idc, const TRectIG& r, const TColorIG& tinta, const TVal
 }
 
 void Pinta_Transparencia(IDC& idc, TRectIG r, const TValCampo& val) {
+    if (Sin_Estilo(val.texto)) return Escribe(idc, val.texto, r);
     const int gris = std::clamp(TruncInt(256 - val.valor), 0, 255);
     const TColorIG color(gris, gris, gris);
     r.Inflate(-2, -2);

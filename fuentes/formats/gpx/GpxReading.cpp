@@ -7,6 +7,7 @@
 #include "files/markup/TGestorXML.h"
 #include "formats/FileWork.h"
 #include "formats/RecordText.h"
+#include "formats/SportNames.h"
 #include "formats/TrackPoints.h"
 #include "formats/trk/TrkHeader.h"
 #include "tracks/TVolGPS.h"
@@ -292,6 +293,7 @@ XmlOutcome ReadGpx(const TStringNomFitx& file, XmlDialect dialect, VectorP<TElem
 }
 
 bool TVolGPS::Lee_SubItem_XML(const TItemXML& item, XmlDialect dialect) {
+    if (item.Nombre == (dialect == XmlDialect::Gpx ? "type" : "Sport")) TakeSport(*this, item.Valor.Vista());
     if (dialect != XmlDialect::Gpx) return false;
     if (item.Nombre == "link") enlace = item["href"];
     if (item.Nombre == "extensions") ReadEnteredRecords(*this, item[kEnteredTag], nombre);

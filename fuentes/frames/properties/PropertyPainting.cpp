@@ -80,7 +80,7 @@ void TPropertyTableZKV::Coloca(IDC& dc, TPropertyItemZKV& item, int y, Fila& f) 
     const DString texto = item.titulo ? item.nombre : item.GetValue();
     dc.SetFont(f_valor_);
     const TSizeIG lado = dc.GetTextExtent(texto);
-    if (!item.titulo) {  // a long name takes what its value leaves free
+    if (!item.titulo && !divisor_elegido_) {  // a long name takes what its value leaves free
         const int needed = std::max(lado.cx, item.editable ? ScaledForText(sitio_valor) : 0) + margen;
         dc.SetFont(item.hijo ? f_grupo_ : f_nombre_);
         const int missing = Indent(item) + dc.GetTextExtent(item.nombre).cx + margen - f.nombre.Ancho();

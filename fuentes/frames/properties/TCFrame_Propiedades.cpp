@@ -67,6 +67,13 @@ void TCFrame_Propiedades::ReInit(TElementoGPS* e) {
     Actu_Propiedades();
 }
 
+void TCFrame_Propiedades::EscapeCloses(wxWindow& form) {
+    form.Bind(wxEVT_CHAR_HOOK, [this, &form](wxKeyEvent& e) {
+        const bool leave = e.GetKeyCode() == WXK_ESCAPE && !e.HasAnyModifiers() && !editor.IsActive();
+        leave ? void(form.Close()) : e.Skip();
+    });
+}
+
 // ---- What happens in the window
 
 void TCFrame_Propiedades::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados) {

@@ -22,6 +22,7 @@ TForm_Propiedades::TForm_Propiedades(TElementoGPS& e, TVisor_VarnoGPS* visor)
     propiedades->Construct();
     propiedades->DatosDFM.Align = 5;
     propiedades->frame->Modal(*ok);
+    propiedades->EscapeCloses(*this);
     sitio->RelayoutVCL();
     propiedades->Init(&e, visor, true);
 }

@@ -83,7 +83,10 @@ void TPropertyTableZKV::Clear() {
     marco_ = false;
 }
 
-void TPropertyTableZKV::Resize(const TRectIG& r) { divisor_ = r.Ancho() / 2; }
+void TPropertyTableZKV::Resize(const TRectIG& r) {
+    divisor_ = r.Ancho() / 2;
+    divisor_elegido_ = false;
+}
 
 bool TPropertyTableZKV::Item_Visible(const TPropertyItemZKV& item) const {
     for (const TPropertyItemZKV* p = item.padre; p; p = p->padre)
@@ -152,6 +155,7 @@ bool TPropertyTableZKV::MouseMove(const TPointIG& p, bool pulsado, int& cursor) 
     cursor = 0;
     if (moviendo_divisor_) {
         divisor_ = std::max(margen_divisor, std::min(p.x, cliente_.Ancho() - margen_divisor));
+        divisor_elegido_ = true;
         cursor = 1;
         return true;
     }
@@ -214,8 +218,9 @@ bool TPropertyTableZKV::KeyArrow(int paso) {
 
 void TPropertyTableZKV::DoShowHint(DString& texto) const {
     if (encima_ && zona_encima_ == ZPI_Valor)
-        texto = encima_->texto_completo.strlen() ? encima_->texto_completo : encima_->GetValue();
+        texto = encima_->texto_completo;  // the others are never cut
     else if (encima_ && zona_encima_ == ZPI_Nombre)
         texto = !encima_->name_cut ? encima_->hint : encima_->hint.strlen() ? DString(encima_->nombre) << "\n" << encima_->hint : encima_->nombre;
-    if (texto.strlen() > max_hint || texto == " ") texto = "";
+    const bool shown = encima_ && !encima_->name_cut && texto == encima_->nombre;
+    if (texto.strlen() > max_hint || texto == " " || shown) texto = "";
 }

@@ -104,12 +104,13 @@ private:
     void Pinta_Marco(IDC& dc, const TPropertyItemZKV& item, const TRectIG& fila, int& y);
     bool Pulsada(const TPropertyItemZKV& item, EZonasPropertyItem zona) const;
     TPropertyItemZKV* Busca_XY(const TPointIG& p, EZonasPropertyItem& zona);
-    bool En_Divisor(const TPointIG& p) const { return std::abs(p.x - divisor_) <= 1; }
+    bool En_Divisor(const TPointIG& p) const { return std::abs(p.x - divisor_) <= 3; }
 
     VectorP<TPropertyItemZKV> items_{100, 100};
     VectorP<TPropertyItemZKV> antes_{100, 100};  // before Clear: they know where rows stand
     int divisor_ = 100;
     bool moviendo_divisor_ = false;
+    bool divisor_elegido_ = false;  // the user has put it there
     int nivel_max_ = 0;   // 0: no groups
     bool marco_ = false;  // a frame around rows has begun
     int marco_y_ = 0;

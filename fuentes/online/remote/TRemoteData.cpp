@@ -171,6 +171,8 @@ bool TRemoteData::List(Children& made, TMonitorProc* monitor) {
     if (!client.GetDataProviders(providers, error, monitor) && !TMonitorProc::HayStop(monitor))
         Warning_VarnoGPS(kWarningNoProviders, DString("TRemoteData::DownloadData: ") << error, 1);
     if (providers.empty() && TMonitorProc::HayStop(monitor)) return false;
+    if (providers.empty() && error.strlen())
+        made.push_back(std::make_unique<TListElement>(this, NamedEntry(RemoteEntry::Plain, error)));
     for (const RemoteEntry& provider : providers)
         made.push_back(std::make_unique<TRemoteProvider>(*this, provider));
     return true;

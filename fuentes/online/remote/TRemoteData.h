@@ -67,8 +67,8 @@ protected:
     DString DescriptionFields() const override;
 };
 
-// The document owns it. It asks for the providers once, whatever comes of it; without a server its only row
-// says so.
+// The document owns it. It asks for the providers once, and again when it is refreshed; without them its only
+// row says why.
 class TRemoteData : public RemoteBranch {
 public:
     explicit TRemoteData(TElementoGPS* parent);
@@ -79,8 +79,6 @@ public:
 
     void Nom__Elemento(DString& text) override;
     bool CanDoObtenHijos_Adv_Delayed() override;
-    bool Refresh() override { return false; }
-    int SetMenuPopup(TVectorComandas&, EFlagsContextMenuElemGPS, int) override { return 0; }
 
 protected:
     bool List(Children& made, TMonitorProc* monitor) override;

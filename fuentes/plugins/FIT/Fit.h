@@ -24,7 +24,7 @@ constexpr double altitudeScale = 5, altitudeOffset = 500, hundredths = 100;
 constexpr uint8_t compressedTimeFlag = 0x80, definitionFlag = 0x40, developerFlag = 0x20,
                   localNumberMask = 0x0F;
 
-enum Message : uint16_t { FileId = 0, Record = 20 };
+enum Message : uint16_t { FileId = 0, Session = 18, Record = 20 };
 enum BaseType : uint8_t {
     Enum = 0,
     Sint8 = 1,

@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <cstring>
 #include <optional>
 #include <vector>
 
@@ -10,9 +12,11 @@ namespace {
 
 // Where the fields that we know lie in the data messages of one local number.
 struct Layout {
-    bool defined = false, isRecord = false, bigEndian = false;
+    bool defined = false, bigEndian = false;
+    int message = 0;
     size_t size = 0;
     std::array<int, RecordFieldCount> offset{};  // -1: absent
+    int sport = -1, subSport = -1;               // their offsets in a session
 
     template <RecordField which>
     std::optional<int64_t> Value(const uint8_t* message) const {
@@ -26,6 +30,8 @@ struct Layout {
     }
 };
 
+constexpr uint8_t sportField = 5, subSportField = 6;  // of a session, one byte each
+
 Layout ReadDefinition(ByteReader& in, bool developerFields) {
     Layout layout;
     layout.defined = true;
@@ -33,7 +39,7 @@ Layout ReadDefinition(ByteReader& in, bool developerFields) {
     in.Skip(1);
     layout.bigEndian = in.U8() != 0;
     in.SetOrder(layout.bigEndian ? std::endian::big : std::endian::little);
-    layout.isRecord = in.U16() == Record;
+    layout.message = in.U16();
 
     for (int fields = in.U8(); fields > 0; fields--) {
         const uint8_t number = in.U8(), size = in.U8();
@@ -41,6 +47,8 @@ Layout ReadDefinition(ByteReader& in, bool developerFields) {
         for (int i = 0; i < RecordFieldCount; i++)
             if (recordFields[i].number == number && recordFields[i].size == size)
                 layout.offset[i] = int(layout.size);
+        if (layout.message == Session && number == sportField) layout.sport = int(layout.size);
+        if (layout.message == Session && number == subSportField) layout.subSport = int(layout.size);
         layout.size += size;
     }
     for (int fields = developerFields ? in.U8() : 0; fields > 0; fields--) {
@@ -51,12 +59,59 @@ Layout ReadDefinition(ByteReader& in, bool developerFields) {
     return layout;
 }
 
+// Null: none that we can name.
+const char* SportName(uint8_t sport, uint8_t subSport) {
+    struct Name {
+        uint8_t sport;
+        const char* name;
+    };
+    constexpr uint8_t running = 1, cycling = 2, trail = 3, road = 7, mountain = 8;
+    constexpr Name names[] = {{running, "running"},
+                              {cycling, "cycling"},
+                              {5, "other"},  // swimming
+                              {11, "walking"},
+                              {12, "cross-country skiing"},
+                              {13, "alpine skiing"},
+                              {14, "alpine skiing"},  // on a snowboard
+                              {15, "kayaking"},       // rowing
+                              {16, "mountaineering"},
+                              {17, "hiking"},
+                              {18, "multisport"},
+                              {19, "kayaking"},  // any paddling
+                              {20, "flying"},
+                              {21, "e-biking"},
+                              {22, "motorcycling"},
+                              {23, "boating"},
+                              {24, "driving"},
+                              {26, "hang gliding"},
+                              {27, "horse riding"},
+                              {31, "climbing"},
+                              {32, "sailing"},
+                              {35, "snowshoeing"},
+                              {41, "kayaking"}};
+    if (sport == running && subSport == trail) return "trail running";
+    if (sport == cycling && subSport == road) return "road biking";
+    if (sport == cycling && subSport == mountain) return "mountain biking";
+    const auto* found = std::ranges::find(names, sport, &Name::sport);
+    return found == std::end(names) ? nullptr : found->name;
+}
+
 // Turns the messages of one file into points.
 class Listener {
 public:
-    explicit Listener(TDataLoaderPlugIn& loader) : loader_(loader) {}
+    // `sport`: of the files before; null for none. Those of this file join it.
+    Listener(TDataLoaderPlugIn& loader, const char*& sport) : loader_(loader), sport_(sport) {}
 
+    // The sport is told behind the records, so the last point waits for it.
     bool Decode(std::string_view messages, std::string& reason) {
+        const bool whole = DecodeMessages(messages, reason);
+        header_.sport = sport_;
+        HandOver();
+        return whole;
+    }
+
+private:
+    bool DecodeMessages(std::string_view messages, std::string& reason) {
         for (ByteReader in(messages); !in.AtEnd();) {
             const size_t place = in.Position();
             const uint8_t head = in.U8();
@@ -70,14 +125,14 @@ public:
             } else if (const uint8_t* message = in.Bytes(int64_t(layout.size)).data(); in.Ok()) {
                 if (compressed) timestamp_ += (head - timestamp_) & timeMask;
                 timestamp_ = layout.Value<Timestamp>(message).value_or(timestamp_);
-                if (layout.isRecord) OnRecord(layout, message);
+                if (layout.message == Record) OnRecord(layout, message);
+                if (layout.sport >= 0) OnSession(layout, message);
             }
             if (!in.Ok()) return Fail(reason, "incomplete message at byte " + std::to_string(place));
         }
         return true;
     }
 
-private:
     static constexpr int timeBits = 5, timeMask = (1 << timeBits) - 1, compressedLocalMask = 3;
     static constexpr double noAltitude = -9000;         // the program takes -999 or less for unknown
     static constexpr int64_t lastDeviceTime = 1 << 28;  // up to here: seconds since it was switched on
@@ -89,7 +144,8 @@ private:
         auto altitude = layout.Value<Altitude>(message);
         if (!altitude) altitude = layout.Value<EnhancedAltitude>(message);
 
-        TDataPointPlugIn point{
+        HandOver();
+        last_ = TDataPointPlugIn{
             .longitude = double(*longitude) / semicirclesPerDegree,
             .latitude = double(*latitude) / semicirclesPerDegree,
             .altitude = altitude ? double(*altitude) / altitudeScale - altitudeOffset : noAltitude,
@@ -103,11 +159,23 @@ private:
             .cycleLength = double(layout.Value<CycleLength>(message).value_or(0)) / hundredths,
             .temperature = int32_t(layout.Value<Temperature>(message).value_or(0)),
         };
-        loader_.NewPoint(&loader_, &header_, &point);
+    }
+
+    // Several sports have a session each.
+    void OnSession(const Layout& layout, const uint8_t* message) {
+        const char* name = SportName(message[layout.sport], layout.subSport < 0 ? 0 : message[layout.subSport]);
+        if (name) sport_ = sport_ && std::strcmp(sport_, name) != 0 ? "multisport" : name;
+    }
+
+    void HandOver() {
+        if (last_) loader_.NewPoint(&loader_, &header_, &*last_);
+        last_.reset();
     }
 
     TDataLoaderPlugIn& loader_;
     TDataHeaderPlugIn header_;
+    std::optional<TDataPointPlugIn> last_;
+    const char*& sport_;
     std::array<Layout, localNumberMask + 1> layouts_;
     int64_t timestamp_ = 0;  // of the last message that had one
     double time_ = 0;
@@ -135,8 +203,9 @@ std::vector<std::string_view> CheckedFiles(std::string_view bytes) {
 bool ReadTrack(std::string_view file, TDataLoaderPlugIn& loader, std::string& error) {
     const std::vector<std::string_view> files = CheckedFiles(file);
     if (files.empty()) return Fail(error, "FIT file integrity failed");
+    const char* sport = nullptr;
     for (const std::string_view messages : files)
-        if (std::string reason; !Listener(loader).Decode(messages, reason))
+        if (std::string reason; !Listener(loader, sport).Decode(messages, reason))
             return Fail(error, "Exception decoding file: " + reason + "\n");
     return true;
 }

@@ -11,6 +11,7 @@ namespace {
 enum class WayTag {
     Layer,
     Name,
+    Number,
     MtbScale,
     MtbUphillScale,
     SacScale,
@@ -24,7 +25,7 @@ enum class WayTag {
 
 const std::unordered_map<std::string_view, WayTag> wayTags = [] {
     std::unordered_map<std::string_view, WayTag> tags = {
-        {"name", WayTag::Name},          {"ref", WayTag::Name},
+        {"name", WayTag::Name},          {"ref", WayTag::Number},
         {"mtb:scale", WayTag::MtbScale}, {"mtb:scale:uphill", WayTag::MtbUphillScale},
         {"sac_scale", WayTag::SacScale}, {"oneway", WayTag::OneWay},
         {"junction", WayTag::Junction},  {"area", WayTag::Area},
@@ -124,7 +125,7 @@ void parser::parse_line(const char** attributes) {
 
 void parser::parse_tagNode(std::string_view key, std::string_view value) {
     constexpr std::string_view typeKeys[] = {"amenity", "highway", "tourism", "atm", "place", "natural"};
-    if (key == "name" || key == "ref") {
+    if (key == "name" || (key == "ref" && !nodeName_)) {
         nodeName_ = Keep(value);
     } else if (std::ranges::find(typeKeys, key) != std::end(typeKeys)) {
         if (nodeHasType_ && key == "atm") return;  // a bank with "atm=yes" stays a bank
@@ -149,6 +150,9 @@ void parser::parse_tagWay(std::string_view key, std::string_view value) {
             break;
         case WayTag::Name:
             way.name = Keep(value);
+            break;
+        case WayTag::Number:  // of a road, which is known by its name if it has one
+            if (!way.name) way.name = Keep(value);
             break;
         case WayTag::MtbScale:
             way.mtbScale = Grade(value);

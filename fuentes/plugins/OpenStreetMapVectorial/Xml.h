@@ -17,7 +17,7 @@ using OpenFile = std::unique_ptr<std::FILE, CloseFile>;
 // are names and values in turn, ended by null. False without a text after a cancel.
 template <class Handler>
 bool ParseXml(std::FILE* file, Handler& handler, Progress& progress, std::string& error) {
-    constexpr size_t blockSize = 2 << 20;
+    constexpr size_t blockSize = 1 << 16;
     const std::unique_ptr<XML_ParserStruct, decltype(&XML_ParserFree)> xml(XML_ParserCreate(nullptr),
                                                                            XML_ParserFree);
     if (!xml) throw std::bad_alloc();

@@ -1,7 +1,7 @@
 #include "base/TRegistroUsuario.h"
 #include "canvas/IDCcoord.h"
 #include "commands/Commands.h"
-#include "polylines/feature/TPolilineaCoords.h"
+#include "polylines/feature/ClosedAreas.h"
 #include "settings/TConfig.h"
 
 namespace {
@@ -76,7 +76,7 @@ bool TPolilineaCoords::Desplaza_a(TPuntoCoord& p, int vertex, EFlagsDesplazaObj 
     if (flags & DESPL_Prueba) return true;
     const TPuntoCoord place = p;
     const auto move = [&](TPuntoCoord& own) { own.lon = place.lon, own.lat = place.lat, own.alt = place.alt; };
-    if (poly_counts)
+    if (poly_counts || IsClosedArea(*this))
         ForEachRing([&](int first, int count) {  // a closed ring stays closed
             const int last = first + count - 1;
             if ((vertex == first || vertex == last) && puntos[first] == puntos[last]) move(puntos[first + last - vertex]);
@@ -95,7 +95,7 @@ bool TPolilineaCoords::Localiza_SubObjeto(const TPointIG& pixel, IDCcoord& dc, i
 
 bool TPolilineaCoords::Elimina_SubObjeto(int vertex) {
     if (int twin; !puntos.Existe(vertex) || Complex_Punto_Doble(vertex, twin)) return false;
-    RemoveVertices(vertex, 1);
+    RemoveCorners(*this, vertex, 1);
     TeModifique();
     return true;
 }

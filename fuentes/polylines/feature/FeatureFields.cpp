@@ -6,6 +6,7 @@
 #include "formats/dbf/TDatosShapeDBF.h"
 #include "geo/colours/FillStyles.h"
 #include "polylines/feature/NumberField.h"
+#include "polylines/feature/Transparency.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 
 namespace {
@@ -23,7 +24,7 @@ constexpr NumberField<Style> StyleFields[] = {
     MemberField<&Style::color_relleno>(CAMPO_LineFillColour),
     {CAMPO_LineFillStyle, [](const Style& s) -> double { return s.FillStyle(); },
      [](Style& s, double value) { StoreNumber(s.estilo_relleno, value); }},
-    MemberField<&Style::alfa>(CAMPO_LineTransparency),
+    {CAMPO_LineTransparency, [](const Style& s) -> double { return TransparencyOf(s); }, &SetTransparency},
     MemberField<&Style::max_mpix>(CAMPO_LineShowUpToScale),
     MemberField<&Style::altura_techo>(CAMPO_LineCeiling),
     MemberField<&Style::altura>(CAMPO_LineAltitude),
@@ -119,7 +120,7 @@ bool ReadStyleField(TPolilineaCoords& feature, const NumberField<Style>& row, TV
     value.valor = field == CAMPO_LineAltitude ? feature.Altura_Defecto() : feature.attr_lines ? row.get(*feature.attr_lines) : 0;
     if (field == CAMPO_LineShowUpToScale && value.valor < 0.0001) {
         value.texto = PtrIdiomaDef->DudazUZI[143];  // "No limit"
-        return false;
+        return true;
     }
     const bool isAltitude = field == CAMPO_LineAltitude || field == CAMPO_LineCeiling;
     const bool unset = IsColour(field) ? !Style::IsSet(uint32_t(value.valor))
@@ -217,7 +218,7 @@ const char* NomTipoPolig(ETipoPolil kind) {
         case POLIL__LINEA_CERRADA:
             return "POLIL__LINEA_CERRADA";
         case POLIL__PUNTO:
-            return "Point";
+            return PtrIdiomaDef->DudazUZI[3];  // "Point"
         default:
             return "!!!";
     }

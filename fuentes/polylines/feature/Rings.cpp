@@ -1,4 +1,4 @@
-#include "polylines/feature/TPolilineaCoords.h"
+#include "polylines/feature/ClosedAreas.h"
 
 namespace {
 
@@ -153,4 +153,19 @@ bool TPolilineaCoords::Complex_Punto_Doble(int i, int& twin) const {
         found |= i == first || i == first + count - 1;
     });
     return found;
+}
+
+bool IsClosedArea(const TPolilineaCoords& feature) {
+    const std::span<const TPuntoCoord> all = feature.Vertices();
+    return feature.tipo == POLIL__POLIGONO && !feature.poly_counts && all.size() > 2 &&
+           all.front() == all.back();
+}
+
+void RemoveCorners(TPolilineaCoords& feature, int first, int count) {
+    const bool closed = IsClosedArea(feature), start = first <= 0,
+               end = first + count >= feature.puntos.Numero();
+    feature.RemoveVertices(first, count);
+    const std::span<TPuntoCoord> rest = feature.Vertices();
+    if (closed && start != end && rest.size() > 1)
+        (start ? rest.back() : rest.front()) = start ? rest.front() : rest.back();
 }

@@ -228,6 +228,8 @@ bool TCapasPolilineas::LeeStream(TFicheroStreamElementoGPS& s) {
 
 TStringNomFitx TCapasPolilineas::Get_Nom_Guardar_Como() const {
     TStringNomFitx name = nombre;
+    if (!name.strlen() && padre)
+        if (const TElementoGPS* const map = padre->GetPadreTipo(OBJ_Mapa)) name = map->nombre;
     name.Cambia_Ext("vlay");
     return name;
 }

@@ -5,6 +5,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "geo/colours/FillStyles.h"
 #include "polylines/feature/NumberField.h"
+#include "polylines/feature/Transparency.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 
 namespace {
@@ -16,7 +17,8 @@ constexpr NumberField<TAttrLines> StyleFields[] = {
     MemberField<&TAttrLines::color_relleno>(CAMPO_LayerFillColour),
     MemberField<&TAttrLines::ancho_pix>(CAMPO_LayerWidthPixels),
     MemberField<&TAttrLines::ancho_metros>(CAMPO_LayerWidthOnGround),
-    MemberField<&TAttrLines::alfa>(CAMPO_LayerTransparency),
+    {CAMPO_LayerTransparency,
+     [](const TAttrLines& style) -> double { return std::max(TransparencyOf(style), 0); }, &SetTransparency},
     MemberField<&TAttrLines::estilo_relleno>(CAMPO_LayerFillStyle),
     MemberField<&TAttrLines::estilo_linea>(CAMPO_LayerLineStyle),
 };
@@ -40,6 +42,7 @@ constexpr NumberField<Layer> OwnFields[] = {
     MemberField<&Layer::altura>(CAMPO_LayerAltitude),
 };
 
+const char* UnsetText() { return PtrIdiomaDef->Mapas[164]; }    // "Not set"
 const char* NoIconText() { return PtrIdiomaDef->Balizas[26]; }  // "No icon"
 
 std::optional<double> NumberOf(Layer& layer, TEnumCampo field) {
@@ -160,6 +163,11 @@ bool TCapaPolilineas::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& val
         case CAMPO_LayerLineStyle:
         case CAMPO_LayerKindOfRoad:
             GetValorStringCampo(field, value);
+            return true;
+        case CAMPO_LayerColour:
+        case CAMPO_LayerFillColour:
+            if (TAttrLines::IsSet(uint32_t(value.valor))) break;
+            value.texto = UnsetText();
             return true;
         case CAMPO_LayerShowUpToScale:
         case CAMPO_LayerShowFromScale:

@@ -76,7 +76,7 @@ int TCapaPolilineas::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGP
                        {CMD_PassPropertiesOnToSublayers, prototype && subcapas},
                        {CMD_MergeSublayers, prototype && subcapas}});
     if (prototype) menu.Anyade_Comanda(CMD_ShowLayerLines, false, "Command_EditPol_Popup_Reduccion_Puntos");
-    AddCommands(menu, {{CMD_LabelByActiveLayer, prototype}, {CMD_NewLayer, true}});
+    AddCommands(menu, {{CMD_LabelByActiveLayer, prototype}, {CMD_NewLayer, !es_clase}});
     return true;
 }
 

@@ -1,4 +1,5 @@
 #include "canvas/IDCcoord.h"
+#include "polylines/feature/ClosedAreas.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 
 namespace {
@@ -137,6 +138,7 @@ bool TCjtoPolilineasCoords::Click_Mover_Linea(const TPointIG& mouse, int line, i
     TPointIG held;
     if (!feature->puntos.Existe(punto_arrastre) || !dc.cvar(vertices[punto_arrastre], held)) return false;
     const TPuntoCoord* target = first == last && (snapToItself || line != linea_sel) ? VertexOf(*this, line, vertex) : nullptr;
+    const bool closed = IsClosedArea(*feature);
     for (TPuntoCoord& p : vertices.subspan(first, last - first + 1)) {
         TPointIG pixel;
         if (TPuntoCoord place; target) {
@@ -146,6 +148,10 @@ bool TCjtoPolilineasCoords::Click_Mover_Linea(const TPointIG& mouse, int line, i
             p.Set_xy_i({place.lon, place.lat});
         }
     }
+    if (closed && !first)
+        vertices.back() = vertices.front();
+    else if (closed && last == int(vertices.size()) - 1)
+        vertices.front() = vertices.back();
     feature->TeModifique();
     dc.Invalidate(nullptr);
     return true;

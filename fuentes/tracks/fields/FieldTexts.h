@@ -11,7 +11,30 @@ class TValCampo;
 class TVolGPS;
 
 enum TrackIcon : int { kIconTrack = 3, kIconGlide = 17, kIconPoint = 19, kIconSection = 20, kIconLiveTrack = 26 };
-enum TrackActivity : int { kActivityWalking = 4, kActivityFlying = 21 };  // values of CAMPO_CategoryActivity
+enum TrackActivity : int {  // values of CAMPO_CategoryActivity
+    kActivityCycling = 1,
+    kActivityMountainBike,
+    kActivityRoadBike,
+    kActivityWalking,
+    kActivityRunning,
+    kActivityHiking,
+    kActivityMountaineering,
+    kActivityClimbing,
+    kActivityDownhillSkiing,
+    kActivityCrossCountrySkiing,
+    kActivitySnowshoeing,
+    kActivityHorseRiding = 13,
+    kActivityMotorcycle,
+    kActivityBoat = 17,
+    kActivityCanoeing,
+    kActivityParagliding,
+    kActivityHangGliding,
+    kActivityFlying,
+    kActivityCar,
+    kActivityOther,
+    kActivityTrailRunning,
+    kActivityElectricBike
+};
 constexpr double kRowsWithSummary = 2.6;  // the height of an entry of the data tree
 
 constexpr auto kFileVersionField = TEnumCampo(839);

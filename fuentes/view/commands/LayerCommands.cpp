@@ -9,6 +9,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "mapimport/sheets/SheetRepair.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
+#include "vectormaps/TMapaVectorialBase.h"
 #include "view/Messages.h"
 #include "view/commands/Edits.h"
 #include "view/tools/LineEditor.h"
@@ -42,8 +43,17 @@ void Simplify(TCjtoPolilineasCoords& lines, CommandCall& call) {
 }
 
 void SaveStyles(CommandCall& call) {
-    if (call.element && ElemsIO.Guarda_Elemento_Como(*call.element))
-        call.view.Modificado_Objetos(false, call.element);
+    auto* const layers = dynamic_cast<TCapasPolilineas*>(call.element);
+    if (!layers) return;
+    const TStringNomFitx former = layers->nombre;
+    if (const auto* map = layers->GetMapa(); map && !former.strlen()) {
+        layers->nombre = map->nombre.nom_fitx_ext();
+        layers->nombre.Cambia_Ext("vlay");
+    }
+    if (ElemsIO.Guarda_Elemento_Como(*layers))
+        call.view.Modificado_Objetos(false, layers);
+    else
+        layers->nombre = former;
 }
 
 // Layers of the same id take the file's style, wherever they stand; the others are added.

@@ -7,6 +7,7 @@
 #include "dem3d/relief/TRelieves.h"
 #include "dialogs/TForm_InputDialog.h"
 #include "dialogs/TForm_Pregunta_Radios.h"
+#include "dialogs/coordinates/TForm_Dialog_Coords.h"
 #include "dialogs/tracks/TForm_Offset_Track.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
@@ -14,6 +15,7 @@
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "polylines/convert/Conversions.h"
+#include "polylines/feature/ClosedAreas.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "polylines/set/TUndoEditLineas.h"
 #include "settings/TConfig.h"
@@ -185,11 +187,38 @@ void Click_Command_EditPol_Borra_Punto(CommandCall& call) {
     const int first = lines.punto_ini_sel;
     if (!line || first < 0 || first >= line->puntos.Numero()) return;
     editor.Undo().Empila_Linea(lines, *line, false, false, false);
-    line->RemoveVertices(first,
-                         std::clamp(lines.punto_fin_sel, first, line->puntos.Numero() - 1) - first + 1);
+    RemoveCorners(*line, first,
+                  std::clamp(lines.punto_fin_sel, first, line->puntos.Numero() - 1) - first + 1);
     line->TeModifique();
     editor.Edita_Polilinea(lines.linea_sel, std::max(first - 1, 0));
     call.view.Modificado_Objetos(false, nullptr);
+}
+
+// Its place, altitude and kilometre post.
+void Click_Command_EditPol_Edit_Punto___Mapa(Editing& e, CommandCall& call) {
+    TPolilineaCoords* const line = e.lines.Selected();
+    const int node = e.lines.punto_ini_sel;
+    if (!line || !line->puntos.Existe(node)) return;
+    TPuntoCoord place = line->puntos[node];
+    DString label, kilometre;
+    const bool withPost = line->GetEditStringParam(node, label, kilometre);
+    if (!Ejecuta_TDialogUTM(place, TitleOf(call), false, false, false, -1, withPost ? label.c_str() : nullptr,
+                            withPost ? &kilometre : nullptr, &e.view.Datos()))
+        return;
+    e.WillChange(*line);
+    if (withPost) line->SetEditStringParam(node, kilometre);
+    line->Desplaza_a(place, node, DESPL_Normal);
+}
+
+CommandRow PointValuesRow() {
+    CommandRow row =
+        LineRow(CMD_EditPointValues, CurrentLine, Click_Command_EditPol_Edit_Punto___Mapa, CMD_EditPoint);
+    row.state = [edited = row.state](Call call) {
+        const TCjtoPolilineasCoords* lines = call.view.Tool<LineEditor>().lines;
+        const bool onTrack = call.view.Tool<TEditTrack>().Track() != nullptr;
+        return CommandState{edited(call).enabled && (onTrack || (lines && lines->punto_ini_sel >= 0))};
+    };
+    return row;
 }
 
 void Cortar_Aqui(Editing& e, CommandCall&) {
@@ -361,7 +390,7 @@ CommandRows LineCommands() {
          }},
         LineRow(CMD_DeleteLine, CurrentLine, Elimina_Linea_Editando),
         LineRow(CMD_EditLine, CurrentLine, showLine, CMD_PropertiesOfTrack),
-        LineRow(CMD_EditPointValues, CurrentLine, showLine, CMD_EditPoint),
+        PointValuesRow(),
         LineRow(CMD_CutLineHere, CurrentLine, Cortar_Aqui, CMD_CutTracksHere),
         LineRow(
             CMD_ReverseLine, CurrentLine,

@@ -41,6 +41,13 @@ TMapa* MapOrModelOf(Call call) {
     return call.view.Datos().Busca_Relieve(call.element);
 }
 
+// Ticked for the main map. A model before all maps can't be it.
+CommandState MainMapState(Call call) {
+    const TMapa* const map = MapOrModelOf(call);
+    TCjtoCharts& maps = Maps(call);
+    return {map && (map->Tipo() != OBJ_Relieve || map != maps.MapaDelantero()), map && map == maps.Primario()};
+}
+
 // ---- Open maps
 
 void Cerrar_Todos_Mapas(CommandCall& call) {
@@ -71,6 +78,12 @@ void Click_Command_Popup_Mapas_SetPrimario(CommandCall& call, TMapa& map) {
     Maps(call).Set_Primario(&map);
     call.view.Set_IDC_Projection();
     if (hadView) call.view.idc.Posiciona_Centro_y_Escala(centre, scale);
+}
+
+CommandRow MainMapRow() {
+    CommandRow row = MapRow(CMD_MakeMainMap, Click_Command_Popup_Mapas_SetPrimario, MapOrModelOf);
+    row.state = MainMapState;
+    return row;
 }
 
 void Click_Command_Popup_Mapas_Recargar(CommandCall& call, TMapa& map) {
@@ -159,6 +172,17 @@ CommandRow LayerRow(TComandasVarnoGPS id, void (*run)(CommandCall&, TCapaPolilin
     return {id, TABLE_Element, withLayer, OnKind(OBJ_Capa)};
 }
 
+CommandRow ActiveLayerRow() {
+    CommandRow row = LayerRow(CMD_MakeActiveLayer, [](CommandCall&, TCapaPolilineas& layer) {
+        layer.GetCapasMain()->SetCapaActiva(&layer);
+    });
+    row.state = [](Call call) {
+        const auto* const layer = dynamic_cast<TCapaPolilineas*>(call.element);
+        return CommandState{layer != nullptr, layer && layer->activa};
+    };
+    return row;
+}
+
 void Click_Command_Popup_Mapas_Crear_Capa(CommandCall& call) {
     auto* list = dynamic_cast<TCapasPolilineas*>(call.element);
     if (auto* parent = dynamic_cast<TCapaPolilineas*>(call.element)) list = &parent->Sublayers();
@@ -235,7 +259,11 @@ CommandRows MapCommands() {
          [](CommandCall& call) { call.made = call.view.Abre_Archivo(TStringNomFitx(call.element->nombre)); }},
         {CMD_CloseAllMaps, TABLE_Global, Cerrar_Todos_Mapas, WithOpenMap},
         {CMD_PropertiesOfMap, TABLE_Global, Click_Command_Mapas_Propiedades, WithOpenMap},
-        {CMD_HalfTransparent, TABLE_Global, Click_Command_Mapas_Transparencia_50, WithOpenMap},
+        {CMD_HalfTransparent, TABLE_Global, Click_Command_Mapas_Transparencia_50,
+         [](Call call) {
+             const TMapa* const map = Maps(call).MapaDelantero();
+             return CommandState{map != nullptr, map && map->opacity == kHalfOpaque};
+         }},
         {CMD_EmptyMapCacheInMemory, TABLE_Global,
          [](CommandCall& call) {
              TVisorVarnoGPSFormat_Cache::Vacia_Debug();
@@ -244,7 +272,7 @@ CommandRows MapCommands() {
         {CMD_TakeMapOffView, TABLE_Element, Click_Command_Popup_Mapas_Quitar},
         MapRow(CMD_CloseMap, [](CommandCall& call, TMapa& map) { call.view.CloseFile(map, true); }),
         MapRow(CMD_SaveMapAs, [](CommandCall& call, TMapa& map) { call.view.SaveFileAs(map); }),
-        MapRow(CMD_MakeMainMap, Click_Command_Popup_Mapas_SetPrimario, MapOrModelOf),
+        MainMapRow(),
         MapRow(CMD_SendToBack,
                [](CommandCall& call, TMapa& map) {
                    Maps(call).Pon_Detras(&map);
@@ -268,8 +296,7 @@ CommandRows MapCommands() {
              return CommandState{call.element->Tipo() == OBJ_Capa || call.element->Tipo() == OBJ_Capas};
          }},
         LayerRow(CMD_DeleteLayer, Click_Command_Popup_Mapas_Eliminar_Capa),
-        LayerRow(CMD_MakeActiveLayer,
-                 [](CommandCall&, TCapaPolilineas& layer) { layer.GetCapasMain()->SetCapaActiva(&layer); }),
+        ActiveLayerRow(),
         LayerRow(CMD_PassPropertiesOnToSublayers,
                  [](CommandCall&, TCapaPolilineas& layer) {
                      layer.Imponer_Props_a_Hijos();

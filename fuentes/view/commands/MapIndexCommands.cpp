@@ -27,7 +27,12 @@ void Click_Command_Mapas_ScanIndexMap(CommandCall& call) {
 void OpenBest(CommandCall& call, int position) {
     if (position < 0)
         return void(ShowMessage(PtrIdiomaDef->Mapas[21106], MB_Ok));  // "There is no map of this place."
-    call.made = call.view.Abre_Archivo(TStringNomFitx(MainIndex(call).Map(position).nombre));
+    const TStringNomFitx file = MainIndex(call).Map(position).nombre;
+    TCjtoCharts& maps = call.view.Datos().Mapas();
+    // One that is open already may lie behind others.
+    if (TMapa* const open = maps.Busca_Mapa(file); open && !open->backdrop) maps.Pon_Delante(open);
+    call.made = call.view.Abre_Archivo(file);
+    call.view.Modificado_Objetos(false, nullptr);
 }
 
 void Click_Command_Popup_Mapas_Buscar_Mejor(CommandCall& call) {

@@ -97,6 +97,7 @@ void StartPlay(TVisor_VarnoGPS& view) {
     TTrackRutaBase* const played = document.GetAnimationTrack();
     if (!played) return;
     ClearFlags(document.animador);
+    view.Tool<ViewAnimator>().NoteFlatHeading();
     Mobile* const own = Fleet(view).MovilPropio();
     const bool races = own && own->IsOwnReceiver() && own->Ruta_Nav == played;
     Mobile* const player = document.Ini_Simulador(played->EsTrack() && !races && !IsPortSimulated());
@@ -126,6 +127,7 @@ void Click_Command_Vuelos_Stop(TVisor_VarnoGPS& view) {
     if (const Mobile* own = fleet.MovilPropio(); !own || !own->IsOwnReceiver() || !own->Navegacion_Activada())
         Click_Command_MovingMap_Cancel_Navigation(view);
     view.Tool<CameraFollow>().Verifica_Camara_Exclava();
+    view.Tool<ViewAnimator>().RestoreFlatHeading();
     view.Datos_Modificados(nullptr);
     ShowChange(view);
 }

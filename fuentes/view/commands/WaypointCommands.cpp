@@ -91,6 +91,15 @@ void Click_Command_Waypoints_Set_As_Active(TVisor_VarnoGPS& view, TBalizas& file
     view.Datos_Modificados(&view.Datos().Balizas());
 }
 
+CommandRow ActiveFileRow() {
+    CommandRow row = FileRow(CMD_MakeActiveWaypointFile, Click_Command_Waypoints_Set_As_Active);
+    row.state = [](Call call) {
+        const TBalizas* const file = FileOf(call);
+        return CommandState{WithFiles(call).enabled, file && file == call.view.Datos().Balizas().Active()};
+    };
+    return row;
+}
+
 // ---- New waypoints
 
 TBaliza& AddWaypoint(TVisor_VarnoGPS& view, TBalizasBase& list, const TPuntoCoord& place) {
@@ -213,7 +222,7 @@ CommandRows WaypointCommands() {
         {CMD_SaveWaypoints, TABLE_AnyElement, Click_Command_Waypoints_Save, WithFiles},
         FileRow(CMD_SaveWaypointsAs, Click_Command_Waypoints_Save_As),
         FileRow(CMD_CloseWaypoints, [](TVisor_VarnoGPS& view, TBalizas& file) { view.CloseFile(file); }),
-        FileRow(CMD_MakeActiveWaypointFile, Click_Command_Waypoints_Set_As_Active),
+        ActiveFileRow(),
         FileRow(CMD_ListOfWaypoints,
                 [](TVisor_VarnoGPS& view, TBalizas& file) { view.Muestra_Lista(&file); }),
         {CMD_CloseAllWaypoints, TABLE_Global,

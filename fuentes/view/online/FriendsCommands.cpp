@@ -139,6 +139,8 @@ void ProposePlace(TVisor_VarnoGPS& view, TGeoCode& address) {
 void Click_Command_Friends_Send_Cita(CommandCall& call, TFriend& invited) {
     TManagerCita& appointment = TManagerCita::GetGlobalManagerCita();
     appointment.Reset(call.view.Datos(), &invited);
+    NomComanda(CMD_SendAppointment, appointment.nombre);
+    appointment.nombre.Elimina_Frase("...");
     ProposePlace(call.view, appointment.place);
     if (!call.view.Muestra_Propiedades(&appointment, true)) return;
     for (TFriend* receiver : appointment.Invited()) {

@@ -8,7 +8,7 @@
 using namespace std::chrono_literals;
 
 namespace {
-constexpr auto kLongestHold = 25ms, kWindowAfter = 400ms, kProgressEach = 20ms;
+constexpr auto kLongestHold = 25ms, kWindowAfter = 400ms, kProgressEach = 20ms, kNextRequest = 2ms;
 }
 
 void ScriptThread::Shared::Set(State next) {
@@ -17,17 +17,23 @@ void ScriptThread::Shared::Set(State next) {
     changed.notify_all();
 }
 
+// The next request mostly comes at once. It is served before the windows are painted, but not for long.
 void ScriptThread::Shared::Serve() {
+    const Clock::time_point enough = Clock::now() + kLongestHold;
     std::unique_lock guard(lock);
-    if (state != State::Asking) return;
-    state = State::Served;
-    if (call) {
-        guard.unlock();
-        (*call)();
-        return Set(State::Running);
+    while (state == State::Asking) {
+        state = State::Served;
+        if (call) {
+            guard.unlock();
+            (*call)();
+            guard.lock();
+            state = State::Running;
+        }
+        changed.notify_all();
+        changed.wait(guard, [this] { return state != State::Served; });
+        if (Clock::now() > enough) return;
+        changed.wait_for(guard, kNextRequest, [this] { return state != State::Running; });
     }
-    changed.notify_all();
-    changed.wait(guard, [this] { return state != State::Served; });
 }
 
 void ScriptThread::Run(const std::function<void()>& work, TMonitorProc& monitor) {

@@ -1,0 +1,53 @@
+#include "formats/SportNames.h"
+
+#include <algorithm>
+#include <string>
+
+#include "tracks/TVolGPS.h"
+#include "tracks/fields/FieldTexts.h"
+
+namespace {
+
+struct Sport {
+    std::string_view name;
+    TrackActivity activity;
+};
+
+constexpr Sport kSports[] = {
+    {"cycling", kActivityCycling},
+    {"biking", kActivityCycling},
+    {"mountain biking", kActivityMountainBike},
+    {"road biking", kActivityRoadBike},
+    {"e-biking", kActivityElectricBike},
+    {"walking", kActivityWalking},
+    {"running", kActivityRunning},
+    {"trail running", kActivityTrailRunning},
+    {"hiking", kActivityHiking},
+    {"mountaineering", kActivityMountaineering},
+    {"climbing", kActivityClimbing},
+    {"alpine skiing", kActivityDownhillSkiing},
+    {"cross-country skiing", kActivityCrossCountrySkiing},
+    {"snowshoeing", kActivitySnowshoeing},
+    {"horse riding", kActivityHorseRiding},
+    {"motorcycling", kActivityMotorcycle},
+    {"driving", kActivityCar},
+    {"boating", kActivityBoat},
+    {"sailing", kActivityBoat},
+    {"kayaking", kActivityCanoeing},
+    {"flying", kActivityFlying},
+    {"hang gliding", kActivityHangGliding},
+    {"paragliding", kActivityParagliding},
+    {"multisport", kActivityOther},
+    {"other", kActivityOther},
+};
+
+}  // namespace
+
+void TakeSport(TVolGPS& track, std::string_view name) {
+    std::string plain(name);
+    std::ranges::transform(plain, plain.begin(), [](char c) {
+        return c == '_' ? ' ' : c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c;
+    });
+    const auto* sport = std::ranges::find(kSports, std::string_view(plain), &Sport::name);
+    if (sport != std::end(kSports)) *track.Category(CAMPO_CategoryActivity) = sport->activity;
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+#include <string_view>
+
+class TVolGPS;
+
+// The track's activity becomes what a file calls its sport ("cycling", "Biking", "trail_running"). A name
+// that says nothing to us changes nothing; "other" and "multisport" are an activity of their own.
+void TakeSport(TVolGPS& track, std::string_view name);
