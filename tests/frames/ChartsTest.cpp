@@ -85,7 +85,7 @@ TEST_F(Charts, TheGraphPointsAndSelectsOnTheMapAndSwitchesItsAxis) {
 }
 
 TEST_F(Charts, ATrackWithoutAltitudesAsksForFieldsOnlyOnce) {
-    TimedTrack(0);
+    for (TPuntVol& point : TimedTrack(0).puntos) point.SetAltura(0);  // as who has no altimeter writes it
     int asked = 0;
     InForm<TForm_Seleccion_Campos>([&](auto&) { asked++; });
     TFrame_Graficas_2011B& frame = ShowGraphs();
