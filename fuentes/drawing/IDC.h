@@ -103,7 +103,7 @@ struct TEstadoIDC {
     int font_size = 16, font_orientation = 0;
     bool font_bold = false, font_underline = false;
 
-    TRectIG clip_rect;  // all 0: none
+    TRectIG clip_rect;  // all 0: none, or all is hidden
     std::vector<char> overlay;
 
     int opengl_config = -1;
@@ -192,8 +192,8 @@ public:
     int Get_PPI() const { return 96; }
     void* Obten_hdc() const { return nullptr; }
 
-    // Clips lie within each other. Where two have nothing in common, the clip is all 0, which the next
-    // PushClipRect takes for none.
+    // Clips lie within each other. Where two have nothing in common, nothing is drawn until the inner one
+    // is popped.
     void PushClipRect(const TRectIG& rect);
     void PopClipRect();
     void ClearClipRect();

@@ -15,7 +15,7 @@ struct TGeoHooks {
     std::atomic<int> Sistema{1};       // EProyeccion in which points are shown
     std::atomic<int> Default_UTM_Zone{30};
     std::atomic<int> Modo_Grados_Min_Seg{2};  // how angles are written, 0 to 4
-    std::atomic<int> Precision_Display{0};    // 2: UTM coordinates with two decimals
+    std::atomic<int> Precision_Display{0};    // decimals of UTM coordinates
     std::atomic<int> Friction_Inertial_Panning{12};
 
     // Stores a value of the section "Coordenadas" under its name ("Datum", ...).

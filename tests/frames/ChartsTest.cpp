@@ -85,7 +85,9 @@ TEST_F(Charts, TheGraphPointsAndSelectsOnTheMapAndSwitchesItsAxis) {
 }
 
 TEST_F(Charts, ATrackWithoutAltitudesAsksForFieldsOnlyOnce) {
-    TimedTrack(0);
+    TVolGPS& track = TimedTrack(0);
+    for (TPuntVol& point : track.puntos) point.SetAltura(0);
+    track.RecalculateTodo();
     int asked = 0;
     InForm<TForm_Seleccion_Campos>([&](auto&) { asked++; });
     TFrame_Graficas_2011B& frame = ShowGraphs();
