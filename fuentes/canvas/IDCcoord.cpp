@@ -273,10 +273,12 @@ double IDCcoord::GetPixelsMetro_AutoZoom(float speed, bool& limited, float dista
 
 void IDCcoord::A_Rect(const TRectIGd& box, TRectCoordf& out) const {
     TRectCoord r;
-    if (Proyeccion()->Proyeccion_a_Coords(box, r, -1))
-        out.Importa_RectCoord(r);
-    else
-        out.SetAllWorld();
+    TPuntoCoord middle;
+    const bool known = Proyeccion()->Proyeccion_a_Coords(box, r, -1) &&
+                       Proyeccion()->Proyeccion_a_Coords(box.Centro(), middle, -1);
+    if (known) out.Importa_RectCoord(r);
+    // Corners beyond the edge of the world, which is smaller than the window, may come out anywhere.
+    if (!known || !out.Punto_Interior(middle)) out.SetAllWorld();
 }
 
 bool IDCcoord::CalculaZonaRect0() {

@@ -261,3 +261,14 @@ TEST_F(Painting, InThreeDimensionsItFliesOverItsShadow) {
     EXPECT_LT(ground.asked, 500);
     view.opengl_active = false, view.opengl = nullptr;
 }
+
+TEST_F(Painting, AViewLargerThanTheWorldSeesItsMiddle) {
+    for (const double metresPerPixel : {20000, 40000, 50000, 60000, 100000}) {
+        for (const double latitude : {-30, -1, 20}) {
+            const TPuntoCoord place(TPuntoGrados(-1, latitude));
+            Look(place, 1 / metresPerPixel, "Lat/Long");
+            ASSERT_TRUE(view.CalculaZonaRect0());
+            EXPECT_TRUE(view.visible_rect.Punto_Interior(place)) << metresPerPixel << ", " << latitude;
+        }
+    }
+}
