@@ -59,7 +59,7 @@ int CountOf(Call call) {
 
 void Elem(Call call) {
     const int i = call.GetAsInteger(0);
-    Verifica(i >= 0 && i < CountOf(call), "Interger out of range");
+    Verifica(i >= 0 && i < CountOf(call), kOutOfRange);
     TElementoGPS& element = call.Self();
     if (element.Tipo() == OBJ_Track) return call.Return(call.script.PointHandle(*call.self, i));
     if (const auto* line = dynamic_cast<TPolilineaCoords*>(&element))
