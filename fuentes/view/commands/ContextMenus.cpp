@@ -36,7 +36,7 @@ void AddNewElements(TVectorComandas& menu, unsigned flags, TElementoGPS* e) {
     }
     DString title;
     NomComanda(CMD_NewFile, title);
-    if (submenu.Numero()) menu.Anyade_Popup(title << "..", submenu, CMD_NewFile);
+    if (submenu.Numero()) menu.Anyade_Popup(title, submenu, CMD_NewFile);
 }
 
 void AddPlaceEntries(TVectorComandas& menu, unsigned flags, const TElementoGPS* e) {
