@@ -5,7 +5,6 @@
 
 namespace {
 
-constexpr char kSyntaxError[] = "Syntax Error";
 
 // One level for each operator, the tightest first.
 constexpr ETokenCS kBinary[] = {
@@ -53,7 +52,7 @@ bool Compares(ETokenCS op, std::partial_ordering order) {
         case TK_LessEqual:
             return order <= 0;
         default:
-            throw TXErrorScript{kSyntaxError};
+            throw TXErrorScript{kSyntaxError.c_str()};
     }
 }
 
@@ -76,7 +75,7 @@ double Calculate(ETokenCS op, double a, double b) {
         case TK_Or:
             return Saturated(a) || Saturated(b);
         case TK_Remainder:
-            Verifica(Saturated(b), "Division by zero");
+            Verifica(Saturated(b), kDivisionByZero);
             return double(int64_t(Saturated(a)) % Saturated(b));
         default:
             return Compares(op, a <=> b);
@@ -119,14 +118,14 @@ TTokenCS TVarnoScriptBase::Ejecuta3_Linea_SimpleM(const TTokenCS& node) {
 
     TTokenCS left(node.kind);
     left.children = std::move(list);
-    throw TXErrorScript{DString("Syntax Error in ") << left.StrDescript() << " " << left.StrUnCompile()};
+    throw TXErrorScript{DString(kSyntaxErrorIn.c_str()) << left.StrDescript() << " " << left.StrUnCompile()};
 }
 
 void TVarnoScriptBase::JoinDotsAndCall(const TTokenCS& node, Tokens& list) {
     for (auto token = node.children.begin(); token != node.children.end(); ++token) {
         const bool lacksOperand = (list.empty() && (token->kind == TK_Dot || token->kind == TK_Index)) ||
                                   (token->kind == TK_Dot && token + 1 == node.children.end());
-        if (lacksOperand) throw TXErrorScript{DString(kSyntaxError) << " " << node.StrUnCompile()};
+        if (lacksOperand) throw TXErrorScript{DString(kSyntaxError.c_str()) << " " << node.StrUnCompile()};
         if (token->kind == TK_Dot) {
             AppendToDotted(list.back(), Working(*++token));
         } else if (token->kind == TK_Index || token->kind == TK_Call) {

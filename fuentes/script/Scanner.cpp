@@ -6,7 +6,6 @@
 namespace {
 
 using Tokens = std::vector<TTokenCS>;
-constexpr char kSyntaxError[] = "Syntax Error";
 
 bool IsBlank(char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
 bool IsQuote(char c) { return c == '"' || c == '\''; }
@@ -47,7 +46,7 @@ std::string Lee_String_C(std::string_view& rest) {
         else if (++i < rest.size() && escapes.find(rest[i]) != escapes.npos)
             contents += meanings[escapes.find(rest[i])];
     }
-    throw TXErrorScript{kSyntaxError};
+    throw TXErrorScript{kSyntaxError.c_str()};
 }
 
 // A run of word bytes, or of symbols.
@@ -82,7 +81,7 @@ void Clasifica_Tokens_Symbols(std::string_view run, Tokens& tokens) {
     for (int kind = TK_Minus; kind <= TK_NotEqual; kind++)
         if (run == OperatorText(ETokenCS(kind))) return void(tokens.emplace_back(ETokenCS(kind)));
     if (run.size() != 2)
-        throw TXErrorScript{DString("Syntax Error: Unknown symbol: ") << ScriptText(run).Copy()};
+        throw TXErrorScript{DString(kUnknownSymbol.c_str()) << ScriptText(run).Copy()};
     Clasifica_Tokens_Symbols(run.substr(0, 1), tokens);
     Clasifica_Tokens_Symbols(run.substr(1), tokens);
 }

@@ -100,14 +100,14 @@ void TTokenCS::SetAsPointer(std::shared_ptr<ScriptObject> value) {
 }
 
 double TTokenCS::AsDouble() const {
-    Verifica(kind == TK_Number, "Should be Numeric");
+    Verifica(kind == TK_Number, kNoNumber);
     return number;
 }
 
 int TTokenCS::AsInteger() const { return Saturated(AsDouble()); }
 
 DString TTokenCS::AsString() const {
-    Verifica(kind == TK_String, "Should be a String");
+    Verifica(kind == TK_String, kNoString);
     return text.Copy();
 }
 

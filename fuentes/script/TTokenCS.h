@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/DString.h"
+#include "script/ScriptErrors.h"
 
 // The one node of the script language (docs/scripting.md): a piece of the syntax tree, or a value.
 
@@ -78,6 +79,9 @@ struct ScriptStopped {};  // the user has cancelled it
 // Throws the message unless the condition holds.
 inline void Verifica(bool condition, const char* message) {
     if (!condition) throw TXErrorScript{message};
+}
+inline void Verifica(bool condition, const TIdiomaTexto& message) {  // looks it up only then
+    if (!condition) throw TXErrorScript{message.c_str()};
 }
 
 // A text that is copied in no time. Copies share their bytes, and the longest one grows in place.

@@ -110,7 +110,7 @@ bool TVarnoScriptBase::Evalua_Condicion3(const TTokenCS& condition) {
     if (value.kind == TK_Word) Interpreta_Word_Var(value, true);
     if (value.kind == TK_Number) return value.WrittenInteger() != 0;
     if (value.kind == TK_String) return !value.text.Empty();
-    Verifica(value.kind == TK_Reference, "Syntax Error");
+    Verifica(value.kind == TK_Reference, kSyntaxError);
     return true;
 }
 
@@ -123,7 +123,7 @@ TTokenCS TVarnoScriptBase::Ejecuta_Funcion_Propia(const TTokenCS& declaration, c
     enum { Name, Parameters, Body };
     const Nesting nested(calls_, kDeepestCall);
     const TTokenCS& parameters = declaration[Parameters];
-    Verifica(parameters.Numero() == call.Numero(), "Wrong number of variables in call to declfunction");
+    Verifica(parameters.Numero() == call.Numero(), kWrongCall);
     for (int i = 0; i < call.Numero(); i++) {
         TTokenCS nothing;
         Ejecuta_Asignacion3(parameters[i].kind == TK_Item ? parameters[i][0] : parameters[i], call[i],

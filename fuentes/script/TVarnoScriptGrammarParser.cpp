@@ -4,7 +4,7 @@
 namespace {
 
 using Tokens = std::vector<TTokenCS>;
-constexpr char kSyntaxError[] = "Syntax Error", kTooDeep[] = "Too many nested brackets";
+constexpr char kTooDeep[] = "Too many nested brackets";
 
 void Agrupa_Bloque(TTokenCS& root) {
     struct Brackets {

@@ -11,7 +11,6 @@ using namespace chart_ink;
 
 namespace {
 
-constexpr TColorIG kGrid(232, 232, 232), kBand(242, 242, 242);
 constexpr int kGap = 3, kLowestPlot = 120, kBareMargin = 5, kWidestWithMultiplier = 300;
 constexpr int kIconRoom = 32, kPinRoom = 8, kPinBackground = 2;
 constexpr int kUpwards = -90, kMinorSmaller = 2, kBold = 33;
@@ -134,12 +133,12 @@ void TVarnoCharts::LayOut(IDC& dc, const TRectIG& rect) {
 
 void TVarnoCharts::pintaEjes(IDC& dc) const {
     const TRectIG& plot = layout_.plot;
-    dc.SetTextColor(TColoresIG::Black);
+    dc.SetTextColor(colours.ink);
     pintaEjeVertical(dc, false);
     if (HasY2()) pintaEjeVertical(dc, true);
     pintaEjeHorizontal(dc);
     PaintTitles(dc);
-    dc.SetPen(TColoresIG::Black, kAxisWidth);
+    dc.SetPen(colours.ink, kAxisWidth);
     dc.Line(plot.left - kAxisWidth / 2, plot.bottom, plot.right + kAxisWidth / 2, plot.bottom);
     dc.Line(plot.left, plot.top - kAxisWidth / 2, plot.left, plot.bottom);
 }
@@ -155,11 +154,13 @@ void TVarnoCharts::PaintTitles(IDC& dc) const {
         TRectIG area = second ? layout_.y2Title : layout_.y1Title;
         area.left += kGap;
         area.right = area.left + area.Ancho() / 2 + kGap;  // the labels reach into the other half
-        dc.SetTextColor(AxisColour(second));
+        TColorIG title;
+        Media_Colores(colours.ink, AxisColour(second), title, colours.inkInTitles);
+        dc.SetTextColor(title);
         Write(dc, Title(second ? axisY2 : axisY1), area, kCentred);
     }
     dc.SetFontOrientation(0);
-    dc.SetTextColor(TColoresIG::Black);
+    dc.SetTextColor(colours.ink);
 }
 
 void TVarnoCharts::pintaEjeHorizontal(IDC& dc) const {
@@ -174,12 +175,12 @@ void TVarnoCharts::pintaEjeHorizontal(IDC& dc) const {
     const TickStep step = times ? TickStep::ForTimes(x_.PixelsPerUnit(), spacing, double(getXGlobalMCD()))
                                 : TickStep::ForNumbers(x_.PixelsPerUnit(), spacing);
     for (const TickStep::Tick& tick : step.TicksOn(x_)) {
-        dc.SetPen(kGrid);
+        dc.SetPen(colours.grid);
         if (state_.grid) dc.Line(tick.pixel, plot.bottom - 1, tick.pixel, plot.top - 1);
         if (layout_.labels == Bare) continue;
         const bool major = std::fmod(tick.ordinal, step.majorEvery) == 0;
         const int end = plot.bottom + (major ? kTickLength : kTickLength / 2);
-        dc.SetPen(TColoresIG::Black, major ? kAxisWidth : kAxisWidth / 2);
+        dc.SetPen(colours.ink, major ? kAxisWidth : kAxisWidth / 2);
         dc.Line(tick.pixel, plot.bottom, tick.pixel, end);
         UseLabelFont(dc, major ? 0 : kMinorSmaller);
         Write(dc, label(tick.value),
@@ -193,7 +194,7 @@ void TVarnoCharts::PaintColourBar(IDC& dc, const ChartScale& scale, int right, T
     const TRectIG& plot = layout_.plot;
     const auto shadeAt = [&](int row) {
         TColorIG shade;
-        Media_Colores(colour, kPaper, shade,
+        Media_Colores(colour, colours.paper, shade,
                       float(std::clamp((scale.Value(row) - scale.min) / scale.Range(), 0.0, 1.0)));
         return shade;
     };
@@ -212,10 +213,10 @@ void TVarnoCharts::PaintBands(IDC& dc, const TickStep& step) const {
         const bool above = std::fmod(tick.ordinal, 2) == 0;
         const int other =
             std::clamp(y_.WholePixel(tick.value + (above ? step.size : -step.size)), plot.top, plot.bottom);
-        UseColour(dc, kBand);
+        UseColour(dc, colours.band);
         if (above || &tick == &ticks.front())
             dc.Rectangle(TPointIG(plot.left + 1, tick.pixel), TPointIG(plot.right, other));
-        dc.SetPen(kGrid);
+        dc.SetPen(colours.grid);
         dc.Line(plot.left + 1, tick.pixel, plot.right, tick.pixel);
     }
 }
@@ -235,7 +236,7 @@ void TVarnoCharts::pintaEjeVertical(IDC& dc, bool second) const {
     PaintColourBar(dc, scale, right, AxisColour(second));
     for (const TickStep::Tick& tick : step.TicksOn(scale)) {
         const double share = std::clamp((tick.value - scale.min) / scale.Range(), 0.0, 1.0);
-        dc.SetPen(TColoresIG::Black, std::min(int(kAxisWidth * share) + 1, kAxisWidth));
+        dc.SetPen(colours.ink, std::min(int(kAxisWidth * share) + 1, kAxisWidth));
         dc.Line(right, tick.pixel, right - kTickLength, tick.pixel);
         const TRectIG box(whole.left, tick.pixel - height / 2, right - kTickLength - kGap,
                           tick.pixel + (height + 1) / 2);

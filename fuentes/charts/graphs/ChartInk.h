@@ -8,7 +8,6 @@ namespace chart_ink {
 inline constexpr int kTransparentText = 4;  // IDC::SetBkMode
 inline constexpr int kCentred = TextFormat::Center | TextFormat::MiddleVertical;
 inline constexpr int kCornerRadius = 5;
-inline constexpr TColorIG kPaper = TColoresIG::White;
 
 inline void UseColour(IDC& dc, TColorIG colour, int width = 1) {
     dc.SetPen(colour, width);

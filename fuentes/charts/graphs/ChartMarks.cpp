@@ -8,7 +8,7 @@ using namespace chart_ink;
 
 namespace {
 
-constexpr TColorIG kTag(119, 119, 119), kWaypointLine(172, 172, 172), kHint(230, 230, 230), kHintEdge(180, 180, 180);
+constexpr TColorIG kTag(119, 119, 119);
 constexpr int kMargin = 5, kPadding = 3, kSmaller = 2;
 constexpr int kVeil = 100, kThickVeil = 200, kHintAlpha = 220;
 constexpr double kIconAtRest = 0.75, kIconGrowth = 0.05;
@@ -46,7 +46,7 @@ void WriteLines(IDC& dc, const std::vector<DString>& lines, const TRectIG& box, 
 }
 
 // A grey box that points up at column x.
-void PaintTag(IDC& dc, const std::vector<DString>& lines, int x, int bottom, bool shadow) {
+void PaintTag(IDC& dc, const std::vector<DString>& lines, int x, int bottom, bool shadow, TColorIG ink) {
     const TSizeIG size = SizeOfLines(dc, lines);
     const TRectIG text(TPointIG(x - size.cx / 2, bottom - kMargin - size.cy), size), box = Inflated(text, kPadding);
     UseColour(dc, kTag);
@@ -60,7 +60,7 @@ void PaintTag(IDC& dc, const std::vector<DString>& lines, int x, int bottom, boo
     dc.Rectangle_Arrodonit(box, kCornerRadius);
     dc.SetTextColor(TColoresIG::White);
     WriteLines(dc, lines, text, TextFormat::Center);
-    dc.SetTextColor(TColoresIG::Black);
+    dc.SetTextColor(ink);
 }
 
 // The first point of two neighbours that enclose the value, in the first such run or in the last; -1: none.
@@ -111,9 +111,9 @@ bool TVarnoCharts::PaintWaypoints(IDC& dc) {
     }
     for (const Icon& icon : all) {
         const TRectIG line(icon.x - 1, plot.top - layout_.LabelSize(), icon.x + 1, plot.bottom + 2 * layout_.LabelSize());
-        UseColour(dc, kPaper);
+        UseColour(dc, colours.paper);
         dc.RectangleA(line, kVeil);
-        dc.SetPen(kWaypointLine);
+        dc.SetPen(colours.waypointLine);
         dc.Line(icon.x, line.top, icon.x, line.bottom);
     }
     for (int i = 0; i < std::ssize(all); i++)
@@ -129,7 +129,7 @@ void TVarnoCharts::PaintRaisedIcon(IDC& dc, const Icon& icon) const {
     const TRectIG& plot = layout_.plot;
     const TDibIG& picture = *icon.mark->icon;
     TRectIG box = IconBox(picture, icon.x, plot.top, kIconAtRest + kIconGrowth * state_.iconGrowth);
-    UseColour(dc, kPaper);
+    UseColour(dc, colours.paper);
     for (int wider = kPadding; wider >= -1; wider--)
         dc.RectangleA({box.left - wider, box.top, box.right + wider, box.bottom}, wider < 0 ? kThickVeil : kVeil);
 
@@ -170,7 +170,7 @@ void TVarnoCharts::PaintEndLabels(IDC& dc, const Grafica& series) const {
     for (const int point : {0, series.getNumPuntos() - 1})
         if (const int x = x_.WholePixel(XOf(series)[point]); InPlotColumns(x))
             PaintTag(dc, {state_.x1Shown ? TimeOfDayText(series.x2[point]) : axisX1.WithUnit(series.x[point])}, x,
-                     layout_.whole.bottom, false);
+                     layout_.whole.bottom, false, colours.ink);
 }
 
 // ---- The cursor
@@ -179,7 +179,7 @@ void TVarnoCharts::PaintEndLabels(IDC& dc, const Grafica& series) const {
 void TVarnoCharts::pintaBolaEntre(IDC& dc, int x, const Grafica& series, int point) const {
     if (!InPlotColumns(x)) return;
     const int top = layout_.plot.top - kMargin, bottom = layout_.plot.bottom + 2 * layout_.LabelSize();
-    UseColour(dc, kPaper);
+    UseColour(dc, colours.paper);
     dc.Rectangle({x - kAxisWidth / 4 - 1, top, x + kAxisWidth / 4 + 1, bottom});
     dc.SetPen(TColoresIG::LtRed, kAxisWidth / 2);
     dc.Line(x, top, x, bottom);
@@ -187,7 +187,7 @@ void TVarnoCharts::pintaBolaEntre(IDC& dc, int x, const Grafica& series, int poi
     std::vector<DString> lines{axisX1.WithUnit(series.x[point])};
     if (state_.showTime) lines.push_back(TimeOfDayText(series.x2[point]));
     UseLabelFont(dc, kSmaller, true);
-    PaintTag(dc, lines, x, layout_.whole.bottom, true);
+    PaintTag(dc, lines, x, layout_.whole.bottom, true, colours.ink);
 }
 
 void TVarnoCharts::PaintSlider(IDC& dc) const {
@@ -243,7 +243,7 @@ void TVarnoCharts::PaintPointed(IDC& dc) const {
     for (const Grafica& series : series_) {
         if (!Holds(series, element, point)) continue;
         if (!state_.mouseLine) pintaBolaEntre(dc, x_.WholePixel(XOf(series)[point]), series, point);
-        PaintDots(dc, series, point, pointedDot_, TColoresIG::Black);
+        PaintDots(dc, series, point, pointedDot_, colours.ink);
     }
 }
 
@@ -273,9 +273,9 @@ void TVarnoCharts::pintaHint(IDC& dc, const Grafica& series, int point) const {
     const TSizeIG size = SizeOfLines(dc, lines);
     TRectIG box(TPointIG(anchor.x + 2 * kMargin, anchor.y - size.cy), size);
     KeepWithin(box, layout_.plot);
-    UseColour(dc, kHint);
+    UseColour(dc, colours.hint);
     dc.Rectangle_Arrodonit_Alpha(Inflated(box, kMargin), kCornerRadius, kHintAlpha);
-    dc.SetPen(kHintEdge);
+    dc.SetPen(colours.hintEdge);
     dc.Rectangle_Arrodonit_Vacio(Inflated(box, kMargin), kCornerRadius);
     WriteLines(dc, lines, box, 0);
 }

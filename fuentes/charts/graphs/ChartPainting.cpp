@@ -85,9 +85,9 @@ TVarnoCharts::PaintResult TVarnoCharts::paintError(IDC& dc, PaintResult error) {
     if (error == NoXRange && otherAxisServes && changeAxisX() && x_.Usable())
         return state_.x1Shown ? SwitchedToX1 : SwitchedToX2;
     const TRectIG box = Inflated(layout_.whole, -kCornerRadius);
-    UseColour(dc, kPaper);
+    UseColour(dc, colours.paper);
     dc.Rectangle_Arrodonit(box, kCornerRadius);
-    dc.SetTextColor(TColoresIG::Black);
+    dc.SetTextColor(colours.ink);
     const char* const text = ErrorText(error);
     Write(dc, *text ? text : "Fatal error", box, kCentred | TextFormat::BreakLines);
     return error;

@@ -259,11 +259,13 @@ bool TGraficas_2011B::PaintPicture(TDibIG& picture, int width, int height) {
     TDibIGrasterizable paper;
     IDC dc;
     if (width < 1 || height < 1 || !paper.Crea(width, height) || !dc.BeginPaint(paper)) return false;
+    const Colours shown = std::exchange(colours, {});
     for (int i = 0; i < kMostTries; i++) {
-        dc.Clear(chart_ink::kPaper);
+        dc.Clear(colours.paper);
         const PaintResult result = PaintWithoutCursor(dc, {0, 0, width, height});
         if (result != DroppedY2 && result != SwitchedToX1 && result != SwitchedToX2) break;
     }
+    colours = shown;
     dc.EndPaint();
     if (!picture.Asigna(paper)) return false;
     picture.ConvertDIB_32_24();

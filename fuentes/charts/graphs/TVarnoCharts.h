@@ -32,6 +32,13 @@ public:
     enum Area : int { Outside = 0, Plot = 1, XTitle = 2, Y1Title = 3, Y2Title = 4, Y1Labels = 5, Y2Labels = 6 };
     static constexpr int kAllSeries = -1;
 
+    // Of all but the series: as for paper, until a panel asks for others.
+    struct Colours {
+        TColorIG paper{255, 255, 255}, ink{0, 0, 0}, grid{232, 232, 232}, band{242, 242, 242};
+        TColorIG hint{230, 230, 230}, hintEdge{180, 180, 180}, waypointLine{172, 172, 172};
+        float inkInTitles = 0;  // a share, for titles in the colour of a series that the paper would swallow
+    };
+
     TVarnoCharts();
 
     // ---- Contents (TVarnoCharts.cpp)
@@ -66,6 +73,7 @@ public:
     void setSelectedGraph(int series) { state_.selectedSeries = series; }
 
     // ---- Painting (ChartPainting.cpp, ChartAxes.cpp, ChartMarks.cpp)
+    Colours colours;
     PaintResult OnPaint(IDC& dc, const TRectIG& rect);
     PaintResult PaintWithoutCursor(IDC& dc, const TRectIG& rect);
     int getWidth() const { return layout_.whole.Ancho(); }

@@ -1,5 +1,6 @@
 #include "frames/chat/TFrame_Chat.h"
 
+#include "canvas/TSkinVarnoGPS.h"
 #include "drawing/IDCPaintBox.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/shell/Menus.h"
@@ -61,7 +62,7 @@ TFriendChat* TFrame_Chat::Chat() const { return Friend() ? Friend()->chat.get() 
 
 void TFrame_Chat::PaintBoxChatPaint(TvclObject*) {
     IDCPaintBox dc(PaintBoxChat);
-    dc.Clear(TColoresIG::White);
+    dc.Clear(SkinVarnoGPS.IsDark() ? SkinVarnoGPS[TSkinVarnoGPS::BackgroundWin] : TColoresIG::White);
     TFriendChat* const chat = Chat();
     if (!chat) return;
     if (chat->scrollTo > 0 && chat->scrollTo < chat->getNumMessages())

@@ -2,6 +2,7 @@
 
 #include <sstream>
 
+#include "canvas/TSkinVarnoGPS.h"
 #include "dialogs/FormFields.h"
 #include "dialogs/choosers/TForm_Seleccion_Campos.h"
 #include "document/TDatos_VarnoGPS.h"
@@ -49,6 +50,25 @@ std::string DescribeContents(std::vector<Graphed>& all) {
         }
     }
     return text.str();
+}
+
+// In the dark a white sheet would blind whoever reads the map beside it.
+TVarnoCharts::Colours PanelColours() {
+    if (!SkinVarnoGPS.IsDark()) return {};
+    const TColorIG paper = SkinVarnoGPS[TSkinVarnoGPS::BackgroundWin], ink = SkinVarnoGPS[TSkinVarnoGPS::TextWin];
+    const auto mixed = [&](float share) {
+        TColorIG colour;
+        Media_Colores(ink, paper, colour, share);
+        return colour;
+    };
+    return {.paper = paper,
+            .ink = ink,
+            .grid = mixed(0.12f),
+            .band = mixed(0.05f),
+            .hint = mixed(0.15f),
+            .hintEdge = mixed(0.35f),
+            .waypointLine = mixed(0.35f),
+            .inkInTitles = 0.5f};
 }
 
 double PlayedTime(TVisor_VarnoGPS* view) {
@@ -141,7 +161,8 @@ void TFrame_Graficas_2011B::PaintBoxGraficasPaint(TvclObject*) {
     if (view_) model.ShowPlayed(view_->Datos().GetAnimationTrack(), view_->Datos().animador.tiempo);
     model.changeAxisX(Config->Graficas.ParamX_Graficas == kDistanceOnX);
     IDCPaintBox dc(PaintBoxGraficas);
-    dc.Clear(TColoresIG::White);
+    model.colours = PanelColours();
+    dc.Clear(model.colours.paper);
     switch (model.Pinta(dc, dc.GetClientRect())) {
         case TVarnoCharts::NoY1Range:
             if (!std::exchange(askedForFields_, true)) PostExecuteF(&TFrame_Graficas_2011B::AskForFields);

@@ -181,6 +181,7 @@ void TTreeViewAdv::OnMouseDown(TvclObject*, TMouseButton boton, TShiftState tecl
     reloj_edicion_.Stop();
     al_soltar_ = por_editar_ = boton_pulsado_ = nullptr;
     const int i = Fila_En(y);
+    derecho_en_vacio_ = boton == MouseRight && i < 0;
     if (i >= 0) {
         const TFila f = filas_[size_t(i)];
         const TSitios sitios = Sitios(f);
@@ -255,6 +256,7 @@ void TTreeViewAdv::OnDblClick(TvclObject*) {
 }
 
 void TTreeViewAdv::OnContextPopup(TvclObject*, const TPointIG& p, bool& hecho) {
+    if (std::exchange(derecho_en_vacio_, false)) return void(hecho = true);
     TwxvclEventParams params;
     params.MousePos = p;
     plano_->DoEvent(eOnContextPopup, static_cast<TControl*>(plano_), &params);

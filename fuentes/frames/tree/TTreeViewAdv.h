@@ -178,6 +178,7 @@ private:
 
     TTreeNodeAdv* anima_ = nullptr;  // whose children slide in or out
     bool cerrando_ = false;
+    bool derecho_en_vacio_ = false;  // pressed below the last node: the selected one's menu isn't meant
     double inicio_ = 0;
     wxTimer reloj_, reloj_edicion_;
 };

@@ -1,5 +1,6 @@
 #include "online/friends/TFrMessage.h"
 
+#include "canvas/TSkinVarnoGPS.h"
 #include "commands/Commands.h"
 #include "drawing/IDC.h"
 #include "drawing/text/TCursorTTF.h"
@@ -241,7 +242,7 @@ void TFrMessage::PaintTime(IDC& dc, const Layout& l) {
     else
         local.A_str_aaaa_mm_dd_hora(shown, false);
     dc.SetFont(l.look.smallFont);
-    dc.SetTextColor(TColoresIG::Black);
+    dc.SetTextColor(SkinVarnoGPS.IsDark() ? SkinVarnoGPS[TSkinVarnoGPS::TextWin] : TColoresIG::Black);
     dc.DrawTextA(shown, column, TextFormat::BreakLines | TextFormat::Center);
 }
 

@@ -5,6 +5,7 @@
 #include "base/TMonitorProc.h"
 #include "files/TFicheroZKV.h"
 #include "files/Warning_VarnoGPS.h"
+#include "files/translations/TIdiomaDef.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "routing/DebugFolder.h"
 #include "routing/network/TRedesMapa.h"
@@ -40,6 +41,8 @@ struct Tally {
     int attempts = 0, failures = 0, retries = 0, secondRetries = 0, slow = 0;
 };
 
+DString Tested(const char* what) { return DString().Dsprintf(PtrIdiomaDef->Menu[22670], what); }
+
 class QualityCheck {
 public:
     QualityCheck(TCjtoCharts& maps, const TStringNomFitx& report, TMonitorProc& monitor)
@@ -65,7 +68,7 @@ private:
     void Report(const Tally& t, DString& summary) {
         report_ << "Routing test " << t.attempts << " attempts\r\n\t" << t.failures << " errors\r\n\t" << t.retries
                 << " retrys\r\n\t" << t.slow << " slow routes\r\n";
-        summary << t.attempts << " attempts: " << t.failures << " ko, " << t.retries << " retry, " << t.slow << " slow ";
+        summary << DString().Dsprintf(PtrIdiomaDef->Menu[22671], t.attempts, t.failures, t.retries, t.slow) << " ";
     }
 
     // Names both waypoints after what came of it.
@@ -149,9 +152,9 @@ bool TCjtoCharts::QualityControl(TMapa& map, TMonitorProc& monitor) {
     report.cd("Quality");
     TRedesMapa* networks = map.vectorMap ? map.vectorMap->GetRedesMapa() : nullptr;
     return QualityCheck(*this, report, monitor)
-        .Run(networks ? &networks->GetRedFastTrack() : nullptr, DString("Tested ") << map.nombre.nom_fitx_ext() << " ");
+        .Run(networks ? &networks->GetRedFastTrack() : nullptr, Tested(map.nombre.nom_fitx_ext()) << " ");
 }
 
 bool TCjtoCharts::QualityControl(TMonitorProc& monitor) {
-    return QualityCheck(*this, DebugFile("Quality/ALLOPEN.mpvf_quality", false), monitor).Run(nullptr, "Tested ALLOPEN");
+    return QualityCheck(*this, DebugFile("Quality/ALLOPEN.mpvf_quality", false), monitor).Run(nullptr, Tested("ALLOPEN"));
 }

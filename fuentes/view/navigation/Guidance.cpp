@@ -52,8 +52,14 @@ bool IsPlausible(const TPuntoCoord& place) { return place.Rellenado() && place.V
 bool WantsRoads() { return IsOnRoad() || Config->TiempoReal.Outdoor_Routing; }
 float CourseOf(const Mobile& mobile) { return mobile.Velocidad >= kLeastSpeedForCourse ? mobile.Rumbo_Real : -1; }
 
+// Friends are mobiles as well, but their positions guide nobody else.
+bool HasReceiver(TVisor_VarnoGPS& view) {
+    const TControlFlota& fleet = Fleet(view);
+    return fleet.EsActivo(PORT_Gps) || fleet.EsActivo(PORT_SecondGps) || fleet.EsActivoGPS() || fleet.EsActivoSim();
+}
+
 void StartGps(TVisor_VarnoGPS& view) {
-    if (!Fleet(view).EsActivo()) StartMovingMap_Silent(view);
+    if (!HasReceiver(view)) StartMovingMap_Silent(view);
 }
 
 void ShowChange(TVisor_VarnoGPS& view) {
@@ -340,6 +346,14 @@ void Click_Command_Popup_MovingMap_Goto_a_El(TVisor_VarnoGPS& view, TElementoGPS
     other->Nom__Elemento(other->Wpt_Posicion->nombre);
     other->Wpt_Posicion->Coord = other->Ultimo();
     Moving_Map_Goto_Waypoint(view, *other->Wpt_Posicion);
+    TellThatGuidanceWaits(view);
+}
+
+// Without a receiver nothing would be seen to happen; of one that is on, the status bar tells.
+void TellThatGuidanceWaits(TVisor_VarnoGPS& view) {
+    if (HasReceiver(view)) return;
+    if (const Mobile* mobile = SelectedMobile(view); mobile && mobile->Navegacion_Activada() && !mobile->Posicion_Ok())
+        ShowMessage(PtrIdiomaDef->MovingMap[22210], MB_Information);  // "You will be guided as soon as..."
 }
 
 bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoint, bool byRoad) {

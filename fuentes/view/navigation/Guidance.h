@@ -24,6 +24,7 @@ bool Moving_Map_Goto_Geocode(TVisor_VarnoGPS& view, const TGeoCode& address);  /
 void Moving_Map_Goto_Coords(TVisor_VarnoGPS& view, const TPuntoCoord& place, const char* name);
 bool Moving_Map_Goto_Itinerary(TVisor_VarnoGPS& view);
 void Click_Command_Popup_MovingMap_Goto_a_El(TVisor_VarnoGPS& view, TElementoGPS* mobile);
+void TellThatGuidanceWaits(TVisor_VarnoGPS& view);  // for a first position, when no receiver is on
 
 // From that waypoint on. `byRoad`: on the roads each waypoint is driven to in turn.
 bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoint = 0, bool byRoad = true);

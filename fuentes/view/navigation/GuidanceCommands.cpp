@@ -35,13 +35,6 @@ void OfferRoads(TVisor_VarnoGPS& view);
 
 // ---- Where to
 
-// Without a receiver nothing would be seen to happen; of one that is on, the status bar tells.
-void TellThatGuidanceWaits(TVisor_VarnoGPS& view) {
-    if (Fleet(view).EsActivo()) return;
-    if (const Mobile* mobile = SelectedMobile(view); mobile && mobile->Navegacion_Activada() && !mobile->Posicion_Ok())
-        ShowMessage(PtrIdiomaDef->MovingMap[22210], MB_Information);  // "You will be guided as soon as..."
-}
-
 void Click_Command_MovingMap_Navega_HaciaWP(TVisor_VarnoGPS& view) {
     TBalizas none, *const file = view.Datos().Balizas().BalizasUserC();
     TBaliza* const chosen = TForm_Seleccion_Baliza().Ejecuta(file ? *file : none, true);
@@ -87,7 +80,7 @@ void Click_Command_Popup_Rutas_Activar(CommandCall& call) {
 // ---- Home
 
 void Click_Command_MovingMap_Goto_Home(TVisor_VarnoGPS& view) {
-    if (TGeoCode home; GetHomePosition(view, home)) return void(Moving_Map_Goto_Geocode(view, home));
+    if (TGeoCode home; GetHomePosition(view, home)) return Moving_Map_Goto_Geocode(view, home), TellThatGuidanceWaits(view);
     ShowMessage(PtrIdiomaDef->MovingMap[120], MB_Ok);  // "No home has been set."
 }
 

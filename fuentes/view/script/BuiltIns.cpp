@@ -28,7 +28,7 @@ void RunFirstOf(Call call, std::initializer_list<BuiltIns> tables) {
         return row->thread == BuiltIn::Main ? call.script.OnMainThread([&] { row->run(call); })
                                             : row->run(call);
     }
-    ThrowNaming("Unknown function '%s' ", call.name);
+    ThrowNaming(kUnknownFunction, call.name);
 }
 
 BuiltIns OwnMethods(const TElementoGPS& element) {
@@ -72,16 +72,16 @@ DString JoinedFields(std::initializer_list<DString> fields) {
 // ---- Arguments
 
 void TParametrosFunc::VerificaNumero(int least, int most) const {
-    if (Numero() < least || Numero() > most) ThrowNaming("Too few parametes in call to '%s' ", name);
+    if (Numero() < least || Numero() > most) ThrowNaming(kWrongParameters, name);
 }
 
 DString TParametrosFunc::GetAsString(int i) const {
-    Verifica(arguments[i].kind == TK_String, "Should be String!");
+    Verifica(arguments[i].kind == TK_String, kNoStringGiven);
     return arguments[i].text.Copy();
 }
 
 double TParametrosFunc::GetAsDouble(int i) const {
-    Verifica(arguments[i].kind == TK_Number, "Should be Numeric!");
+    Verifica(arguments[i].kind == TK_Number, kNoNumberGiven);
     return arguments[i].number;
 }
 
@@ -90,7 +90,7 @@ int TParametrosFunc::GetAsInteger(int i) const { return GetAsDouble(i), argument
 TVarVarno& TParametrosFunc::GetAsVarRef(int i) const {
     TVarVarno* variable =
         arguments[i].variable ? arguments[i].variable : dynamic_cast<TVarVarno*>(&GetAsObject(i));
-    Verifica(variable, "Should be reference variable!");
+    Verifica(variable, kNoVariable);
     return *variable;
 }
 
@@ -103,7 +103,7 @@ TRectIGd& TParametrosFunc::GetAsRectangle(int i) const {
 TRectIGd TParametrosFunc::Edges(int first) const {
     TRectIGd edges;
     for (double* edge : {&edges.left, &edges.bottom, &edges.right, &edges.top})
-        Verifica(std::isfinite(*edge = GetAsDouble(first++)), "Should be Numeric!");
+        Verifica(std::isfinite(*edge = GetAsDouble(first++)), kNoNumberGiven);
     return edges;
 }
 
@@ -130,6 +130,6 @@ void TParametrosFunc::Slowly(const std::function<bool(DString&)>& operation) con
 
 void TParametrosFunc::Fail(const DString& error) const {
     if (script.monitor->HayStop()) throw ScriptStopped{};
-    if (!error.strlen()) ThrowNaming("Error in %s", name);
+    if (!error.strlen()) ThrowNaming(kErrorIn, name);
     throw TXErrorScript{error};
 }

@@ -19,7 +19,6 @@ void VectorsChanged(Call call, TMapa& map) {
 
 namespace {
 
-constexpr char kNoVectors[] = "Vector Map required for this command";
 
 TMapa& Map(Call call) { return call.Self<TMapa>(); }
 
@@ -77,7 +76,7 @@ void Clear(Call call) {
 void Polygon(Call call) {
     TCjtoPolilineasCoords& features = Vectors(call).features;
     const int i = call.GetAsInteger(0);
-    Verifica(i >= 0 && i < features.Numero(), "Interger out of range");
+    Verifica(i >= 0 && i < features.Numero(), kOutOfRange);
     call.Return(call.script.Handle(features[i], call.self.get()));
 }
 

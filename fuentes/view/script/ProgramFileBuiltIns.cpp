@@ -71,7 +71,7 @@ void VarnoGPS_new(Call call) {
     if (type == "TCoord") return call.Return(NewCoordinate({}));
     if (type == "TArray") return call.Return(OwnHandle(std::make_shared<TVecVarno>()));
     if (type == "TRectProj") return call.Return(NewRectangle({0, 0, 0, 0}));
-    ThrowNaming("Unknown type for new '%s' ", type.Vista());
+    ThrowNaming(kUnknownType, type.Vista());
 }
 
 void Selected(Call call) {

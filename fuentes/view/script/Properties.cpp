@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr char kNoCoordinate[] = "This object has no coordinate property";
 constexpr char kWrongSetting[] = "Wrong Config Property", kNoSetting[] = "Error In Config";
 constexpr char kWrongPart[] = "Error in Coord property";
 
@@ -36,7 +35,7 @@ TEnumCampo CampoVarnoScript(std::string_view name) {
                                                 {"BottomAltitude", CAMPO_LineAltitude},
                                                 {"Layer", CAMPO_LineLayer},
                                                 {"LayerId", CAMPO_LineLayerId}});
-    if (!field) ThrowNaming("Unknown propery '%s' ", name);
+    if (!field) ThrowNaming(kUnknownProperty, name);
     return *field;
 }
 

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr char kNoObject[] = "Should be an Object!", kInternal[] = "Internal VarnoScript Error";
+constexpr char kInternal[] = "Internal VarnoScript Error";
 constexpr char kCoordinateMark = 'C';
 
 bool IsWord(const TTokenCS& token, std::string_view word) {
@@ -22,7 +22,7 @@ bool IsWord(const TTokenCS& token, std::string_view word) {
 TPuntoCoord WrittenCoordinate(const TTokenCS& value) {
     TPuntoCoord place;
     Verifica(value.text.View().size() == 1 || place.Lee_Str(value.text.Copy().c_str() + 1, ",", PROY_LatLon),
-             "Error reading coordinate.");
+             kWrongCoordinate);
     return place;
 }
 
@@ -182,12 +182,12 @@ HandlePtr TVarnoScript::GetAsObject(const TTokenCS& value) {
 TPuntoCoord TVarnoScript::GetAsCoord(const TTokenCS& value) {
     if (value.kind == TK_Reference && !value.object) return WrittenCoordinate(value);
     const auto* variable = dynamic_cast<TVarVarno*>(GetAsObject(value)->own.get());
-    Verifica(variable && variable->type == TVarVarno::Coordinate, "Error reading coordinate.");
+    Verifica(variable && variable->type == TVarVarno::Coordinate, kWrongCoordinate);
     return variable->coord;
 }
 
 const TProyeccion& TVarnoScript::Projection() const {
-    Verifica(projection.has_value(), "Projection Not defined!");
+    Verifica(projection.has_value(), kNoProjection);
     return *projection;
 }
 
@@ -229,7 +229,7 @@ const TVarnoScript::Variable& TVarnoScript::Busca_Objeto(std::string_view name) 
         return monitorObject_.handle ? monitorObject_
                                      : monitorObject_ = {OwnHandle(std::make_shared<TMonitorElemScript>())};
     const auto found = variables_.find(name);
-    if (found == variables_.end()) ThrowNaming("Unknown variable '%s' ", name);
+    if (found == variables_.end()) ThrowNaming(kUnknownVariable, name);
     return found->second;
 }
 

@@ -9,7 +9,7 @@ TStringNomFitx AnyText(Call call) { return call.Self<TVarVarno>().text.Copy(); }
 
 ScriptText& Text(Call call) {
     TVarVarno& value = call.Self<TVarVarno>();
-    Verifica(value.type == TVarVarno::Text, "Object should be a string");
+    Verifica(value.type == TVarVarno::Text, kNoStringObject);
     return value.text;
 }
 
