@@ -142,7 +142,7 @@ TStringNomFitx BuscaUltimo(const TStringNomFitx& file) {
     for (const TStringNomFitx& match : FilesLike(file.npath(), file.nom_fitx_sinext() << "*." << file.extension())) {
         const DString name = match.nom_fitx_sinext();
         const int last = name.strchr_inv('_'), number = last < 0 ? 0 : name.SubString(last + 1).atoi();
-        if (number > highest || !highest) newest = match, highest = number;
+        if (number > highest || (!highest && !Exists(newest))) newest = match, highest = number;
     }
     return newest;
 }

@@ -87,6 +87,12 @@ bool OpenTable(SourceTable& table, const TStringNomFitx& file, int codepage) {
     return true;
 }
 
+TTramoCalle_v2::Side HouseNumbers(SourceTable& table, int row, const char* first, const char* last) {
+    const long long from = table.Number(row, first), to = table.Number(row, last);
+    if (std::max(from, to) > INT16_MAX) return {};
+    return {int16_t(from), int16_t(to)};
+}
+
 void ForEachRow(SourceTable& table, TMonitorProc& monitor, const std::function<void(int row)>& visit) {
     monitor.Start(table.Count());
     for (int row = 0; row < table.Count(); row++, Advance(monitor)) visit(row);

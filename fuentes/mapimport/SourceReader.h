@@ -3,6 +3,7 @@
 
 #include "formats/dbf/TDatosPRT.h"
 #include "formats/dbf/TShapesDBFParser.h"
+#include "geocoding/index/IndexFormat.h"
 #include "geocoding/sources/SourceFiles.h"
 #include "mapimport/JobWork.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
@@ -40,4 +41,6 @@ private:
 void RequireColumn(const TShapesDBFParser& table, const TStringNomFitx& file, Relation which);
 // Opens a side table of the sources; false: there is none.
 bool OpenTable(SourceTable& table, const TStringNomFitx& file, int codepage);
+// Those of one side of a street. An address index holds none beyond 32767: such a side has none.
+TTramoCalle_v2::Side HouseNumbers(SourceTable& table, int row, const char* first, const char* last);
 void ForEachRow(SourceTable& table, TMonitorProc& monitor, const std::function<void(int row)>& visit);

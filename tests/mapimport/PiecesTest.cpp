@@ -2,6 +2,7 @@
 #include "WithFactory.h"
 #include "geocoding/sources/SourceFiles.h"
 #include "mapimport/SourceJoining.h"
+#include "mapimport/SourceReader.h"
 #include "mapimport/navteq/StreetRules.h"
 #include "mapimport/teleatlas/TInfoCarrilesVia.h"
 #include "mapimport/teleatlas/TTablaSimplific.h"
@@ -44,6 +45,25 @@ TEST_F(Pieces, AJoinedFileIsMadeAgainWhenASourceChanges) {
     Write("part", "22");
     join();
     EXPECT_EQ(made, 2);
+}
+
+TEST_F(Pieces, ALinkTakesTheHighestNumberOfAMapElseTheMapItself) {
+    for (const char* map : {"north.vmap", "north_old.vmap", "northern.vmap", "south.vmap", "south_10.vmap",
+                            "south_9.vmap", "wested1.vmap"})
+        Write(map, "");
+    for (const auto& [name, taken] : {std::pair("north", "north.vmap"), {"south", "south_10.vmap"}, {"west", "wested1.vmap"}})
+        EXPECT_STREQ(BuscaUltimo(In(std::string(name) + ".vmap")).nom_fitx_ext(), taken);
+}
+
+TEST_F(Pieces, ASideWithHouseNumbersThatAnIndexCantHoldHasNone) {
+    Shapes("streets", "WKT,FROM,TO\nPOINT (0 0),1,32767\nPOINT (0 0),70001,70099\nPOINT (0 0),32701,32799\n");
+    SourceTable table;
+    ASSERT_TRUE(table.Open(In("streets.dbf"), 0));
+    for (const int row : {0, 1, 2}) {
+        const auto [first, last] = HouseNumbers(table, row, "FROM", "TO");
+        EXPECT_EQ(first, row ? 0 : 1);
+        EXPECT_EQ(last, row ? 0 : 32767);
+    }
 }
 
 TEST_F(Pieces, NavteqStreetsGetTheirSpeedsAndLayers) {

@@ -58,10 +58,9 @@ void TRedCreator_Teleatlas::Lee_Info_Geocodes(TMapaVectorial&, RoadPieces& piece
             const auto sides = areas.find(id);
             if (sides == areas.end()) return void(withoutArea++);
 
-            const auto number = [&](const char* column) { return int16_t(table.Number(row, column)); };
             street.prefix = table.Text(row, "NAMEPREFIX");
             if (table.Has("NAMESUFFIX")) street.suffix = table.Text(row, "NAMESUFFIX");
-            street.segment = {segment, piece->start, {{{number("L_F_ADD"), number("L_T_ADD")}, {number("R_F_ADD"), number("R_T_ADD")}}}};
+            street.segment = {segment, piece->start, {HouseNumbers(table, row, "L_F_ADD", "L_T_ADD"), HouseNumbers(table, row, "R_F_ADD", "R_T_ADD")}};
             street.firstPostcode = table.Text(row, "L_PC"), street.secondPostcode = table.Text(row, "R_PC");
             const auto [left, right] = sides->second;
             index.Anyade_Tramo(street, left < 0 ? right : left, right < 0 ? left : right, true);
