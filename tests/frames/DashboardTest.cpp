@@ -119,9 +119,9 @@ TEST_F(Dashboard, TilesMakeRoomForADialByDayAndNight) {
         Config->Windows.Vision_Nocturna = night;
         ApplyAppearance();
         board->Init();
-        Espera(300);
+        EXPECT_TRUE(Espera_Hasta(
+            [&] { return board->tiles[0]->GetSize().y == 3 * TFrame_Visor_Campo::CellSize().y; }));
         Picture(*window, night ? "dashboard-night" : "dashboard-day");
-        EXPECT_EQ(board->tiles[0]->GetSize().y, 3 * TFrame_Visor_Campo::CellSize().y);
         for (const auto* a : board->tiles)
             for (const auto* b : board->tiles) EXPECT_EQ(a->GetRect().Intersects(b->GetRect()), a == b);
     }

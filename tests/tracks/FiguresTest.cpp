@@ -272,6 +272,16 @@ TEST_F(Figures, CategoriesHaveOrderTextsAndFilters) {
     EXPECT_LT(json.strstr("_???_"), 0);
 }
 
+TEST_F(Figures, NoSubmenuOfATrackIsEmpty) {
+    FillStraight(track, 3);
+    for (const EFlagsContextMenuElemGPS where : {CME_Mapa, CME_Arbol}) {
+        TVectorComandas menu;
+        track.SetMenuPopup(menu, where, 1);
+        for (const TItemComanda& item : menu)
+            EXPECT_TRUE(!item.submenu || item.submenu->Numero()) << item.nombre.Vista();
+    }
+}
+
 TEST_F(Figures, AReadOnlyTrackHasNoTools) {
     const auto commands = [&] {
         TVectorComandas menu;

@@ -86,6 +86,7 @@ TEST_F(Online, FriendsStayAsTheUserHasSortedThemAndTheViewFollowsOne) {
     for (const auto& [id, name, distance] : {std::tuple(1, "Pau", 10), std::tuple(2, "Eva", 20)})
         (news.friends ? *news.friends : news.friends.emplace())
             .push_back({.id = id,
+                        .telephone = name,
                         .name = name,
                         .hisMode = SHARE_On,
                         .distance = distance,
@@ -103,6 +104,10 @@ TEST_F(Online, FriendsStayAsTheUserHasSortedThemAndTheViewFollowsOne) {
     Show<TVolGPS>(SavedTrack("a.gpx"));
     view->Ejecuta_Comanda_Obj(CMD_AnchorHere, &eva);
     EXPECT_EQ(document->ancla_camara, &eva);
+
+    messages.clear();
+    view->Ejecuta_Comanda_Obj(CMD_NavigateToFriend, &eva);
+    EXPECT_THAT(messages, ElementsAre(HasSubstr("Find the GPS")));
 }
 
 }  // namespace

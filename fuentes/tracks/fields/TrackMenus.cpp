@@ -94,7 +94,7 @@ void AddSendMenus(Menu& menu, TVolGPS& track) {
     TElementoGPS::Anyade_Command_Popup_SendTo(menu, &track, OBJ_Ninguno);
     Menu unused, share;
     TVolGPS::AddSendToTrackProvidersSubMenu(unused, share, false);
-    menu.Anyade_Popup(PtrIdiomaDef->Menu[855], share, CMD_ShareTrack);
+    if (share.Numero()) menu.Anyade_Popup(PtrIdiomaDef->Menu[855], share, CMD_ShareTrack);
     Add(menu, {CMD_Separator});
 }
 

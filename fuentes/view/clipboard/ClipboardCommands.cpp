@@ -75,9 +75,10 @@ void NameAsCopy(TElementoGPS& e) {
 TElementoGPS* Insert(TVisor_VarnoGPS& view, TElementoGPS& target, int position, Owned& e, bool join) {
     if (target.EsSoloLectura()) return nullptr;
     DString error;
+    const bool taken = TakesOver(target, *e);
     TElementoGPS* const child = InsertWithUndo(view.Datos().undo, target, position, *e, join, error);
     if (!child) return nullptr;
-    static_cast<void>(e.release());
+    taken ? static_cast<void>(e.release()) : e.reset();
     if (child != &target && child->IsFile()) {
         child->bits.nuevo = true;  // saving it asks for a name
         child->TeModifique(nullptr);

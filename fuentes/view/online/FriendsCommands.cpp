@@ -326,6 +326,13 @@ void ActuDlgMensajesFriends(TVisor_VarnoGPS& view) {
     if (refresh) view.Datos_Modificados(&friends);
 }
 
+// He is a mobile only while the program receives live positions; else he is met where he was seen last.
+static void Click_Command_Friends_NavigateToFriend(CommandCall& call, TFriend& person) {
+    if (TElementoGPS* mobile = person.Mobile()) return Click_Command_Popup_MovingMap_Goto_a_El(call.view, mobile);
+    Moving_Map_Goto_Coords(call.view, person.position, person.GetName());
+    TellThatGuidanceWaits(call.view);
+}
+
 CommandRows FriendsCommands() {
     return {
         {CMD_AddFriend, TABLE_Global, Click_Command_Friends_Add, WhileConnected},
@@ -339,10 +346,7 @@ CommandRows FriendsCommands() {
                   [](CommandCall& call, TFriend& person) { Click_Command_Friends_Chat(call.view, person); }),
         FriendRow(CMD_DeleteAllMessages, Click_Command_Friends_delete_all_Messages),
         FriendRow(CMD_ShowFriendPicture, Click_Command_Friends_Show_Icon),
-        FriendRow(CMD_NavigateToFriend,
-                  [](CommandCall& call, TFriend& person) {
-                      Click_Command_Popup_MovingMap_Goto_a_El(call.view, person.Mobile());
-                  }),
+        FriendRow(CMD_NavigateToFriend, Click_Command_Friends_NavigateToFriend),
         {CMD_DownloadAttachment, TABLE_AnyElement,
          [](CommandCall& call) {
              if (auto* message = dynamic_cast<TFrMessage*>(call.element))

@@ -10,6 +10,7 @@
 #include "vectormaps/TMapaVectorial.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/script/BuiltIns.h"
+#include "view/tools/Insertion.h"
 #include "view/tools/Removals.h"
 #include "waypoints/TBalizas.h"
 
@@ -76,8 +77,9 @@ void Add(Call call) {
     Verifica(copy && original.Clonate(cloning), "Error copying object");
     copy->padre = nullptr;
     TParamsInsertaHijo place;
+    const bool taken = TakesOver(call.Self(), *copy);
     if (DString error; !call.Self().Inserta_Hijo(*copy, place, error)) call.Fail(error);
-    static_cast<void>(copy.release());
+    if (taken) static_cast<void>(copy.release());
     call.script.Changed(call.Self());
 }
 

@@ -17,6 +17,7 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/Edits.h"
 #include "view/online/FriendsCommands.h"
+#include "view/tools/Insertion.h"
 #include "waypoints/TBaliza.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
@@ -111,7 +112,10 @@ bool SectionIntoTrack(Drop& drop) {
     const auto insert = [&] {
         TParamsInsertaHijo where;
         DString error;
-        return drop.target->Inserta_Hijo(*points, where, error) && points.release();
+        const bool taken = TakesOver(*drop.target, *points);
+        if (!drop.target->Inserta_Hijo(*points, where, error)) return false;
+        if (taken) static_cast<void>(points.release());
+        return true;
     };
     return points && ChangeElement(drop.view, *drop.target, insert);
 }

@@ -29,3 +29,7 @@ TElementoGPS* InsertWithUndo(TUndoEditElementoGPS& undo, TElementoGPS& target, i
     undo.Empila(*child, TUndoEditElementoGPS::CREA, join);
     return child;
 }
+
+bool TakesOver(const TElementoGPS& target, const TElementoGPS& e) {
+    return target.Tipo() != OBJ_Track || e.Tipo() != OBJ_Track;  // tracks are joined point by point
+}

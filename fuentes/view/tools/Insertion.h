@@ -9,3 +9,6 @@ class TUndoEditElementoGPS;
 // or the target that merged it. Null: it was refused, and is still the caller's.
 TElementoGPS* InsertWithUndo(TUndoEditElementoGPS& undo, TElementoGPS& target, int position, TElementoGPS& e,
                              bool join, DString& error);
+
+// False where only the content of such an element is taken: whoever has made it keeps it.
+bool TakesOver(const TElementoGPS& target, const TElementoGPS& e);
