@@ -10,6 +10,7 @@
 #include "drawing/symbols/TCacheBMP.h"
 #include "geo/positions/Distances.h"
 #include "settings/TConfig.h"
+#include "view/ViewStates.h"
 
 namespace {
 
@@ -42,6 +43,18 @@ DString Ratio(double metres, double millimetres) {
     long long digits = (long long)(metres * 1002 / millimetres), unit = 1;
     while (digits > kMostKept) digits /= 10, unit *= 10;
     return digits > 0 ? DString("1:") << digits * unit : DString();
+}
+
+// The drawing context's own scale of a flat view is that of its upper edge.
+double PixelsPerMetre(const IDC_VarnoGPS& dc, int row) {
+    constexpr int kMeasured = 100;
+    TPuntoCoord from, to;
+    const int middle = dc.GetClientRect().Ancho() / 2;
+    if (dc.modo != MODE_Flat || !dc.cvar_inv(TPointIG(middle, row), from) ||
+        !dc.cvar_inv(TPointIG(middle + kMeasured, row), to))
+        return dc.EscalaPuntY(row);
+    const double metres = Distancia(from, to);
+    return metres > 0 ? kMeasured / metres : 0;
 }
 
 }  // namespace
@@ -106,10 +119,12 @@ void TBrujulaEscala::Pinta_Escala(IDC_VarnoGPS& dc, TRectIG& rose, bool atLeft) 
                          client.bottom - margin - row);
     rose = {start.x, start.y - margin - nominal, start.x + nominal, start.y - margin};
 
-    TPointIG end(start.x + nominal, start.y);
+    // On a map of the world each latitude has a scale of its own: that of the middle counts.
+    const int measuredRow = dc.modo == MODE_Flat ? client.top + client.Alto() / 2 : start.y;
+    TPointIG end(start.x + nominal, measuredRow);
     DString text;
     double metres = 0;
-    if (!Calcula_Distancia_Escala(text, metres, start, end, dc)) return;
+    if (!Calcula_Distancia_Escala(text, metres, {start.x, measuredRow}, end, dc)) return;
     const int length = end.x - start.x;
     PaintBar(dc, start, length, row, scaled(kTick));
 
@@ -127,7 +142,7 @@ void TBrujulaEscala::Pinta_Escala(IDC_VarnoGPS& dc, TRectIG& rose, bool atLeft) 
     if (dense || Registro.EsModoProto())
         dc.TextOut(label.x + (dense ? 0 : kRatioToTheRight), below,
                    Ratio(metres, length / (kPixelsPerMm * dc.screen_scale)));
-    if (const double scale = dc.EscalaPuntY(client.Alto() / 2); !dense && scale > 0.00001)
+    if (const double scale = PixelsPerMetre(dc, client.Alto() / 2); !dense && scale > 0.00001)
         dc.TextOut(label.x, below, DString().Dsprintf(scale > 0.1 ? "%.2f m/pix" : "%.0f m/pix", 1 / scale));
 }
 
