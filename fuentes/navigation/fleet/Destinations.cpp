@@ -22,10 +22,11 @@ TListaGeoCodes& LeeGeocodes(std::unique_ptr<TListaGeoCodes>& list, const char* n
     return *list;
 }
 
-// So that the next start may offer to go on.
+// So that the next start may offer to go on, even if the program is killed right now.
 void RememberNavigation(const DString& what) {
-    if (Config->Windows.UIPageInitialSteps3.d_str().strstr("stepShowContinueOrNewNavigation") >= 0)
-        Config->TiempoReal.IsRoutingNow = what;
+    if (Config->Windows.UIPageInitialSteps3.d_str().strstr("stepShowContinueOrNewNavigation") < 0) return;
+    Config->TiempoReal.IsRoutingNow = what;
+    Config->Flush();
 }
 
 DString NameOf(TBaliza& waypoint) {
