@@ -71,7 +71,8 @@ struct TMagnitud {
 const std::vector<TMagnitud>& Magnitudes() {
     static const std::vector<TEnumUnidades> distancias{UNI_Kilometro, UNI_Metro, UNI_Milla, UNI_Milla_Nautica,
                                                        UNI_Pie};
-    static const std::vector<TEnumUnidades> radios{UNI_Metro, UNI_Kilometro, UNI_Milla, UNI_Milla_Nautica, UNI_Pie};
+    static const std::vector<TEnumUnidades> radios{UNI_Metro, UNI_Kilometro, UNI_Milla, UNI_Milla_Nautica,
+                                                   UNI_Pie};
     static const std::vector<TEnumUnidades> alturas{UNI_Metro, UNI_Pie};
     static const std::vector<TEnumUnidades> velocidades{UNI_Kilometro_Hora, UNI_Metro_Segundo, UNI_Milla_Hora,
                                                         UNI_Nudo, UNI_Minuto_Kilometro};

@@ -22,7 +22,7 @@ double GroundLine::Above(const vector3D& point) const {
 // The shares of the way at which the side needs points, in order.
 void GroundLine::Divide(const vector3D& from, const vector3D& to, double first, double last,
                         std::vector<double>& shares) const {
-    constexpr double ShortestSide = 20;   // metres
+    constexpr double ShortestSide = 20;      // metres
     constexpr double SeenAsStraight = 0.02;  // a side's length, in its distance from the eye
     const double middle = (first + last) / 2, length = distancia2D(from, to) * (last - first);
     const auto at = [&](double share) { return from + (to - from) * share; };

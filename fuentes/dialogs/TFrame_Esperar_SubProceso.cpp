@@ -39,13 +39,14 @@ constexpr std::pair<const char*, int> kTold[] = {
     {"Guardando estadísticas", 23022},
     {"Incorporando fronteras ", 23023},
     {"Rendering ", 23024},
-    {"Saving ", 23025}};
+    {"Saving ", 23025},
+};
 
 DString InTheUsersWords(DString told) {
     for (const auto& [known, text] : kTold)
         if (const int place = told.strstr(known); place >= 0)
-            told = told.SubString(0, place) << PtrIdiomaDef->Fendrilo[text]
-                                            << told.SubString(place + int(std::strlen(known)));
+            told = told.SubString(0, place)
+                   << PtrIdiomaDef->Fendrilo[text] << told.SubString(place + int(std::strlen(known)));
     return told;
 }
 

@@ -34,7 +34,8 @@ TDatos_VarnoGPS::TDatos_VarnoGPS(TElementoGPS* padre)
     ElementFactory = CreaElementoGPS;
     TCoordsManager::Direccion = [this](const TPuntoCoord& point, float metres, DString& text) {
         TGeoCode address;
-        return Coords_a_Geocode(point, metres, address, REVERSE_WithArea) && address.A_StrTot(text, false, ", ");
+        return Coords_a_Geocode(point, metres, address, REVERSE_WithArea) &&
+               address.A_StrTot(text, false, ", ");
     };
     cargados_->padre = padre;
     Crea_Colecciones(*this, padre);

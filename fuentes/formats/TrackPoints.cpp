@@ -30,9 +30,7 @@ bool ImportPosition(const TCambioDatum& shift, double longitude, double latitude
     return true;
 }
 
-const TBaliza* StoredWaypoint(const TPuntVol& point) {
-    return IsEndMark(point) ? nullptr : point.Baliza();
-}
+const TBaliza* StoredWaypoint(const TPuntVol& point) { return IsEndMark(point) ? nullptr : point.Baliza(); }
 
 DString SectionAttachments(const TPuntVol& point, AttachmentWriter write, const TStringNomFitx& file) {
     DString lines;

@@ -5,7 +5,6 @@
 
 namespace {
 
-
 // One level for each operator, the tightest first.
 constexpr ETokenCS kBinary[] = {
     TK_Times,        TK_Divide,       TK_Plus,     TK_Minus,  TK_Equal,      TK_Greater,    TK_Less,

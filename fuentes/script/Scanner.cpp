@@ -80,8 +80,7 @@ TTokenCS Separa_Tokens_Alfanums(std::string_view run) {
 void Clasifica_Tokens_Symbols(std::string_view run, Tokens& tokens) {
     for (int kind = TK_Minus; kind <= TK_NotEqual; kind++)
         if (run == OperatorText(ETokenCS(kind))) return void(tokens.emplace_back(ETokenCS(kind)));
-    if (run.size() != 2)
-        throw TXErrorScript{DString(kUnknownSymbol.c_str()) << ScriptText(run).Copy()};
+    if (run.size() != 2) throw TXErrorScript{DString(kUnknownSymbol.c_str()) << ScriptText(run).Copy()};
     Clasifica_Tokens_Symbols(run.substr(0, 1), tokens);
     Clasifica_Tokens_Symbols(run.substr(1), tokens);
 }

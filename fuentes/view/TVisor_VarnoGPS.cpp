@@ -32,7 +32,8 @@ namespace {
 constexpr std::string_view kKeysOfTrackFigures[] = {
     "Minumum_Altitude_Acumulation", "MinSpeed_Moving2", "TrackLegDistanceInterval",
     "TrackLegTimeInterval",         "TrackLegMode",     "Metodo_Energia_Estimada"};
-constexpr std::string_view kKeysOfRouting[] = {"XX_OffRoadOnRoadMode", "Vehicle_Type", "Algorithm_Shortest_Route"};
+constexpr std::string_view kKeysOfRouting[] = {"XX_OffRoadOnRoadMode", "Vehicle_Type",
+                                               "Algorithm_Shortest_Route"};
 constexpr std::string_view kKeysOfShading[] = {"Sombreado_Todo_DEM", "Pintar_Curvas_Nivel_DEM",
                                                "Salto_Color_Todo_DEM", "Hypsometric_Colors"};
 
@@ -87,7 +88,7 @@ bool TVisor_VarnoGPS::Config_SetValorStr(const char* section, const char* key, c
     const std::string_view name = key;
     bool known = false;
     const auto store = [&] { known = TVisor_VarnoGPS_Comun::Config_SetValorStr(section, key, text); };
-    DatosC && std::ranges::count(kKeysOfRouting, name) ? ChangeRoutingOptions(*this, store) : store();
+    DatosC&& std::ranges::count(kKeysOfRouting, name) ? ChangeRoutingOptions(*this, store) : store();
     if (!known) return false;
     if (name == "Hypsometric_Colors") colores_hipsometricos.Lee();
     TRejilla::EnsureSteps();

@@ -94,7 +94,8 @@ bool ViewAnimator::Tilt(double elapsedMs) {
     const bool arrived = tiltSpeed_ > 0 ? step >= left : step <= left;
     camera.IncreAngloVista3Dx(float(arrived ? left : step));
     if (tiltSpeed_ < 0 && !FollowsCourse())
-        camera.IncreAngloVista(float(Diferencia_Rumbos(double(flatHeading_), camera.Rumbo()) * (arrived ? 1 : step / left)));
+        camera.IncreAngloVista(
+            float(Diferencia_Rumbos(double(flatHeading_), camera.Rumbo()) * (arrived ? 1 : step / left)));
     if (!arrived) return true;
     if (std::exchange(tiltSpeed_, 0) < 0) {
         TVisorVarnoGPSFormat_Cache::Cierra_OpenGL();

@@ -190,8 +190,8 @@ TBaliza* TBalizas::Pick(IDCcoord& dc, const TPointIG& pixel, int& distance) {
     for (const Shown& s : std::views::reverse(near)) {
         TPointIG test = pixel;
         const bool named = paintedLabels_ && !std::ranges::count(unnamed_, s.waypoint);
-        const bool over = near.size() <= MostWithSymbols &&
-                          s.waypoint->Pinta2w(dc, s.at, 0, named, named, 0, false, &test);
+        const bool over =
+            near.size() <= MostWithSymbols && s.waypoint->Pinta2w(dc, s.at, 0, named, named, 0, false, &test);
         const int away =
             over ? 0 : TruncInt(std::abs(double(s.at.x) - pixel.x) + std::abs(double(s.at.y) - pixel.y));
         if (best ? away >= distance : away > distance) continue;

@@ -119,8 +119,8 @@ Layout LayOut(TBaliza& w, IDCcoord& dc, const TPointIG& at, bool name, bool desc
     TSizeIG box = LabelSize(dc, l.label);
     if (selection) box = {box.cx + 2 * LabelFrame, box.cy + 2 * LabelFrame};
     l.gap = gap + int(dc.screen_scale);
-    l.labelBox = Posiciona_Rect_Texto(l.symbolShown ? w.Modo.PosTexto : unsigned(TextCentred), l.symbolAt,
-                                      box, l.gap);
+    l.labelBox =
+        Posiciona_Rect_Texto(l.symbolShown ? w.Modo.PosTexto : unsigned(TextCentred), l.symbolAt, box, l.gap);
     return l;
 }
 
@@ -328,9 +328,12 @@ std::vector<const TBaliza*> PaintNames(IDCcoord& dc, const std::vector<NamedWayp
         layouts.push_back(LayOut(*waypoint, dc, at, true, true, selection));
     const auto hasRoom = [&](const Layout& own, const TRectIG& box) {
         TRectIG common;
-        return std::ranges::none_of(layouts, [&](const Layout& l) {
-            return &l != &own && l.symbolShown && Interseccion_Rect(box, l.symbolBox, common);
-        }) && dc.InsertLabel(box);
+        return std::ranges::none_of(layouts,
+                                    [&](const Layout& l) {
+                                        return &l != &own && l.symbolShown &&
+                                               Interseccion_Rect(box, l.symbolBox, common);
+                                    }) &&
+               dc.InsertLabel(box);
     };
     std::vector<const TBaliza*> moved;
     for (const bool selected : {true, false})
@@ -342,7 +345,8 @@ std::vector<const TBaliza*> PaintNames(IDCcoord& dc, const std::vector<NamedWayp
             if (!placed) moved.push_back(waypoint);
             for (const unsigned side : {TextRight, TextLeft, TextBelow, TextAbove}) {
                 if (placed || !l.symbolShown) break;
-                const TRectIG box = Posiciona_Rect_Texto(side, l.symbolAt, {l.labelBox.Ancho(), l.labelBox.Alto()}, l.gap);
+                const TRectIG box =
+                    Posiciona_Rect_Texto(side, l.symbolAt, {l.labelBox.Ancho(), l.labelBox.Alto()}, l.gap);
                 if ((placed = hasRoom(l, box))) l.labelBox = box;
             }
             if (placed) PaintLabel(*waypoint, dc, selection, l);

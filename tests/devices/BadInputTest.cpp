@@ -78,9 +78,8 @@ TEST_F(BadInput, OfTheSentencesOfDownloads) {
 }
 
 TEST_F(BadInput, OfMlrsPackets) {
-    Feed("\x8B\1T\1DEBUTsums\x8B\2T\1\0\2"s + std::string(40, '\x91') + "\x8B\3T\1FIN", [](Live& live) {
-        ReadMlrPacket(live.port, live.monitor);
-    });
+    Feed("\x8B\1T\1DEBUTsums\x8B\2T\1\0\2"s + std::string(40, '\x91') + "\x8B\3T\1FIN",
+         [](Live& live) { ReadMlrPacket(live.port, live.monitor); });
 }
 
 TEST_F(BadInput, OfAircotecsFlights) {

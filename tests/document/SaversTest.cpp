@@ -1,7 +1,6 @@
 // Every kind of file that the program saves is whole, the old one or the new one, however saving ends.
 #include <gmock/gmock.h>
 
-
 #include "WithDocument.h"
 #include "charts/photos/TJpegExif.h"
 #include "dem3d/grid/Tdem.h"

@@ -63,10 +63,10 @@ void GetFlights(Line& line) {
     LProtocolos->Actual()->Bajar_Track(line.monitor, list, line.port, true, TRACK_All);
 }
 
-// The device's part of a whole download, in turns: the first at once, the next after each message that it hears, or
-// after a silence. Once all is said and read the cable is pulled, and the user gives up.
-void TalkInTurns(PseudoTerminal& cable, std::string_view endOfMessage, std::string_view turns, TMonitorProc& user,
-                 const std::stop_token& over) {
+// The device's part of a whole download, in turns: the first at once, the next after each message that it
+// hears, or after a silence. Once all is said and read the cable is pulled, and the user gives up.
+void TalkInTurns(PseudoTerminal& cable, std::string_view endOfMessage, std::string_view turns,
+                 TMonitorProc& user, const std::stop_token& over) {
     constexpr std::string_view kEndOfTurn = "\n>\n";
     constexpr int kSilence = 10;  // milliseconds
     constexpr size_t kLongest = 4000;

@@ -10,8 +10,8 @@
 #include "support/Desktop.h"
 #include "support/RunningProgram.h"
 
-// Somebody who doesn't know what he does: random commands, clicks, drags, keys and words for the real program,
-// with data of every kind open. It must neither fall nor hang, and every dialog must close again.
+// Somebody who doesn't know what he does: random commands, clicks, drags, keys and words for the real
+// program, with data of every kind open. It must neither fall nor hang, and every dialog must close again.
 //
 // The suite does it for some seconds. For longer, in another edition, and with more data (which is copied):
 //     RANDOM_SECONDS=600 RANDOM_SEED=7 RANDOM_EDITION=Ulsen RANDOM_DATA=FOLDER
@@ -83,14 +83,14 @@ void WriteVectorMaps(const fs::path& folder) {
 void WritePictures(const fs::path& folder) {
     constexpr int kSide = 60;
     std::string pixels = "P6 60 60 255\n";
-    for (int i = 0; i < kSide * kSide; i++)
-        pixels += {char(i / kSide * 4), char(i % kSide * 4), char(120)};
+    for (int i = 0; i < kSide * kSide; i++) pixels += {char(i / kSide * 4), char(i % kSide * 4), char(120)};
     const fs::path drawn = folder / "sheet.ppm";
     Write(drawn, pixels);
-    const std::string commands = "cd " + folder.string() +
-                                 " && convert sheet.ppm sheet.png && convert sheet.ppm -resize 600x400 photo.jpg"
-                                 " && exiftool -q -overwrite_original -GPSLatitude=42.51 -GPSLatitudeRef=N"
-                                 " -GPSLongitude=1.55 -GPSLongitudeRef=E photo.jpg";
+    const std::string commands =
+        "cd " + folder.string() +
+        " && convert sheet.ppm sheet.png && convert sheet.ppm -resize 600x400 photo.jpg"
+        " && exiftool -q -overwrite_original -GPSLatitude=42.51 -GPSLatitudeRef=N"
+        " -GPSLongitude=1.55 -GPSLongitudeRef=E photo.jpg";
     ASSERT_EQ(std::system(commands.c_str()), 0);
     fs::remove(drawn);
     Write(folder / "sheet.imp",
@@ -136,11 +136,11 @@ constexpr Command kCommands[] = {
 #undef COMANDA
 };
 
-constexpr const char* kKeys[] = {"Return", "Return", "Tab",    "Tab",       "shift+Tab", "Down",     "Up",
-                                 "Left",   "Right",  "space",  "Delete",    "BackSpace", "Page_Down", "Page_Up",
-                                 "Home",   "End",    "Insert", "shift+Down", "ctrl+a",   "ctrl+c",   "ctrl+v",
-                                 "ctrl+x", "ctrl+z", "ctrl+y", "ctrl+f",    "ctrl+s",    "F2",       "F3",
-                                 "F5",     "F6",     "plus",   "minus",     "F10"};
+constexpr const char* kKeys[] = {
+    "Return", "Return", "Tab",       "Tab",       "shift+Tab", "Down",   "Up",     "Left",   "Right",
+    "space",  "Delete", "BackSpace", "Page_Down", "Page_Up",   "Home",   "End",    "Insert", "shift+Down",
+    "ctrl+a", "ctrl+c", "ctrl+v",    "ctrl+x",    "ctrl+z",    "ctrl+y", "ctrl+f", "ctrl+s", "F2",
+    "F3",     "F5",     "F6",        "plus",      "minus",     "F10"};
 constexpr const char* kWords[] = {"42.5",   "-1", "0",      "1e9", "99999999999", "1:25000", "Hut",  "a'b\"c",
                                   "%s%n%d", "",   "x = 3;", "12",  "2021-07-14",  "N42 30",  "* ?<", "Ñandú"};
 
@@ -164,7 +164,8 @@ private:
         return list[size_t(Below(int(std::size(list))))];
     }
 
-    std::pair<int, int> PointIn(const RunningProgram::Place& w) {  // what lies beside the screen gives its edge
+    std::pair<int, int> PointIn(
+        const RunningProgram::Place& w) {  // what lies beside the screen gives its edge
         return {std::max(w.x + Below(w.width), 0), std::max(w.y + Below(w.height), 0)};
     }
     void Tell(const std::string& what);
@@ -288,8 +289,8 @@ void Player::TakePicture(const RunningProgram::Place& dialog) {
     const std::string size = std::to_string(dialog.width) + "x" + std::to_string(dialog.height);
     if (!getenv("PICTURES") || !taken.insert(desktop_.Title(dialog.id) + size).second) return;
     usleep(kPause);  // until it is painted
-    const std::string part = size + "+" + std::to_string(std::max(dialog.x, 0)) + "+" +
-                             std::to_string(std::max(dialog.y, 0));
+    const std::string part =
+        size + "+" + std::to_string(std::max(dialog.x, 0)) + "+" + std::to_string(std::max(dialog.y, 0));
     const std::string file = Wish("PICTURES", "") + "/" + std::to_string(taken.size()) + "-" + size + ".png";
     if (std::system(("import -window root -crop " + part + " " + file).c_str()) != 0) Tell("no picture");
 }
@@ -316,8 +317,8 @@ void Player::Step() {
     PlayIn(*place);
 }
 
-// As a user would, with whatever answer to its questions; if it then still runs, it is told to end, and asks only
-// whether it shall save.
+// As a user would, with whatever answer to its questions; if it then still runs, it is told to end, and asks
+// only whether it shall save.
 void Player::End(RunningProgram& program) {
     constexpr int kQuestions = 20;
     Tell("ends");

@@ -51,7 +51,8 @@ TEST_F(Pieces, ALinkTakesTheHighestNumberOfAMapElseTheMapItself) {
     for (const char* map : {"north.vmap", "north_old.vmap", "northern.vmap", "south.vmap", "south_10.vmap",
                             "south_9.vmap", "wested1.vmap"})
         Write(map, "");
-    for (const auto& [name, taken] : {std::pair("north", "north.vmap"), {"south", "south_10.vmap"}, {"west", "wested1.vmap"}})
+    for (const auto& [name, taken] :
+         {std::pair("north", "north.vmap"), {"south", "south_10.vmap"}, {"west", "wested1.vmap"}})
         EXPECT_STREQ(BuscaUltimo(In(std::string(name) + ".vmap")).nom_fitx_ext(), taken);
 }
 

@@ -26,7 +26,8 @@ protected:
     }
 
     double OtherRoutersMetres(const Trip& trip) {
-        return ::OtherRoutersMetres(trip.first, trip.second, [this](const std::string& c) { return Shell(c); });
+        return ::OtherRoutersMetres(trip.first, trip.second,
+                                    [this](const std::string& c) { return Shell(c); });
     }
 
     std::vector<Trip> RandomTrips(size_t count) {

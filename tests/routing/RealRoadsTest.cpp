@@ -92,7 +92,8 @@ TEST_F(RealRoads, ShortestRoutesAreThoseOfAnotherRouter) {
     const auto pairs = RandomJunctions();
     std::vector<double> expected;
     for (const auto& [from, to] : pairs) {
-        const double metres = expected.emplace_back(OtherRoutersMetres(from, to, [this](const std::string& c) { return Run(c); }));
+        const double metres = expected.emplace_back(
+            OtherRoutersMetres(from, to, [this](const std::string& c) { return Run(c); }));
         SCOPED_TRACE(
             DString().Dsprintf("%.6f,%.6f to %.6f,%.6f", from.Lat(), from.Lon(), to.Lat(), to.Lon()).c_str());
         EXPECT_NEAR(Find(from, to) ? route.Distancia_Total() : -1, metres, metres * 0.005 + 10);

@@ -130,7 +130,8 @@ TEST_F(Guidance, AWaypointWarnsOnceEachTimeOneComesNear) {
 
 TEST_F(Guidance, EachWaypointOfARouteWarnsAsItIsPassed) {
     auto* walk = new TRuta(nullptr);
-    for (const auto& [name, spot] : {std::pair("Church", Spot(0, 300)), {"Bridge", Spot(200, 500)}, {"Castle", Spot(0, 700)}})
+    for (const auto& [name, spot] :
+         {std::pair("Church", Spot(0, 300)), {"Bridge", Spot(200, 500)}, {"Castle", Spot(0, 700)}})
         walk->Anyade_coord(At(spot), name);
     Save(walk, docs / "walk.rte");
     Stand({0, 0});

@@ -169,7 +169,8 @@ void TVarnoCharts::PaintEndLabels(IDC& dc, const Grafica& series) const {
     UseLabelFont(dc, kSmaller, true);
     for (const int point : {0, series.getNumPuntos() - 1})
         if (const int x = x_.WholePixel(XOf(series)[point]); InPlotColumns(x))
-            PaintTag(dc, {state_.x1Shown ? TimeOfDayText(series.x2[point]) : axisX1.WithUnit(series.x[point])}, x,
+            PaintTag(dc,
+                     {state_.x1Shown ? TimeOfDayText(series.x2[point]) : axisX1.WithUnit(series.x[point])}, x,
                      layout_.whole.bottom, false, colours.ink);
 }
 

@@ -27,13 +27,17 @@ Control* Add(TControl& panel, const char* name, int index, int width = 0) {
 // The kinds of projection name their parameters in English, and each in its way.
 void Translate(DString& name) {
     enum { FirstParallel = 20930, SecondParallel, Latitude, Longitude, Easting, Northing, Scale };
-    static constexpr std::pair<std::string_view, int> texts[] = {
-        {"Lat Standard 1", FirstParallel}, {"Lat Standard 2", SecondParallel},
-        {"Latitude of Origin", Latitude},  {"Origin Lat:", Latitude},
-        {"Lat Origin", Latitude},          {"Longitud of Origin", Longitude},
-        {"Origin Lon:", Longitude},        {"Lon Origin", Longitude},
-        {"False Easting", Easting},        {"False Northing", Northing},
-        {"Scale Factor", Scale}};
+    static constexpr std::pair<std::string_view, int> texts[] = {{"Lat Standard 1", FirstParallel},
+                                                                 {"Lat Standard 2", SecondParallel},
+                                                                 {"Latitude of Origin", Latitude},
+                                                                 {"Origin Lat:", Latitude},
+                                                                 {"Lat Origin", Latitude},
+                                                                 {"Longitud of Origin", Longitude},
+                                                                 {"Origin Lon:", Longitude},
+                                                                 {"Lon Origin", Longitude},
+                                                                 {"False Easting", Easting},
+                                                                 {"False Northing", Northing},
+                                                                 {"Scale Factor", Scale}};
     for (const auto& [known, text] : texts)
         if (name.Vista() == known) return void(name = PtrIdiomaDef->Mapas[text]);
 }

@@ -364,7 +364,8 @@ void ReadEnteredRecords(TVolGPS& track, const DString& records, const TStringNom
     for (std::string_view rest = records.Vista(); !rest.empty();) {
         const std::string_view line = rest.substr(0, rest.find('\n'));
         rest = From(rest, line.size() + 1);
-        if (const std::string_view record = Trimmed(line); record.size() > 2 && kEntered.find(record[0]) != std::string_view::npos)
+        if (const std::string_view record = Trimmed(line);
+            record.size() > 2 && kEntered.find(record[0]) != std::string_view::npos)
             reader.Read(record[0], Trimmed(record.substr(2)));
     }
 }

@@ -55,7 +55,8 @@ std::string DescribeContents(std::vector<Graphed>& all) {
 // In the dark a white sheet would blind whoever reads the map beside it.
 TVarnoCharts::Colours PanelColours() {
     if (!SkinVarnoGPS.IsDark()) return {};
-    const TColorIG paper = SkinVarnoGPS[TSkinVarnoGPS::BackgroundWin], ink = SkinVarnoGPS[TSkinVarnoGPS::TextWin];
+    const TColorIG paper = SkinVarnoGPS[TSkinVarnoGPS::BackgroundWin],
+                   ink = SkinVarnoGPS[TSkinVarnoGPS::TextWin];
     const auto mixed = [&](float share) {
         TColorIG colour;
         Media_Colores(ink, paper, colour, share);

@@ -81,4 +81,3 @@ int TCFrame_Listas::Estado_Comanda(int command, const char*) { return frame->Est
 bool TCFrame_Listas::Ejecuta_Comanda(int command, const char*) { return frame->Ejecuta_Comanda(command); }
 bool TCFrame_Listas::DropFiles(TDragDropDataZKV& drag) { return frame->table->DropFiles(drag); }
 bool TCFrame_Listas::DragOver(TDragDropDataZKV& drag) { return frame->table->iDragOver(drag); }
-

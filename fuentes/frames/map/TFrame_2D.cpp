@@ -46,8 +46,8 @@ TFrame_2D::TFrame_2D(TControl* parent) : TFrame(parent) {
     Create_wx(parent);
     timer_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) {
         if (!EvTimer()) timer_.Stop();
-        // While pictures take longer than a tick, the toolkit finds no idle moment for what was posted. It may
-        // close this frame.
+        // While pictures take longer than a tick, the toolkit finds no idle moment for what was posted. It
+        // may close this frame.
         wxTheApp->ProcessPendingEvents();
     });
 }
@@ -157,7 +157,8 @@ void TFrame_2D::Repintarse() {
 void TFrame_2D::FollowView() {
     followPosted_ = false;
     SetComboEscala();
-    if (const TPuntoCoord centre = idc_->GetCoordCenter(); !(std::exchange(centre_, centre) == centre)) ClearHint();
+    if (const TPuntoCoord centre = idc_->GetCoordCenter(); !(std::exchange(centre_, centre) == centre))
+        ClearHint();
     if (TForm_Vista_Total* overview = Overview()) overview->Repinta_Ventana_Miniatura();
     const int state = idc_->modo << 2 | idc_->Is_Zoom_In_Enabled() << 1 | idc_->Is_Zoom_Out_Enabled();
     if (std::exchange(shownState_, state) != state) visor_->Actu_Checks_Global();

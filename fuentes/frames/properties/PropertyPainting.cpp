@@ -8,7 +8,8 @@
 namespace {
 
 constexpr int alto_linea = 22, alto_con_boton = 24, alto_boton = 40;
-constexpr int sangria = 17, margen = 5, margen_marco = 15, aire_marco = 12, sitio_editar = 20, sitio_valor = 60;
+constexpr int sangria = 17, margen = 5, margen_marco = 15, aire_marco = 12, sitio_editar = 20,
+              sitio_valor = 60;
 enum { Centred = 1, Middle = 4, Envuelve = 0x10, Mide = 0x400, SinAnd = 0x800 };
 constexpr TRectIG nada(0, 0, 0, -10000);  // no point lies in it
 

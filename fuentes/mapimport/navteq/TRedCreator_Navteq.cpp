@@ -122,7 +122,8 @@ void TRedCreator_Navteq::Lee_Info_Geocodes(TMapaVectorial&, RoadPieces& pieces, 
         ReadName(street, table, row);
         if (!street.name.strlen()) street.name = table.Text(row, "ST_NAME"), street.prefix = street.suffix = "";
         if (!street.name.strlen()) return;
-        street.segment.sides = {HouseNumbers(table, row, "L_REFADDR", "L_NREFADDR"), HouseNumbers(table, row, "R_REFADDR", "R_NREFADDR")};
+        street.segment.sides = {HouseNumbers(table, row, "L_REFADDR", "L_NREFADDR"),
+                                HouseNumbers(table, row, "R_REFADDR", "R_NREFADDR")};
         street.firstPostcode = table.Text(row, "L_POSTCODE"), street.secondPostcode = table.Text(row, "R_POSTCODE");
         const auto add = [&] { return index.Anyade_Tramo(street, table.Number(row, "L_AREA_ID"), table.Number(row, "R_AREA_ID"), true); };
         const int other = otherNameRows.Teleatlas64_a_Varno32(table.Number(row, "LINK_ID"));

@@ -60,7 +60,10 @@ void TRedCreator_Teleatlas::Lee_Info_Geocodes(TMapaVectorial&, RoadPieces& piece
 
             street.prefix = table.Text(row, "NAMEPREFIX");
             if (table.Has("NAMESUFFIX")) street.suffix = table.Text(row, "NAMESUFFIX");
-            street.segment = {segment, piece->start, {HouseNumbers(table, row, "L_F_ADD", "L_T_ADD"), HouseNumbers(table, row, "R_F_ADD", "R_T_ADD")}};
+            street.segment = {segment,
+                              piece->start,
+                              {HouseNumbers(table, row, "L_F_ADD", "L_T_ADD"),
+                               HouseNumbers(table, row, "R_F_ADD", "R_T_ADD")}};
             street.firstPostcode = table.Text(row, "L_PC"), street.secondPostcode = table.Text(row, "R_PC");
             const auto [left, right] = sides->second;
             index.Anyade_Tramo(street, left < 0 ? right : left, right < 0 ? left : right, true);

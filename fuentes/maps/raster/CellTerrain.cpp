@@ -1,6 +1,7 @@
 #include "maps/raster/CellTerrain.h"
 
 #include "canvas/TAltServer.h"
+#include "dem3d/grid/TFiltroDibDem.h"
 #include "drawing/IDCvar.h"
 #include "drawing/opengl/IDCOpenGL.h"
 #include "maps/raster/TCeldaRaster_BASE.h"
@@ -8,7 +9,6 @@
 #include "maps/raster/TVisorVarnoGPSFormat_BASE.h"
 #include "maps/raster/ZonePainter.h"
 #include "settings/TConfig.h"
-#include "dem3d/grid/TFiltroDibDem.h"
 
 namespace {
 

@@ -258,7 +258,8 @@ int NightVeil(const IDC& idc, const TDibIG& image) {
 }
 
 // Over exactly what the image covers: where the veils of two tiles overlapped, a dark line would show.
-static void DrawVeil(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TMatriz3& toScreen, int opacity) {
+static void DrawVeil(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TMatriz3& toScreen,
+                     int opacity) {
     TRect4d corners;
     corners.Importa(part);
     if (idc.EnOpenGL()) {

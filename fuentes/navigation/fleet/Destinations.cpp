@@ -87,7 +87,8 @@ bool TControlFlota::GetDestination(TGeoCode& address) {
     return true;
 }
 
-// A waypoint counts as passed as soon as the mobile is within its radius, so the one just passed is asked too.
+// A waypoint counts as passed as soon as the mobile is within its radius, so the one just passed is asked
+// too.
 TBaliza* TControlFlota::Busca_Proximidad() {
     constexpr double kLeastRadius = 1;  // those of a road route have none
     Mobile* const mobile = MovilSeleccionado();
@@ -97,10 +98,12 @@ TBaliza* TControlFlota::Busca_Proximidad() {
     };
     const auto radiusOf = [&](TBaliza& waypoint) {
         const float own = waypoint.Radio.AsFloat();
-        return own > 0 || !isPlain(waypoint) ? double(own) : std::trunc(Config->Rutas.Radio_Default_Balizas_Ruta);
+        return own > 0 || !isPlain(waypoint) ? double(own)
+                                             : std::trunc(Config->Rutas.Radio_Default_Balizas_Ruta);
     };
     TBaliza* const next = mobile->WaypointAhead();
-    if (next && isPlain(*next) && mobile->Dist_Siguiente >= 0 && mobile->Dist_Siguiente < radiusOf(*next)) return next;
+    if (next && isPlain(*next) && mobile->Dist_Siguiente >= 0 && mobile->Dist_Siguiente < radiusOf(*next))
+        return next;
     TBaliza* const passed = mobile->WaypointAhead(-1);
     const double radius = passed ? radiusOf(*passed) : 0;
     return radius >= kLeastRadius && Distancia(mobile->Ultimo(), passed->Coord) < radius ? passed : nullptr;

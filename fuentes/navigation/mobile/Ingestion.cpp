@@ -30,7 +30,8 @@ constexpr double kFarthestWandering = 15;  // metres: a receiver that stands giv
 
 // Who stands keeps his place, though the receiver's wander about it.
 void KeepPlaceWhileStanding(const TPuntoCoord& place, float speed, TPuntoCoord& received) {
-    if (speed >= Config->TiempoReal.MinSpeed_Moving2 || Distancia(place, received) > kFarthestWandering) return;
+    if (speed >= Config->TiempoReal.MinSpeed_Moving2 || Distancia(place, received) > kFarthestWandering)
+        return;
     const float altitude = received.alt;
     received = place;
     received.alt = altitude;

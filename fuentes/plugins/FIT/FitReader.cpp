@@ -66,28 +66,18 @@ const char* SportName(uint8_t sport, uint8_t subSport) {
         const char* name;
     };
     constexpr uint8_t running = 1, cycling = 2, trail = 3, road = 7, mountain = 8;
-    constexpr Name names[] = {{running, "running"},
-                              {cycling, "cycling"},
+    constexpr Name names[] = {{running, "running"},   {cycling, "cycling"},
                               {5, "other"},  // swimming
-                              {11, "walking"},
-                              {12, "cross-country skiing"},
-                              {13, "alpine skiing"},
-                              {14, "alpine skiing"},  // on a snowboard
-                              {15, "kayaking"},       // rowing
-                              {16, "mountaineering"},
-                              {17, "hiking"},
-                              {18, "multisport"},
-                              {19, "kayaking"},  // any paddling
-                              {20, "flying"},
-                              {21, "e-biking"},
-                              {22, "motorcycling"},
-                              {23, "boating"},
-                              {24, "driving"},
-                              {26, "hang gliding"},
-                              {27, "horse riding"},
-                              {31, "climbing"},
-                              {32, "sailing"},
-                              {35, "snowshoeing"},
+                              {11, "walking"},        {12, "cross-country skiing"},
+                              {13, "alpine skiing"},  {14, "alpine skiing"},  // on a snowboard
+                              {15, "kayaking"},                               // rowing
+                              {16, "mountaineering"}, {17, "hiking"},
+                              {18, "multisport"},     {19, "kayaking"},  // any paddling
+                              {20, "flying"},         {21, "e-biking"},
+                              {22, "motorcycling"},   {23, "boating"},
+                              {24, "driving"},        {26, "hang gliding"},
+                              {27, "horse riding"},   {31, "climbing"},
+                              {32, "sailing"},        {35, "snowshoeing"},
                               {41, "kayaking"}};
     if (sport == running && subSport == trail) return "trail running";
     if (sport == cycling && subSport == road) return "road biking";
@@ -163,7 +153,8 @@ private:
 
     // Several sports have a session each.
     void OnSession(const Layout& layout, const uint8_t* message) {
-        const char* name = SportName(message[layout.sport], layout.subSport < 0 ? 0 : message[layout.subSport]);
+        const char* name =
+            SportName(message[layout.sport], layout.subSport < 0 ? 0 : message[layout.subSport]);
         if (name) sport_ = sport_ && std::strcmp(sport_, name) != 0 ? "multisport" : name;
     }
 

@@ -379,9 +379,7 @@ void FeaturePainter::PaintIn3D(TPolilineaCoords& feature, const Look& look, int 
         dc_.EnOpenGL()->DrawElementsV_c(points.data(), doubles, nullptr, int(points.size()), kind);
     };
     const double lift = mode == PAINT_Arrow ? 1 : 0;
-    const auto vertex = [&](int i) {
-        return vector3D(feature.puntos_proy[i], feature.puntos[i].alt + lift);
-    };
+    const auto vertex = [&](int i) { return vector3D(feature.puntos_proy[i], feature.puntos[i].alt + lift); };
     const bool area = feature.IsArea() || mode == PAINT_FillOnly;
     dc_.paint_count++;
 

@@ -68,7 +68,8 @@ private:
     void Report(const Tally& t, DString& summary) {
         report_ << "Routing test " << t.attempts << " attempts\r\n\t" << t.failures << " errors\r\n\t" << t.retries
                 << " retrys\r\n\t" << t.slow << " slow routes\r\n";
-        summary << DString().Dsprintf(PtrIdiomaDef->Menu[22671], t.attempts, t.failures, t.retries, t.slow) << " ";
+        summary << DString().Dsprintf(PtrIdiomaDef->Menu[22671], t.attempts, t.failures, t.retries, t.slow)
+                << " ";
     }
 
     // Names both waypoints after what came of it.
@@ -156,5 +157,6 @@ bool TCjtoCharts::QualityControl(TMapa& map, TMonitorProc& monitor) {
 }
 
 bool TCjtoCharts::QualityControl(TMonitorProc& monitor) {
-    return QualityCheck(*this, DebugFile("Quality/ALLOPEN.mpvf_quality", false), monitor).Run(nullptr, Tested("ALLOPEN"));
+    return QualityCheck(*this, DebugFile("Quality/ALLOPEN.mpvf_quality", false), monitor)
+        .Run(nullptr, Tested("ALLOPEN"));
 }

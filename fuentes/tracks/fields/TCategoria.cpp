@@ -123,15 +123,23 @@ void TCategoria::Get_Lista_Campo(VectorP<TValCampo>& choices) const {
 TintConfig& CategoryFilter(TEnumCampo field) {
     auto& t = Config->Tracks;
     switch (int(field)) {
-        case CAMPO_CategoryDifficulty: return t.Filtro_Categoria_Dificultad;
-        case CAMPO_CategoryActivity: return t.Filtro_Categoria_Actividad;
-        case CAMPO_CategoryRating: return t.Filtro_Categoria_Rating;
-        case CAMPO_CategoryCyclable: return t.Filtro_Categoria_Ciclability;
-        case CAMPO_CategoryCircular: return t.Filtro_Categoria_Circular;
-        case CAMPO_CategoryTerrain: return t.Filtro_Categoria_Terreno;
-        default: break;
+        case CAMPO_CategoryDifficulty:
+            return t.Filtro_Categoria_Dificultad;
+        case CAMPO_CategoryActivity:
+            return t.Filtro_Categoria_Actividad;
+        case CAMPO_CategoryRating:
+            return t.Filtro_Categoria_Rating;
+        case CAMPO_CategoryCyclable:
+            return t.Filtro_Categoria_Ciclability;
+        case CAMPO_CategoryCircular:
+            return t.Filtro_Categoria_Circular;
+        case CAMPO_CategoryTerrain:
+            return t.Filtro_Categoria_Terreno;
+        default:
+            break;
     }
-    if (t.Filtro_Categoria_Idioma3 == kOwnLanguage) t.Filtro_Categoria_Idioma3 = int(Config->General.num_idioma);
+    if (t.Filtro_Categoria_Idioma3 == kOwnLanguage)
+        t.Filtro_Categoria_Idioma3 = int(Config->General.num_idioma);
     return t.Filtro_Categoria_Idioma3;
 }
 

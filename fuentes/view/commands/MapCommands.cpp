@@ -24,8 +24,7 @@ TCjtoCharts& Maps(Call call) { return call.view.Datos().Mapas(); }
 
 CommandState WithOpenMap(Call call) { return {Maps(call).MapaDelantero() != nullptr}; }
 
-CommandRow MapRow(TComandasVarnoGPS id, void (*run)(CommandCall&, TMapa&),
-                  TMapa* (*mapOf)(Call) = MapOf) {
+CommandRow MapRow(TComandasVarnoGPS id, void (*run)(CommandCall&, TMapa&), TMapa* (*mapOf)(Call) = MapOf) {
     const auto withMap = [run, mapOf](CommandCall& call) {
         TMapa* const map = mapOf(call);
         if (!map) return;
@@ -45,7 +44,8 @@ TMapa* MapOrModelOf(Call call) {
 CommandState MainMapState(Call call) {
     const TMapa* const map = MapOrModelOf(call);
     TCjtoCharts& maps = Maps(call);
-    return {map && (map->Tipo() != OBJ_Relieve || map != maps.MapaDelantero()), map && map == maps.Primario()};
+    return {map && (map->Tipo() != OBJ_Relieve || map != maps.MapaDelantero()),
+            map && map == maps.Primario()};
 }
 
 // ---- Open maps
@@ -273,14 +273,16 @@ CommandRows MapCommands() {
         MapRow(CMD_CloseMap, [](CommandCall& call, TMapa& map) { call.view.CloseFile(map, true); }),
         MapRow(CMD_SaveMapAs, [](CommandCall& call, TMapa& map) { call.view.SaveFileAs(map); }),
         MainMapRow(),
-        MapRow(CMD_SendToBack,
-               [](CommandCall& call, TMapa& map) {
-                   Maps(call).Pon_Detras(&map);
-                   KeepBackdropsBehind(call.view);
-               },
-               MapOrModelOf),
-        MapRow(CMD_BringToFront, [](CommandCall& call, TMapa& map) { Maps(call).Pon_Delante(&map); },
-               MapOrModelOf),
+        MapRow(
+            CMD_SendToBack,
+            [](CommandCall& call, TMapa& map) {
+                Maps(call).Pon_Detras(&map);
+                KeepBackdropsBehind(call.view);
+            },
+            MapOrModelOf),
+        MapRow(
+            CMD_BringToFront, [](CommandCall& call, TMapa& map) { Maps(call).Pon_Delante(&map); },
+            MapOrModelOf),
         MapRow(CMD_LoadMapAgain, Click_Command_Popup_Mapas_Recargar),
         MapRow(CMD_ListOfEntities, [](CommandCall& call, TMapa& map) { call.view.Muestra_Lista(&map); }),
 

@@ -30,7 +30,8 @@ CommandHandler WithAddress(void (*open)(TVisor_VarnoGPS&, const char* address)) 
     return [open](CommandCall& call) {
         if (*call.param) return open(call.view, call.param);
         call.view.Tool<PendingDialogs>().AskText(
-            PtrIdiomaDef->Menu[21614], "", [&view = call.view, open](const DString& address) {  // "Web address:"
+            PtrIdiomaDef->Menu[21614], "",
+            [&view = call.view, open](const DString& address) {  // "Web address:"
                 if (address.strlen()) open(view, address);
             });
     };
@@ -82,8 +83,7 @@ CommandRows WebCommands() {
     return {
         {CMD_OpenWebPage, TABLE_Desktop, WithAddress(Click_Command_Archivo_Abrir_Web)},
         {CMD_WebBrowser, TABLE_Global, WithAddress(Click_Command_Archivo_Abrir_Web)},
-        {CMD_OpenWebPageInBrowser, TABLE_Desktop,
-         WithAddress([](TVisor_VarnoGPS&, const char* address) {
+        {CMD_OpenWebPageInBrowser, TABLE_Desktop, WithAddress([](TVisor_VarnoGPS&, const char* address) {
              Click_Command_Archivo_Abrir_Web_Externo(address);
          })},
     };

@@ -55,7 +55,8 @@ float CourseOf(const Mobile& mobile) { return mobile.Velocidad >= kLeastSpeedFor
 // Friends are mobiles as well, but their positions guide nobody else.
 bool HasReceiver(TVisor_VarnoGPS& view) {
     const TControlFlota& fleet = Fleet(view);
-    return fleet.EsActivo(PORT_Gps) || fleet.EsActivo(PORT_SecondGps) || fleet.EsActivoGPS() || fleet.EsActivoSim();
+    return fleet.EsActivo(PORT_Gps) || fleet.EsActivo(PORT_SecondGps) || fleet.EsActivoGPS() ||
+           fleet.EsActivoSim();
 }
 
 void StartGps(TVisor_VarnoGPS& view) {
@@ -352,7 +353,8 @@ void Click_Command_Popup_MovingMap_Goto_a_El(TVisor_VarnoGPS& view, TElementoGPS
 // Without a receiver nothing would be seen to happen; of one that is on, the status bar tells.
 void TellThatGuidanceWaits(TVisor_VarnoGPS& view) {
     if (HasReceiver(view)) return;
-    if (const Mobile* mobile = SelectedMobile(view); mobile && mobile->Navegacion_Activada() && !mobile->Posicion_Ok())
+    if (const Mobile* mobile = SelectedMobile(view);
+        mobile && mobile->Navegacion_Activada() && !mobile->Posicion_Ok())
         ShowMessage(PtrIdiomaDef->MovingMap[22210], MB_Information);  // "You will be guided as soon as..."
 }
 

@@ -80,7 +80,8 @@ void Click_Command_Popup_Rutas_Activar(CommandCall& call) {
 // ---- Home
 
 void Click_Command_MovingMap_Goto_Home(TVisor_VarnoGPS& view) {
-    if (TGeoCode home; GetHomePosition(view, home)) return Moving_Map_Goto_Geocode(view, home), TellThatGuidanceWaits(view);
+    if (TGeoCode home; GetHomePosition(view, home))
+        return Moving_Map_Goto_Geocode(view, home), TellThatGuidanceWaits(view);
     ShowMessage(PtrIdiomaDef->MovingMap[120], MB_Ok);  // "No home has been set."
 }
 
@@ -93,7 +94,8 @@ void Click_Command_MovingMap_Create_Wpt_Home(CommandCall& call, Mobile& mobile) 
     if (Registro.EsVarnoGPS_Ulsen()) return mobile.Crea_Wpt_Home(), call.view.Repaint();
     TGeoCode here;  // with its town, which the mobile's own address lacks
     const TPuntoCoord place = mobile.Ultimo();
-    call.view.Datos().Coords_a_Geocode(place, float(Config->TiempoReal.OnRoadMagnet_StreetDist), here, REVERSE_WithArea);
+    call.view.Datos().Coords_a_Geocode(place, float(Config->TiempoReal.OnRoadMagnet_StreetDist), here,
+                                       REVERSE_WithArea);
     here.position = place;
     SetHomePosition(call.view, here, true);
 }
@@ -117,7 +119,8 @@ CommandRow StepRow(TComandasVarnoGPS id, int step) {
 void Click_Command_Vistas_EndOfNavigation(TVisor_VarnoGPS& view) {
     Fleet(view).End_Training();
     if (!IsRecording())
-        return void(ShowMessage(PtrIdiomaDef->MovingMap[22202], MB_Information));  // "You have reached your goal."
+        return void(
+            ShowMessage(PtrIdiomaDef->MovingMap[22202], MB_Information));  // "You have reached your goal."
     if (AskYesNo(PtrIdiomaDef->Menu[1083]) && IsRecording())
         Click_Command_MovingMap_Activar_Ploteo(view, RECORD_Pause, true);
 }
@@ -174,7 +177,8 @@ void Click_Command_MovingMap_Training_Trackattack(CommandCall& call) {
         return void(ShowMessage(PtrIdiomaDef->MovingMap[233], MB_Error));  // "No times"
 
     Click_Command_MovingMap_Cancel_Navigation(view, true, true);
-    if (IsOnRoad()) ChangeRoutingOptions(view, [] { Config->TiempoReal.XX_OffRoadOnRoadMode = NAVIGATION_OffRoad; });
+    if (IsOnRoad())
+        ChangeRoutingOptions(view, [] { Config->TiempoReal.XX_OffRoadOnRoadMode = NAVIGATION_OffRoad; });
     if (auto& mode = Config->Play.Virtual_Partner_Mode; !mode) mode = kRaceOnce;
     if (!Ini_Navegacion_Ruta(view, *rival, 0, false) || !SelectedMobile(view)) return;
     SelectedMobile(view)->Ini_Training_TrackAttack();
@@ -271,7 +275,8 @@ CommandRows GuidanceCommands() {
         ViewRow(CMD_ComputeRouteAgain, ComputeRouteAgain,
                 [](Call call) {
                     const Mobile* const mobile = SelectedMobile(call.view);
-                    return CommandState{call.view.Tool<RoutingOptions>().changed && mobile && mobile->Navegacion_Activada()};
+                    return CommandState{call.view.Tool<RoutingOptions>().changed && mobile &&
+                                        mobile->Navegacion_Activada()};
                 }),
 
         OptionRow(

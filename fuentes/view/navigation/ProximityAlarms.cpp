@@ -111,8 +111,8 @@ void ProximityAlarms::Entra_Proximidad_Moving_Map(const Mobile& mobile, TBaliza&
     // The navigation says the sound of a route's waypoint itself, when it is passed.
     const TTrackRutaBase* const line = mobile.Ruta_Nav;
     const bool ofRoute = line && !line->EsRutaOnRoad() && line->waypoint_holder->Busca(&waypoint) > 0;
-    const bool withoutSounds =
-        ofRoute || (limit && live.SpeedAlertRadar >= 0 && limit >= mobile.Velocidad * kKmhPerMs + live.SpeedAlertRadar);
+    const bool withoutSounds = ofRoute || (limit && live.SpeedAlertRadar >= 0 &&
+                                           limit >= mobile.Velocidad * kKmhPerMs + live.SpeedAlertRadar);
     if (live.AskForPlayAttached &&
         (attached->F_Busca_Tipo(TipoCont_Video, true) || attached->F_Busca_Tipo(TipoCont_Sonido, true)))
         return AskAndPlay(*attached, withoutSounds, camera);

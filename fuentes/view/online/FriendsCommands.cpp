@@ -328,7 +328,8 @@ void ActuDlgMensajesFriends(TVisor_VarnoGPS& view) {
 
 // He is a mobile only while the program receives live positions; else he is met where he was seen last.
 static void Click_Command_Friends_NavigateToFriend(CommandCall& call, TFriend& person) {
-    if (TElementoGPS* mobile = person.Mobile()) return Click_Command_Popup_MovingMap_Goto_a_El(call.view, mobile);
+    if (TElementoGPS* mobile = person.Mobile())
+        return Click_Command_Popup_MovingMap_Goto_a_El(call.view, mobile);
     Moving_Map_Goto_Coords(call.view, person.position, person.GetName());
     TellThatGuidanceWaits(call.view);
 }

@@ -179,18 +179,19 @@ void Filas_Idioma_Coordenadas(TFilas& filas) {
                                      return Lista_Idiomas(lista);
                                  },
                                  Valor_Filtro_Idioma, Cambia_Filtro, nullptr};
-    filas[ROW_CategoryFilter] = {[](TCampoConfigRaro& f, auto& lista) {
-                                     Anyade_Cualquiera(lista);
-                                     TCategoria(TEnumCampo(f.aux)).Get_Lista_Campo(lista);
-                                     return true;
-                                 },
-                                 [](TCampoConfigRaro& f, TValCampo& val, bool) {
-                                     const int categoria = CategoryFilter(TEnumCampo(f.aux));
-                                     val.valor = categoria;
-                                     val.texto = PtrIdiomaDef->Vuelos[253];  // "Any"
-                                     if (categoria != -1)
-                                         TCategoria(TEnumCampo(f.aux), char(categoria), true).Get_Descripcion(val.texto);
-                                     return true;
-                                 },
-                                 Cambia_Filtro, nullptr};
+    filas[ROW_CategoryFilter] = {
+        [](TCampoConfigRaro& f, auto& lista) {
+            Anyade_Cualquiera(lista);
+            TCategoria(TEnumCampo(f.aux)).Get_Lista_Campo(lista);
+            return true;
+        },
+        [](TCampoConfigRaro& f, TValCampo& val, bool) {
+            const int categoria = CategoryFilter(TEnumCampo(f.aux));
+            val.valor = categoria;
+            val.texto = PtrIdiomaDef->Vuelos[253];  // "Any"
+            if (categoria != -1)
+                TCategoria(TEnumCampo(f.aux), char(categoria), true).Get_Descripcion(val.texto);
+            return true;
+        },
+        Cambia_Filtro, nullptr};
 }

@@ -99,7 +99,7 @@ static void Corrige_Nombre_IGC() {
 
 static DString Ejemplo_Track() {
     constexpr double marzo_2002 = 1016887532;  // 23 March 2002, 12:45:32 UTC
-    static DString ejemplo, hecho_con;  // each name made has another number
+    static DString ejemplo, hecho_con;         // each name made has another number
     Corrige_Nombre_IGC();
     const auto& tracks = Config->Tracks;
     DString ajustes = tracks.Default_IGC_Name.d_str();

@@ -19,7 +19,6 @@ void VectorsChanged(Call call, TMapa& map) {
 
 namespace {
 
-
 TMapa& Map(Call call) { return call.Self<TMapa>(); }
 
 // With its image or its vectors, which a map reads only when it needs them.

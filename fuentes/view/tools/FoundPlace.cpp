@@ -8,11 +8,13 @@ void FoundPlace::Paint(IDCcoord& dc) const {
     TPointIG p;
     if (!Shown() || !dc.cvar(place_, p)) return;
     const TColorIG avoided = std::exchange(dc.avoid_color, SinColor);
-    for (const auto& [colour, radius] : {std::pair(TColoresIG::White, kRadius + kRim), {TColoresIG::LtRed, kRadius}}) {
+    for (const auto& [colour, radius] :
+         {std::pair(TColoresIG::White, kRadius + kRim), {TColoresIG::LtRed, kRadius}}) {
         dc.SetPen(colour);
         dc.SetBrush(colour);
         dc.CircleSolid(p, float(radius) * dc.screen_scale, true);
     }
     dc.avoid_color = avoided;
-    if (name_.strlen()) PaintTextBox(dc, {p.x, p.y - int(kTextAbove * dc.screen_scale)}, name_, TColoresIG::Black);
+    if (name_.strlen())
+        PaintTextBox(dc, {p.x, p.y - int(kTextAbove * dc.screen_scale)}, name_, TColoresIG::Black);
 }
