@@ -146,6 +146,7 @@ TEST_F(Hiker, StudiesYesterdaysWalkAndPlansTomorrows) {
     }));
     constexpr int kTooEarly = 3000;  // for keys, while the photos were still being placed
     ASSERT_TRUE(program->WaitUntil([&] {
+        RunningProgram::Click(900, 62);  // beside the toolbar: some window managers leave no window active
         RunningProgram::Keys("ctrl+s");
         return program->WaitForWindows(2, kTooEarly);
     }));
